@@ -1,0 +1,107 @@
+import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript'
+import importX from 'eslint-plugin-import-x'
+import vue from 'eslint-plugin-vue'
+import tseslint from 'typescript-eslint'
+
+const source = ['src/**/*.{ts,vue}']
+
+/** What stands above each layer; an import never points upwards. */
+const above = {
+  './src/platform': ['utils', 'api', 'components', 'pages', 'routes.ts'],
+  './src/utils': ['components', 'pages', 'routes.ts'],
+  './src/api': ['components', 'pages', 'routes.ts'],
+  './src/components': ['pages', 'routes.ts'],
+}
+
+export default tseslint.config(
+  { ignores: ['node_modules', 'dist', '.cache', 'data', 'test-results', 'playwright-report'] },
+  { linterOptions: { reportUnusedDisableDirectives: 'error' } },
+  ...tseslint.configs.recommended,
+  ...vue.configs['flat/recommended'],
+  {
+    files: ['**/*.vue'],
+    languageOptions: { parserOptions: { parser: tseslint.parser } },
+  },
+  {
+    files: ['**/*.{ts,vue,js,mjs}'],
+    plugins: { 'import-x': importX },
+    settings: {
+      'import-x/resolver-next': [
+        createTypeScriptImportResolver({ project: ['tsconfig.json', 'tsconfig.node.json'] }),
+      ],
+      'import-x/parsers': { '@typescript-eslint/parser': ['.ts'], 'vue-eslint-parser': ['.vue'] },
+      'import-x/extensions': ['.ts', '.vue', '.js', '.mjs'],
+    },
+    rules: {
+      'import-x/no-cycle': ['error', { allowUnsafeDynamicCyclicDependency: true, ignoreExternal: true }],
+      'import-x/no-self-import': 'error',
+      '@typescript-eslint/consistent-type-imports': ['error', { fixStyle: 'inline-type-imports' }],
+      '@typescript-eslint/no-explicit-any': 'off',
+      '@typescript-eslint/no-unused-vars': [
+        'error',
+        { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrorsIgnorePattern: '^_' },
+      ],
+      eqeqeq: ['error', 'smart'],
+    },
+  },
+  {
+    files: source,
+    rules: {
+      'import-x/no-restricted-paths': [
+        'error',
+        {
+          zones: [
+            ...Object.entries(above).map(([target, upper]) => ({
+              target,
+              from: upper.map((name) => `./src/${name}`),
+              message: 'Imports run from pages to components to api and utils to platform, never back.',
+            })),
+            { target: './src', from: './src/main.ts', message: '`main` is imported by nobody.' },
+            {
+              target: ['./src/platform', './src/utils', './src/api', './src/components', './src/pages'],
+              from: './src/App.vue',
+            },
+            { target: './src', from: './server', message: 'The app knows the server by its replies alone.' },
+          ],
+        },
+      ],
+    },
+  },
+  {
+    files: ['src/**/*.vue'],
+    rules: {
+      // The formatter owns the layout of templates.
+      'vue/html-self-closing': 'off',
+      'vue/max-attributes-per-line': 'off',
+      'vue/singleline-html-element-content-newline': 'off',
+      'vue/multiline-html-element-content-newline': 'off',
+      'vue/html-indent': 'off',
+      'vue/html-closing-bracket-newline': 'off',
+      // Pages are named by their routes and components by their tags.
+      'vue/multi-word-component-names': 'off',
+      'vue/no-v-html': 'error',
+      'vue/order-in-components': 'error',
+    },
+  },
+  {
+    files: source,
+    ignores: ['src/platform/**', 'src/**/*.test.ts'],
+    rules: {
+      'no-restricted-globals': [
+        'error',
+        ...[
+          'window',
+          'document',
+          'localStorage',
+          'sessionStorage',
+          'navigator',
+          'location',
+          'history',
+          'fetch',
+          'alert',
+          'confirm',
+        ].map((name) => ({ name, message: 'Browser services belong to src/platform.' })),
+      ],
+    },
+  },
+)
