@@ -1,0 +1,19 @@
+const handlers: (() => boolean)[] = []
+
+/**
+ * Lets an open layer (a dialog, a picture preview) answer the system's back key, gesture or button
+ * before the page does. `handler` returns whether it has used the press. Returns the removal.
+ */
+export function onSystemBack(handler: () => boolean): () => void {
+  const entry = () => handler() // an entry of its own, so that each removal takes away one
+  handlers.push(entry)
+  return () => {
+    const index = handlers.indexOf(entry)
+    if (index >= 0) handlers.splice(index, 1)
+  }
+}
+
+/** Offers a back press to the open layers, newest first; true when one of them has used it. */
+export function handleSystemBack(): boolean {
+  return handlers.toReversed().some((handler) => handler())
+}
