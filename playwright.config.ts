@@ -1,0 +1,43 @@
+import { defineConfig, devices } from '@playwright/test'
+
+const port = Number(process.env.E2E_PORT ?? 4180)
+const baseURL = `http://localhost:${port}`
+
+/**
+ * The tests walk the built app in front of the real server, each run on demo data of its own.
+ * Two runs side by side: give each its own E2E_PORT, and its own build in APP_DIR (`vite build --outDir …`).
+ */
+export default defineConfig({
+  testDir: 'e2e',
+  outputDir: 'test-results',
+  fullyParallel: true,
+  forbidOnly: !!process.env.CI,
+  retries: process.env.CI ? 1 : 0,
+  workers: process.env.CI ? 4 : undefined,
+  timeout: 60_000,
+  expect: { timeout: 15_000 },
+  use: {
+    ...devices['Pixel 7'],
+    baseURL,
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    locale: 'zh-CN',
+    timezoneId: 'Asia/Shanghai',
+    serviceWorkers: 'block',
+    trace: 'retain-on-failure',
+    launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' },
+  },
+  webServer: [
+    {
+      command: 'node --import tsx server/main.ts',
+      url: `${baseURL}/open/app/config`,
+      env: {
+        PORT: String(port),
+        APP_DIR: process.env.APP_DIR ?? 'dist',
+        DATA_DIR: `.cache/e2e/${port}`,
+        DEMO_PASSWORD: 'demo-login-1',
+      },
+      timeout: 120_000,
+    },
+  ],
+})

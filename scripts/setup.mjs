@@ -1,0 +1,153 @@
+// What a fresh clone lacks, made on first use: packages, the built app, a browser for the tests.
+// Uses Node alone, since nothing else may be there yet.
+import { execFileSync, spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+process.chdir(root)
+
+/** Ends the program with one sentence instead of a stack trace. */
+export function stop(sentence) {
+  console.error(`\n${sentence}`)
+  process.exit(1)
+}
+
+/** Runs a program in the project with its output shown; resolves with its exit code. */
+export function run(command, args, env = {}) {
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { stdio: 'inherit', env: { ...process.env, ...env } })
+    const pass = (signal) => child.kill(signal)
+    process.on('SIGINT', pass).on('SIGTERM', pass)
+    child.on('error', () => resolve(127))
+    child.on('exit', (code, signal) => {
+      process.off('SIGINT', pass).off('SIGTERM', pass)
+      resolve(code ?? (signal === 'SIGINT' || signal === 'SIGTERM' ? 0 : 1))
+    })
+  })
+}
+
+/** Runs a tool that the packages brought along. */
+export const tool = (name, args, env) => run(join('node_modules', '.bin', name), args, env)
+
+const isSaved = (name, value) => existsSync(name) && readFileSync(name, 'utf8') === value
+
+/** Installs the packages unless those of this lock file are in place. */
+export async function installPackages() {
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 19))
+    stop(`柏舟集 needs Node 20.19 or later; this is ${process.versions.node}.`)
+
+  const lock = createHash('sha256')
+    .update(readFileSync('package-lock.json'))
+    .update(process.version)
+    .digest('hex')
+  const marker = join('node_modules', '.installed')
+  if (isSaved(marker, lock)) return
+
+  console.log('Installing packages …')
+  const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  if (code === 127) stop('npm was not found; it comes with Node.')
+  if (code)
+    stop(
+      'The packages could not be installed: see the lines above (the database needs python3, make and a C++ compiler where no ready build exists).',
+    )
+  writeFileSync(marker, lock)
+}
+
+/** A short text that changes when any file below these paths does. */
+function fingerprint(paths) {
+  const hash = createHash('sha256')
+  const add = (path) => {
+    const info = statSync(path)
+    if (info.isDirectory())
+      readdirSync(path)
+        .sort()
+        .forEach((name) => add(join(path, name)))
+    else hash.update(`${path} ${info.size} ${info.mtimeMs}\n`)
+  }
+  paths.filter((path) => existsSync(path)).forEach(add)
+  return hash.digest('hex')
+}
+
+/** Builds the app into `dist/` unless the build there is of these very sources. */
+export async function buildApp() {
+  const sources = fingerprint([
+    'src',
+    'public',
+    'scripts',
+    'index.html',
+    'vite.config.ts',
+    'package-lock.json',
+  ])
+  const marker = join('.cache', 'built')
+  if (existsSync('dist/index.html') && isSaved(marker, sources)) return 0
+
+  console.log('Building the app …')
+  const code = await tool('vite', ['build', '--logLevel', 'warn'])
+  if (!code) {
+    mkdirSync('.cache', { recursive: true })
+    writeFileSync(marker, sources)
+  }
+  return code
+}
+
+function onPath(names) {
+  for (const folder of (process.env.PATH ?? '').split(delimiter))
+    for (const name of names) {
+      const path = join(folder, name)
+      try {
+        accessSync(path, constants.X_OK)
+        return path
+      } catch {
+        // not here: look on
+      }
+    }
+}
+
+async function findBrowser() {
+  const { chromium } = await import('@playwright/test')
+  const own = chromium.executablePath()
+  return (
+    process.env.CHROMIUM ||
+    onPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']) ||
+    (existsSync(own) ? own : undefined)
+  )
+}
+
+/** The Chromium for the browser tests: the machine's own, else one that is installed now. */
+export async function browser() {
+  const found = await findBrowser()
+  if (found) return found
+
+  console.log('Installing Chromium …')
+  if (process.getuid?.() === 0 && onPath(['apt-get'])) {
+    const quiet = {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    }
+    try {
+      execFileSync('apt-get', ['update', '-qq'], quiet)
+      execFileSync('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], quiet)
+    } catch {
+      // the sentence below says what to do
+    }
+  } else {
+    await tool('playwright', ['install', 'chromium'])
+  }
+  return (
+    (await findBrowser()) ??
+    stop('No Chromium was found and none could be installed: install it, or name it in CHROMIUM.')
+  )
+}

@@ -1,0 +1,65 @@
+// `npm test`: every check there is, each with its name, and the count of the tests at the end.
+import { readFileSync, rmSync } from 'node:fs'
+import { browser, buildApp, installPackages, tool } from './setup.mjs'
+import { checkLimits } from './limits.mjs'
+
+const UNIT_REPORT = '.cache/unit-tests.json'
+const BROWSER_REPORT = '.cache/browser-tests.json'
+
+const counts = { passed: 0, failed: 0 }
+const read = (name) => JSON.parse(readFileSync(name, 'utf8'))
+
+async function unitTests() {
+  const code = await tool('vitest', [
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile=${UNIT_REPORT}`,
+  ])
+  const report = read(UNIT_REPORT)
+  counts.passed += report.numPassedTests
+  counts.failed += report.numFailedTests
+  return code
+}
+
+async function browserTests() {
+  rmSync('.cache/e2e', { recursive: true, force: true })
+  const code = await tool('playwright', ['test', '--reporter=list,json'], {
+    CHROMIUM: await browser(),
+    PLAYWRIGHT_JSON_OUTPUT_NAME: BROWSER_REPORT,
+  })
+  const { stats } = read(BROWSER_REPORT)
+  counts.passed += stats.expected + stats.flaky
+  counts.failed += stats.unexpected
+  return code
+}
+
+const steps = [
+  ['format', () => tool('prettier', ['--check', '--log-level=warn', '.'])],
+  ['lint', () => tool('eslint', ['.', '--max-warnings=0'])],
+  ['types of the app', () => tool('vue-tsc', ['-p', 'tsconfig.json'])],
+  ['types of server and tests', () => tool('tsc', ['-p', 'tsconfig.node.json'])],
+  ['unit and server tests', unitTests],
+  ['build', buildApp],
+  ['limits', checkLimits],
+  ['browser tests', browserTests],
+]
+
+await installPackages()
+rmSync(UNIT_REPORT, { force: true })
+rmSync(BROWSER_REPORT, { force: true })
+
+const failed = []
+for (const [name, step] of steps) {
+  console.log(`\n── ${name}`)
+  try {
+    if (await step()) failed.push(name)
+  } catch (error) {
+    console.error(error)
+    failed.push(name)
+  }
+}
+
+console.log(`\n${counts.passed} passed, ${counts.failed} failed`)
+if (failed.length) console.error(`Not in order: ${failed.join(', ')}.`)
+process.exit(failed.length ? 1 : 0)
