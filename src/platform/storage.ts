@@ -1,0 +1,56 @@
+const PREFIX = 'app:'
+
+const spares: (() => boolean)[] = []
+
+/** The value under `key`, with its type; null when it is absent or cannot be read. */
+export function get<T = unknown>(key: string): T | null {
+  try {
+    return JSON.parse(localStorage.getItem(PREFIX + key) ?? 'null') as T | null
+  } catch {
+    return null
+  }
+}
+
+/** Stores any JSON value. Throws when the store is blocked, or full with nothing left to give up. */
+export function set(key: string, value: unknown): void {
+  const text = JSON.stringify(value ?? null)
+  for (;;) {
+    try {
+      return localStorage.setItem(PREFIX + key, text)
+    } catch (error) {
+      const full = (error as DOMException).name === 'QuotaExceededError'
+      if (!full || !spares.some((giveUp) => giveUp())) throw error
+    }
+  }
+}
+
+/**
+ * For the owner of records that can be loaded again: on a full store `giveUpOldest` removes one of
+ * them and returns true, or false when none is left. So a cache never keeps the login from being saved.
+ */
+export function onFull(giveUpOldest: () => boolean): void {
+  spares.push(giveUpOldest)
+}
+
+export function remove(key: string): void {
+  localStorage.removeItem(PREFIX + key)
+}
+
+export function clear(): void {
+  keys().forEach(remove)
+}
+
+export function keys(): string[] {
+  return Object.keys(localStorage)
+    .filter((key) => key.startsWith(PREFIX))
+    .map((key) => key.slice(PREFIX.length))
+}
+
+/** The room taken, at two bytes a character. */
+export function sizeKB(): number {
+  const characters = keys().reduce(
+    (sum, key) => sum + PREFIX.length + key.length + (localStorage.getItem(PREFIX + key)?.length ?? 0),
+    0,
+  )
+  return (characters * 2) / 1024
+}
