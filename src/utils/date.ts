@@ -1,0 +1,65 @@
+const ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i
+const ZONED_TIME = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(?:Z|([+-]\d\d):?(\d\d))$/i
+const DATE = /(\d{4})\s*[-/.年]\s*(\d{1,2})(?:\s*[-/.月]\s*(\d{1,2}))?/
+const TIME = /(\d{1,2}):(\d\d)(?::(\d\d))?/
+
+/**
+ * Reads any of the server's forms of a time: seconds or milliseconds (also as digits), ISO texts,
+ * "2024-05-01 10:00", "2024年5月". A text without a zone is local time. Unreadable: an invalid date.
+ */
+export function parseDate(value: unknown): Date {
+  if (value instanceof Date) return value
+  if (typeof value === 'number') return fromEpoch(value)
+
+  const text = String(value ?? '').trim()
+  if (/^(\d{10}|\d{13})$/.test(text)) return fromEpoch(Number(text))
+
+  const instant = readZonedTime(text)
+  return isNaN(instant.getTime()) ? readLocalTime(text) : instant
+}
+
+/** `parseDate` in milliseconds; NaN for an unreadable value. */
+export function toTimestamp(value: unknown): number {
+  return parseDate(value).getTime()
+}
+
+/** Up to ten digits are seconds, more are milliseconds. */
+function fromEpoch(value: number): Date {
+  return new Date(Math.abs(value) < 1e10 ? value * 1000 : value)
+}
+
+function readZonedTime(text: string): Date {
+  const [, date, time, hours, minutes] = ZONED_TIME.exec(text) ?? []
+  return new Date(date ? `${date}T${time}${hours ? `${hours}:${minutes}` : 'Z'}` : NaN)
+}
+
+/** Built from numbers: the engine reads "2024-05-01" as midnight in London, and "05-03" as 2001. */
+function readLocalTime(text: string): Date {
+  const [, year, month, day = 1] = DATE.exec(text) ?? []
+  if (!year) return new Date(NaN)
+
+  const [, hour = 0, minute = 0, second = 0] = TIME.exec(text.replace(ZONE, '')) ?? []
+  return new Date(+year, +month - 1, +day, +hour, +minute, +second)
+}
+
+/**
+ * The date line of an exhibition's card: "2024年5月1日-5月3日", or "2024年5月1日 星期三" for a single day.
+ * `range` ("2024-05-01 至 2024-05-03") fills in a missing start or end.
+ */
+export function formatDateRange(start?: string | null, end?: string | null, range?: string | null): string {
+  const [rangeStart, rangeEnd] = (range ?? '').split(/[至到~—–]/).filter((piece) => piece.trim())
+  const first = parseDate(start?.trim() || rangeStart)
+  const last = parseDate(end?.trim() || rangeEnd)
+  if (isNaN(first.getTime())) return ''
+
+  const head = `${first.getFullYear()}年${monthAndDay(first)}`
+  if (isNaN(last.getTime()) || last.toDateString() === first.toDateString())
+    return `${head} 星期${'日一二三四五六'[first.getDay()]}`
+
+  const sameYear = last.getFullYear() === first.getFullYear()
+  return `${head}-${sameYear ? '' : `${last.getFullYear()}年`}${monthAndDay(last)}`
+}
+
+function monthAndDay(date: Date): string {
+  return `${date.getMonth() + 1}月${date.getDate()}日`
+}
