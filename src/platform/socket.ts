@@ -1,0 +1,65 @@
+import { PlatformError } from './errors'
+
+const CONNECT_TIMEOUT_MS = 60000
+
+export interface SocketEvents {
+  open(): void
+  message(data: string | ArrayBuffer): void
+  close(): void
+  error(error: PlatformError): void
+}
+
+export interface Socket {
+  /** Throws while the socket is not open. */
+  send(text: string): void
+  /** After this the connection reports nothing but its `close`, so it cannot disturb its successor. */
+  close(): void
+}
+
+/** Opens a websocket. Throws when the browser can make none for this address. */
+export function connectSocket(url: string, on: SocketEvents): Socket {
+  const socket = create(url)
+  let closing = false
+
+  const fail = (reason: string) => {
+    if (!closing) on.error(new PlatformError('connectSocket', reason))
+  }
+  const close = () => {
+    closing = true
+    socket.close()
+  }
+  const connecting = setTimeout(() => {
+    fail('timeout')
+    close()
+  }, CONNECT_TIMEOUT_MS)
+
+  socket.binaryType = 'arraybuffer'
+  socket.onopen = () => {
+    clearTimeout(connecting)
+    if (!closing) on.open()
+  }
+  socket.onmessage = (event) => {
+    if (!closing) on.message(event.data)
+  }
+  socket.onerror = () => fail('connection lost')
+  socket.onclose = () => {
+    clearTimeout(connecting)
+    on.close()
+  }
+
+  return {
+    send(text) {
+      if (socket.readyState !== WebSocket.OPEN) throw new PlatformError('sendSocket', 'not open')
+      socket.send(text)
+    },
+    close,
+  }
+}
+
+function create(url: string): WebSocket {
+  try {
+    return new WebSocket(url)
+  } catch {
+    throw new PlatformError('connectSocket', 'not supported')
+  }
+}
