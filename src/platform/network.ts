@@ -1,4 +1,5 @@
 import { type Answer, exchange } from './exchange'
+import { listen } from './listen'
 
 export { connectSocket, type Socket } from './socket'
 
@@ -66,13 +67,9 @@ export async function networkType(): Promise<string> {
 }
 
 export function onNetworkChange(listener: (state: { connected: boolean; type: string }) => void): () => void {
-  const report = () => listener({ connected: navigator.onLine, type: currentType() })
-  window.addEventListener('online', report)
-  window.addEventListener('offline', report)
-  return () => {
-    window.removeEventListener('online', report)
-    window.removeEventListener('offline', report)
-  }
+  return listen(window, ['online', 'offline'], () =>
+    listener({ connected: navigator.onLine, type: currentType() }),
+  )
 }
 
 function currentType(): string {

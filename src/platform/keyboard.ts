@@ -1,0 +1,26 @@
+import { listen } from './listen'
+
+/** A smaller difference is one of the browser's own bars. */
+const LEAST_HEIGHT_PX = 80
+
+/** Tells how much of the window the keyboard covers, at each change; 0 when it is gone. */
+export function onKeyboardHeight(listener: (px: number) => void): () => void {
+  let last = coveredHeight()
+  return listen(window.visualViewport, ['resize', 'scroll'], () => {
+    const height = coveredHeight()
+    if (height === last) return
+    last = height
+    listener(height)
+  })
+}
+
+function coveredHeight(): number {
+  const view = window.visualViewport
+  if (!view) return 0
+  const covered = Math.round(window.innerHeight - view.height - view.offsetTop)
+  return covered < LEAST_HEIGHT_PX ? 0 : covered
+}
+
+export function hideKeyboard(): void {
+  ;(document.activeElement as HTMLElement | null)?.blur()
+}

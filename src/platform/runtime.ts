@@ -1,0 +1,60 @@
+import { version as versionName, versionCode } from '../../package.json'
+import { PlatformError } from './errors'
+import { platform } from './system'
+
+const APP_ID = 'baizhouji'
+
+/** The system's name; empty on a desktop. */
+export const osName = ({ ios: 'iOS', android: 'Android', web: '' } as const)[platform]
+
+/** Where the app was loaded from: "https://host". */
+export const origin = location.origin
+
+/** The running app. `packageCode` is that of a native package around it; there is none. */
+export async function version(): Promise<{ appid: string; name: string; code: number; packageCode: number }> {
+  return { appid: APP_ID, name: versionName, code: versionCode, packageCode: 0 }
+}
+
+let launchArgument = ''
+const argumentListeners: (() => void)[] = []
+
+/** The link that opened the app, until somebody has followed it. */
+export const launchArguments = {
+  read: (): string => launchArgument,
+  clear(): void {
+    launchArgument = ''
+  },
+  /** Tells of links that arrive while the app runs. */
+  onChange(listener: () => void): void {
+    argumentListeners.push(listener)
+  },
+}
+
+export function setLaunchArgument(text: string): void {
+  launchArgument = text
+  argumentListeners.forEach((listener) => listener())
+}
+
+/** Uncovers the app; any number of times. How the splash goes is a matter of its styles. */
+export function closeSplash(): void {
+  const splash = document.getElementById('splash')
+  if (splash) splash.hidden = true
+}
+
+/** Starts the app anew from its first page, not from the one on screen. */
+export function restart(): void {
+  history.replaceState(null, '', location.pathname + location.search)
+  location.reload()
+}
+
+/** Closes the app. Browsers mostly refuse, and then it rejects. */
+export async function quit(): Promise<void> {
+  window.close()
+  if (!window.closed) throw new PlatformError('quit', 'not supported')
+}
+
+/** Removes cookies of `url` by name, as far as a page may: only those of its own origin. */
+export function clearCookies(url: string, names: string[]): void {
+  if (new URL(url, origin).origin !== origin) return
+  for (const name of names) document.cookie = `${name}=; expires=Thu, 01 Jan 1970 00:00:00 GMT; path=/`
+}
