@@ -1,0 +1,48 @@
+const SECRET_KEY = /password|passwd|pwd|token|sms.?code|captcha|verify.?code|phone|mobile|secret/i
+
+const KEY_IN_TEXT = `[\\w.-]*(?:${SECRET_KEY.source})[\\w.-]*`
+
+/** `key=…` in addresses, also in encoded ones. */
+const SECRET_IN_QUERY = new RegExp(`(${KEY_IN_TEXT}(?:=|%(?:25)*3D))[^&#\\s"']+`, 'gi')
+/** `"key":…` in JSON, also when the text was cut off. */
+const SECRET_IN_JSON = new RegExp(`("${KEY_IN_TEXT}"\\s*:\\s*)(?:"(?:[^"\\\\]|\\\\.)*"?|[^\\s",}\\]]+)`, 'gi')
+const PHONE_NUMBER = /(?<!\d)1[3-9]\d{9}(?!\d)/g
+
+/** Prints to the browser's console, in every build, so nothing secret may get through. */
+export function print(level: 'log' | 'info' | 'warn' | 'error', ...values: unknown[]): void {
+  console[level](...values.map((value) => redact(value)))
+}
+
+/** A copy of `value` with "***" in place of passwords, tokens, codes and phone numbers, at any depth. */
+export function redact(value: unknown, within: unknown[] = []): unknown {
+  if (typeof value === 'string') return redactText(value)
+  if (typeof value === 'number') return redactText(`${value}`) === `${value}` ? value : '***'
+  if (typeof value !== 'object' || value === null) return value
+  if (value instanceof Error) return redactText(describe(value))
+  if (within.includes(value)) return '[circular]'
+
+  const path = [...within, value]
+  if (Array.isArray(value)) return value.map((item) => redact(item, path))
+  if (!isRecord(value)) return Object.prototype.toString.call(value)
+  return Object.fromEntries(
+    Object.entries(value).map(([key, item]) => [key, SECRET_KEY.test(key) ? '***' : redact(item, path)]),
+  )
+}
+
+function redactText(text: string): string {
+  return text
+    .replace(SECRET_IN_QUERY, '$1***')
+    .replace(SECRET_IN_JSON, '$1"***"')
+    .replace(PHONE_NUMBER, '***')
+}
+
+/** An error as text: its further fields may hold a whole reply. Only some browsers begin the stack with the message. */
+function describe(error: Error): string {
+  const title = `${error.name}: ${error.message}`
+  return error.stack?.startsWith(title) ? error.stack : `${title}\n${error.stack ?? ''}`.trim()
+}
+
+function isRecord(value: object): value is Record<string, unknown> {
+  const prototype = Object.getPrototypeOf(value)
+  return prototype === Object.prototype || prototype === null
+}

@@ -1,0 +1,14 @@
+import { print } from '@/platform/console'
+import { clientConfig } from './clientConfig'
+
+type Log = (...values: unknown[]) => void
+
+const silent: Log = () => {}
+
+/** `log` and `info` print in debug builds alone. Secrets are hidden in whatever is printed. */
+export const logger: Record<'log' | 'info' | 'warn' | 'error', Log> = {
+  log: clientConfig.debug ? (...values) => print('log', ...values) : silent,
+  info: clientConfig.debug ? (...values) => print('info', ...values) : silent,
+  warn: (...values) => print('warn', ...values),
+  error: (...values) => print('error', ...values),
+}
