@@ -1,0 +1,93 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import formBodies from '@fastify/formbody'
+import multipart from '@fastify/multipart'
+import websocket from '@fastify/websocket'
+import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
+import type { Context } from './context'
+import { Database } from './db/database'
+import { resolveLogins } from './http/login'
+import { rememberOrigins } from './http/media'
+import { Refusal, WholeReply } from './http/reply'
+import { routes } from './routes'
+import { LiveConnections } from './services/live'
+import { randomToken } from './services/secrets'
+import { settings } from './settings'
+
+export interface Options {
+  dataDir: string
+  now?: Context['now']
+  sendCode?: Context['sendCode']
+  autoReview?: boolean
+}
+
+export interface Running {
+  app: FastifyInstance
+  context: Context
+}
+
+/** The whole server on one data folder, ready to listen. */
+export async function buildApp(options: Options): Promise<Running> {
+  const filesDir = join(options.dataDir, 'files')
+  mkdirSync(filesDir, { recursive: true })
+
+  const db = new Database(join(options.dataDir, 'baizhou.sqlite'))
+  const live = new LiveConnections()
+  const context: Context = {
+    db,
+    now: options.now ?? Date.now,
+    sendCode: options.sendCode ?? ((target, code) => console.log(`  验证码 ${code} → ${target}`)),
+    notify: (userId, frame) => live.send(userId, frame),
+    filesDir,
+    secret: ownSecret(db),
+    autoReview: options.autoReview ?? settings.autoReview,
+  }
+
+  const app = fastify({ exposeHeadRoutes: false, routerOptions: { ignoreTrailingSlash: true } })
+  await app.register(formBodies)
+  await app.register(multipart)
+  await app.register(websocket)
+  rememberOrigins(app)
+  resolveLogins(app, context)
+  answerFailures(app)
+  await app.register(async (scope) => {
+    wrapReplies(scope)
+    for (const add of routes) add(scope, context)
+  })
+
+  app.addHook('onClose', async () => db.close())
+  return { app, context }
+}
+
+/** What a handler returns is the `data` of the reply. */
+function wrapReplies(app: FastifyInstance): void {
+  app.addHook('onRoute', (route) => {
+    const handle = route.handler
+    route.handler = async function (request, reply) {
+      const result = await handle.call(this, request, reply)
+      if (result === reply) return reply
+      return result instanceof WholeReply ? result.body : { code: 0, msg: '', data: result }
+    }
+  })
+}
+
+function answerFailures(app: FastifyInstance): void {
+  app.setNotFoundHandler((_request, reply) => reply.code(404).send({ code: 404, msg: '接口不存在' }))
+
+  app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
+    if (error instanceof Refusal)
+      return reply.code(error.httpStatus).send({ code: error.code, msg: error.message })
+    if (error.statusCode === 413) return reply.code(413).send({ code: 413, msg: '内容过大' })
+    if (error.statusCode && error.statusCode < 500)
+      return reply.code(200).send({ code: 400, msg: '请求格式不正确' })
+
+    console.error(`${request.method} ${request.url.split('?')[0]}`, error)
+    return reply.code(500).send({ code: 500, msg: '服务器错误' })
+  })
+}
+
+/** Made at the first start, so that signed addresses outlive a restart. */
+function ownSecret(db: Database): string {
+  db.run("INSERT OR IGNORE INTO config(key, value) VALUES('secret', ?)", randomToken())
+  return db.value<string>("SELECT value FROM config WHERE key = 'secret'")!
+}

@@ -1,0 +1,22 @@
+import type { FastifyInstance } from 'fastify'
+import type { Database } from './db/database'
+import type { Frame } from './services/live'
+
+/** What the routes and services work with; made once for a running server. */
+export interface Context {
+  db: Database
+  /** Epoch ms; the tests set the clock. */
+  now: () => number
+  /** Hands a login code to its phone number or e-mail address. */
+  sendCode: (target: string, code: string) => void | Promise<void>
+  /** Sends a frame to every open app of a user. */
+  notify: (userId: number, frame: Frame) => void
+  /** Folder of the uploaded files. */
+  filesDir: string
+  /** Key of the signatures that this server gives out. */
+  secret: string
+  autoReview: boolean
+}
+
+/** The paths of one family. A handler returns the `data` of its reply, or turns the request down with `fail`. */
+export type Routes = (app: FastifyInstance, context: Context) => void

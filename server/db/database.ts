@@ -1,0 +1,83 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import Sqlite from 'better-sqlite3'
+
+const MIGRATIONS = new URL('./migrations/', import.meta.url)
+
+/** One parameter of a statement: values for "?", or one record for ":name". */
+type Bound = string | number | bigint | Buffer | null | Record<string, unknown>
+
+/** The SQLite file with every statement prepared once. Names of tables and columns come from code alone. */
+export class Database {
+  private readonly file: Sqlite.Database
+  private readonly statements = new Map<string, Sqlite.Statement>()
+
+  constructor(path: string) {
+    this.file = new Sqlite(path)
+    this.file.pragma('journal_mode = WAL')
+    this.file.pragma('synchronous = NORMAL')
+    this.migrate()
+  }
+
+  all<Row>(sql: string, ...values: Bound[]): Row[] {
+    return this.prepare(sql).all(...values) as Row[]
+  }
+
+  get<Row>(sql: string, ...values: Bound[]): Row | undefined {
+    return this.prepare(sql).get(...values) as Row | undefined
+  }
+
+  /** The first column of the first row: a count, an id, a flag. */
+  value<Value = number>(sql: string, ...values: Bound[]): Value | undefined {
+    const row = this.get<Record<string, Value>>(sql, ...values)
+    return row && Object.values(row)[0]
+  }
+
+  /** The number of rows that changed. */
+  run(sql: string, ...values: Bound[]): number {
+    return this.prepare(sql).run(...values).changes
+  }
+
+  /** Adds one row and gives its id. Lists and records become JSON text, true and false 1 and 0. */
+  insert(table: string, row: object): number {
+    const columns = Object.keys(row)
+    const marks = columns.map(() => '?').join()
+    const statement = this.prepare(`INSERT INTO ${table}(${columns.join()}) VALUES(${marks})`)
+    return Number(statement.run(...Object.values(row).map(stored)).lastInsertRowid)
+  }
+
+  /** All or nothing. May be nested. */
+  transaction<Result>(work: () => Result): Result {
+    return this.file.transaction(work)()
+  }
+
+  close(): void {
+    this.file.close()
+  }
+
+  private prepare(sql: string): Sqlite.Statement {
+    const known = this.statements.get(sql) ?? this.file.prepare(sql)
+    this.statements.set(sql, known)
+    return known
+  }
+
+  private migrate(): void {
+    const done = this.file.pragma('user_version', { simple: true }) as number
+    for (const name of readdirSync(MIGRATIONS).sort()) {
+      const number = parseInt(name)
+      if (number <= done) continue
+
+      this.transaction(() => {
+        this.file.exec(readFileSync(new URL(name, MIGRATIONS), 'utf8'))
+        this.file.pragma(`user_version = ${number}`)
+      })
+    }
+  }
+}
+
+function stored(value: unknown): unknown {
+  if (value === undefined) return null
+  if (typeof value === 'boolean') return Number(value)
+  return value !== null && typeof value === 'object' && !Buffer.isBuffer(value)
+    ? JSON.stringify(value)
+    : value
+}

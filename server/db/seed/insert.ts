@@ -1,0 +1,56 @@
+import type { Context } from '../../context'
+
+/** The columns that seed and tests set; every other one has a default. */
+type Row = Record<string, unknown>
+
+export interface NewUser extends Row {
+  nickname?: string
+  phone?: string
+}
+
+export interface NewContent extends Row {
+  /** 1 question, 2 exhibition, 11 group tour, 12 visa, 31 picture post, 35 video, 50 activity. */
+  kind: number
+  user_id: number
+}
+
+export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
+
+export function addUser({ db, now }: Context, user: NewUser = {}): number {
+  return db.insert('users', { nickname: '小舟', created_at: now(), ...user })
+}
+
+/** Published now, unless the row says otherwise. */
+export function addContent({ db, now }: Context, content: NewContent): number {
+  return db.insert('content', {
+    status: publicStatus(content.kind),
+    created_at: content.published_at ?? now(),
+    published_at: now(),
+    ...content,
+  })
+}
+
+/** The number of `status` that makes a kind of content public. */
+export function publicStatus(kind: number): number {
+  if (kind === 11 || kind === 12) return 2
+  return kind === 50 ? 1 : 5
+}
+
+/** `kind` is "comment", "review" (with a score) or "danmu" (with its second). */
+export function addComment(
+  { db, now }: Context,
+  comment: { content_id: number; user_id: number } & Row,
+): number {
+  return db.insert('comments', { kind: 'comment', body: '不错', created_at: now(), ...comment })
+}
+
+/** One user's like, follow, view … of a target. */
+export function addMark(
+  { db, now }: Context,
+  userId: number,
+  kind: MarkKind,
+  targetId: number,
+  at = now(),
+): number {
+  return db.insert('marks', { user_id: userId, kind, target_id: targetId, at })
+}

@@ -1,0 +1,82 @@
+import type { FastifyRequest } from 'fastify'
+import { fail } from './reply'
+
+const LIST_LIMIT = 500
+
+/** Everything that was sent by name, in the body or the query. */
+export function fields(request: FastifyRequest): Record<string, unknown> {
+  const { query, body } = request as { query: object; body: unknown }
+  return { ...query, ...(body && typeof body === 'object' && !Array.isArray(body) ? body : {}) }
+}
+
+/** A text without blanks around it, cut to `max` characters; "" when absent. */
+export function text(request: FastifyRequest, name: string, max = 200): string {
+  return cut(rawText(request, name).trim(), max)
+}
+
+/** A text exactly as it was sent (a password). */
+export function rawText(request: FastifyRequest, name: string): string {
+  const value = fields(request)[name]
+  return typeof value === 'string'
+    ? value
+    : typeof value === 'number' || typeof value === 'boolean'
+      ? `${value}`
+      : ''
+}
+
+/** The first `max` characters; an emoji counts as one and is never split. */
+export function cut(value: string, max: number): string {
+  return value.length <= max ? value : [...value].slice(0, max).join('')
+}
+
+/** A finite number; `fallback` when absent or no number. */
+export function number(request: FastifyRequest, name: string, fallback = 0): number {
+  const value = rawText(request, name).trim()
+  return value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
+}
+
+/** A whole number held between `min` and `max`. */
+export function whole(
+  request: FastifyRequest,
+  name: string,
+  fallback: number,
+  min: number,
+  max: number,
+): number {
+  return Math.min(max, Math.max(min, Math.trunc(number(request, name, fallback))))
+}
+
+/** A flag, sent as 1, true or their texts. */
+export const flag = (request: FastifyRequest, name: string): boolean =>
+  ['1', 'true'].includes(rawText(request, name).trim())
+
+/** The id that a request is about; refused when missing. */
+export function id(request: FastifyRequest, name: string): number {
+  return optionalId(request, name) || fail(400, '参数错误')
+}
+
+/** An id, or 0. */
+export const optionalId = (request: FastifyRequest, name: string): number => asId(rawText(request, name))
+
+/** Several ids: joined by ",", as a JSON list, or (without a name) the body itself. No id comes twice. */
+export function ids(request: FastifyRequest, name?: string): number[] {
+  const value = name ? fields(request)[name] : request.body
+  const list = Array.isArray(value) ? value : `${value ?? ''}`.replace(/[[\]"\s]/g, '').split(',')
+  return [...new Set(list.map(asId).filter(Boolean))].slice(0, LIST_LIMIT)
+}
+
+/** A record or list, sent as JSON or as JSON text; undefined when absent. */
+export function json(request: FastifyRequest, name: string): unknown {
+  const value = fields(request)[name]
+  if (typeof value !== 'string') return value
+  try {
+    return value ? JSON.parse(value) : undefined
+  } catch {
+    return fail(400, '参数格式不正确')
+  }
+}
+
+function asId(value: unknown): number {
+  const number = /^\s*\d+\s*$/.test(`${value}`) ? Number(value) : 0
+  return Number.isSafeInteger(number) ? number : 0
+}

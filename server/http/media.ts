@@ -1,0 +1,43 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { FastifyInstance } from 'fastify'
+import { settings } from '../settings'
+
+export const FILE_KEY = /^[0-9a-f]{32}(_cover)?\.[a-z0-9]{1,5}$/
+
+const KEY = '[0-9a-f]{32}(?:_cover)?\\.[a-z0-9]{1,5}'
+const OWN_URL = new RegExp(`^https?://[^/]+/files/(${KEY})(?:[?#].*)?$`)
+const OWN_URL_IN_HTML = new RegExp(`(src=["'])https?://[^/"']+/files/(${KEY})[^"']*`, 'g')
+const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY})(?=["'])`, 'g')
+
+/** The address by which the running request reached this server. */
+const origins = new AsyncLocalStorage<string>()
+
+export function rememberOrigins(app: FastifyInstance): void {
+  app.addHook('onRequest', (request, _reply, done) => {
+    origins.run(settings.publicUrl || `${request.protocol}://${request.host}`, done)
+  })
+}
+
+export const origin = (): string => origins.getStore() ?? settings.publicUrl
+
+/** The address of a stored file; addresses of other hosts and the app's own pictures stay as they are. */
+export function mediaUrl(key: string | null | undefined): string {
+  return key && FILE_KEY.test(key) ? `${origin()}/files/${key}` : (key ?? '')
+}
+
+/** The same for several, joined by ";". */
+export const mediaUrls = (keys: string | null | undefined): string =>
+  (keys ?? '').split(';').map(mediaUrl).join(';')
+
+/** What is stored of a picture, video or file that the app names: the bare key of ours, else a web address, else "". */
+export function mediaKey(value: string): string {
+  const media = value.trim()
+  if (FILE_KEY.test(media)) return media
+  return OWN_URL.exec(media)?.[1] ?? (/^(https?:\/\/|\/static\/)[^\s;"'<>]+$/.test(media) ? media : '')
+}
+
+export const mediaKeys = (value: string): string => value.split(';').map(mediaKey).filter(Boolean).join(';')
+
+/** Stored HTML names our files by key, so that it outlives a change of address. */
+export const htmlIn = (html: string): string => html.replace(OWN_URL_IN_HTML, '$1$2')
+export const htmlOut = (html: string): string => html.replace(KEY_IN_HTML, `$1${origin()}/files/$2`)

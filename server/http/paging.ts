@@ -1,0 +1,62 @@
+import type { FastifyRequest } from 'fastify'
+import type { Database } from '../db/database'
+import { whole } from './input'
+
+const MAX_SIZE = 200
+const MAX_PAGE = 100_000
+
+export interface Paging {
+  /** As it was asked for, so that the app can ask for the next one. */
+  page: number
+  size: number
+  offset: number
+}
+
+/** What every paged list answers. */
+export interface Page<Item> {
+  list: Item[]
+  total: number
+  page: number
+  totalPages: number
+  hasMore: boolean
+  pageInfo: { hasMore: boolean }
+}
+
+/** Pages counted from 0, under `name` ("p" or "page"). */
+export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10): Paging {
+  const page = whole(request, name, 0, 0, MAX_PAGE)
+  return paging(request, page, page, size)
+}
+
+/** Pages counted from 1, under `name`. */
+export function pagesFrom1(request: FastifyRequest, size = 20, name = 'page'): Paging {
+  const page = whole(request, name, 1, 1, MAX_PAGE)
+  return paging(request, page, page - 1, size)
+}
+
+function paging(request: FastifyRequest, page: number, index: number, defaultSize: number): Paging {
+  const size = whole(request, 'pageSize', defaultSize, 1, MAX_SIZE)
+  return { page, size, offset: index * size }
+}
+
+export function pageOf<Item>(list: Item[], total: number, { page, size, offset }: Paging): Page<Item> {
+  const hasMore = offset + size < total
+  return { list, total, page, totalPages: Math.ceil(total / size), hasMore, pageInfo: { hasMore } }
+}
+
+/** One page of a query's rows, each turned into its wire record. The query uses named values (":me"). */
+export function selectPage<Row, Item>(
+  db: Database,
+  sql: string,
+  values: Record<string, unknown>,
+  paging: Paging,
+  toItem: (row: Row) => Item,
+): Page<Item> {
+  const total = db.value(`SELECT count(*) FROM (${sql})`, values) ?? 0
+  const rows = db.all<Row>(`${sql} LIMIT :_size OFFSET :_offset`, {
+    ...values,
+    _size: paging.size,
+    _offset: paging.offset,
+  })
+  return pageOf(rows.map(toItem), total, paging)
+}

@@ -1,0 +1,27 @@
+import { settings } from '../settings'
+
+const clock = new Intl.DateTimeFormat('sv-SE', {
+  timeZone: settings.timeZone,
+  dateStyle: 'short',
+  timeStyle: 'medium',
+})
+
+/** Epoch ms as "YYYY-MM-DD HH:mm:ss" in the server's zone; "" for none. */
+export const timeText = (ms: number | null | undefined): string => (ms ? clock.format(ms) : '')
+
+export const dateText = (ms: number | null | undefined): string => timeText(ms).slice(0, 10)
+
+/** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it, in the server's zone; null when it is no time. */
+export function readTime(text: string): number | null {
+  const [, date, time = '00:00', seconds = ':00'] =
+    /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d)(:\d\d)?)?/.exec(text.trim().replaceAll('/', '-')) ?? []
+  const asUtc = Date.parse(`${date}T${time}${seconds}Z`)
+  if (Number.isNaN(asUtc)) return null
+
+  const offset = (ms: number) => Date.parse(`${clock.format(ms).replace(' ', 'T')}Z`) - ms
+  // The second look matters where the offset changes between the two (daylight saving).
+  return asUtc - offset(asUtc - offset(asUtc))
+}
+
+/** Midnight of the day in which `ms` lies. */
+export const dayStart = (ms: number): number => readTime(dateText(ms)) ?? ms

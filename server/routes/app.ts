@@ -1,0 +1,39 @@
+import type { Context, Routes } from '../context'
+import { number, text } from '../http/input'
+
+interface Version {
+  versionCode: number
+  versionName: string
+  updateType: string
+  forceUpdate: boolean
+  updateLog: string
+  downloadUrl: string
+}
+
+/** "/open/app", "/open/legal": what the app asks before anybody has signed in. */
+export const appRoutes: Routes = (app, context) => {
+  app.get('/open/app/config', () => {
+    const {
+      icpNumber = '',
+      psbNumber = '',
+      companyName = '',
+    } = config<Record<string, string>>(context, 'app') ?? {}
+    return { icpNumber, psbNumber, companyName }
+  })
+
+  app.get('/open/app/version/check', (request) => {
+    const offer = config<Version>(context, 'version')
+    if (!offer) return undefined
+
+    // A native package is newer than the installed package, anything else than the running app.
+    const installed = offer.updateType === 'apk' ? number(request, 'pkgVersionCode') : 0
+    return offer.versionCode > (installed || number(request, 'versionCode')) ? offer : undefined
+  })
+
+  app.get('/open/legal/doc', (request) => config(context, `legal:${text(request, 'code')}`))
+}
+
+function config<Value>({ db }: Context, key: string): Value | undefined {
+  const value = db.value<string>('SELECT value FROM config WHERE key = ?', key)
+  return value === undefined ? undefined : (JSON.parse(value) as Value)
+}

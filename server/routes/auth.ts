@@ -1,0 +1,70 @@
+import type { Routes } from '../context'
+import { fields, rawText, text } from '../http/input'
+import { requireUser } from '../http/login'
+import { fail } from '../http/reply'
+import { accountOfPhone, checkPassword, isPhone, signIn } from '../services/accounts'
+import { sendNewCode, takeCode } from '../services/codes'
+import { deleteAccount } from '../services/deletion'
+import { sha256 } from '../services/secrets'
+import { endSession } from '../services/sessions'
+
+/** "/open/auth": signing in and out. */
+export const authRoutes: Routes = (app, context) => {
+  const { db, now } = context
+
+  app.post('/open/auth/login', async (request) => {
+    const userId = await checkPassword(
+      context,
+      text(request, 'phone'),
+      rawText(request, 'password'),
+      request.ip,
+    )
+    return signIn(context, userId)
+  })
+
+  app.post('/open/auth/sendCode', async (request) => {
+    const phone = text(request, 'phone')
+    if (!isPhone(phone)) fail(400, '手机号格式不正确')
+    await sendNewCode(context, 'login', phone, request.ip)
+  })
+
+  app.post('/open/auth/loginByCode', (request) => {
+    const phone = text(request, 'phone')
+    takeCode(context, 'login', phone, text(request, 'code'))
+    return signIn(context, accountOfPhone(context, phone))
+  })
+
+  app.post('/open/auth/logout', (request) => {
+    endSession(context, request.headers.authorization ?? '')
+  })
+
+  app.post('/open/auth/heartbeat', (request) => {
+    db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), requireUser(request))
+  })
+
+  app.post('/open/auth/deleteAccount', (request) => {
+    deleteAccount(context, requireUser(request), fields(request).keepContent !== false)
+  })
+
+  app.get('/open/auth/checkUsername', (request) => {
+    const me = requireUser(request)
+    return {
+      exists: Boolean(
+        db.value('SELECT 1 FROM users WHERE username = ? AND id <> ?', text(request, 'username'), me),
+      ),
+    }
+  })
+
+  /** A phone confirms the login that a computer shows as a QR code. */
+  app.post('/open/auth/qrconfirm', (request) => {
+    const confirmed = db.run(
+      `UPDATE codes SET user_id = ?, used_at = ?
+       WHERE purpose = 'qr' AND target = ? AND used_at IS NULL AND expires_at > ?`,
+      requireUser(request),
+      now(),
+      sha256(text(request, 'token')),
+      now(),
+    )
+    if (!confirmed) fail(404, '二维码已过期，请在电脑上刷新后重试')
+  })
+}

@@ -1,0 +1,27 @@
+import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+
+const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+
+export const sha256 = (text: string): string => createHash('sha256').update(text).digest('hex')
+
+export const randomToken = (): string => randomBytes(32).toString('hex')
+
+export const signature = (secret: string, text: string): string =>
+  createHmac('sha256', secret).update(text).digest('base64url')
+
+export function sameText(one: string, other: string): boolean {
+  return timingSafeEqual(Buffer.from(sha256(one)), Buffer.from(sha256(other)))
+}
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  return `${salt.toString('hex')}:${(await derive(password, salt, 32)).toString('hex')}`
+}
+
+/** Takes as long for an account without a password, so that the time tells nothing. */
+export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
+  const [salt, hash] = (stored ?? `${'0'.repeat(32)}:`).split(':')
+  const derived = await derive(password, Buffer.from(salt, 'hex'), 32)
+  return sameText(derived.toString('hex'), hash)
+}

@@ -1,0 +1,20 @@
+const { env } = process
+
+/** Everything that can be set from outside, each with a value that works as it stands. */
+export const settings = {
+  port: Number(env.PORT || 8080),
+  /** "0.0.0.0" lets phones of the same network in. */
+  host: env.HOST || 'localhost',
+  /** The address under which the app is reached, when a proxy stands in front of the server. */
+  publicUrl: (env.PUBLIC_URL || '').replace(/\/+$/, ''),
+  /** The built app. */
+  appDir: env.APP_DIR || 'dist',
+  /** Database, uploads and the demo password. */
+  dataDir: env.DATA_DIR || 'data',
+  /** Password of every demo account; without it one is made up and kept in the data folder. */
+  demoPassword: env.DEMO_PASSWORD || '',
+  /** "1" approves products and verifications at once, for trying the app alone. */
+  autoReview: env.AUTO_REVIEW === '1',
+  /** The zone of all times that are shown as text. */
+  timeZone: env.TIME_ZONE || 'Asia/Shanghai',
+}

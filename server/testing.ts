@@ -1,0 +1,94 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { FastifyInstance } from 'fastify'
+import { onTestFinished } from 'vitest'
+import { buildApp } from './app'
+import type { Context } from './context'
+import { addUser, type NewUser } from './db/seed/insert'
+import { startSession } from './services/sessions'
+
+/** A reply as the app reads it, with the HTTP status beside it. */
+export interface Answer {
+  status: number
+  code: number
+  msg: string
+  data: any
+}
+
+/** Somebody who asks the server: with `token` a signed-in user. */
+export interface Client {
+  get: (url: string, query?: Record<string, unknown>) => Promise<Answer>
+  /** As a form, like most of the app's writes. */
+  post: (url: string, form?: Record<string, unknown>) => Promise<Answer>
+  postJson: (url: string, body: unknown) => Promise<Answer>
+}
+
+export interface TestUser extends Client {
+  id: number
+  token: string
+}
+
+export interface TestServer {
+  app: FastifyInstance
+  context: Context
+  /** The time that the server reads; set it to travel. */
+  clock: { now: number }
+  /** Every code sent so far, the newest last. */
+  codes: { target: string; code: string }[]
+  guest: Client
+  /** Adds a user and signs in. */
+  user: (row?: NewUser) => TestUser
+}
+
+/** A server of its own on an empty folder; it ends with the test that started it. */
+export async function startServer(): Promise<TestServer> {
+  const dataDir = mkdtempSync(join(tmpdir(), 'baizhou-'))
+  const clock = { now: Date.parse('2026-03-10T12:00:00+08:00') }
+  const codes: TestServer['codes'] = []
+  const { app, context } = await buildApp({
+    dataDir,
+    now: () => clock.now,
+    sendCode: (target, code) => void codes.push({ target, code }),
+  })
+  onTestFinished(async () => {
+    await app.close()
+    rmSync(dataDir, { recursive: true, force: true })
+  })
+
+  return {
+    app,
+    context,
+    clock,
+    codes,
+    guest: client(app),
+    user(row) {
+      const id = addUser(context, row)
+      const token = startSession(context, id)
+      return { id, token, ...client(app, token) }
+    },
+  }
+}
+
+/** Asks `app` with this token, or as a guest. */
+export function client(app: FastifyInstance, token?: string): Client {
+  const headers = token ? { authorization: token } : {}
+
+  async function ask(method: 'GET' | 'POST', url: string, more: object): Promise<Answer> {
+    const reply = await app.inject({ method, url, headers, ...more })
+    return { status: reply.statusCode, ...reply.json() }
+  }
+
+  return {
+    get: (url, query = {}) => ask('GET', url, { query: texts(query) }),
+    post: (url, form = {}) =>
+      ask('POST', url, {
+        headers: { ...headers, 'content-type': 'application/x-www-form-urlencoded' },
+        payload: new URLSearchParams(texts(form)).toString(),
+      }),
+    postJson: (url, body) => ask('POST', url, { payload: body }),
+  }
+}
+
+const texts = (values: Record<string, unknown>): Record<string, string> =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, String(value)]))
