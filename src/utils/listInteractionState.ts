@@ -1,0 +1,65 @@
+import * as events from '@/platform/events'
+import { createIdSet } from './idSet'
+
+export type InteractionKind = 'like' | 'collect'
+
+/** Payload of "lord:interaction". */
+export interface LordInteraction {
+  lordId: string
+  kind: InteractionKind
+  active: boolean
+  count?: number
+}
+
+interface InteractionChange {
+  lordId?: string | number
+  lordid?: string | number
+  kind: InteractionKind
+  active: boolean
+  /** The post's new number of likes or collects. */
+  count?: number
+}
+
+const TAG = '[listInteractionState]'
+const liked = createIdSet('liked_lord_ids', 1000, TAG)
+const collected = createIdSet('collected_lord_ids', 1000, TAG)
+
+function idsOf(kind: InteractionKind) {
+  return kind === 'collect' ? collected : liked
+}
+
+function getLordIdSet(kind: InteractionKind): Set<string> {
+  return idsOf(kind).all()
+}
+
+/** Notes what the user, or the server, says about one post. */
+function setLordIdState(
+  lordId: string | number | null | undefined,
+  kind: InteractionKind,
+  active: boolean,
+): void {
+  const id = String(lordId ?? '')
+  const ids = idsOf(kind)
+  if (!id || ids.all().has(id) === active) return
+
+  if (active) ids.add(id)
+  else ids.delete(id)
+}
+
+/** Notes a like or collect and tells every list on the stack. */
+function broadcastInteraction({ lordId, lordid, kind, active, count }: InteractionChange): void {
+  const id = String(lordId ?? lordid ?? '')
+  if (!id) return
+
+  setLordIdState(id, kind, active)
+  const change: LordInteraction = { lordId: id, kind, active, count }
+  events.emit('lord:interaction', change)
+}
+
+function clear(): void {
+  liked.clear()
+  collected.clear()
+}
+
+/** The posts that the user liked and collected, known to every list without asking the server. */
+export const listInteractionState = { getLordIdSet, setLordIdState, broadcastInteraction, clear }

@@ -1,0 +1,66 @@
+import * as storage from '@/platform/storage'
+
+const HISTORY_KEY = 'bzj_search_history'
+const REMOVED_KEY = 'bzj_search_history_removed'
+const HISTORY_LIMIT = 20
+const REMOVED_LIMIT = 200
+
+/** The words searched on this device, newest first. */
+export function getSearchHistory(): string[] {
+  return read(HISTORY_KEY)
+}
+
+/** Words the user deleted. They stay hidden though the server still knows them, until searched again. */
+export function getRemovedSearchWords(): string[] {
+  return read(REMOVED_KEY)
+}
+
+export function addSearchHistory(word: string): void {
+  const text = word.trim()
+  if (!text) return
+
+  write(HISTORY_KEY, [text, ...without(getSearchHistory(), text)].slice(0, HISTORY_LIMIT))
+  const removed = getRemovedSearchWords()
+  if (removed.includes(text)) write(REMOVED_KEY, without(removed, text))
+}
+
+export function removeSearchWord(word: string): void {
+  const text = word.trim()
+  if (text) write(REMOVED_KEY, [text, ...without(getRemovedSearchWords(), text)].slice(0, REMOVED_LIMIT))
+}
+
+export function deleteSearchHistoryWord(word: string): void {
+  const text = word.trim()
+  if (!text) return
+
+  write(HISTORY_KEY, without(getSearchHistory(), text))
+  removeSearchWord(text)
+}
+
+/** Deletes the history; `shownWords` may hold more than this device knows. */
+export function clearSearchHistory(shownWords: string[]): void {
+  shownWords.forEach(removeSearchWord)
+  write(HISTORY_KEY, [])
+}
+
+export function clearRemovedSearchWords(): void {
+  write(REMOVED_KEY, [])
+}
+
+function read(key: string): string[] {
+  const words = storage.get(key)
+  return Array.isArray(words) ? words : []
+}
+
+function write(key: string, words: string[]): void {
+  try {
+    if (words.length) storage.set(key, words)
+    else storage.remove(key)
+  } catch {
+    // a convenience: searching goes on without it
+  }
+}
+
+function without(words: string[], word: string): string[] {
+  return words.filter((other) => other !== word)
+}
