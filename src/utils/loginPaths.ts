@@ -1,0 +1,31 @@
+const OPEN = [
+  '/pages/guide/',
+  '/pages/index/',
+  '/pages/login/',
+  '/pages/durad/',
+  '/pages/create/list_shouji_xinxi',
+  '/pages/create/list_gongxiang_xinxi',
+]
+const PERSONAL = ['/pages/mine/', '/pages/create/', '/pages/messages/', '/pages/post/', '/pages/renzheng/']
+
+/** Whether a page is for signed-in users alone; `path` begins with "/" and has no query. */
+export function isAuthRequired(path: string): boolean {
+  const isUnder = (prefix: string) => path.startsWith(prefix)
+  return !OPEN.some(isUnder) && PERSONAL.some(isUnder)
+}
+
+/**
+ * A return address as a page path, however often it was encoded on its way. The values of its query keep
+ * their own encoding, or an "&" in a search word would end it.
+ */
+export function normalizeRedirectPath(path: string): string {
+  let address = path
+  for (let round = 0; round < 3 && /%[0-9a-f]{2}/i.test(address.split('?')[0]); round++) {
+    try {
+      address = decodeURIComponent(address)
+    } catch {
+      break
+    }
+  }
+  return !address || address.startsWith('/') || /^https?:\/\//i.test(address) ? address : `/${address}`
+}
