@@ -1,0 +1,143 @@
+import { unpack } from './archive'
+import { PlatformError } from './errors'
+import { exchange } from './exchange'
+import { chooseFiles } from './fileChooser'
+import * as documents from './worker/documents'
+
+const DAY_MS = 24 * 3600 * 1000
+
+/** Made on the way to something else: photos before their upload, crops, update packages. */
+const TEMPORARY = /^_doc\/(tmp\/|update\/|upload\/|upload_|crop_|cover_).*?(\d{13})/
+
+/** Paths in the document folder, so that `exists` answers at once. */
+const kept = new Set<string>()
+
+/** Files that live until the app ends, by their `blob:` address. */
+const passing = new Map<string, File>()
+
+/** Learns what the document folder holds. To be awaited before the first page. */
+export async function ready(): Promise<void> {
+  try {
+    for (const path of await documents.paths()) kept.add(path)
+  } catch {
+    // this browser keeps no files: all of them are passing ones
+  }
+}
+
+/**
+ * Keeps `data` as a file and gives its path: a lasting one, "_doc/…", where the app worker runs, else a
+ * `blob:` address. A `name` that begins with "_doc/" is the wanted path; any other names a temporary file.
+ */
+export async function keep(data: Blob, name = data instanceof File ? data.name : ''): Promise<string> {
+  if (!isServed()) return keepForNow(data, name)
+
+  const path = documents.isDocument(name) ? documents.documentPath(name) : temporaryPath(name)
+  try {
+    await documents.write(path, data, lastStep(name))
+  } catch {
+    return keepForNow(data, name) // the device is full
+  }
+  kept.add(path)
+  return path
+}
+
+/** Whether this page gets its "_doc/…" files from the app worker. */
+const isServed = (): boolean => Boolean(navigator.serviceWorker?.controller)
+
+const lastStep = (path: string): string => path.split('/').pop()!
+
+function keepForNow(data: Blob, name: string): string {
+  const path = URL.createObjectURL(data)
+  passing.set(path, new File([data], lastStep(name), { type: data.type }))
+  return path
+}
+
+function temporaryPath(name: string): string {
+  const [extension = ''] = /\.\w+$/.exec(name) ?? []
+  return `_doc/tmp/${Date.now()}-${Math.random().toString(36).slice(2, 8)}${extension.toLowerCase()}`
+}
+
+export async function info(path: string): Promise<{ name: string; size: number; type: string }> {
+  const { name, size, type } = await open('fileInfo', path)
+  return { name, size, type }
+}
+
+export function read(path: string): Promise<Blob> {
+  return open('readFile', path)
+}
+
+async function open(operation: string, path: string): Promise<File> {
+  const file =
+    passing.get(path) ?? (documents.isDocument(path) ? await documents.read(path).catch(() => null) : null)
+  if (!file) throw new PlatformError(operation, 'no such file')
+  return file
+}
+
+/** An absent file is no failure. */
+export async function remove(path: string): Promise<void> {
+  if (passing.delete(path)) URL.revokeObjectURL(path)
+  if (kept.delete(path)) await documents.remove(path)
+}
+
+/** Whether `path` is a file that this device keeps. */
+export function exists(path: string): boolean {
+  return kept.has(path) || passing.has(path)
+}
+
+/** Removes temporary files older than a day, except those whose path stands in the text `named`. */
+export async function removeOldTemporary(named: string): Promise<void> {
+  const old = [...kept].filter((path) => {
+    const [, , madeAt] = TEMPORARY.exec(path) ?? []
+    return madeAt && Date.now() - Number(madeAt) > DAY_MS && !named.includes(path)
+  })
+  await Promise.all(old.map(remove))
+}
+
+/** The system's document chooser; null when the user cancels. Extensions come with or without their dot. */
+export async function pickDocument(
+  extensions: string[],
+): Promise<{ path: string; name: string; size: number } | null> {
+  const accept = extensions.map((extension) => extension.replace(/^\.?/, '.')).join()
+  const [file] = await chooseFiles({ accept })
+  return file ? { path: await keep(file), name: file.name, size: file.size } : null
+}
+
+/** Hands a file to the browser's downloads. */
+export async function saveToDownloads(path: string, name: string): Promise<void> {
+  const address = URL.createObjectURL(await open('saveToDownloads', path))
+  const link = document.createElement('a')
+  link.href = address
+  link.download = name.replace(/[\\/:*?"<>|]/g, '_') || `file_${Date.now()}`
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(address), 60_000) // browsers begin to read some time after the click
+}
+
+export async function unzip(path: string): Promise<Map<string, Uint8Array>> {
+  return unpack(await open('unzip', path))
+}
+
+/** Loads `url` into the document folder as "_doc/" + `name`; resolves with that path. */
+export async function downloadTo(
+  name: string,
+  url: string,
+  o: { timeout?: number; retries?: number } = {},
+): Promise<string> {
+  if (!isServed()) throw new PlatformError('downloadTo', 'not supported')
+
+  try {
+    const { status, body } = await exchange<Blob>('downloadTo', {
+      url,
+      timeout: o.timeout,
+      replyType: 'blob',
+    })
+    if (status !== 200) throw new PlatformError('downloadTo', `status ${status}`)
+
+    const path = documents.documentPath(name)
+    await documents.write(path, body, lastStep(path))
+    kept.add(path)
+    return path
+  } catch (error) {
+    if (o.retries) return downloadTo(name, url, { ...o, retries: o.retries - 1 })
+    throw error instanceof PlatformError ? error : new PlatformError('downloadTo', 'no room')
+  }
+}

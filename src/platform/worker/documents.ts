@@ -1,0 +1,57 @@
+// The document folder: files with lasting paths "_doc/…", kept in Cache Storage. The app's modules
+// write them, the app worker serves them to pictures and players.
+import { addressOf, pathOf } from './address'
+
+const FOLDER = '_doc/'
+const CACHE = 'documents'
+
+export const isDocument = (path: string): boolean => path.startsWith(FOLDER)
+
+/** `name` as a path in the document folder that no name can leave and every attribute and style takes. */
+export function documentPath(name: string): string {
+  const steps = name
+    .replace(FOLDER, '')
+    .split('/')
+    .map((step) => step.replace(/[^\p{L}\p{N}._-]/gu, '_'))
+    .filter((step) => step && !/^\.+$/.test(step))
+  return FOLDER + steps.join('/')
+}
+
+/** Readable by the page that wrote it, yet a page or drawing from outside runs no script in the app's name. */
+const SAFE_HEADERS = {
+  'accept-ranges': 'bytes',
+  'content-security-policy': "script-src 'none'",
+  'x-content-type-options': 'nosniff',
+}
+
+export async function write(path: string, data: Blob, name: string): Promise<void> {
+  const headers = {
+    ...SAFE_HEADERS,
+    'content-type': data.type || 'application/octet-stream',
+    'content-length': String(data.size),
+    'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(name)}`,
+  }
+  await (await caches.open(CACHE)).put(addressOf(path), new Response(data, { headers }))
+}
+
+export async function find(path: string): Promise<Response | undefined> {
+  return (await caches.open(CACHE)).match(addressOf(path))
+}
+
+export async function read(path: string): Promise<File | null> {
+  const found = await find(path)
+  if (!found) return null
+
+  const data = await found.blob()
+  const [, name = ''] = /filename\*=UTF-8''(.*)/.exec(found.headers.get('content-disposition')!) ?? []
+  return new File([data], decodeURIComponent(name), { type: data.type })
+}
+
+export async function remove(path: string): Promise<void> {
+  await (await caches.open(CACHE)).delete(addressOf(path))
+}
+
+export async function paths(): Promise<string[]> {
+  const kept = await (await caches.open(CACHE)).keys()
+  return kept.map(({ url }) => pathOf(url))
+}
