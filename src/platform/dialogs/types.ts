@@ -1,0 +1,33 @@
+export interface ModalOptions {
+  title?: string
+  content?: string
+  confirmText?: string
+  cancelText?: string
+  showCancel?: boolean
+  /** Adds a text field of one line. */
+  input?: { placeholder?: string }
+}
+
+export interface ModalAnswer {
+  confirmed: boolean
+  /** What was typed, when there was a field. */
+  text: string
+}
+
+export interface OpenModal {
+  id: number
+  title: string
+  content: string
+  confirmText: string
+  /** Empty: the user has no way to cancel. */
+  cancelText: string
+  input?: { placeholder?: string }
+  answer(confirmed: boolean, text?: string): void
+}
+
+export interface DialogState {
+  /** `low`: it keeps clear of the loading box in the middle. */
+  toast: { text: string; low: boolean } | null
+  loading: { text: string; mask: boolean } | null
+  modals: OpenModal[]
+}
