@@ -2,6 +2,7 @@ import { type Answer, exchange } from './exchange'
 import { listen } from './listen'
 
 export { connectSocket, type Socket } from './socket'
+export { download, type Downloaded, type Transfer, upload } from './transfers'
 
 export interface HttpReply {
   status: number

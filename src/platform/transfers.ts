@@ -1,0 +1,83 @@
+import { exchange } from './exchange'
+import * as files from './files'
+import type { HttpReply } from './network'
+
+/** A running upload or download; after `abort` it rejects with the reason "abort". */
+export interface Transfer<T> extends Promise<T> {
+  abort(): void
+}
+
+export interface Upload {
+  url: string
+  /** The local file. */
+  path: string
+  /** The form field that carries it; "file" unless given. */
+  name?: string
+  fields?: Record<string, string>
+  headers?: Record<string, string>
+  timeout?: number
+  credentials?: boolean
+  onProgress?: (progress: { percent: number; sent: number; total: number }) => void
+}
+
+/** Sends a local file as a form. The reply's data stays text. */
+export function upload({ path, name, fields, onProgress, ...settings }: Upload): Transfer<HttpReply> {
+  return transfer(async (signal) => {
+    const [file, info] = await Promise.all([files.read(path), files.info(path)])
+    const form = new FormData()
+    for (const [field, value] of Object.entries(fields ?? {})) form.append(field, value)
+    form.append(name ?? 'file', file, info.name) // last: object stores ignore what follows the file
+
+    const report = ({ loaded, total }: ProgressEvent) =>
+      onProgress?.({ percent: percentOf(loaded, total), sent: loaded, total })
+    const { status, headers, body } = await exchange('upload', {
+      ...settings,
+      method: 'POST',
+      body: form,
+      signal,
+      onSent: onProgress && report,
+    })
+    return { status, headers, data: body }
+  })
+}
+
+export interface Download {
+  url: string
+  headers?: Record<string, string>
+  timeout?: number
+  onProgress?: (progress: { percent: number; received: number; total: number }) => void
+}
+
+export interface Downloaded {
+  status: number
+  headers: Record<string, string>
+  /** A temporary file holding the reply's body, whatever the status. */
+  path: string
+}
+
+export function download({ onProgress, ...settings }: Download): Transfer<Downloaded> {
+  return transfer(async (signal) => {
+    const { status, headers, body } = await exchange<Blob>('download', {
+      ...settings,
+      replyType: 'blob',
+      signal,
+      onReceived: ({ loaded, total }) =>
+        onProgress?.({ percent: percentOf(loaded, total), received: loaded, total }),
+    })
+    return { status, headers, path: await files.keep(body, fileNameOf(settings.url)) }
+  })
+}
+
+function transfer<T>(run: (signal: AbortSignal) => Promise<T>): Transfer<T> {
+  const controller = new AbortController()
+  return Object.assign(run(controller.signal), { abort: () => controller.abort() })
+}
+
+/** 0 while the total is not known. */
+function percentOf(done: number, total: number): number {
+  return total > 0 ? Math.round((done / total) * 100) : 0
+}
+
+function fileNameOf(url: string): string {
+  return url.split(/[?#]/, 1)[0]!.split('/').pop() ?? ''
+}
