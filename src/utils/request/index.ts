@@ -1,0 +1,136 @@
+import { redact } from '@/platform/console'
+import * as network from '@/platform/network'
+import { clientConfig } from '../clientConfig'
+import { logger } from '../logger'
+import { networkState } from '../networkState'
+import { privacy } from '../privacy'
+import { getToken } from '../session'
+import { readReply, type Sent, wantsToast } from './reply'
+import { type ApiResponse, type RequestOptions } from './types'
+import { upload } from './upload'
+
+export { onLoginMissing } from './reply'
+export { ApiError, type ApiResponse, type RequestOptions } from './types'
+
+type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
+
+const TIMEOUT_MS = 30000
+const LOGGED_CHARACTERS = 300
+
+const inFlight = new Map<string, Promise<ApiResponse>>()
+
+/**
+ * Consent and token are read in the call itself, before anything is awaited: whoever clears them right
+ * after asking for a logout still gets it through.
+ */
+function call(method: Method, path: string, data: object, options: RequestOptions): Promise<ApiResponse> {
+  const url = path.startsWith('http') ? path : (options.baseUrl ?? clientConfig.baseUrl) + path
+  if (method !== 'GET' && !privacy.isAgreed()) return refuseWrite(`${method} ${url}`, options)
+  if (!options.dedupe) return send(method, url, data, options)
+
+  const key = JSON.stringify([method, url, sortedFields(data)])
+  const running = inFlight.get(key)
+  if (running) {
+    logger.log('[HTTP] 命中在飞去重，复用未完成请求', method, path)
+    return running
+  }
+
+  const reply = send(method, url, data, options).finally(() => inFlight.delete(key))
+  inFlight.set(key, reply)
+  return reply
+}
+
+function refuseWrite(title: string, { silent }: RequestOptions): Promise<never> {
+  const text = privacy.isUndecided()
+    ? '请先阅读并同意《服务协议》与《隐私政策》，再使用柏舟。'
+    : '该功能需要同意《服务协议》与《隐私政策》后才能使用。'
+  if (!silent) privacy.promptAgree(text)
+  logger.log('[HTTP] 未同意隐私政策，拦截写请求', title)
+  return Promise.reject(new Error('privacy_not_agreed'))
+}
+
+function sortedFields(data: object): string[][] {
+  return Object.entries(data)
+    .map(([name, value]) => [name, typeof value === 'object' ? JSON.stringify(value) : String(value)])
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+}
+
+async function send(
+  method: Method,
+  url: string,
+  data: object,
+  options: RequestOptions,
+): Promise<ApiResponse> {
+  const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), options }
+  logger.log(`[HTTP] ${sent.title}`, data)
+
+  let reply: network.HttpReply
+  try {
+    reply = await network.request({
+      url,
+      method,
+      data: content(method, data, options),
+      headers: headers(method, sent),
+      timeout: options.timeout || TIMEOUT_MS,
+      credentials: true,
+    })
+  } catch (failure) {
+    logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
+    networkState.reportRequestFail(failure)
+    if (wantsToast(options)) networkState.notifyOffline()
+    throw failure
+  }
+
+  networkState.markOnline()
+  logReply(sent, reply)
+  return readReply(sent, reply)
+}
+
+function content(method: Method, data: object, { contentType }: RequestOptions): object | string {
+  if (contentType === 'json') return JSON.stringify(data)
+  if (method !== 'GET') return data
+  return Object.fromEntries(Object.entries(data).filter(([, value]) => value != null))
+}
+
+function headers(method: Method, { token, options }: Sent): Record<string, string> {
+  const form = method === 'POST' || method === 'PUT' ? 'application/x-www-form-urlencoded' : ''
+  const type = options.contentType === 'json' ? 'application/json' : form
+  return {
+    ...(type && { 'Content-Type': type }),
+    ...options.header,
+    ...(token && { Authorization: token }),
+  }
+}
+
+function logReply({ title }: Sent, { status, data }: network.HttpReply): void {
+  if (!clientConfig.debug) return
+  const shown = JSON.stringify(redact(data)) ?? ''
+  logger.log(`[HTTP] Response ${status} <== ${title}`, shown.slice(0, LOGGED_CHARACTERS))
+}
+
+/**
+ * The way to the server. Every call resolves with the reply's envelope and rejects when there is none or it
+ * says no; the user has then been told, unless the options keep it quiet.
+ */
+export const http = {
+  get: <T = any>(url: string, params: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
+    call('GET', url, params, options),
+
+  /** Sends form fields. */
+  post: <T = any>(url: string, data: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
+    call('POST', url, data, options),
+
+  postJson: <T = any>(
+    url: string,
+    data: object = {},
+    options: RequestOptions = {},
+  ): Promise<ApiResponse<T>> => call('POST', url, data, { ...options, contentType: 'json' }),
+
+  put: <T = any>(url: string, data: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
+    call('PUT', url, data, options),
+
+  delete: <T = any>(url: string, data: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
+    call('DELETE', url, data, options),
+
+  upload,
+}

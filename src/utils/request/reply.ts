@@ -1,0 +1,88 @@
+import * as dialogs from '@/platform/dialogs'
+import { type HttpReply } from '@/platform/network'
+import { logger } from '../logger'
+import { privacy } from '../privacy'
+import { getToken, setToken } from '../session'
+import { ApiError, type ApiResponse, type RequestOptions } from './types'
+
+/** A request on its way: what is needed to judge its reply. */
+export interface Sent {
+  url: string
+  /** Method and address, for the log. */
+  title: string
+  /** The login it was sent with. A late reply must not touch another one. */
+  token: string
+  options: RequestOptions
+}
+
+const LOGIN_FAILURE = /请登录|未登录|token.*无效|登录.*过期/i
+const HTML_PAGE = /^\s*(<!doctype|<html)/i
+
+const loginCare = { openLoginPage() {}, endSession() {} }
+
+/** `auth` says here what happens when a reply finds nobody logged in; it needs the client itself. */
+export function onLoginMissing(care: typeof loginCare): void {
+  Object.assign(loginCare, care)
+}
+
+/** The reply's envelope, or the failure that it stands for. */
+export function readReply(sent: Sent, { status, headers, data: body }: HttpReply): ApiResponse {
+  const { url, title, options } = sent
+  const sameLogin = getToken() === sent.token
+
+  if (status === 401 || status === 403) throw turnedAway(options, sameLogin)
+  if (status === 404) {
+    if (!options.silent) logger.error(`[HTTP] 404 Not Found: ${title}`)
+    throw failure('接口不存在(404)', options, `接口不存在: ${url}`)
+  }
+  if (status >= 500) throw failure('服务器错误', options)
+  if (typeof body === 'string' && HTML_PAGE.test(body)) {
+    if (!options.silent) logger.error(`[HTTP] HTML响应(期望JSON) <== ${title}`)
+    throw failure('接口返回异常', options, `后端返回了错误页面: ${url}`)
+  }
+
+  const newToken = headers.authorization || body?.data?.token
+  if (newToken && sameLogin) setToken(newToken)
+
+  if (isSuccess(body)) return body
+  throw refusal(body, options, sameLogin)
+}
+
+/** A body without a code, as of a plain list, is a success. */
+export function isSuccess(body: ApiResponse | undefined): boolean {
+  return body?.code === undefined || body.code === 0 || body.code === 200
+}
+
+/** The session stays: only this request was turned away. */
+function turnedAway(options: RequestOptions, sameLogin: boolean): Error {
+  if (privacy.isBrowsing()) return new Error('privacy_browsing_only')
+  if (!sameLogin) return new Error('您还没有登录')
+
+  if (!options.silent) loginCare.openLoginPage()
+  return failure('您还没有登录', options)
+}
+
+function refusal(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
+  const message = body.msg || '操作失败'
+  const loginFailed = body.code === 401 || body.code === 403 || LOGIN_FAILURE.test(message)
+
+  if (!loginFailed) toast(message, options)
+  else if (sameLogin && !privacy.isBrowsing() && !options.silent) {
+    loginCare.endSession()
+    toast('您还没有登录', options)
+  }
+  return new ApiError(message, body)
+}
+
+function failure(text: string, options: RequestOptions, message = text): Error {
+  toast(text, options)
+  return new Error(message)
+}
+
+function toast(text: string, options: RequestOptions): void {
+  if (wantsToast(options)) dialogs.toast(text)
+}
+
+export function wantsToast({ silent, errorToast }: RequestOptions): boolean {
+  return !silent && errorToast !== false
+}

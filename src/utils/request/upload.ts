@@ -1,0 +1,76 @@
+import * as dialogs from '@/platform/dialogs'
+import { type HttpReply } from '@/platform/network'
+import * as transfers from '@/platform/transfers'
+import { clientConfig } from '../clientConfig'
+import { logger } from '../logger'
+import { privacy } from '../privacy'
+import { getToken } from '../session'
+import { isSuccess } from './reply'
+import { type ApiResponse, type RequestOptions } from './types'
+
+const TIMEOUT_MS = 120000
+const LOGGED_CHARACTERS = 200
+
+/** Sends one local file to the API host, beside it the fields of `formData`. Of the options it knows `silent`. */
+export async function upload<T = any>(
+  url: string,
+  filePath: string,
+  name = 'file',
+  formData: Record<string, string> = {},
+  { silent }: Pick<RequestOptions, 'silent'> = {},
+): Promise<ApiResponse<T>> {
+  if (!privacy.isAgreed()) {
+    if (!silent) privacy.promptAgree('上传文件需要同意《服务协议》与《隐私政策》后才能使用。')
+    logger.log('[HTTP] 未同意隐私政策，拦截上传', url)
+    throw new Error('privacy_not_agreed')
+  }
+
+  const { status, data: text } = await send(url, filePath, name, formData)
+  const body = parse(text)
+  if (status === 200 && body === undefined) {
+    logger.error('[http.upload] JSON解析失败:', text.slice(0, LOGGED_CHARACTERS))
+    throw new Error('服务器响应异常')
+  }
+  if (status === 200 && isSuccess(body)) return body
+
+  const message = status === 200 ? body.msg || '上传失败' : statusText(status, body)
+  if (status !== 200) logger.error('[http.upload] HTTP错误:', status, message)
+  if (!silent) dialogs.toast(message)
+  throw new Error(message)
+}
+
+async function send(
+  url: string,
+  path: string,
+  name: string,
+  fields: Record<string, string>,
+): Promise<HttpReply> {
+  const token = getToken()
+  try {
+    return await transfers.upload({
+      url: clientConfig.baseUrl + url,
+      path,
+      name,
+      fields,
+      headers: token ? { Authorization: token } : {},
+      timeout: TIMEOUT_MS,
+      credentials: true,
+    })
+  } catch (failure) {
+    logger.error('[http.upload] 网络错误:', failure)
+    throw failure
+  }
+}
+
+function parse(text: string): any {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function statusText(status: number, body: { msg?: string; message?: string } | undefined): string {
+  if (status === 413) return '文件过大，上传被服务器拒绝，请选择更小的文件'
+  return body?.msg || body?.message || `服务器错误(${status})`
+}
