@@ -1,0 +1,176 @@
+import * as events from '@/platform/events'
+import * as navigation from '@/platform/navigation'
+import * as runtime from '@/platform/runtime'
+import { clientConfig } from './clientConfig'
+import { logger } from './logger'
+import { isAuthRequired, normalizeRedirectPath } from './loginPaths'
+import { privacy } from './privacy'
+import { type ApiError, http, onLoginMissing } from './request'
+import * as session from './session'
+import { type LoggedInUser } from './session'
+import { clearUserData, isDraftOf } from './userData'
+
+export { type LoggedInUser } from './session'
+
+const LOGIN_FOLDER = 'pages/login/'
+const SESSION_ENDED = /请登录|未登录|没有登录|登录已过期|登录状态.*失效|token.*(无效|失效)/i
+
+let pendingCheck: Promise<LoggedInUser | null> | null = null
+/** The login whose logout the server has not answered yet. */
+let leavingToken: string | null = null
+let openingLogin = false
+
+onLoginMissing({ openLoginPage: () => void redirectToLogin(), endSession: () => endSession(() => true) })
+
+/**
+ * Signs a user in. Without a token in the login reply, the one from the reply's header stands. What the
+ * device still keeps of somebody else goes first, however that session ended.
+ */
+function beginSession(token: string | undefined, user: LoggedInUser): void {
+  const id = session.userIdOf(user)
+  if (!id || id !== session.currentUserId()) {
+    events.emit('bz:logout')
+    clearUserData((key) => isDraftOf(id, key))
+  }
+  pendingCheck = null
+  if (token) session.setToken(token)
+  session.setUserInfo(user)
+}
+
+/** The user as the server knows it now, null when nobody is signed in. Never rejects. */
+function verifyLoginStatus(): Promise<LoggedInUser | null> {
+  if (pendingCheck) return pendingCheck
+
+  const check: Promise<LoggedInUser | null> = askForUser(() => pendingCheck === check).finally(() => {
+    if (pendingCheck === check) pendingCheck = null
+  })
+  pendingCheck = check
+  return check
+}
+
+/** `isWanted` turns false when the session has changed meanwhile: the answer is then about somebody else. */
+async function askForUser(isWanted: () => boolean): Promise<LoggedInUser | null> {
+  logger.log('[auth] 验证登录状态，请求 /open/mine/userinfo')
+  const token = session.getToken()
+  try {
+    const { code, msg, data } = await http.get<LoggedInUser | null>(
+      '/open/mine/userinfo',
+      {},
+      { silent: true },
+    )
+    if (!isWanted()) return session.getUserInfo()
+    if (data) {
+      session.setUserInfo(data)
+      return data
+    }
+    logger.log('[auth] 后端返回未登录，code:', code, 'msg:', msg)
+  } catch (error) {
+    const { code, message } = error as ApiError
+    logger.warn('[auth] 验证登录状态失败:', message)
+    const hasEnded = code === 401 || code === 403 || SESSION_ENDED.test(message)
+    if (!hasEnded || !isWanted() || session.getToken() !== token) return session.getUserInfo()
+  }
+  session.removeUserInfo()
+  return null
+}
+
+/** Removes the session and all that the device keeps for its user. */
+function clearLocalAuth(keepsDraft = (_key: string) => false): void {
+  pendingCheck = null
+  try {
+    session.removeSession()
+  } catch (error) {
+    logger.warn('[auth] 本地登录信息清除失败', error)
+  }
+  clearUserData(keepsDraft)
+}
+
+function clearSessionCookie(): void {
+  runtime.clearCookies(clientConfig.baseUrl, ['Authorization', 'satoken'])
+}
+
+/** Ends the session on this device alone, for when consent is missing to tell the server. */
+function dropLocalSession(): void {
+  events.emit('bz:logout')
+  clearLocalAuth()
+  clearSessionCookie()
+  logger.log('[auth] 本地会话已清除（隐私授权撤回 / 仅浏览）')
+}
+
+/** Ends the session here and on the server, without waiting for it. Where to go next is the caller's choice. */
+function logout(): void {
+  endSession(() => false)
+}
+
+/** A session that ended by itself leaves the drafts: a form may still be open, and only its owner sees them. */
+function endSession(keepsDraft: (key: string) => boolean): void {
+  events.emit('bz:logout')
+  const token = session.getToken()
+  const isTold = leavingToken !== null && (token === leavingToken || !token)
+  if (!isTold) void tellServer(token) // sent with the token, which goes in the next line
+
+  clearLocalAuth(keepsDraft)
+  clearSessionCookie()
+  logger.log('[auth] 已退出登录')
+}
+
+async function tellServer(token: string): Promise<void> {
+  leavingToken = token
+  try {
+    await http.post('/open/auth/logout', {}, { silent: true })
+    logger.log('[auth] 后端退出成功')
+  } catch (error) {
+    logger.warn('[auth] 后端退出失败:', (error as Error).message)
+  }
+  if (leavingToken === token) leavingToken = null
+}
+
+/** Opens the login page, which comes back to `target`, or to the current page. */
+async function redirectToLogin(target = ''): Promise<void> {
+  if (!privacy.isAgreed()) return privacy.promptAgree('登录需要同意《服务协议》与《隐私政策》后才能使用。')
+  if (openingLogin) return
+
+  openingLogin = true
+  try {
+    await openLogin(normalizeRedirectPath(target || getCurrentPageUrl()))
+  } finally {
+    openingLogin = false
+  }
+}
+
+async function openLogin(target: string): Promise<unknown> {
+  const url = `/${LOGIN_FOLDER}login?redirect=${encodeURIComponent(target)}`
+  const routes = navigation.pages().map((page) => page.route)
+  const top = routes.at(-1) ?? ''
+  if (top.startsWith(LOGIN_FOLDER)) return
+
+  const opened = routes.findIndex((route) => route.startsWith(LOGIN_FOLDER))
+  if (opened >= 0) return navigation.back(routes.length - 1 - opened)
+  if (isAuthRequired(`/${top}`)) return navigation.redirect(url).catch(() => navigation.relaunch(url))
+  return navigation.push(url).catch(() => navigation.redirect(url))
+}
+
+/** The top page's address with its query; empty before the first page. */
+function getCurrentPageUrl(): string {
+  return navigation.pages().at(-1)?.fullPath ?? ''
+}
+
+/** The signed-in user: who it is, how the session begins and ends, and the way to the login page. */
+export const auth = {
+  isAuthRequired,
+  normalizeRedirectPath,
+  getCurrentPageUrl,
+  getToken: session.getToken,
+  setToken: session.setToken,
+  getUserInfo: session.getUserInfo,
+  setUserInfo: session.setUserInfo,
+  isLoggedIn: session.isLoggedIn,
+  currentUserId: session.currentUserId,
+  beginSession,
+  verifyLoginStatus,
+  clearLocalAuth: () => clearLocalAuth(),
+  clearSessionCookie,
+  dropLocalSession,
+  logout,
+  redirectToLogin,
+}

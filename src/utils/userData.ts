@@ -1,0 +1,36 @@
+import * as storage from '@/platform/storage'
+import { listInteractionState } from './listInteractionState'
+import { logger } from './logger'
+import { clearNolikeIds } from './nolike'
+import { offlineCache } from './offlineCache'
+import { clearRemovedSearchWords } from './searchHistory'
+
+/** Records of modules that are loaded with their pages, so they may not be there to clear them. */
+const KEYS = ['renzheng_status_cache', 'card_yu_set', 'card_yu_match_pending']
+const DRAFT_PREFIX = 'post_local_draft_'
+
+/** Removes what this device keeps for one user, apart from the session itself. */
+export function clearUserData(keepsDraft: (key: string) => boolean): void {
+  attempt('[auth] 本地记录清除失败', () => KEYS.forEach((key) => storage.remove(key)))
+  clearNolikeIds()
+  listInteractionState.clear()
+  attempt('[localDraft] 清理本地草稿失败', () => {
+    const drafts = storage.keys().filter((key) => key.startsWith(DRAFT_PREFIX))
+    drafts.filter((key) => !keepsDraft(key)).forEach((key) => storage.remove(key))
+  })
+  offlineCache.clearAll()
+  clearRemovedSearchWords()
+}
+
+/** Whether a stored form draft belongs to the user with this id. */
+export function isDraftOf(userId: string, key: string): boolean {
+  return userId !== '' && key.endsWith(`_${userId}`)
+}
+
+function attempt(warning: string, step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    logger.warn(warning, error)
+  }
+}
