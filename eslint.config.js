@@ -19,7 +19,8 @@ export default tseslint.config(
   ...tseslint.configs.recommended,
   ...vue.configs['flat/recommended'],
   {
-    files: ['**/*.vue'],
+    // For `.ts` files too: the import rules read the components they import with the same options.
+    files: ['**/*.{ts,vue}'],
     languageOptions: { parserOptions: { parser: tseslint.parser } },
   },
   {

@@ -1,0 +1,38 @@
+import { defineComponent, h, setTransitionHooks, type TransitionHooks } from 'vue'
+import { move } from './motion'
+import type { Page } from './page'
+import PageFrame from './PageFrame.vue'
+import { arriving, stack } from './stack'
+
+/** Draws every open page; covered ones stay alive, hidden. */
+export default defineComponent({
+  name: 'PageStack',
+
+  render() {
+    const top = stack.length - 1
+    return stack.map((page, index) => {
+      const covered = index < top && !(index === top - 1 && arriving.value)
+      const frame = h(PageFrame, { key: page.id, page, covered })
+      setTransitionHooks(frame, motionOf(page))
+      return frame
+    })
+  },
+})
+
+/** These hooks keep what a closed page has drawn in the document until it has moved out. */
+function motionOf(page: Page): TransitionHooks {
+  return {
+    mode: 'default',
+    persisted: false,
+    beforeEnter() {},
+    async enter(frame) {
+      if (page.animation) await move(frame as Element, page.animation, 'normal')
+      if (arriving.value === page) arriving.value = null
+    },
+    async leave(frame, remove) {
+      if (page.animation) await move(frame as Element, page.animation, 'reverse')
+      remove()
+    },
+    clone: () => motionOf(page),
+  }
+}

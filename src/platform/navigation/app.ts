@@ -1,0 +1,72 @@
+import {
+  type App,
+  type Component,
+  type ComponentOptions,
+  type ComponentPublicInstance,
+  createApp,
+  defineComponent,
+} from 'vue'
+import { print } from '../console'
+import * as device from '../device'
+import { isNavigating, redirect, register } from './navigate'
+import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
+import PageFrame from './PageFrame.vue'
+import { hideTop, showTop, stack } from './stack'
+import type { RouteRecord } from './types'
+
+/** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
+export function startApp(root: Component, routes: RouteRecord[]): App {
+  register(routes)
+  const entry = routes.find((route) => route.isEntry)!
+
+  const app = createApp(root)
+  app.config.errorHandler = (error, _vm, info) => print('error', `[${info}]`, error)
+  for (const name of pageHooks) app.config.optionMergeStrategies[name] = joinHooks
+  app.mixin(pageMixin as ComponentOptions)
+  app.mixin({
+    mounted() {
+      if (this === this.$root) launch(this, root as ComponentOptions, entry)
+    },
+  })
+  return app
+}
+
+/** As Vue joins its own hooks; a mixin that is reached twice runs once. */
+function joinHooks(to: unknown, from: unknown): unknown[] {
+  return [...new Set([to ?? [], from ?? []].flat())]
+}
+
+/** Gives every component its page, and the page itself its first hook. */
+const pageMixin = defineComponent({
+  inject: { $page: { from: pageKey as symbol, default: null } },
+
+  created() {
+    if (isPage(this)) (this.$page as Page).vm = this
+  },
+
+  beforeMount() {
+    if (isPage(this)) runHook(this.$page as Page, 'onLoad', this.$page.query)
+  },
+})
+
+function isPage(component: ComponentPublicInstance): boolean {
+  return component.$.parent?.type === PageFrame
+}
+
+/** Runs the app's own hooks and opens the entry page, unless they have opened another. */
+function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: RouteRecord): void {
+  // Not from `$options`: there the hooks of a mixin for all pages would be the app's too.
+  const run = (name: 'onLaunch' | 'onShow' | 'onHide') => root[name]?.call(vm)
+  const url = `/${entry.path}`
+
+  stack.push(createPage(url, entry, () => null, {})) // only seen by these hooks
+  run('onLaunch')
+  if (device.isVisible()) run('onShow')
+  if (!isNavigating()) void redirect(url)
+
+  device.onVisibilityChange((visible) => {
+    if (!visible) hideTop()
+    run(visible ? 'onShow' : 'onHide')
+    if (visible) void showTop()
+  })
+}

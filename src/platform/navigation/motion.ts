@@ -1,0 +1,22 @@
+import type { PageAnimation } from './types'
+
+const MOVES: Record<PageAnimation, Keyframe[]> = {
+  'slide-in-bottom': [{ transform: 'translateY(100%)' }, { transform: 'none' }],
+  'fade-in': [{ opacity: 0 }, { opacity: 1 }],
+}
+
+/** Plays a page's way in, or in reverse its way out. Nothing of it stays on the element. */
+export async function move(
+  frame: Element,
+  animation: PageAnimation,
+  direction: 'normal' | 'reverse',
+): Promise<void> {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+
+  const motion = frame.animate(MOVES[animation], {
+    duration: 240,
+    easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)',
+    direction,
+  })
+  await motion.finished.catch(() => {}) // cancelled when the page goes at once
+}

@@ -1,0 +1,134 @@
+import type { Component } from 'vue'
+import { PlatformError } from '../errors'
+import { parseAddress } from './address'
+import { createPage, type PushOptions } from './page'
+import { place, stack, uncover } from './stack'
+import type { NavigationKind, PageHandle, RouteRecord } from './types'
+
+const LOAD_TIMEOUT_MS = 20_000
+
+interface Interceptor {
+  kinds: NavigationKind[]
+  allow(url: string, kind: NavigationKind): boolean
+  failed?(url: string): void
+}
+
+const routes = new Map<string, RouteRecord>()
+const interceptors: Interceptor[] = []
+
+/** Settles with the last navigation asked for. */
+let queue: Promise<unknown> = Promise.resolve()
+let waiting = 0
+/** The last navigation asked for, when it is a relaunch that has not ended. */
+let relaunching: { url: string; opened: Promise<boolean> } | null = null
+
+/** Makes pages reachable; nothing else opens. */
+export function register(records: RouteRecord[]): void {
+  for (const record of records) if (!record.isLayer) routes.set(record.path, record)
+}
+
+export function findRoute(url: string): RouteRecord | undefined {
+  return routes.get(parseAddress(url).route)
+}
+
+/**
+ * Opens a page above the others. True once it is shown, false when an interceptor has dropped the
+ * navigation; rejects when the page can't be opened.
+ */
+export function push(url: string, options?: PushOptions): Promise<boolean> {
+  return navigate('push', url, options)
+}
+
+/** Opens a page in place of the top one; settles as `push` does. */
+export function redirect(url: string): Promise<boolean> {
+  return navigate('redirect', url)
+}
+
+/** Closes every page and opens one; settles as `push` does. */
+export function relaunch(url: string): Promise<boolean> {
+  return navigate('relaunch', url)
+}
+
+/** Closes the top pages, never the lowest one; rejects when nothing lies below. */
+export function back(steps = 1): Promise<void> {
+  return enqueue(async () => {
+    if (stack.length < 2) throw new PlatformError('back', 'no page below')
+    await uncover(Math.max(1, stack.length - steps))
+  })
+}
+
+/** The open pages, bottom first; the last one is on top. */
+export function pages(): PageHandle[] {
+  return [...stack]
+}
+
+/**
+ * Asks `allow` at each call for a navigation of these kinds; false drops it. `failed` hears of those
+ * that were allowed and then could not be carried out.
+ */
+export function intercept(
+  kinds: NavigationKind[],
+  allow: (url: string, kind: NavigationKind) => boolean,
+  failed?: (url: string) => void,
+): void {
+  interceptors.push({ kinds, allow, failed })
+}
+
+/** Whether a navigation is under way or waiting. */
+export function isNavigating(): boolean {
+  return waiting > 0
+}
+
+async function navigate(kind: NavigationKind, address: string, options: PushOptions = {}): Promise<boolean> {
+  const url = address.startsWith('/') ? address : `/${address}`
+  const concerned = interceptors.filter(({ kinds }) => kinds.includes(kind))
+  if (!concerned.every(({ allow }) => allow(url, kind))) return false
+  // At a start without consent both the app and its first page ask for the consent page.
+  if (kind === 'relaunch' && relaunching?.url === url) return relaunching.opened
+
+  const opened = enqueue(() => open(kind, url, options))
+  if (kind === 'relaunch') relaunching = { url, opened }
+  try {
+    return await opened
+  } catch (error) {
+    concerned.forEach(({ failed }) => failed?.(url))
+    throw error
+  }
+}
+
+/** One navigation at a time, in the order of the calls. */
+function enqueue<T>(task: () => Promise<T>): Promise<T> {
+  relaunching = null
+  waiting += 1
+  const done = queue.then(task).finally(() => {
+    waiting -= 1
+    if (!waiting) relaunching = null
+  })
+  queue = done.catch(() => {}) // the caller hears of it, the next navigation doesn't care
+  return done
+}
+
+async function open(kind: NavigationKind, url: string, options: PushOptions): Promise<boolean> {
+  const record = findRoute(url)
+  if (!record) throw new PlatformError(kind, 'page not found')
+
+  const page = createPage(url, record, await load(kind, record), options)
+  const from = { push: stack.length, redirect: Math.max(0, stack.length - 1), relaunch: 0 }[kind]
+  await place(page, from)
+  return true
+}
+
+/** Gives up in the end: the navigations behind this one are waiting. */
+async function load(kind: NavigationKind, record: RouteRecord): Promise<Component> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(reject, LOAD_TIMEOUT_MS)
+  })
+  try {
+    return (await Promise.race([record.load(), late])).default
+  } catch {
+    throw new PlatformError(kind, 'page not loaded')
+  } finally {
+    clearTimeout(timer)
+  }
+}

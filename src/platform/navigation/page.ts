@@ -1,0 +1,106 @@
+import { type Component, type InjectionKey, markRaw, nextTick } from 'vue'
+import { print } from '../console'
+import { parseAddress } from './address'
+import type { PageAnimation, PageHandle, RouteRecord } from './types'
+
+/** What the opener of a page hears from it. */
+export type OpenerEvents = Record<string, (payload: any) => void>
+
+/** A page on the stack, with what only the stack needs to know. */
+export interface Page extends PageHandle {
+  readonly id: number
+  readonly record: RouteRecord
+  readonly view: Component
+  /** How it comes and how it goes. */
+  animation?: PageAnimation
+  vm: PageHandle['vm']
+  el: HTMLElement
+  isShown: boolean
+  isReady: boolean
+  isClosed: boolean
+}
+
+export interface PushOptions {
+  events?: OpenerEvents
+  animation?: PageAnimation
+}
+
+export const pageHooks = [
+  'onLoad',
+  'onShow',
+  'onReady',
+  'onHide',
+  'onUnload',
+  'onBackPress',
+  'onReachBottom',
+  'onPageScroll',
+  'onShareMessage',
+] as const
+
+/** Under it every component of a page finds the page. */
+export const pageKey: InjectionKey<Page> = Symbol('page')
+
+let pageCount = 0
+
+export function createPage(
+  fullPath: string,
+  record: RouteRecord,
+  view: Component,
+  options: PushOptions,
+): Page {
+  const { events, animation } = options
+  const page = {
+    ...parseAddress(fullPath),
+    id: ++pageCount,
+    fullPath,
+    record,
+    view,
+    animation: record.animation === 'none' ? undefined : (animation ?? record.animation),
+    isShown: false,
+    isReady: false,
+    isClosed: false,
+    opener: events && {
+      emit(name: string, payload?: unknown) {
+        if (!page.isClosed) events[name]?.(payload)
+      },
+    },
+  } as Page // `vm` and `el` come with the first render
+  return markRaw(page)
+}
+
+/** Runs a hook of the page and its mixins; one that throws doesn't stop the others. */
+export function runHook(page: Page, name: (typeof pageHooks)[number], ...args: unknown[]): unknown[] {
+  const hooks = (page.vm?.$options[name] ?? []) as unknown as ((...args: unknown[]) => unknown)[]
+  return hooks.map((hook) => {
+    try {
+      return hook.apply(page.vm, args)
+    } catch (error) {
+      print('error', `[${page.route}] ${name}:`, error)
+    }
+  })
+}
+
+export async function show(page: Page): Promise<void> {
+  if (page.isShown || !page.vm?.$.isMounted) return
+
+  page.isShown = true
+  runHook(page, 'onShow')
+  if (page.isReady) return
+
+  page.isReady = true
+  await nextTick()
+  runHook(page, 'onReady')
+}
+
+export function hide(page: Page): void {
+  if (!page.isShown) return
+
+  page.isShown = false
+  runHook(page, 'onHide')
+}
+
+export function unload(page: Page): void {
+  runHook(page, 'onUnload')
+  page.isShown = false
+  page.isClosed = true
+}

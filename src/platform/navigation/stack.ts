@@ -1,0 +1,65 @@
+import { nextTick, shallowReactive, shallowRef } from 'vue'
+import * as device from '../device'
+import { showAddress } from './history'
+import { hide, type Page, show, unload } from './page'
+
+const BACKGROUND = '#F8F8F8'
+const TITLE = '柏舟集'
+
+/** The open pages, bottom first. `PageStack` draws them. */
+export const stack = shallowReactive<Page[]>([])
+
+/** The page that is moving in: the one below it can still be seen. */
+export const arriving = shallowRef<Page | null>(null)
+
+/** Opens `page` in place of those from `from` on. With none to replace, the top one is only covered. */
+export async function place(page: Page, from: number): Promise<void> {
+  const top = stack.at(-1)
+  if (top && from === stack.length) hide(top)
+  closeFrom(from)
+  if (page.animation) arriving.value = page
+  // It stands on the stack before it is created: its components ask which page they are on.
+  stack.push(page)
+  await bringTopToFront()
+}
+
+/** Closes the pages from `from` on and returns to the one below them. */
+export async function uncover(from: number, moving = true): Promise<void> {
+  closeFrom(from, moving ? stack.at(-1) : undefined)
+  await bringTopToFront()
+}
+
+/** Closes from the top down. Only the page that is `moving` out may be seen a little longer. */
+function closeFrom(from: number, moving?: Page): void {
+  for (const page of stack.slice(from).reverse()) {
+    unload(page)
+    if (page !== moving) page.animation = undefined
+  }
+  stack.splice(from)
+}
+
+async function bringTopToFront(): Promise<void> {
+  dressWindow(stack.at(-1)!)
+  await nextTick()
+  await showTop()
+}
+
+/** The window's own parts follow the page on top; its hooks run later and may change them. */
+function dressWindow({ fullPath, record }: Page): void {
+  const { title, background = BACKGROUND, statusBar = { background, style: 'dark' } } = record
+  document.documentElement.style.setProperty('--page-background', background)
+  device.setStatusBar(statusBar)
+  device.setTitle(title || TITLE)
+  showAddress(fullPath)
+}
+
+/** A page that opens while the app is in the background waits here for the app's return. */
+export async function showTop(): Promise<void> {
+  const top = stack.at(-1)
+  if (top && device.isVisible()) await show(top)
+}
+
+export function hideTop(): void {
+  const top = stack.at(-1)
+  if (top) hide(top)
+}

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { routes } from './routes'
+
+const files = Object.keys(import.meta.glob('./pages/*/*.vue')).map((file) => file.slice(2, -4))
+
+test('the table holds 175 pages and 3 layers, one of them placed on two pages', () => {
+  const paths = (isLayer: boolean) =>
+    new Set(routes.filter((route) => !!route.isLayer === isLayer).map((route) => route.path))
+  expect(routes).toHaveLength(179)
+  expect(paths(false).size).toBe(175)
+  expect(paths(true).size).toBe(3)
+})
+
+test('the app starts on one page alone', () => {
+  expect(routes.filter((route) => route.isEntry).map((route) => route.path)).toEqual(['pages/guide/launch'])
+})
+
+test('every page file stands in the table, so every page can be opened', () => {
+  const paths = routes.map((route) => route.path)
+  expect(files.filter((file) => !paths.includes(file))).toEqual([])
+})
+
+test('every layer laid over a page is in the table', () => {
+  const layers = routes.filter((route) => route.isLayer).map((route) => route.path)
+  expect(routes.flatMap((route) => route.layers ?? []).map((layer) => layer.path)).toEqual(layers)
+})
