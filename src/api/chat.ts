@@ -1,0 +1,316 @@
+import { http, type RequestOptions } from '@/utils/request'
+import { type Id, type Page } from './records'
+
+export interface ChatSession {
+  sessionId: number
+  type: 'user' | 'group'
+  name: string
+  avatar: string
+  /** The partner of a private chat. */
+  userId: number
+  /** The last message in short, and when it came. */
+  msg: string
+  time: string
+  timestamp: number
+  unreadCount: number
+  isMute: number
+  isTop: number
+  topTime: number | string
+  onlineStatus: number
+  memberCount: number
+}
+
+/** 0 text, 1 image, 2 shared content, 3 system line, 4 voice, 5 file, 6 group invitation, 7 contact, 8 video. */
+export type ChatMessageType = 0 | 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8
+
+export interface ChatMessage {
+  /** A text while the message exists on this device alone. */
+  messageId: Id
+  sessionId: number
+  userId: Id
+  nickname: string
+  avatar: string
+  isMe: boolean
+  messageType: ChatMessageType
+  content: string
+  imageUrl: string
+  addtime: number | string
+  isRecall: boolean
+  recallTime?: string
+  quoteId?: Id
+  quoteContent?: string
+  quoteSender?: string
+}
+
+/** The partner of a private chat, with the chat. */
+export interface PrivateChat {
+  sessionId: number
+  userId: number
+  nickname: string
+  avatar: string
+  tag: string
+  tag2: string
+  city: string
+  business1: string
+  onlineStatus: number
+  isSwappedCard: boolean
+}
+
+export interface FoundMessage {
+  messageId: number
+  senderName: string
+  sendTime: string
+  content: string
+  /** When all chats were searched: where it was said. */
+  sessionId?: number
+  sessionType?: ChatSession['type']
+  sessionName?: string
+  peerUserId?: number
+  peerName?: string
+}
+
+export interface FoundGroup {
+  sessionId: number
+  name: string
+  avatar: string
+  memberCount: number
+}
+
+export interface GroupAccess {
+  joined: boolean
+  /** 1: only followers of the owner may join. */
+  needFollow: number
+  isFollowing: boolean
+  creatorId: number
+  /** "group_not_exist" for a closed group. */
+  status?: string
+}
+
+export interface GroupInfo {
+  sessionName: string
+  sessionAvatar: string
+  sessionIntro: string
+  memberCount: number
+  /** Members only. */
+  announcement?: string
+}
+
+export interface GroupSettings {
+  sessionId: number
+  sessionName?: string
+  sessionIntro?: string
+  /** An object key. */
+  sessionAvatar?: string
+  adminChanges?: { userId: Id; role: number }[]
+}
+
+export interface GroupMember {
+  userId: number
+  /** 0 owner, 1 administrator, 2 member. */
+  role: number
+  userName: string
+  userAvatar: string
+}
+
+export interface GroupCandidate {
+  userId: number
+  nickname: string
+  avatar: string
+}
+
+export interface ChatSettings {
+  isMute: number
+  isTop: number
+  isBlock: number
+}
+
+/** A request to exchange business cards. Who the other one is stands under the names of its list. */
+export interface CardExchangeRequest {
+  id: number
+  /** Both: 0 open, 1 exchanged, 2 declined, 3 expired. */
+  typeid: number
+  status: number
+  statusText: string
+  remainDays: number
+  addtime: string
+  matchScore: number
+  avatar: string
+  /** Received: who asks. */
+  userxid?: number
+  userxname?: string
+  /** Sent: who is asked. */
+  useroid?: number
+  useroname?: string
+  /** Exchanged: the partner's card. */
+  userId?: number
+  nickname?: string
+  city?: string
+  title?: string
+  business?: string
+  company?: string
+  email?: string
+}
+
+export interface CardMatch {
+  userId: number
+  nickname: string
+  avatar: string
+  distance?: number
+  matchScore: number
+  city?: string
+  title?: string
+  business1?: string
+  business2?: string
+  company?: string
+  lookFor?: string
+  effectiveLevel?: string
+  levelName?: string
+  levelDesc?: string
+}
+
+interface MessageExtras {
+  quoteId?: Id
+  /** The sender's own id of the message: one that arrives twice is kept once. */
+  clientMsgId?: string
+}
+
+/** "/open/chat": conversations, messages, groups and business cards. */
+export const chatApi = {
+  getSessions: () => http.get<{ list: ChatSession[]; total: number }>('/open/chat/sessions'),
+
+  getUnreadCount: () => http.get<{ count: number }>('/open/chat/unread'),
+
+  deleteSession: (sessionId: Id) => http.post<null>('/open/chat/session/delete', { sessionId }),
+
+  clearMessages: (sessionId: Id) => http.post<null>('/open/chat/session/clear', { sessionId }),
+
+  getOrCreatePrivateChat: (targetUserId: Id, options?: RequestOptions) =>
+    http.post<{ sessionId: number }>('/open/chat/private', { targetUserId }, options),
+
+  /** `{ create: 'false' }` only looks the chat up. */
+  getChatByUserId: (userId: Id, query: { create?: 'false' } = {}, options?: RequestOptions) =>
+    http.get<PrivateChat>('/open/chat/chat', { userId, ...query }, options),
+
+  getFriends: () => http.get<Page<GroupCandidate>>('/open/chat/friends'),
+
+  /** Newest first; with `lastMessageId`, those before it. Marks the chat as read. */
+  getMessages: (sessionId: Id, lastMessageId?: Id | null, pageSize?: number) =>
+    http.get<ChatMessage[]>('/open/chat/messages', {
+      sessionId,
+      pageSize: pageSize || 20,
+      lastMessageId: lastMessageId || undefined,
+    }),
+
+  sendMessage: (
+    sessionId: Id,
+    content?: string,
+    messageType?: ChatMessageType,
+    imageUrl?: string,
+    { quoteId, clientMsgId }: MessageExtras = {},
+  ) =>
+    http.post<{ messageId: number; addtime: number; imageUrl: string }>('/open/chat/send', {
+      sessionId,
+      messageType: messageType || 0,
+      content: content || undefined,
+      imageUrl: imageUrl || undefined,
+      quoteId: quoteId || undefined,
+      clientMsgId: clientMsgId || undefined,
+    }),
+
+  deleteMessage: (messageId: Id) => http.post<null>('/open/chat/delete', { messageId }),
+
+  recallMessage: (messageId: Id) => http.post<{ recallTime: string }>('/open/chat/recall', { messageId }),
+
+  searchMessages: (sessionId: Id, keyword: string) =>
+    http.get<FoundMessage[]>('/open/chat/messages/search', { sessionId, keyword }),
+
+  searchAllMessages: (keyword: string, page?: number, pageSize?: number) =>
+    http.get<Page<FoundMessage>>('/open/chat/messages/searchAll', {
+      keyword,
+      page: page || 1,
+      pageSize: pageSize || 20,
+    }),
+
+  searchGroups: (keyword: string, page?: number, pageSize?: number) =>
+    http.get<Page<FoundGroup>>(
+      '/open/chat/group/search',
+      { keyword, page: page || 1, pageSize: pageSize || 20 },
+      { silent: true },
+    ),
+
+  /** `memberIds` are joined by ",". `needFollow` 1: only followers of the owner may join. */
+  createGroup: (
+    name: string,
+    intro?: string,
+    memberIds?: string,
+    isPublic?: number | null,
+    needFollow?: number,
+  ) =>
+    http.post<{ sessionId: number }>('/open/chat/group', {
+      name,
+      intro: intro || '',
+      memberIds: memberIds || '',
+      isPublic: isPublic ?? 1,
+      needFollow: needFollow || 0,
+    }),
+
+  joinGroup: (groupId: Id, options?: RequestOptions) =>
+    http.post<null>('/open/chat/join', { groupId }, options),
+
+  quitGroup: (groupId: Id) => http.post<null>('/open/chat/quit', { groupId }),
+
+  dissolveGroup: (groupId: Id) => http.post<null>('/open/chat/dissolve', { groupId }),
+
+  checkJoinGroup: (groupId: Id, options?: RequestOptions) =>
+    http.get<GroupAccess>('/open/chat/checkJoin', { groupId }, options),
+
+  getGroupManage: (groupId: Id) => http.get<GroupInfo>('/open/chat/group/manage', { groupId }),
+
+  saveGroupManage: (settings: GroupSettings) => http.postJson<null>('/open/chat/group/manage', settings),
+
+  updateAnnouncement: (groupId: Id, announcement: string) =>
+    http.post<null>('/open/chat/group/announcement', { groupId, announcement }),
+
+  getGroupMembers: (groupId: Id) => http.get<GroupMember[]>('/open/chat/group/members', { groupId }),
+
+  /** `userIds` are joined by ",". Each gets an invitation. */
+  addGroupMembers: (groupId: Id, userIds: string) =>
+    http.post<null>('/open/chat/group/addMember', { groupId, userIds }),
+
+  removeGroupMember: (groupId: Id, targetUserId: Id) =>
+    http.post<null>('/open/chat/group/removeMember', { groupId, targetUserId }),
+
+  getAddableMembers: (groupId: Id) =>
+    http.get<GroupCandidate[]>('/open/chat/group/addableMembers', { groupId }),
+
+  getRemovableMembers: (groupId: Id) =>
+    http.get<GroupCandidate[]>('/open/chat/group/removableMembers', { groupId }),
+
+  /** Changes only the settings that are given. */
+  updateMemberSettings: (sessionId: Id, isMute?: number, isTop?: number, isBlock?: number) =>
+    http.post<null>('/open/chat/member/settings', { sessionId, isMute, isTop, isBlock }),
+
+  getMemberSettings: (sessionId: Id) => http.get<ChatSettings>('/open/chat/member/settings', { sessionId }),
+
+  getNewCards: () => http.get<CardExchangeRequest[]>('/open/chat/cards/new'),
+
+  sendCard: (targetUserId: Id) => http.post<{ sessionId?: number }>('/open/chat/card/send', { targetUserId }),
+
+  getReceivedCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/received'),
+
+  getSentCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/sent'),
+
+  getExchangeCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/exchange'),
+
+  /** `decision`: 1 accepts, 2 declines. The reply may carry a text for the user. */
+  handleCard: (cardId: Id, decision: 1 | 2) =>
+    http.post<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
+
+  deleteCard: (cardId: Id) => http.postJson<null>('/open/chat/card/delete', { cardId }),
+
+  getCardStatus: (userId: Id, options?: RequestOptions) =>
+    http.get<{ status: number; remainDays: number }>('/open/chat/card/status', { userId }, options),
+
+  getMatchUsers: (count?: number) =>
+    http.get<CardMatch[]>('/open/mine/card/match/list', { count: count || 6 }),
+}

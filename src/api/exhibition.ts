@@ -1,0 +1,96 @@
+import { http, type RequestOptions } from '@/utils/request'
+import {
+  type Exhibition,
+  type Id,
+  type Review,
+  type ReviewPage,
+  type ReviewQuery,
+  type Visibility,
+} from './records'
+
+export interface ExhibitionDetail extends Visibility {
+  lordid: number
+  title: string
+  title2: string
+  /** HTML. */
+  content: string
+  imgs: string
+  statusid: number
+  addcode: number
+  author: { userid: number; nickname: string; avatar: string }
+  /** Numbers of likes, collects and views. */
+  laud: number
+  keepnum: number
+  lick: number
+  /** How many want to go. */
+  goend: number
+  isLike: boolean
+  isCollect: boolean
+  isGoend: boolean
+  isFollow: boolean
+  authorFollowsMe: boolean
+  whocanzhuan: number
+  locationName: string
+  locationAdd: string
+  locationLat: number | null
+  locationLng: number | null
+  reviews: Review[]
+  reviewCount: number
+  avgScore: number
+  show: ExhibitionFacts
+}
+
+/** What the organiser says about the exhibition. */
+export interface ExhibitionFacts {
+  showtime: string
+  city: string
+  area1: string
+  area2: string
+  period: string
+  listener: string
+  showarea: string
+  partner: string
+  showname: string
+  goodprice: string
+  badprice: string
+  zhubancompany: string
+  zuzhancompany: string
+  addr: string
+  feemenpiao: string
+}
+
+export interface Visitor {
+  comname: string
+  lxrname: string
+  lxrphone: string
+  email: string
+  cardtype: string
+  cardno: string
+}
+
+export interface BoothBooking extends Visitor {
+  lordid: Id
+  zhantype: string
+  zhanmianji: string
+}
+
+/** "/open/exhibition" */
+export const exhibitionApi = {
+  getDetail: (id: Id, isPreview?: boolean, options?: RequestOptions) =>
+    http.get<ExhibitionDetail>('/open/exhibition/detail', { id, preview: isPreview ? 1 : 0 }, options),
+
+  getRecommend: (excludeId: Id) => http.get<Exhibition[]>('/open/exhibition/recommend', { excludeId }),
+
+  getReviews: (id: Id, { page, pageSize, filter }: ReviewQuery = {}) =>
+    http.get<ReviewPage>('/open/exhibition/reviews', {
+      id,
+      page: page || 1,
+      pageSize: pageSize || 10,
+      filter: filter || 'all',
+    }),
+
+  bookTicket: (lordid: Id, visitors: Visitor[]) =>
+    http.post<null>('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify(visitors) }),
+
+  bookBooth: (booking: BoothBooking) => http.post<null>('/open/exhibition/book/booth', booking),
+}

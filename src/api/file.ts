@@ -1,0 +1,21 @@
+import { http } from '@/utils/request'
+
+export interface UploadedFile {
+  /** The object key, which records keep. */
+  url: string
+  src?: string
+  /** An address that shows the file. */
+  signedUrl: string
+}
+
+function upload(type: string) {
+  return (path: string) => http.upload<UploadedFile>('/open/file/upload', path, 'file', { type })
+}
+
+/** Uploads of one local file through the backend. */
+export const fileApi = {
+  uploadImage: upload('image'),
+  uploadAudio: upload('audio'),
+  uploadVideo: upload('video'),
+  uploadFile: upload('file'),
+}

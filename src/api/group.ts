@@ -1,0 +1,37 @@
+import { http } from '@/utils/request'
+import {
+  type CreatedOrder,
+  type OwnProduct,
+  type ProductOrder,
+  type SavedProduct,
+  type Sku,
+} from './products'
+import { type Id, type ReviewPage, type ReviewQuery } from './records'
+
+/** "/open/group": group tours. */
+export const groupApi = {
+  save: (product: object) => http.post<SavedProduct>('/open/group/save', product),
+
+  getDetail: (id: Id) => http.get<OwnProduct>('/open/group/detail', { id }),
+
+  delete: (id: Id) => http.post<null>('/open/group/delete', { id }),
+
+  offline: (id: Id) => http.post<null>('/open/group/offline', { id }),
+
+  getPublicDetail: (id: Id) =>
+    http.get<{ content: string; addnum: number }>('/open/group/publicDetail', { id }),
+
+  getSkus: (id: Id) => http.get<Sku[]>('/open/group/skus', { id }),
+
+  getReviews: (id: Id, { page, pageSize, filter }: ReviewQuery = {}) =>
+    http.get<ReviewPage>('/open/durad/pro/reviews', {
+      id,
+      page: page || 1,
+      pageSize: pageSize || 20,
+      filter: filter || 'all',
+    }),
+
+  createOrder: (order: object) => http.post<CreatedOrder>('/open/group/order', order),
+
+  getOrderDetail: (orderId: Id) => http.get<ProductOrder>('/open/group/order/detail', { orderId }),
+}

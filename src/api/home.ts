@@ -1,0 +1,36 @@
+import { http, type RequestOptions } from '@/utils/request'
+import { type Comment, type Id, type PostDetail } from './records'
+
+export interface CommentPage {
+  pinglunlist: Comment[]
+  pingluncount: number
+  childcount: number
+}
+
+/** A post and what one does with it. The marks are set, never taken back: see `listInteractionMixin`. */
+export const homeApi = {
+  getDetail: (lordid: Id, isPreview?: boolean, options?: RequestOptions) =>
+    http.get<PostDetail>('/open/home/detail', { lordid, preview: isPreview ? 1 : 0 }, options),
+
+  getComments: (lordid: Id, page: number, pageSize: number) =>
+    http.get<CommentPage>('/open/interaction/review/list', { lordid, p: page, pageSize }),
+
+  sendComment: (lordid: Id, content: string, parentid: Id, location: string) =>
+    http.post<{ id: number }>('/open/interaction/review/add', { lordid, content, parentid, location }),
+
+  like: (lordid: Id) => http.post<null>('/open/interaction/like', { lordid, state: 1 }, { dedupe: true }),
+
+  collect: (lordid: Id, typeid?: number) =>
+    http.post<null>(
+      '/open/interaction/collect',
+      { lordid, state: 1, typeid: typeid || undefined },
+      { dedupe: true },
+    ),
+
+  likeComment: (reviewid: Id) =>
+    http.post<null>('/open/interaction/review/like', { reviewid }, { dedupe: true }),
+
+  follow: (usero: Id) => http.post<null>('/open/interaction/follow/add', { usero }, { dedupe: true }),
+
+  unfollow: (usero: Id) => http.post<null>('/open/interaction/follow/cancel', { usero }, { dedupe: true }),
+}

@@ -1,0 +1,30 @@
+import { authApi } from './auth'
+import { cardRainApi } from './cardRain'
+import { chatApi } from './chat'
+import { creatorApi } from './creator'
+import { exhibitionApi } from './exhibition'
+import { fileApi } from './file'
+import { groupApi } from './group'
+import { homeApi } from './home'
+import { messageApi } from './message'
+import { qiyehaoApi } from './qiyehao'
+import { searchApi } from './search'
+import { userApi } from './user'
+import { visaApi } from './visa'
+
+/** Every endpoint family in one place. Pages import the single objects, so that each loads only its own. */
+export const api = {
+  auth: authApi,
+  chat: chatApi,
+  cardRain: cardRainApi,
+  message: messageApi,
+  user: userApi,
+  file: fileApi,
+  creator: creatorApi,
+  search: searchApi,
+  qiyehao: qiyehaoApi,
+  exhibition: exhibitionApi,
+  group: groupApi,
+  visa: visaApi,
+  home: homeApi,
+}

@@ -1,0 +1,82 @@
+import { http } from '@/utils/request'
+import { signListImages } from '@/utils/signedUrl'
+import { type Id } from './records'
+
+/** 0 new follower, 1 comment, 2 collect, 3 like, 7 mention, 8 system, 11 activity. */
+export type NoticeType = 0 | 1 | 2 | 3 | 7 | 8 | 11
+
+export interface Notice {
+  messageid: number
+  type: NoticeType
+  content: string
+  addtime: string
+  /** The page to open, with its query. */
+  link: string
+  img: string
+  /** Who caused it. */
+  userx: number
+  userxname: string
+  userimgs: string
+  userid: number
+  nickname: string
+  imgurl: string
+  /** The comment it is about. */
+  reviewid?: number
+  reviewinfo?: string
+}
+
+export interface UnreadNotices {
+  follow: number
+  like: number
+  collect: number
+  comment: number
+  at: number
+  system: number
+  activity: number
+  total: number
+}
+
+async function listNotices(family: string, query: object) {
+  return signListImages(await http.get<Notice[]>(`/open/message/${family}`, query))
+}
+
+/** "/open/message": the notice centre. */
+export const messageApi = {
+  getFollowMessages: (page: number, pageSize: number) => listNotices('follow', { page, pageSize }),
+
+  getLikeMessages: (page: number, pageSize: number) => listNotices('like', { page, pageSize }),
+
+  /** Likes and collects together. */
+  getZanMessages: (page: number, pageSize: number) => listNotices('zan', { page, pageSize }),
+
+  getCommentMessages: (page: number, pageSize: number) => listNotices('comment', { page, pageSize }),
+
+  getCollectMessages: (page: number, pageSize: number) => listNotices('collect', { page, pageSize }),
+
+  getSystemMessages: (page: number, pageSize: number) => listNotices('system', { page, pageSize }),
+
+  getActivityMessages: (page: number, pageSize: number) => listNotices('activity', { page, pageSize }),
+
+  /** `types` are joined by ",". */
+  getAllMessages: (page: number, pageSize: number, type?: NoticeType, types?: string) =>
+    listNotices('list', { page, pageSize, type, types: types || undefined }),
+
+  getUnreadCount: () => http.get<UnreadNotices>('/open/message/unread'),
+
+  getStats: () => http.get<UnreadNotices>('/open/message/stats'),
+
+  markAsRead: (messageId: Id) => http.post<null>('/open/message/read', { messageId }),
+
+  markAllAsRead: () => http.post<null>('/open/message/readAll'),
+
+  markAsReadByType: (type: NoticeType) => http.post<null>('/open/message/readByType', { type }),
+
+  markAsReadBatch: (ids: Id[]) => http.postJson<null>('/open/message/read/batch', ids),
+
+  deleteMessage: (messageId: Id) => http.post<null>('/open/message/delete', { messageId }),
+
+  deleteMessages: (ids: Id[]) => http.postJson<null>('/open/message/delete/batch', ids),
+
+  /** `types` are joined by ",". */
+  deleteMessagesByType: (types: string) => http.post<null>('/open/message/deleteByType', { types }),
+}

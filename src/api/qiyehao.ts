@@ -1,0 +1,145 @@
+import { http } from '@/utils/request'
+import { type Activity, type Id, type Page } from './records'
+
+/** A service product or an exhibition. */
+export type ListingType = 'shangpin' | 'zhan'
+
+export interface EnterpriseDashboard {
+  shop: { shopName: string; avatar: string }
+  stats: {
+    visitors: number
+    payAmount: number
+    payOrders: number
+    totalProducts: number
+    onlineProducts: number
+  }
+}
+
+export interface Listing {
+  id: number
+  lordid: number
+  name: string
+  imgs: string
+  addTime: string
+  /** Views. */
+  lick: number
+  typeId: number
+  statusId: number
+  statusName: string
+  statusRemark: string
+  fee: number
+}
+
+export interface SoldOrder {
+  id: number
+  orderId: number
+  orderNo: string
+  productName: string
+  imgs: string
+  chuxingTime: string
+  /** Who booked. */
+  yudingName: string
+  yudingPhone: string
+  renNum: number
+  orderFee: number
+  statusId: number
+  statusName: string
+}
+
+/** A booth or ticket that somebody booked at one of the enterprise's exhibitions. */
+export interface BookOrder {
+  id: number
+  lordId: number
+  lordName: string
+  lordImg: string
+  userId: number
+  nickname: string
+  comname: string
+  zhantype: string
+  zhanmianji: string
+}
+
+export interface ActivityOrder {
+  id: number
+  productId: number
+  productName: string
+  coverImage: string
+  startTime: string
+  orderNo: string
+  fee: number
+  status: number
+  statusName: string
+  buyerId: number
+  buyerName: string
+}
+
+/** "/open/qiyehao": an enterprise's listings and what was sold. */
+export const qiyehaoApi = {
+  getDashboard: () => http.get<EnterpriseDashboard>('/open/qiyehao/dashboard'),
+
+  getProducts: (status?: string, type?: string, page?: number, pageSize?: number, query: object = {}) =>
+    http.get<Page<Listing>>('/open/qiyehao/products', {
+      status: status || 'published',
+      type: type || 'all',
+      page: page || 1,
+      pageSize: pageSize || 10,
+      ...query,
+    }),
+
+  onlineProduct: (productId: Id, type?: ListingType) =>
+    http.post<null>('/open/qiyehao/products/online', { productId, type: type || 'shangpin' }),
+
+  /** Sends it to the review. */
+  submitProduct: (productId: Id) => http.post<null>('/open/qiyehao/products/submit', { productId }),
+
+  /** Takes it back from the review. */
+  withdrawProduct: (productId: Id) => http.post<null>('/open/qiyehao/products/withdraw', { productId }),
+
+  offlineProduct: (productId: Id, type?: ListingType) =>
+    http.post<null>('/open/qiyehao/products/offline', { productId, type: type || 'shangpin' }),
+
+  deleteProduct: (productId: Id, type?: ListingType) =>
+    http.post<null>('/open/qiyehao/products/delete', { productId, type: type || 'shangpin' }),
+
+  getSoldOrders: (status?: string, page?: number, pageSize?: number, typeId?: number) =>
+    http.get<Page<SoldOrder>>('/open/qiyehao/orders/sold', {
+      status: status || 'all',
+      page: page || 1,
+      pageSize: pageSize || 10,
+      typeId: typeId || 0,
+    }),
+
+  deleteOrder: (orderId: Id) => http.post<null>('/open/qiyehao/orders/sold/delete', { orderId }),
+
+  getAftersaleOrders: (status?: string, page?: number, pageSize?: number) =>
+    http.get<Page<SoldOrder>>('/open/qiyehao/orders/aftersale', {
+      status: status || 'all',
+      page: page || 1,
+      pageSize: pageSize || 10,
+    }),
+
+  confirmRefund: (orderId: Id) => http.post<null>('/open/qiyehao/orders/aftersale/confirm', { orderId }),
+
+  rejectRefund: (orderId: Id) => http.post<null>('/open/qiyehao/orders/aftersale/reject', { orderId }),
+
+  deleteAftersaleOrder: (orderId: Id) =>
+    http.post<null>('/open/qiyehao/orders/aftersale/delete', { orderId }),
+
+  getPublisherBookOrders: (typeId?: number, page?: number, pageSize?: number) =>
+    http.get<Page<BookOrder>>('/open/qiyehao/orders/book', {
+      typeId: typeId || 0,
+      page: page || 1,
+      pageSize: pageSize || 10,
+    }),
+
+  getActivityOrders: (category?: string, keyword?: string, page?: number, pageSize?: number) =>
+    http.get<Page<ActivityOrder>>('/open/api/activity/publisher-orders', {
+      category: category || 'all',
+      keyword: keyword || '',
+      page: page || 1,
+      pageSize: pageSize || 10,
+    }),
+
+  getMyActivities: (keyword?: string) =>
+    http.get<Page<Activity>>('/open/api/activity/my-activities', { keyword: keyword || '' }),
+}

@@ -1,0 +1,36 @@
+import { http } from '@/utils/request'
+import {
+  type Activity,
+  type Exhibition,
+  type Page,
+  type Post,
+  type Product,
+  type Topic,
+  type User,
+} from './records'
+
+export type SearchResult = Post | Exhibition | Product | Activity
+
+/** "/open/api/search" */
+export const searchApi = {
+  /** `type`: 0 all, 1 exhibitions, 2 tours, 3 visas, 4 activities, 5 videos, 6 picture posts, 7 questions. */
+  search: (keyword: string, type: number, page: number) =>
+    http.get<Page<SearchResult>>('/open/api/search', { keyword, type, page }),
+
+  searchPosts: (keyword: string, page: number) =>
+    http.get<Page<Post>>('/open/api/search/posts', { keyword, page }),
+
+  searchUsers: (keyword: string, page: number) =>
+    http.get<Page<User>>('/open/api/search/users', { keyword, page }),
+
+  searchExhibitions: (keyword: string, page: number) =>
+    http.get<Page<Exhibition>>('/open/api/search/exhibitions', { keyword, page }),
+
+  getHotKeywords: (limit: number) => http.get<string[]>('/open/api/search/hot', { limit }),
+
+  getHistory: (limit: number) => http.get<string[]>('/open/api/search/history', { limit }),
+
+  clearHistory: () => http.delete<null>('/open/api/search/history'),
+
+  getHotTopics: (limit: number) => http.get<Topic[]>('/open/api/search/topics', { limit }),
+}

@@ -1,0 +1,70 @@
+import { http } from '@/utils/request'
+import { type Id, type Page, type User } from './records'
+
+/** Somebody's homepage. What its owner hides is missing. */
+export interface PublicUser {
+  userId: number
+  nickname: string
+  username: string
+  avatar: string
+  cover: string
+  bio: string
+  signature: string
+  sex: number
+  tag: string
+  tags: string[]
+  province?: string
+  city?: string
+  title?: string
+  company?: string
+  business1?: string
+  phone?: string
+  email?: string
+  cityIsPublic: number
+  titleIsPublic: number
+  business1IsPublic: number
+  /** 1: exhibitions visited are hidden. */
+  pianhaokaiguan: number
+  followCount: number
+  fanCount: number
+  /** Verified as a person, an enterprise, in a role: 0 no, 1 in review, 2 yes, 3 rejected. */
+  renzhengGr: number
+  renzhengQy: number
+  renzhengJs: number
+  identities: string[]
+  cardVisibleCustom: string[]
+  isFollowing: boolean
+  contactSetting: string
+  exchanged: boolean
+  matched: boolean
+}
+
+/** "/open/user": users and who follows whom. */
+export const userApi = {
+  search: (keyword: string) => http.get<Page<User>>('/open/api/search/users', { keyword }),
+
+  /** Follows with `follow` 1, else unfollows. */
+  follow: (targetUserId: Id, follow: number) =>
+    http.post<null>(follow === 1 ? '/open/user/follow' : '/open/user/unfollow', { targetUserId }),
+
+  followUser: (targetUserId: Id) => http.post<null>('/open/user/follow', { targetUserId }),
+
+  unfollowUser: (targetUserId: Id) => http.post<null>('/open/user/unfollow', { targetUserId }),
+
+  getUserInfo: (userId: Id) => http.get<PublicUser>('/open/user/info', { userId }),
+
+  getFriends: (userId: Id, page: number, pageSize: number) =>
+    http.get<Page<User>>('/open/user/friends', { userId, page, pageSize }),
+
+  getFollowing: (userId: Id, page: number, pageSize: number) =>
+    http.get<Page<User>>('/open/user/following', { userId, page, pageSize }),
+
+  getFans: (userId: Id, page: number, pageSize: number) =>
+    http.get<Page<User>>('/open/user/fans', { userId, page, pageSize }),
+
+  getPendingFriends: (userId: Id, page: number, pageSize: number) =>
+    http.get<Page<User>>('/open/user/pending', { userId, page, pageSize }),
+
+  getRecommendUsers: (count: number) =>
+    http.get<Page<User>>('/open/user/recommend', { count }, { silent: true }),
+}

@@ -1,0 +1,34 @@
+import { http } from '@/utils/request'
+import {
+  type CreatedOrder,
+  type OwnProduct,
+  type ProductOrder,
+  type SavedProduct,
+  type Sku,
+} from './products'
+import { type Id, type ReviewPage, type ReviewQuery } from './records'
+
+/** "/open/visa": visa services. */
+export const visaApi = {
+  save: (product: object) => http.post<SavedProduct>('/open/visa/save', product),
+
+  getDetail: (id: Id) => http.get<OwnProduct>('/open/visa/detail', { id }),
+
+  delete: (id: Id) => http.post<null>('/open/visa/delete', { id }),
+
+  getPublicDetail: (id: Id) => http.get<{ content: string }>('/open/visa/publicDetail', { id }),
+
+  getSkus: (id: Id) => http.get<Sku[]>('/open/visa/skus', { id }),
+
+  createOrder: (order: object) => http.post<CreatedOrder>('/open/visa/order', order),
+
+  getOrderDetail: (orderId: Id) => http.get<ProductOrder>('/open/visa/order/detail', { orderId }),
+
+  getReviews: (id: Id, { page, pageSize, filter }: ReviewQuery = {}) =>
+    http.get<ReviewPage>('/open/visa/reviews', {
+      id,
+      page: page || 1,
+      pageSize: pageSize || 10,
+      filter: filter || 'all',
+    }),
+}
