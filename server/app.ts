@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import formBodies from '@fastify/formbody'
 import multipart from '@fastify/multipart'
@@ -10,12 +10,16 @@ import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
 import { Refusal, WholeReply } from './http/reply'
 import { routes } from './routes'
+import { liveRoute } from './routes/live'
+import { storageRoutes } from './routes/storage'
+import { serveWebsite } from './routes/website'
 import { LiveConnections } from './services/live'
 import { randomToken } from './services/secrets'
 import { settings } from './settings'
 
 export interface Options {
   dataDir: string
+  appDir?: string
   now?: Context['now']
   sendCode?: Context['sendCode']
   autoReview?: boolean
@@ -29,7 +33,9 @@ export interface Running {
 /** The whole server on one data folder, ready to listen. */
 export async function buildApp(options: Options): Promise<Running> {
   const filesDir = join(options.dataDir, 'files')
+  const tempDir = join(options.dataDir, 'unfinished')
   mkdirSync(filesDir, { recursive: true })
+  rmSync(tempDir, { recursive: true, force: true })
 
   const db = new Database(join(options.dataDir, 'baizhou.sqlite'))
   const live = new LiveConnections()
@@ -39,6 +45,7 @@ export async function buildApp(options: Options): Promise<Running> {
     sendCode: options.sendCode ?? ((target, code) => console.log(`  验证码 ${code} → ${target}`)),
     notify: (userId, frame) => live.send(userId, frame),
     filesDir,
+    tempDir,
     secret: ownSecret(db),
     autoReview: options.autoReview ?? settings.autoReview,
   }
@@ -54,6 +61,9 @@ export async function buildApp(options: Options): Promise<Running> {
     wrapReplies(scope)
     for (const add of routes) add(scope, context)
   })
+  storageRoutes(app, context)
+  await app.register(async (scope) => liveRoute(scope, context, live))
+  serveWebsite(app, options.appDir ?? settings.appDir)
 
   app.addHook('onClose', async () => db.close())
   return { app, context }

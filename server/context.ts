@@ -13,6 +13,8 @@ export interface Context {
   notify: (userId: number, frame: Frame) => void
   /** Folder of the uploaded files. */
   filesDir: string
+  /** Folder of what is still being written. */
+  tempDir: string
   /** Key of the signatures that this server gives out. */
   secret: string
   autoReview: boolean

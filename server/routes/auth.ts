@@ -42,8 +42,8 @@ export const authRoutes: Routes = (app, context) => {
     db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), requireUser(request))
   })
 
-  app.post('/open/auth/deleteAccount', (request) => {
-    deleteAccount(context, requireUser(request), fields(request).keepContent !== false)
+  app.post('/open/auth/deleteAccount', async (request) => {
+    await deleteAccount(context, requireUser(request), fields(request).keepContent !== false)
   })
 
   app.get('/open/auth/checkUsername', (request) => {

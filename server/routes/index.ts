@@ -1,6 +1,7 @@
 import type { Routes } from '../context'
 import { appRoutes } from './app'
 import { authRoutes } from './auth'
+import { fileRoutes } from './file'
 import { mineRoutes } from './mine'
 
-export const routes: Routes[] = [appRoutes, authRoutes, mineRoutes]
+export const routes: Routes[] = [appRoutes, authRoutes, fileRoutes, mineRoutes]

@@ -5,7 +5,7 @@ import { DELETED_NAME, findUser } from './users'
 import { removeFile } from './files'
 
 /** Ends an account. Its public content stays under a neutral name, or goes with it. */
-export function deleteAccount(context: Context, userId: number, keepContent: boolean): void {
+export async function deleteAccount(context: Context, userId: number, keepContent: boolean): Promise<void> {
   const { db, now } = context
   const user = findUser(db, userId)!
   const documents = db.all<{ key: string }>('SELECT key FROM files WHERE user_id = ? AND private = 1', userId)
@@ -45,5 +45,7 @@ export function deleteAccount(context: Context, userId: number, keepContent: boo
       userId,
     )
   })
-  for (const key of [...documents.map((file) => file.key), ...pictures]) removeFile(context, key)
+  await Promise.all(
+    [...documents.map((file) => file.key), ...pictures].map((key) => removeFile(context, key)),
+  )
 }

@@ -1,4 +1,8 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Context } from '../../context'
+import { extensionOf, mimeOf } from '../../services/fileTypes'
+import { sha256 } from '../../services/secrets'
 
 /** The columns that seed and tests set; every other one has a default. */
 type Row = Record<string, unknown>
@@ -53,4 +57,28 @@ export function addMark(
   at = now(),
 ): number {
   return db.insert('marks', { user_id: userId, kind, target_id: targetId, at })
+}
+
+/** Stores a file under a key made from its name, so that a new seed meets the same addresses. */
+export function addFile(
+  { db, now, filesDir }: Context,
+  userId: number,
+  name: string,
+  bytes: Buffer,
+  row: Row = {},
+): string {
+  const extension = extensionOf(name, 'image')
+  const key = `${sha256(name).slice(0, 32)}.${extension}`
+  writeFileSync(join(filesDir, key), bytes)
+  db.insert('files', {
+    key,
+    user_id: userId,
+    kind: mimeOf(key).split('/')[0].replace('application', 'file'),
+    name,
+    size: bytes.length,
+    mime: mimeOf(key),
+    created_at: now(),
+    ...row,
+  })
+  return key
 }

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { addContent } from '../db/seed/insert'
+import { hashPassword } from '../services/secrets'
+import { client, startServer } from '../testing'
+
+const PHONE = '13800000001'
+const MINUTE = 60_000
+
+test('a new number signs up by code, and its token opens the own record until the logout', async () => {
+  const { app, guest, codes } = await startServer()
+  await guest.post('/open/auth/sendCode', { phone: PHONE })
+  const login = await guest.post('/open/auth/loginByCode', { phone: PHONE, code: codes[0].code })
+  expect(login).toMatchObject({
+    code: 0,
+    data: { phone: PHONE, hasPassword: false, token: expect.any(String) },
+  })
+
+  const me = client(app, login.data.token)
+  expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0, data: { userId: login.data.userId } })
+  await me.post('/open/auth/logout')
+  expect(await me.get('/open/mine/userinfo')).toMatchObject({ status: 200, code: 401 })
+  expect(await guest.get('/open/mine/userinfo')).toMatchObject({ status: 401 })
+})
+
+test('a code works once, for five minutes and five tries', async () => {
+  const { guest, codes, clock } = await startServer()
+  const send = () => guest.post('/open/auth/sendCode', { phone: PHONE })
+  const enter = (code: string) => guest.post('/open/auth/loginByCode', { phone: PHONE, code })
+  const wrong = () => (codes.at(-1)!.code === '000000' ? '111111' : '000000')
+
+  await send()
+  expect(await enter(codes[0].code)).toMatchObject({ code: 0 })
+  expect(await enter(codes[0].code)).toMatchObject({ code: 400 })
+
+  clock.now += MINUTE
+  await send()
+  clock.now += 5 * MINUTE
+  expect(await enter(codes[1].code)).toMatchObject({ code: 400 })
+
+  await send()
+  for (let i = 0; i < 5; i++) await enter(wrong())
+  expect(await enter(codes[2].code)).toMatchObject({ code: 400 })
+})
+
+test('a number gets one code a minute and five an hour, an address twenty', async () => {
+  const { guest, codes, clock } = await startServer()
+  const send = (phone: string) => guest.post('/open/auth/sendCode', { phone })
+
+  await send(PHONE)
+  expect(await send(PHONE)).toMatchObject({ code: 429 })
+  for (let i = 0; i < 4; i++) {
+    clock.now += MINUTE
+    await send(PHONE)
+  }
+  clock.now += MINUTE
+  expect(await send(PHONE)).toMatchObject({ code: 429 })
+
+  for (let i = 0; i < 20; i++) await send(`139000000${10 + i}`)
+  expect(codes).toHaveLength(20)
+})
+
+test('ten wrong passwords close the login for a quarter of an hour, also when they come at once', async () => {
+  const { guest, user, clock } = await startServer()
+  user({ phone: PHONE, password: await hashPassword('harbour-7') })
+  const login = (password: string) => guest.post('/open/auth/login', { phone: PHONE, password })
+
+  const answers = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))
+  expect(answers.map((answer) => answer.code).sort()).toEqual([...Array(10).fill(400), 429, 429])
+  expect(await login('harbour-7')).toMatchObject({ code: 429 })
+  clock.now += 15 * MINUTE
+  expect(await login('harbour-7')).toMatchObject({ code: 0, data: { hasPassword: true } })
+})
+
+test('a deleted account frees its number and leaves public posts under a neutral name', async () => {
+  const { context, user, guest } = await startServer()
+  const anna = user({ phone: PHONE, nickname: 'Anna' })
+  const post = addContent(context, { kind: 31, user_id: anna.id })
+  const draft = addContent(context, { kind: 31, user_id: anna.id, status: 0 })
+
+  expect(await anna.postJson('/open/auth/deleteAccount', { keepContent: true })).toMatchObject({ code: 0 })
+  expect(await anna.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
+  const left = context.db.all('SELECT id FROM content WHERE deleted_at IS NULL')
+  expect([left, draft]).toEqual([[{ id: post }], post + 1])
+  expect(context.db.get('SELECT nickname, phone FROM users')).toEqual({ nickname: '已注销用户', phone: null })
+  expect(await guest.post('/open/auth/sendCode', { phone: PHONE })).toMatchObject({ code: 0 })
+})

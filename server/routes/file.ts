@@ -1,0 +1,34 @@
+import type { Context, Routes } from '../context'
+import { text } from '../http/input'
+import { requireUser, viewer } from '../http/login'
+import { mediaUrl, origin } from '../http/media'
+import { fail } from '../http/reply'
+import { findFile, keepUpload, signedUrl, withUpload } from '../services/files'
+import { kindOf } from '../services/fileTypes'
+import { uploadPermit } from '../services/permits'
+
+/** "/open/file": uploads through the API, and the permits for direct ones. */
+export const fileRoutes: Routes = (app, context) => {
+  app.post('/open/file/oss-signature', (request) => ({
+    host: `${origin()}/upload`,
+    ...uploadPermit(context, requireUser(request), kindOf(text(request, 'type') || 'video')),
+    prefix: '',
+  }))
+
+  app.post('/open/file/upload', async (request) => {
+    const userId = requireUser(request)
+    const key = await withUpload(context, request, (upload) =>
+      keepUpload(context, userId, kindOf(upload.fields.type ?? ''), upload),
+    )
+    return { url: key, signedUrl: mediaUrl(key) }
+  })
+
+  app.get('/open/file/sign-url', (request) => readableUrl(context, text(request, 'key'), viewer(request)))
+}
+
+/** Private files open for their owner alone. */
+function readableUrl(context: Context, key: string, viewerId: number): string {
+  const file = findFile(context, key) ?? fail(404, '文件不存在')
+  if (!file.private) return mediaUrl(key)
+  return file.user_id === viewerId ? signedUrl(context, key) : fail(460, '无权查看该文件')
+}

@@ -1,0 +1,98 @@
+import { readdirSync } from 'node:fs'
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { startServer, type TestServer, type TestUser } from '../testing'
+
+const picture = (): Promise<Buffer> =>
+  sharp({ create: { width: 600, height: 400, channels: 3, background: '#0052ff' } })
+    .png()
+    .toBuffer()
+
+function send(
+  server: TestServer,
+  url: string,
+  fields: Record<string, string>,
+  name: string,
+  bytes: Buffer,
+  token = '',
+) {
+  const payload = new FormData()
+  for (const [field, value] of Object.entries(fields)) payload.append(field, value)
+  payload.append('file', new File([new Uint8Array(bytes)], name))
+  return server.app.inject({ method: 'POST', url, payload, headers: token ? { authorization: token } : {} })
+}
+
+async function permit(user: TestUser, type: string) {
+  const { data } = await user.post('/open/file/oss-signature', { type })
+  return { policy: data.policy, OSSAccessKeyId: data.accessKeyId, signature: data.signature }
+}
+
+test('an uploaded picture comes back whole, in parts and smaller', async () => {
+  const server = await startServer()
+  const bytes = await picture()
+  const reply = await send(server, '/open/file/upload', { type: 'post' }, 'a.png', bytes, server.user().token)
+  const { url, signedUrl } = reply.json().data
+  expect(signedUrl).toBe(`http://localhost:80/files/${url}`)
+
+  const get = (query = '', headers = {}) => server.app.inject({ url: `/files/${url}${query}`, headers })
+  expect((await get()).rawPayload).toEqual(bytes)
+
+  const part = await get('', { range: 'bytes=2-5' })
+  expect([part.statusCode, part.headers['content-range'], part.rawPayload]).toEqual([
+    206,
+    `bytes 2-5/${bytes.length}`,
+    bytes.subarray(2, 6),
+  ])
+  expect((await get('', { range: `bytes=${bytes.length}-` })).statusCode).toBe(416)
+
+  const small = await get('?x-oss-process=image/resize,w_240/quality,q_85')
+  expect(await sharp(small.rawPayload).metadata()).toMatchObject({ width: 300, height: 200 })
+})
+
+test.each([
+  { what: 'a page that calls itself a picture', name: 'a.png', type: 'image', bytes: '<html></html>' },
+  { what: 'a drawing that may hold scripts', name: 'a.svg', type: 'image', bytes: '<svg/>' },
+  { what: 'a picture sent as a video', name: 'a.png', type: 'video', bytes: '\x89PNG\r\n\x1a\n' },
+  { what: 'an empty file', name: 'a.txt', type: 'file', bytes: '' },
+])('$what is refused and leaves nothing behind', async ({ name, type, bytes }) => {
+  const server = await startServer()
+  const { token } = server.user()
+  const reply = await send(server, '/open/file/upload', { type }, name, Buffer.from(bytes, 'latin1'), token)
+
+  expect(reply.json()).toMatchObject({ code: 400 })
+  expect([readdirSync(server.context.filesDir), readdirSync(server.context.tempDir)]).toEqual([[], []])
+})
+
+test('a direct upload needs a permit that fits, and no one writes over the file of another', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const key = `${'ab'.repeat(16)}.png`
+  const upload = async (fields: Record<string, string>) =>
+    (await send(server, '/upload', { key, ...fields }, 'a.png', await picture())).statusCode
+
+  expect(await upload(await permit(anna, 'image'))).toBe(204)
+  expect(await upload(await permit(anna, 'image'))).toBe(204)
+  expect(await upload(await permit(ben, 'image'))).toBe(400)
+  expect(await upload(await permit(anna, 'video'))).toBe(400)
+  expect(await upload({ ...(await permit(anna, 'image')), key: '../../a.png' })).toBe(400)
+  expect(await upload({ ...(await permit(anna, 'image')), signature: 'forged' })).toBe(403)
+
+  const late = await permit(anna, 'image')
+  server.clock.now += 3600_000
+  expect(await upload(late)).toBe(403)
+})
+
+test('a private file opens for its owner alone, for ten minutes', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const key = (await send(server, '/open/file/upload', {}, 'id.png', await picture(), anna.token)).json().data
+    .url
+  server.context.db.run('UPDATE files SET private = 1')
+  const open = async (url: string) => (await server.app.inject(url)).statusCode
+
+  expect(await ben.get('/open/file/sign-url', { key })).toMatchObject({ code: 460 })
+  const { data: url } = await anna.get('/open/file/sign-url', { key })
+  expect([await open(url), await open(`/files/${key}`)]).toEqual([200, 404])
+  server.clock.now += 600_000
+  expect(await open(url)).toBe(404)
+})

@@ -1,0 +1,82 @@
+export type FileKind = 'image' | 'video' | 'audio' | 'file'
+
+const MB = 1024 * 1024
+
+export const SIZE_LIMITS: Record<FileKind, number> = {
+  image: 15 * MB,
+  video: 200 * MB,
+  audio: 10 * MB,
+  file: 50 * MB,
+}
+
+/** What the first bytes of a file look like. */
+type Look = 'picture' | 'film' | 'sound' | 'pdf' | 'zip' | 'rar' | '7z' | 'ole' | 'text' | 'unknown'
+
+/** Extension → kind, type when served, and the first bytes that go with it. */
+const TYPES: Record<string, [kind: FileKind, mime: string, look: Look]> = {
+  jpg: ['image', 'image/jpeg', 'picture'],
+  jpeg: ['image', 'image/jpeg', 'picture'],
+  png: ['image', 'image/png', 'picture'],
+  gif: ['image', 'image/gif', 'picture'],
+  webp: ['image', 'image/webp', 'picture'],
+  heic: ['image', 'image/heic', 'picture'],
+  mp4: ['video', 'video/mp4', 'film'],
+  mov: ['video', 'video/quicktime', 'film'],
+  m4a: ['audio', 'audio/mp4', 'film'],
+  mp3: ['audio', 'audio/mpeg', 'sound'],
+  aac: ['audio', 'audio/aac', 'sound'],
+  amr: ['audio', 'audio/amr', 'sound'],
+  wav: ['audio', 'audio/wav', 'sound'],
+  pdf: ['file', 'application/pdf', 'pdf'],
+  doc: ['file', 'application/msword', 'ole'],
+  docx: ['file', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document', 'zip'],
+  xls: ['file', 'application/vnd.ms-excel', 'ole'],
+  xlsx: ['file', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet', 'zip'],
+  ppt: ['file', 'application/vnd.ms-powerpoint', 'ole'],
+  pptx: ['file', 'application/vnd.openxmlformats-officedocument.presentationml.presentation', 'zip'],
+  txt: ['file', 'text/plain; charset=utf-8', 'text'],
+  csv: ['file', 'text/csv; charset=utf-8', 'text'],
+  rtf: ['file', 'application/rtf', 'text'],
+  zip: ['file', 'application/zip', 'zip'],
+  rar: ['file', 'application/vnd.rar', 'rar'],
+  '7z': ['file', 'application/x-7z-compressed', '7z'],
+}
+
+/** How many bytes `fits` wants to see. */
+export const HEAD_BYTES = 512
+
+const DEFAULT_EXTENSIONS: Record<FileKind, string> = { image: 'jpg', video: 'mp4', audio: 'm4a', file: '' }
+
+/** The kind that an upload names: "avatar", "cover", "post" … are all pictures. */
+export function kindOf(type: string): FileKind {
+  const name = type.toLowerCase()
+  return name === 'video' || name === 'audio' || name === 'file' ? name : 'image'
+}
+
+export const extensionOf = (name: string, kind: FileKind): string =>
+  /\.([a-z0-9]{1,5})$/.exec(name.toLowerCase())?.[1] ?? DEFAULT_EXTENSIONS[kind]
+
+export const mimeOf = (key: string): string =>
+  TYPES[extensionOf(key, 'file')]?.[1] ?? 'application/octet-stream'
+
+/** Whether a file with this extension and these first bytes may be stored as `kind`. */
+export function fits(kind: FileKind, extension: string, head: Buffer): boolean {
+  const [allowed, , look] = TYPES[extension] ?? []
+  return allowed === kind && look === lookOf(head)
+}
+
+function lookOf(head: Buffer): Look {
+  const text = head.toString('latin1')
+  const box = text.slice(4, 8)
+  if (/^(\xff\xd8\xff|\x89PNG\r\n\x1a\n|GIF8)/.test(text)) return 'picture'
+  if (text.startsWith('RIFF')) return text.slice(8, 12) === 'WEBP' ? 'picture' : 'sound'
+  if (box === 'ftyp') return /^(hei|hev|mif1|msf1)/.test(text.slice(8)) ? 'picture' : 'film'
+  if (['moov', 'mdat', 'wide', 'free', 'skip'].includes(box)) return 'film'
+  if (/^(ID3|\xff[\xe0-\xff]|#!AMR)/.test(text)) return 'sound'
+  if (text.startsWith('%PDF')) return 'pdf'
+  if (text.startsWith('PK')) return 'zip'
+  if (text.startsWith('Rar!')) return 'rar'
+  if (text.startsWith('7z\xbc\xaf')) return '7z'
+  if (text.startsWith('\xd0\xcf\x11\xe0')) return 'ole'
+  return text.includes('\0') && !/^(\xff\xfe|\xfe\xff)/.test(text) ? 'unknown' : 'text'
+}
