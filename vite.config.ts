@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { appWorker } from './scripts/appWorker.ts'
 
 /** `52rpx` in a style is 52/750 of the app column's width, whatever the window measures. */
 const designUnit = {
@@ -12,7 +13,7 @@ const designUnit = {
 }
 
 export default defineConfig({
-  plugins: [vue({ template: { transformAssetUrls: false } })],
+  plugins: [vue({ template: { transformAssetUrls: false } }), appWorker()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   css: { postcss: { plugins: [designUnit] } },
   build: { target: 'es2022', manifest: true },

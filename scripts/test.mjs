@@ -38,6 +38,7 @@ const steps = [
   ['format', () => tool('prettier', ['--check', '--log-level=warn', '.'])],
   ['lint', () => tool('eslint', ['.', '--max-warnings=0'])],
   ['types of the app', () => tool('vue-tsc', ['-p', 'tsconfig.json'])],
+  ['types of the app worker', () => tool('tsc', ['-p', 'tsconfig.worker.json'])],
   ['types of server and tests', () => tool('tsc', ['-p', 'tsconfig.node.json'])],
   ['unit and server tests', unitTests],
   ['build', buildApp],

@@ -2,6 +2,7 @@ import { unpack } from './archive'
 import { PlatformError } from './errors'
 import { exchange } from './exchange'
 import { chooseFiles } from './fileChooser'
+import * as storage from './storage'
 import * as documents from './worker/documents'
 
 const DAY_MS = 24 * 3600 * 1000
@@ -9,20 +10,14 @@ const DAY_MS = 24 * 3600 * 1000
 /** Made on the way to something else: photos before their upload, crops, update packages. */
 const TEMPORARY = /^_doc\/(tmp\/|update\/|upload\/|upload_|crop_|cover_).*?(\d{13})/
 
-/** Paths in the document folder, so that `exists` answers at once. */
-const kept = new Set<string>()
+/**
+ * A stored mark for each file in the document folder: `exists` answers at once, at no cost for the start.
+ * (Asking the folder itself takes longer than drawing the first page.)
+ */
+const mark = (path: string): string => `file:${path}`
 
 /** Files that live until the app ends, by their `blob:` address. */
 const passing = new Map<string, File>()
-
-/** Learns what the document folder holds. To be awaited before the first page. */
-export async function ready(): Promise<void> {
-  try {
-    for (const path of await documents.paths()) kept.add(path)
-  } catch {
-    // this browser keeps no files: all of them are passing ones
-  }
-}
 
 /**
  * Keeps `data` as a file and gives its path: a lasting one, "_doc/…", where the app worker runs, else a
@@ -33,12 +28,21 @@ export async function keep(data: Blob, name = data instanceof File ? data.name :
 
   const path = documents.isDocument(name) ? documents.documentPath(name) : temporaryPath(name)
   try {
-    await documents.write(path, data, lastStep(name))
+    await write(path, data, lastStep(name))
+    return path
   } catch {
     return keepForNow(data, name) // the device is full
   }
-  kept.add(path)
-  return path
+}
+
+async function write(path: string, data: Blob, name: string): Promise<void> {
+  storage.set(mark(path), 1)
+  try {
+    await documents.write(path, data, name)
+  } catch (error) {
+    storage.remove(mark(path))
+    throw error
+  }
 }
 
 /** Whether this page gets its "_doc/…" files from the app worker. */
@@ -76,17 +80,21 @@ async function open(operation: string, path: string): Promise<File> {
 /** An absent file is no failure. */
 export async function remove(path: string): Promise<void> {
   if (passing.delete(path)) URL.revokeObjectURL(path)
-  if (kept.delete(path)) await documents.remove(path)
+  if (!documents.isDocument(path)) return
+
+  storage.remove(mark(path))
+  await documents.remove(path)
 }
 
 /** Whether `path` is a file that this device keeps. */
 export function exists(path: string): boolean {
-  return kept.has(path) || passing.has(path)
+  return passing.has(path) || storage.get(mark(path)) !== null
 }
 
 /** Removes temporary files older than a day, except those whose path stands in the text `named`. */
 export async function removeOldTemporary(named: string): Promise<void> {
-  const old = [...kept].filter((path) => {
+  const all = await documents.paths().catch(() => []) // a browser without a document folder
+  const old = all.filter((path) => {
     const [, , madeAt] = TEMPORARY.exec(path) ?? []
     return madeAt && Date.now() - Number(madeAt) > DAY_MS && !named.includes(path)
   })
@@ -133,8 +141,7 @@ export async function downloadTo(
     if (status !== 200) throw new PlatformError('downloadTo', `status ${status}`)
 
     const path = documents.documentPath(name)
-    await documents.write(path, body, lastStep(path))
-    kept.add(path)
+    await write(path, body, lastStep(path))
     return path
   } catch (error) {
     if (o.retries) return downloadTo(name, url, { ...o, retries: o.retries - 1 })

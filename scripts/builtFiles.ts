@@ -1,0 +1,22 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, sep } from 'node:path'
+
+export const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('base64')
+
+/** The files of the built app with their hashes: all but the worker, which always comes from the server. */
+export function builtFiles(folder: string): Record<string, string> {
+  return Object.fromEntries(
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map((entry) =>
+        join(entry.parentPath, entry.name)
+          .slice(folder.length + 1)
+          .split(sep)
+          .join('/'),
+      )
+      .filter((name) => !name.startsWith('.') && !name.endsWith('.map') && name !== 'app-worker.js')
+      .sort()
+      .map((name) => [name, sha256(readFileSync(join(folder, name)))]),
+  )
+}

@@ -1,0 +1,20 @@
+import { type KeyObject, sign } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { zipSync } from 'fflate'
+import { builtFiles } from './builtFiles.ts'
+
+/** The built app in `folder` as an update package: its files, their list, and a signature over the list. */
+export function makePackage(
+  folder: string,
+  about: { appid: string; version: { name: string; code: number } },
+  key: KeyObject,
+): Uint8Array<ArrayBuffer> {
+  const files = builtFiles(folder)
+  const manifest = Buffer.from(JSON.stringify({ ...about, files }))
+  return zipSync({
+    'manifest.json': manifest,
+    'manifest.sig': sign('sha256', manifest, { key, dsaEncoding: 'ieee-p1363' }),
+    ...Object.fromEntries(Object.keys(files).map((name) => [name, readFileSync(join(folder, name))])),
+  })
+}

@@ -1,0 +1,89 @@
+import { unpack } from './archive'
+import { PlatformError } from './errors'
+import { addressOf, pathOf } from './worker/address'
+import type { FileHashes } from './worker/releases'
+
+/** "manifest.json" of an update package; "manifest.sig" beside it is the signature over its bytes. */
+export interface Manifest {
+  appid: string
+  version: { name: string; code: number }
+  files: FileHashes
+}
+
+const FAULTS = {
+  broken: 1,
+  older: 2,
+  'of another app': 3,
+  'no room': 4,
+  'no such file': -4,
+  'not newer': -1205,
+} as const
+
+/** Why a package was not installed. The app has a sentence for each `code`. */
+export class InstallError extends PlatformError {
+  readonly code: number
+
+  constructor(fault: keyof typeof FAULTS, detail?: string) {
+    super('installPackage', detail ? `${fault}: ${detail}` : fault)
+    this.code = FAULTS[fault]
+  }
+}
+
+/** What a package must match. */
+export interface RunningApp {
+  appid: string
+  code: number
+  /** The makers' public key (ECDSA P-256, SPKI in base64); without one nothing is installed. */
+  key: string
+}
+
+/** The files of an update package, once its signature, its app, its version and every file are found in order. */
+export async function openPackage(
+  archive: Blob,
+  app: RunningApp,
+): Promise<{ manifest: Manifest; files: Map<string, Uint8Array<ArrayBuffer>> }> {
+  const unpackPart = (names: Set<string>) =>
+    unpack(archive, (name) => names.has(name)).catch((error: PlatformError) => {
+      throw new InstallError('broken', error.errMsg)
+    })
+
+  const head = await unpackPart(new Set(['manifest.json', 'manifest.sig']))
+  const text = head.get('manifest.json')
+  const signature = head.get('manifest.sig')
+  if (!text || !signature) throw new InstallError('broken', 'no signed manifest')
+  if (!(await isSigned(text, signature, app.key)))
+    throw new InstallError('broken', 'not signed by the makers')
+
+  const manifest = JSON.parse(new TextDecoder().decode(text)) as Manifest
+  if (manifest.appid !== app.appid) throw new InstallError('of another app')
+  if (manifest.version.code < app.code) throw new InstallError('older')
+  if (manifest.version.code === app.code) throw new InstallError('not newer')
+
+  const names = Object.keys(manifest.files)
+  if (!names.includes('index.html')) throw new InstallError('broken', 'no start page')
+  const files = await unpackPart(new Set(names))
+  for (const name of names) {
+    const file = files.get(name)
+    if (!isInside(name)) throw new InstallError('broken', 'a name leaves the package')
+    if (!file || (await sha256(file)) !== manifest.files[name])
+      throw new InstallError('broken', `${name} is damaged`)
+  }
+  return { manifest, files }
+}
+
+async function isSigned(text: BufferSource, signature: BufferSource, key: string): Promise<boolean> {
+  if (!key) return false
+  const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' }
+  const publicKey = await crypto.subtle.importKey('spki', fromBase64(key), algorithm, false, ['verify'])
+  return crypto.subtle.verify(algorithm, publicKey, signature, text)
+}
+
+const isInside = (name: string): boolean => pathOf(addressOf(name)) === name
+
+async function sha256(file: BufferSource): Promise<string> {
+  return toBase64(new Uint8Array(await crypto.subtle.digest('SHA-256', file)))
+}
+
+const toBase64 = (bytes: Uint8Array): string => btoa(String.fromCharCode(...bytes))
+
+const fromBase64 = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))

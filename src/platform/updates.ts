@@ -1,0 +1,70 @@
+import { PlatformError } from './errors'
+import * as files from './files'
+import * as runtime from './runtime'
+import { InstallError, openPackage } from './updatePackage'
+import { addressOf } from './worker/address'
+import { alone, cacheName, type Installed, readNote, writeNote } from './worker/releases'
+
+/** The makers' public key; written in by the build. */
+const KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
+
+/**
+ * To be called when the first page is open. Installs the app worker, which from then on opens the app from
+ * the device, and proves a new version good: one that never gets here is dropped at the next start.
+ */
+export async function appOpened(): Promise<void> {
+  if (!import.meta.env.PROD) return
+  try {
+    const { active } = await navigator.serviceWorker.register('/app-worker.js')
+    active?.postMessage('opened')
+  } catch {
+    // no worker in this browser or window: the app comes from the server each time
+  }
+}
+
+/** Checks an update package and stores it; it runs after the next start. Rejects with an `InstallError`. */
+export async function installPackage(path: string): Promise<void> {
+  if (!navigator.serviceWorker?.controller) throw new PlatformError('installPackage', 'not supported')
+
+  const archive = await files.read(path).catch(() => {
+    throw new InstallError('no such file')
+  })
+  const { appid, code } = await runtime.version()
+  const update = await openPackage(archive, { appid, code, key: KEY })
+  await alone(() => store(update))
+}
+
+async function store({ manifest, files }: Awaited<ReturnType<typeof openPackage>>): Promise<void> {
+  const versionCode = manifest.version.code
+  const name = cacheName(versionCode, `package-${Date.now()}`)
+  try {
+    const cache = await caches.open(name)
+    for (const [path, file] of files)
+      await cache.put(addressOf(path), new Response(file, { headers: { 'content-type': typeOf(path) } }))
+    const { proven } = (await readNote<Installed>('installed')) ?? {}
+    await writeNote('installed', { proven, next: { cache: name, versionCode } })
+  } catch {
+    await caches.delete(name)
+    throw new InstallError('no room')
+  }
+}
+
+const TYPES: Record<string, string> = {
+  html: 'text/html; charset=utf-8',
+  js: 'text/javascript',
+  css: 'text/css',
+  json: 'application/json',
+  webmanifest: 'application/manifest+json',
+  svg: 'image/svg+xml',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  ico: 'image/x-icon',
+  wasm: 'application/wasm',
+  woff2: 'font/woff2',
+  mp3: 'audio/mpeg',
+  mp4: 'video/mp4',
+}
+
+const typeOf = (path: string): string => TYPES[path.split('.').pop()!] ?? 'application/octet-stream'

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { byteRange } from './ranges'
+
+test.each([
+  { asked: 'bytes=0-1', part: { first: 0, last: 1 } },
+  { asked: 'bytes=90-', part: { first: 90, last: 99 } },
+  { asked: 'bytes=90-500', part: { first: 90, last: 99 } },
+  { asked: 'bytes=-10', part: { first: 90, last: 99 } },
+  { asked: 'bytes=-500', part: { first: 0, last: 99 } },
+  { asked: 'bytes=100-', part: null },
+  { asked: 'bytes=-0', part: null },
+  { asked: 'bytes=0-1,5-6', part: { first: 0, last: 99 } },
+])('of 100 bytes, "$asked" asks for $part', ({ asked, part }) => {
+  expect(byteRange(asked, 100)).toEqual(part)
+})

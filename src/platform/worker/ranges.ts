@@ -1,0 +1,28 @@
+/** First and last byte that a Range header asks of `size` bytes; null when it asks for none of them. */
+export function byteRange(header: string, size: number): { first: number; last: number } | null {
+  const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(header) ?? []
+  if (!from && !to) return { first: 0, last: size - 1 } // several ranges, or nonsense: the whole
+
+  const first = from ? Number(from) : Math.max(0, size - Number(to))
+  const last = from && to ? Math.min(Number(to), size - 1) : size - 1
+  return first <= last ? { first, last } : null
+}
+
+/** `whole`, or the part of it that the request's Range header wants: players cannot seek without. */
+export async function answerRange(request: Request, whole: Response): Promise<Response> {
+  const wanted = request.headers.get('range')
+  if (!wanted) return whole
+
+  const data = await whole.blob()
+  const headers = new Headers(whole.headers)
+  const range = byteRange(wanted, data.size)
+  if (!range) {
+    headers.set('content-range', `bytes */${data.size}`)
+    headers.delete('content-length')
+    return new Response(null, { status: 416, headers })
+  }
+  const { first, last } = range
+  headers.set('content-range', `bytes ${first}-${last}/${data.size}`)
+  headers.set('content-length', String(last - first + 1))
+  return new Response(data.slice(first, last + 1, data.type), { status: 206, headers })
+}

@@ -1,0 +1,40 @@
+// Versions of the app on this device. Each has a cache with all its files, so no page ever gets files
+// of two. Which one the next start opens stands in a note that the app and its worker share.
+import { addressOf } from './address'
+
+/** Path → SHA-256 in base64, as the browser's integrity check takes it. */
+export type FileHashes = Record<string, string>
+
+export interface Release {
+  /** Name of the cache that holds its files. */
+  cache: string
+  versionCode: number
+}
+
+/** Installed update packages. */
+export interface Installed {
+  /** Opened once at least as far as a page. */
+  proven?: Release
+  /** Waits for its first start, or is at it. */
+  next?: Release & { tried?: boolean }
+}
+
+const NOTES = 'notes'
+const PREFIX = 'app-'
+
+export const cacheName = (versionCode: number, id: string): string => `${PREFIX}${versionCode}-${id}`
+
+export const isReleaseCache = (name: string): boolean => name.startsWith(PREFIX)
+
+export async function readNote<T>(name: string): Promise<T | undefined> {
+  const note = await (await caches.open(NOTES)).match(addressOf(name))
+  return note?.json() as Promise<T> | undefined
+}
+
+export async function writeNote(name: string, value: unknown): Promise<void> {
+  await (await caches.open(NOTES)).put(addressOf(name), Response.json(value))
+}
+
+/** Runs `change` while nobody else adds or removes versions. */
+export const alone = (change: () => Promise<void>): Promise<void> =>
+  navigator.locks.request('releases', change)
