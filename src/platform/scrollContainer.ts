@@ -2,13 +2,14 @@
 export function scrollContainerOf(inner: EventTarget | null): HTMLElement | null {
   let element = inner instanceof HTMLElement ? inner : ((inner as Node | null)?.parentElement ?? null)
   while (element && element !== document.body) {
-    if (/auto|scroll/.test(getComputedStyle(element).overflowY) && !isStrip(element)) return element
+    if (/auto|scroll/.test(getComputedStyle(element).overflowY) && !isStill(element)) return element
     element = element.parentElement
   }
   return null
 }
 
-/** What scrolls sideways only: browsers call its vertical overflow "auto" as well. */
-function isStrip({ scrollWidth, clientWidth, scrollHeight, clientHeight }: HTMLElement): boolean {
-  return scrollWidth > clientWidth && scrollHeight <= clientHeight
+/** A strip that only scrolls sideways, or a text field with room left: browsers call both "auto" as well. */
+function isStill(element: HTMLElement): boolean {
+  const isStrip = element.scrollWidth > element.clientWidth
+  return element.scrollHeight <= element.clientHeight && (isStrip || element.matches('textarea'))
 }

@@ -1,0 +1,75 @@
+import { defineComponent } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+
+type TextField = HTMLInputElement | HTMLTextAreaElement
+
+const TIP_PAUSE_MS = 2000
+
+let lastTipAt = 0
+
+/**
+ * Caps the length of text fields. Use it on `input` of a field with `v-model`: Vue sends one more `input`
+ * when an input method has finished, and only then is the text counted, not the letters typed for it.
+ */
+export const inputLimitMixin = defineComponent({
+  methods: {
+    /** `field` is the page's own field behind the input, `handler` a method of the page to call after it. */
+    limitTextInput(event: Event, field: string, max: number, tip?: string, handler?: string): void {
+      this.limitChildTextInput(event, this, field, max, tip, handler)
+    },
+
+    /** The same for a field of `record`, such as a row of a list. */
+    limitChildTextInput(
+      event: Event,
+      record: object | null | undefined,
+      field: string,
+      max: number,
+      tip?: string,
+      handler?: string,
+    ): void {
+      if ((event as InputEvent).isComposing) return
+
+      this._applyLengthLimit(event, max, tip, (text) => {
+        if (record) (record as Record<string, unknown>)[field] = text
+      })
+      this._callOriginInput(handler, event)
+    },
+
+    _applyLengthLimit(
+      event: Event,
+      max: number,
+      tip: string | undefined,
+      write: (text: string) => void,
+    ): void {
+      const input = event.target as TextField
+      if (input.value.length <= max) return
+
+      const text = input.value.slice(0, max).replace(/[\ud800-\udbff]$/, '') // no half of an emoji
+      const caret = input.selectionStart
+      input.value = text
+      if (caret !== null) input.setSelectionRange(caret, caret)
+      write(text)
+      this._tipLengthLimit(tip, max)
+    },
+
+    _callOriginInput(handler: string | undefined, event: Event): void {
+      const methods = this as unknown as Record<string, ((event: Event) => void) | undefined>
+      if (handler) methods[handler]?.(event)
+    },
+
+    _tipLengthLimit(tip: string | undefined, max: number): void {
+      if (Date.now() - lastTipAt < TIP_PAUSE_MS) return
+
+      lastTipAt = Date.now()
+      dialogs.toast(tip || `最多输入${max}个字`)
+    },
+
+    /** The text without its last character as the user sees it: a family of four goes as one. */
+    backspaceText(text: string | null | undefined): string {
+      const characters = Intl.Segmenter
+        ? Array.from(new Intl.Segmenter('zh').segment(text ?? ''), ({ segment }) => segment)
+        : Array.from(text ?? '')
+      return characters.slice(0, -1).join('')
+    },
+  },
+})
