@@ -12,6 +12,7 @@ import { Refusal, WholeReply } from './http/reply'
 import { routes } from './routes'
 import { liveRoute } from './routes/live'
 import { storageRoutes } from './routes/storage'
+import { serveUpdates } from './routes/updates'
 import { serveWebsite } from './routes/website'
 import { LiveConnections } from './services/live'
 import { randomToken } from './services/secrets'
@@ -63,6 +64,7 @@ export async function buildApp(options: Options): Promise<Running> {
   })
   storageRoutes(app, context)
   await app.register(async (scope) => liveRoute(scope, context, live))
+  serveUpdates(app, join(options.dataDir, 'updates'))
   serveWebsite(app, options.appDir ?? settings.appDir)
 
   app.addHook('onClose', async () => db.close())

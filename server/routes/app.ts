@@ -1,5 +1,6 @@
 import type { Context, Routes } from '../context'
 import { number, text } from '../http/input'
+import { origin } from '../http/media'
 
 interface Version {
   versionCode: number
@@ -7,6 +8,7 @@ interface Version {
   updateType: string
   forceUpdate: boolean
   updateLog: string
+  /** May be a path of this server. */
   downloadUrl: string
 }
 
@@ -27,7 +29,8 @@ export const appRoutes: Routes = (app, context) => {
 
     // A native package is newer than the installed package, anything else than the running app.
     const installed = offer.updateType === 'apk' ? number(request, 'pkgVersionCode') : 0
-    return offer.versionCode > (installed || number(request, 'versionCode')) ? offer : undefined
+    if (offer.versionCode <= (installed || number(request, 'versionCode'))) return undefined
+    return { ...offer, downloadUrl: new URL(offer.downloadUrl, origin()).href }
   })
 
   app.get('/open/legal/doc', (request) => config(context, `legal:${text(request, 'code')}`))

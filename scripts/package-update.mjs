@@ -1,0 +1,41 @@
+// `npm run package-update -- "What is new; one more thing" [--force]`: offers the app as it stands to the
+// apps that run an older version. Raise "version" and "versionCode" in package.json first.
+//
+//   DATA_DIR/update-key.pem       the makers' key. Apps take packages of the key they were built with, so keep it.
+//   DATA_DIR/updates/<code>.wgt   the package, served as "/updates/<code>.wgt"
+//   table config, key "version"   the offer that "/open/app/version/check" makes from then on
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import app from '../package.json' with { type: 'json' }
+import { Database } from '../server/db/database.ts'
+import { settings } from '../server/settings.ts'
+import { buildApp, stop } from './setup.mjs'
+import { makePackage } from './updatePackage.ts'
+import { privateKey } from './updateKey.ts'
+
+const { values, positionals } = parseArgs({ allowPositionals: true, options: { force: { type: 'boolean' } } })
+
+if (await buildApp()) stop('The app could not be built: see the lines above.')
+
+const { name: appid, version: versionName, versionCode } = app
+const folder = join(settings.dataDir, 'updates')
+const file = join(folder, `${versionCode}.wgt`)
+mkdirSync(folder, { recursive: true })
+writeFileSync(
+  file,
+  makePackage('dist', { appid, version: { name: versionName, code: versionCode } }, privateKey()),
+)
+
+const offer = {
+  versionCode,
+  versionName,
+  updateType: 'wgt',
+  forceUpdate: values.force ?? false,
+  updateLog: positionals.join(';'),
+  downloadUrl: `/updates/${versionCode}.wgt`,
+}
+const db = new Database(join(settings.dataDir, 'baizhou.sqlite'))
+db.run("INSERT OR REPLACE INTO config(key, value) VALUES('version', ?)", JSON.stringify(offer))
+db.close()
+console.log(`${file}: version ${versionName} is offered to older apps.`)
