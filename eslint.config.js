@@ -91,7 +91,7 @@ export default tseslint.config(
   },
   {
     files: source,
-    ignores: ['src/platform/**', 'src/**/*.test.ts'],
+    ignores: ['src/platform/**', 'src/testing/**', 'src/**/*.test.ts'],
     rules: {
       'no-restricted-globals': [
         'error',

@@ -1,0 +1,26 @@
+import { type ComponentOptions, h } from 'vue'
+import * as navigation from '@/platform/navigation'
+
+/** Starts an app of empty pages on the first of `paths`, once in a test file. `behaviour` is every page's. */
+export async function startEmptyApp(paths: string[], behaviour: ComponentOptions = {}): Promise<void> {
+  const host = document.createElement('div')
+  host.id = 'app'
+  document.body.append(host)
+
+  const routes = paths.map((path, index) => ({
+    path,
+    title: '',
+    isEntry: index === 0,
+    load: async () => ({ default: { render: () => h('div') } }),
+  }))
+  navigation
+    .startApp({ render: () => h(navigation.PageStack) }, routes)
+    .mixin(behaviour)
+    .mount(host)
+  await navigation.relaunch(`/${paths[0]}`)
+}
+
+/** The open pages, bottom first. */
+export function openPages(): string[] {
+  return navigation.pages().map((page) => page.fullPath)
+}
