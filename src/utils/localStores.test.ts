@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as events from '@/platform/events'
+import * as storage from '@/platform/storage'
+import { type LordInteraction, listInteractionState } from './listInteractionState'
+import { clearNolikeIds, getNolikeIds, lordIdOf, markNolike } from './nolike'
+import {
+  addSearchHistory,
+  clearSearchHistory,
+  deleteSearchHistoryWord,
+  getRemovedSearchWords,
+  getSearchHistory,
+} from './searchHistory'
+
+const numbers = (count: number) => Array.from({ length: count }, (_, index) => `${index + 1}`)
+
+beforeEach(() => {
+  localStorage.clear()
+  events.emit('bz:logout') // memory goes too
+})
+
+test.each([
+  { stored: ['1', 2, null, ''], ids: ['1', '2'] },
+  { stored: ' ["1", 2]', ids: ['1', '2'] },
+  { stored: '[1', ids: [] },
+  { stored: '1,2', ids: [] },
+])('stored ids $stored are read as $ids', ({ stored, ids }) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  storage.set('nolike_lord_ids', stored)
+  expect([...getNolikeIds()]).toEqual(ids)
+})
+
+test('storage keeps the newest 500 disliked posts, this run of the app all of them', () => {
+  storage.set('nolike_lord_ids', numbers(500))
+  const heard: unknown[] = []
+  const stop = events.on('lord:nolike', (payload) => heard.push(payload))
+  markNolike(501)
+  markNolike('')
+  stop()
+
+  expect(heard).toEqual([{ lordId: '501' }])
+  expect(getNolikeIds().size).toBe(501)
+  expect(storage.get('nolike_lord_ids')).toEqual(numbers(501).slice(1))
+  clearNolikeIds()
+  expect(getNolikeIds().size).toBe(0)
+})
+
+test.each([
+  { item: { lordid: '', lordId: 0, id: 5 }, id: '0' },
+  { item: { lord_id: 'a', id: 5 }, id: 'a' },
+  { item: null, id: '' },
+  { item: {}, id: '' },
+])('the post id of $item is "$id"', ({ item, id }) => {
+  expect(lordIdOf(item)).toBe(id)
+})
+
+test('a like or collect is kept and told to every list, also when it was known', () => {
+  const heard: LordInteraction[] = []
+  const stop = events.on('lord:interaction', (change) => heard.push(change))
+  for (const active of [true, true, false])
+    listInteractionState.broadcastInteraction({ lordid: 7, kind: 'collect', active, count: 3 })
+  listInteractionState.broadcastInteraction({ lordId: '8', kind: 'like', active: true })
+  stop()
+
+  expect(heard).toHaveLength(4)
+  expect(heard[0]).toEqual({ lordId: '7', kind: 'collect', active: true, count: 3 })
+  expect(storage.get('collected_lord_ids')).toEqual([])
+  expect(storage.get('liked_lord_ids')).toEqual(['8'])
+})
+
+test('a blocked store loses no mark in this run of the app', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(storage, 'set').mockImplementationOnce(() => {
+    throw new Error('full')
+  })
+  listInteractionState.setLordIdState(7, 'like', true)
+  expect([...listInteractionState.getLordIdSet('like')]).toEqual(['7'])
+})
+
+test('a searched word comes first, and one that was deleted comes back', () => {
+  numbers(20).forEach(addSearchHistory)
+  deleteSearchHistoryWord('5')
+  expect([getSearchHistory().includes('5'), getRemovedSearchWords()]).toEqual([false, ['5']])
+
+  addSearchHistory(' 5 ')
+  addSearchHistory('  ')
+  addSearchHistory('21')
+  expect(getSearchHistory().slice(0, 3)).toEqual(['21', '5', '20'])
+  expect(getSearchHistory()).toHaveLength(20)
+  expect(getRemovedSearchWords()).toEqual([])
+})
+
+test('clearing hides every word that was shown, the newest 200 of them', () => {
+  storage.set('bzj_search_history_removed', numbers(100))
+  clearSearchHistory(numbers(150).map((word) => `shown ${word}`))
+  expect(storage.keys()).toEqual(['bzj_search_history_removed'])
+  expect(getRemovedSearchWords()).toHaveLength(200)
+  expect(getRemovedSearchWords()[0]).toBe('shown 150')
+})

@@ -1,0 +1,203 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
+import { shownQuestion, shownToast } from '@/testing/shown'
+import { networkState } from '../networkState'
+import { privacy } from '../privacy'
+import { getToken, setToken } from '../session'
+import { http, onLoginMissing } from '.'
+
+const HOUR_MS = 3600_000
+const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
+
+const loginCare = { openLoginPage: vi.fn(), endSession: vi.fn() }
+onLoginMissing(loginCare)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.useFakeTimers()
+  vi.advanceTimersByTime(HOUR_MS) // old toasts and pauses are over
+  localStorage.clear()
+  privacy.markAgreed()
+})
+
+test('a GET leaves out what is absent, and only that', async () => {
+  const [seen] = await sent(() => http.get('/list?a=1', { p: 0, q: '', r: null, s: undefined, t: false }))
+  expect(seen.query).toEqual({ a: '1', p: '0', q: '', t: 'false' })
+})
+
+test('a form keeps null as an empty field and sends lists as JSON', async () => {
+  const [seen] = await sent(() => http.post('/save', { p: 0, r: null, s: undefined, ids: [1, 2] }))
+  expect(Object.fromEntries(new URLSearchParams(seen.body))).toEqual({ p: '0', r: '', ids: '[1,2]' })
+})
+
+test('JSON travels with the token as it was issued, whatever the caller says', async () => {
+  setToken('abc')
+  const header = { Authorization: 'other', 'X-Trace': '1' }
+  const [seen] = await sent(() => http.postJson('/save', [1, null], { header }))
+  expect(seen.body).toBe('[1,null]')
+  expect(seen.headers).toEqual({ 'Content-Type': 'application/json', Authorization: 'abc', 'X-Trace': '1' })
+})
+
+test.each<{ rule: string; body: unknown }>([
+  { rule: 'code 0', body: { code: 0 } },
+  { rule: 'code 200', body: { code: 200, data: [] } },
+  { rule: 'a body without a code', body: [1, 2] },
+])('$rule is a success and comes back whole', async ({ body }) => {
+  fakeServer(() => ({ body }))
+  expect(await http.get('/any')).toEqual(body)
+})
+
+const NOT_LOGGED_IN = '您还没有登录'
+
+test.each<{
+  reply: FakeReply
+  message: string
+  toast: string
+  code?: number
+  login?: 'openLoginPage' | 'endSession'
+}>([
+  { reply: { status: 401 }, message: NOT_LOGGED_IN, toast: NOT_LOGGED_IN, login: 'openLoginPage' },
+  { reply: { status: 404 }, message: '接口不存在: http://localhost:3000/any', toast: '接口不存在(404)' },
+  { reply: { status: 502 }, message: '服务器错误', toast: '服务器错误' },
+  { reply: PAGE, message: '后端返回了错误页面: http://localhost:3000/any', toast: '接口返回异常' },
+  { reply: refused(1001, ''), message: '操作失败', toast: '操作失败', code: 1001 },
+  { reply: { ...refused(409, '已报名'), status: 409 }, message: '已报名', toast: '已报名', code: 409 },
+  {
+    reply: refused(500, '登录已过期'),
+    message: '登录已过期',
+    toast: NOT_LOGGED_IN,
+    code: 500,
+    login: 'endSession',
+  },
+  {
+    reply: refused(401, '没有权限'),
+    message: '没有权限',
+    toast: NOT_LOGGED_IN,
+    code: 401,
+    login: 'endSession',
+  },
+])('the reply $reply is told as "$toast"', async ({ reply, message, toast, code, login }) => {
+  fakeServer(() => reply)
+  const failure = await http.get('/any').catch((error) => error)
+  expect(failure).toMatchObject({ message, ...(code && { code, data: reply.body }) })
+  expect('code' in failure).toBe(code !== undefined)
+  expect(await shownToast()).toBe(toast)
+  expect(calledCare()).toEqual(login ? [login] : [])
+
+  vi.runAllTimers() // the toast goes
+  await shownToast()
+  vi.clearAllMocks()
+  expect((await http.get('/any', {}, { silent: true }).catch((error) => error)).message).toBe(message)
+  expect(calledCare()).toEqual([])
+  expect(await shownToast()).toBe('')
+  expect(console.error).not.toHaveBeenCalled()
+
+  await http.get('/any', {}, { errorToast: false }).catch(() => {})
+  expect(calledCare()).toEqual(login ? [login] : [])
+  expect(await shownToast()).toBe('')
+})
+
+test('without consent reads pass, and writes ask for it', async () => {
+  privacy.clearAgreed()
+  privacy.setBrowseMode()
+  const seen = fakeServer(() => ({ status: 401 }))
+
+  await expect(http.post('/like')).rejects.toThrow('privacy_not_agreed')
+  await expect(http.upload('/file', '_doc/a.jpg')).rejects.toThrow('privacy_not_agreed')
+  expect(await shownQuestion()).toContain('该功能需要同意《服务协议》与《隐私政策》后才能使用。')
+  expect(seen).toEqual([])
+
+  await expect(http.get('/list')).rejects.toThrow('privacy_browsing_only')
+  expect(calledCare()).toEqual([])
+  expect(await shownToast()).toBe('')
+})
+
+test('identical calls share one request, and calls that differ deep inside do not', async () => {
+  const seen = fakeServer(() => ok())
+  const post = (data: object) => http.post('/like', data, { dedupe: true })
+
+  const [first, second] = await Promise.all([post({ b: 2, a: 1 }), post({ a: 1, b: 2 })])
+  expect(first).toBe(second)
+  expect(seen).toHaveLength(1)
+
+  await post({ a: 1, b: 2 })
+  await Promise.all([
+    post({ a: { id: 1 } }),
+    post({ a: { id: 2 } }),
+    post({ a: '1&b=2' }),
+    post({ a: '1', b: '2' }),
+  ])
+  expect(seen).toHaveLength(6)
+})
+
+test.each<{ rule: string; reply: FakeReply }>([
+  {
+    rule: 'in the header, also of a refusal',
+    reply: { ...refused(7, '不行'), headers: { Authorization: 'new' } },
+  },
+  { rule: 'in the data', reply: ok({ token: 'new' }) },
+])('a refreshed token $rule replaces the one it was asked with', async ({ reply }) => {
+  for (const before of ['old', '']) {
+    setToken(before)
+    fakeServer(() => reply)
+    await http.get('/any').catch(() => {})
+    expect(getToken()).toBe('new')
+  }
+})
+
+test.each<{ rule: string; reply: FakeReply }>([
+  { rule: 'a refreshed token', reply: ok({ token: 'refreshed' }) },
+  { rule: 'an expired login', reply: refused(401, '登录已过期') },
+  { rule: 'a refused request', reply: { status: 401 } },
+])('$rule that comes late does not touch the next session', async ({ reply }) => {
+  for (const next of ['', 'token of another account']) {
+    setToken('old')
+    const late = held<FakeReply>()
+    fakeServer(() => late.reply)
+    const call = http.get('/any').catch(() => {})
+
+    setToken(next)
+    late.give(reply)
+    await call
+    expect(getToken()).toBe(next)
+    expect(calledCare()).toEqual([])
+  }
+})
+
+test('consent and token count as they are at the call', async () => {
+  setToken('abc')
+  const seen = fakeServer(() => ok())
+  const logout = http.post('/logout')
+  setToken('')
+  privacy.clearAgreed()
+  await logout
+  expect(seen[0].headers.Authorization).toBe('abc')
+})
+
+test('no reply makes the app offline, with one toast and no secret in the log', async () => {
+  fakeServer(() => 'no reply')
+  const call = () => http.post('/open/auth/qrconfirm?token=s3cret', { password: 's3cret' })
+  const failures = await Promise.all([call(), call()].map((failing) => failing.catch((error) => error)))
+
+  expect(failures[0]).toMatchObject({ errMsg: expect.stringContaining('request:fail') })
+  expect(failures[0]).not.toHaveProperty('code')
+  expect(networkState.isOffline()).toBe(true)
+  expect(await shownToast()).toBe(networkState.SERVER_FAIL_TOAST_TEXT)
+  expect(JSON.stringify(vi.mocked(console.error).mock.calls)).toContain('/open/auth/qrconfirm?token=***')
+  expect(JSON.stringify(vi.mocked(console.error).mock.calls)).not.toContain('s3cret')
+
+  fakeServer(() => ({ status: 500 }))
+  await http.get('/any').catch(() => {})
+  expect(networkState.isOffline()).toBe(false)
+})
+
+async function sent(call: () => Promise<unknown>) {
+  const seen = fakeServer(() => ok())
+  await call()
+  return seen
+}
+
+function calledCare(): string[] {
+  return Object.entries(loginCare).flatMap(([name, care]) => (care.mock.calls.length ? [name] : []))
+}
