@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { appWorker } from './scripts/appWorker.ts'
+import { picturesPlugin } from './scripts/pictures/plugin.ts'
 
 /** `52rpx` in a style is 52/750 of the app column's width, whatever the window measures. */
 const designUnit = {
@@ -13,7 +14,7 @@ const designUnit = {
 }
 
 export default defineConfig({
-  plugins: [vue({ template: { transformAssetUrls: false } }), appWorker()],
+  plugins: [vue({ template: { transformAssetUrls: false } }), picturesPlugin(), appWorker()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   css: { postcss: { plugins: [designUnit] } },
   build: { target: 'es2022', manifest: true },

@@ -1,0 +1,108 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { ArtDrawing, Drawing, IconDrawing } from '../../src/static/drawings.ts'
+import { drawPortrait } from './portrait.ts'
+
+const root = fileURLToPath(new URL('../../', import.meta.url))
+const iconFolder = path.join(root, 'node_modules/lucide-static/icons')
+const artFolder = path.join(root, 'src/static/art')
+const cacheFolder = path.join(root, '.cache/pictures')
+
+/** Icons are drawn for the sharpest phones. */
+const DENSITY = 3
+
+/** The file that stands at `name`, in the format its ending says. */
+export async function drawPicture(name: string, drawing: Drawing): Promise<Buffer> {
+  const svg = await toSvg(drawing)
+  if (name.endsWith('.svg')) return Buffer.from(svg)
+
+  const density = ('density' in drawing && drawing.density) || DENSITY
+  const key = createHash('sha256')
+    .update(`${path.extname(name)} ${density} ${svg}`)
+    .digest('hex')
+    .slice(0, 32)
+  const cached = path.join(cacheFolder, key)
+  try {
+    return await readFile(cached)
+  } catch {
+    const file = await rasterize(svg, density, name.endsWith('.jpg'))
+    await mkdir(cacheFolder, { recursive: true })
+    await writeFile(cached, file)
+    return file
+  }
+}
+
+async function rasterize(svg: string, density: number, asPhoto: boolean): Promise<Buffer> {
+  const { default: sharp } = await import('sharp')
+  const image = sharp(Buffer.from(svg), { density: 72 * density })
+  if (asPhoto) return image.flatten({ background: '#ffffff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer()
+  return image.png({ palette: density === DENSITY, effort: 9, compressionLevel: 9 }).toBuffer()
+}
+
+function toSvg(drawing: Drawing): Promise<string> {
+  if ('icon' in drawing) return drawIcon(drawing)
+  if ('art' in drawing) return drawArt(drawing)
+  return Promise.resolve(drawPortrait(drawing.portrait, drawing.size))
+}
+
+async function drawIcon({ icon, size, color, solid, ground, shadow }: IconDrawing): Promise<string> {
+  const glyph = ground ? size * (ground.shape === 'disc' ? 0.58 : 0.54) : size
+  // Thin on small icons, stronger on large ones, so that a row of mixed sizes looks drawn with one pen.
+  const line = (0.9 + 0.035 * glyph) * (24 / glyph)
+  const inset = (size - glyph) / 2
+  const shapes = innerOf(await readFile(path.join(iconFolder, `${icon}.svg`), 'utf8'))
+
+  return (
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 ${size} ${size}">` +
+    (ground ? drawGround(ground.shape, ground.color, size) : '') +
+    (shadow ? SHADOW : '') +
+    `<g transform="translate(${inset} ${inset}) scale(${glyph / 24})" fill="${solid ? color : 'none'}" ` +
+    `stroke="${color}" stroke-width="${line.toFixed(2)}" stroke-linecap="round" stroke-linejoin="round"` +
+    `${shadow ? ' filter="url(#shadow)"' : ''}>${shapes}</g></svg>`
+  )
+}
+
+const SHADOW =
+  '<filter id="shadow" x="-20%" y="-20%" width="140%" height="140%">' +
+  '<feDropShadow dx="0" dy="0.6" stdDeviation="0.9" flood-color="#06081b" flood-opacity="0.35"/></filter>'
+
+/** A little light from above keeps large grounds from looking cut out. */
+function drawGround(shape: 'disc' | 'tile', color: string, size: number): string {
+  const radius = shape === 'disc' ? size / 2 : size * 0.28
+  return (
+    '<linearGradient id="light" x1="0" y1="0" x2="0" y2="1"><stop stop-color="#fff" stop-opacity="0.16"/>' +
+    '<stop offset="1" stop-color="#fff" stop-opacity="0"/></linearGradient>' +
+    [color, 'url(#light)']
+      .map((fill) => `<rect width="${size}" height="${size}" rx="${radius}" fill="${fill}"/>`)
+      .join('')
+  )
+}
+
+async function drawArt({ art, width, height, color }: ArtDrawing): Promise<string> {
+  const svg = await readArt(art)
+  return svg
+    .replace(/<svg[^>]*>/, (tag) =>
+      tag.replace(/ (width|height)="[^"]*"/g, '').replace('<svg', `<svg width="${width}" height="${height}"`),
+    )
+    .replaceAll('currentColor', color ?? '#0d0d14')
+}
+
+/** A drawing may show another one of the folder as `<image href="boat.svg" …/>`; it is set in place. */
+async function readArt(name: string): Promise<string> {
+  const svg = (await readFile(path.join(artFolder, `${name}.svg`), 'utf8')).replace(/<!--.*?-->/gs, '')
+  const images = [...svg.matchAll(/<image href="([\w-]+)\.svg"([^>]*?)\/>/g)]
+  const inner = await Promise.all(images.map(([, other]) => readArt(other)))
+  return images.reduce(
+    (whole, [tag, , place], i) =>
+      whole.replace(
+        tag,
+        `<svg viewBox="${/viewBox="([^"]*)"/.exec(inner[i])?.[1]}"${place}>${innerOf(inner[i])}</svg>`,
+      ),
+    svg,
+  )
+}
+
+const innerOf = (svg: string): string =>
+  svg.slice(svg.indexOf('>', svg.indexOf('<svg')) + 1, svg.lastIndexOf('</svg>')).trim()

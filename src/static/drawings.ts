@@ -1,0 +1,69 @@
+/** A disc or a rounded tile below an icon. */
+export interface Ground {
+  shape: 'disc' | 'tile'
+  color: string
+}
+
+/** One icon of the open icon set, `size` px square on the screen. */
+export interface IconDrawing {
+  icon: string
+  size: number
+  color: string
+  /** Closed shapes are filled, not only outlined. */
+  solid?: boolean
+  ground?: Ground
+  /** Keeps a white icon legible on any photo or video. */
+  shadow?: boolean
+}
+
+/** One of our own drawings in `art/`, `width` × `height` px on the screen. */
+export interface ArtDrawing {
+  art: string
+  width: number
+  height: number
+  /** Stands in for `currentColor`. */
+  color?: string
+  /** Drawn pixels for each px on the screen; soft grounds need fewer than icons. */
+  density?: number
+}
+
+/** A person for the places where no photo is known. */
+export interface PortraitDrawing {
+  portrait: Portrait
+  size: number
+}
+
+export interface Portrait {
+  ground: string
+  skin: string
+  hair: string
+  cut: 'short' | 'bob' | 'bun' | 'long' | 'curly' | 'parted'
+  clothes: string
+  glasses?: boolean
+}
+
+export type Drawing = IconDrawing | ArtDrawing | PortraitDrawing
+
+type IconOptions = Omit<Partial<IconDrawing>, 'icon' | 'color' | 'size'>
+
+export const icon = (name: string, color: string, size = 24, options: IconOptions = {}): IconDrawing => ({
+  icon: name,
+  color,
+  size,
+  ...options,
+})
+
+export const onDisc = (name: string, color: string, ground: string, size = 24): IconDrawing =>
+  icon(name, color, size, { ground: { shape: 'disc', color: ground } })
+
+export const onTile = (name: string, color: string, ground: string, size = 48): IconDrawing =>
+  icon(name, color, size, { ground: { shape: 'tile', color: ground } })
+
+export const art = (
+  name: string,
+  width: number,
+  height = width,
+  options: Omit<Partial<ArtDrawing>, 'art' | 'width' | 'height'> = {},
+): ArtDrawing => ({ art: name, width, height, ...options })
+
+export const portrait = (looks: Portrait, size = 104): PortraitDrawing => ({ portrait: looks, size })
