@@ -1,7 +1,22 @@
 import type { Routes } from '../context'
 import { appRoutes } from './app'
 import { authRoutes } from './auth'
+import { chatRoutes } from './chat'
 import { fileRoutes } from './file'
+import { followRoutes } from './follow'
+import { interactionRoutes } from './interaction'
+import { messageRoutes } from './message'
 import { mineRoutes } from './mine'
+import { userRoutes } from './user'
 
-export const routes: Routes[] = [appRoutes, authRoutes, fileRoutes, mineRoutes]
+export const routes: Routes[] = [
+  appRoutes,
+  authRoutes,
+  chatRoutes,
+  fileRoutes,
+  followRoutes,
+  interactionRoutes,
+  messageRoutes,
+  mineRoutes,
+  userRoutes,
+]

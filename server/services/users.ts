@@ -83,6 +83,19 @@ export function ownRecord({ db }: Context, userId: number) {
 export const isHidden = (user: Pick<UserRow, 'hidden'>, field: Hidden): boolean =>
   (JSON.parse(user.hidden) as string[]).includes(field)
 
+/** Seen within the last two minutes. */
+export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
+  (user.seen_at ?? 0) > now() - 2 * 60_000
+
+export const haveExchangedCards = ({ db }: Context, one: number, other: number): boolean =>
+  db.value(
+    'SELECT 1 FROM cards WHERE status = 1 AND (from_id, to_id) IN (VALUES(?, ?), (?, ?))',
+    one,
+    other,
+    other,
+    one,
+  ) === 1
+
 export function verification(db: Database, userId: number): Verification {
   const status = (kind: string) =>
     db.value(

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Context } from '../../context'
 import { extensionOf, mimeOf } from '../../services/fileTypes'
+import type { MarkKind } from '../../services/marks'
 import { sha256 } from '../../services/secrets'
 
 /** The columns that seed and tests set; every other one has a default. */
@@ -17,8 +18,6 @@ export interface NewContent extends Row {
   kind: number
   user_id: number
 }
-
-export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
 
 export function addUser({ db, now }: Context, user: NewUser = {}): number {
   return db.insert('users', { nickname: '小舟', created_at: now(), ...user })
@@ -59,7 +58,10 @@ export function addMark(
   return db.insert('marks', { user_id: userId, kind, target_id: targetId, at })
 }
 
-/** Stores a file under a key made from its name, so that a new seed meets the same addresses. */
+/** A key made from the name, so that a new seed meets the same addresses. */
+export const fileKey = (name: string): string => `${sha256(name).slice(0, 32)}.${extensionOf(name, 'image')}`
+
+/** Stores a file under the key of its name. */
 export function addFile(
   { db, now, filesDir }: Context,
   userId: number,
@@ -67,8 +69,7 @@ export function addFile(
   bytes: Buffer,
   row: Row = {},
 ): string {
-  const extension = extensionOf(name, 'image')
-  const key = `${sha256(name).slice(0, 32)}.${extension}`
+  const key = fileKey(name)
   writeFileSync(join(filesDir, key), bytes)
   db.insert('files', {
     key,

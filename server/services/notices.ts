@@ -1,0 +1,64 @@
+import type { Context } from '../context'
+
+export const NOTICE = { follow: 0, comment: 1, collect: 2, like: 3, at: 7, system: 8, activity: 11 } as const
+
+type NoticeType = (typeof NOTICE)[keyof typeof NOTICE]
+
+/** The switch of the receiver's settings that turns a type off. */
+const SWITCHES: Partial<Record<NoticeType, string>> = {
+  [NOTICE.comment]: 'interactionNotify',
+  [NOTICE.collect]: 'interactionNotify',
+  [NOTICE.like]: 'interactionNotify',
+  [NOTICE.at]: 'interactionNotify',
+  [NOTICE.system]: 'systemNotify',
+  [NOTICE.activity]: 'systemNotify',
+}
+
+export interface NewNotice {
+  /** Who is told. */
+  user_id: number
+  type: NoticeType
+  /** Whose deed it was. */
+  actor_id?: number
+  comment_id?: number
+  content?: string
+  /** The text that was answered. */
+  quote?: string
+  /** A page of the app. */
+  link?: string
+  img?: string
+}
+
+/** Tells a user something, unless it was their own deed or they do not want to hear of it. */
+export function addNotice({ db, now, notify }: Context, notice: NewNotice): void {
+  const { user_id, type, actor_id = null, link = null } = notice
+  const settings = JSON.parse(db.value<string>('SELECT settings FROM users WHERE id = ?', user_id) ?? '{}')
+  if (user_id === actor_id || settings[SWITCHES[type] ?? ''] === false) return
+
+  // Who likes, unlikes and likes again is announced once.
+  const repeatable = type === NOTICE.follow || type === NOTICE.collect || type === NOTICE.like
+  const sameDeed = 'SELECT 1 FROM notices WHERE user_id = ? AND type = ? AND actor_id IS ? AND link IS ?'
+  if (repeatable && db.value(sameDeed, user_id, type, actor_id, link)) return
+
+  db.insert('notices', { ...notice, created_at: now() })
+  notify(user_id, { type: 'unread' })
+}
+
+/** The unread notices by kind, and all together. */
+export function unreadNotices({ db }: Context, userId: number) {
+  const rows = db.all<{ type: number; count: number }>(
+    'SELECT type, count(*) AS count FROM notices WHERE user_id = ? AND read_at IS NULL GROUP BY type',
+    userId,
+  )
+  const of = (type: NoticeType) => rows.find((row) => row.type === type)?.count ?? 0
+  return {
+    follow: of(NOTICE.follow),
+    comment: of(NOTICE.comment),
+    collect: of(NOTICE.collect),
+    like: of(NOTICE.like),
+    at: of(NOTICE.at),
+    system: of(NOTICE.system),
+    activity: of(NOTICE.activity),
+    total: rows.reduce((sum, row) => sum + row.count, 0),
+  }
+}
