@@ -1,3 +1,5 @@
+import { print } from './console'
+
 type Listener = (payload?: any) => void
 
 const listeners = new Map<string, Set<Listener>>()
@@ -21,7 +23,7 @@ export function emit(name: string, payload?: unknown): void {
     try {
       listener(payload)
     } catch (error) {
-      console.error(`[events] ${name}:`, error)
+      print('error', `[events] ${name}:`, error)
     }
   }
 }

@@ -43,7 +43,7 @@ export function closeSplash(): void {
 
 /** Starts the app anew from its first page, not from the one on screen. */
 export function restart(): void {
-  history.replaceState(null, '', location.pathname + location.search)
+  history.replaceState(history.state, '', location.pathname + location.search)
   location.reload()
 }
 
@@ -51,6 +51,12 @@ export function restart(): void {
 export async function quit(): Promise<void> {
   window.close()
   if (!window.closed) throw new PlatformError('quit', 'not supported')
+}
+
+/** Checks an update package and stores it for the next start. Rejects with {code, message}. */
+export async function installPackage(path: string): Promise<void> {
+  const updates = await import('./updates')
+  return updates.installPackage(path)
 }
 
 /** Removes cookies of `url` by name, as far as a page may: only those of its own origin. */

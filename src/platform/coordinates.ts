@@ -1,0 +1,64 @@
+export interface Point {
+  latitude: number
+  longitude: number
+}
+
+/** The ellipsoid of 1940 on which Chinese maps stand: half axis in metres and squared eccentricity. */
+const HALF_AXIS = 6378245
+const ECCENTRICITY_2 = 0.00669342162296594
+
+/**
+ * A position of the satellites (WGS-84) as Chinese maps count it (GCJ-02), which lies some hundred metres
+ * beside it. Outside mainland China both are the same.
+ */
+export function toGcj02({ latitude, longitude }: Point): Point {
+  if (!isInChina(latitude, longitude)) return { latitude, longitude }
+
+  const { north, east } = shiftInMetres(longitude - 105, latitude - 35)
+  const radians = (latitude * Math.PI) / 180
+  const bulge = 1 - ECCENTRICITY_2 * Math.sin(radians) ** 2
+  const metresPerRadianNorth = (HALF_AXIS * (1 - ECCENTRICITY_2)) / bulge ** 1.5
+  const metresPerRadianEast = (HALF_AXIS / Math.sqrt(bulge)) * Math.cos(radians)
+  return {
+    latitude: latitude + ((north / metresPerRadianNorth) * 180) / Math.PI,
+    longitude: longitude + ((east / metresPerRadianEast) * 180) / Math.PI,
+  }
+}
+
+/** The rectangle in which maps apply the shift. */
+function isInChina(latitude: number, longitude: number): boolean {
+  return latitude > 0.8293 && latitude < 55.8271 && longitude > 72.004 && longitude < 137.8347
+}
+
+/** The published formula: a plane with waves of several lengths, in degrees from 105° east, 35° north. */
+function shiftInMetres(x: number, y: number): { north: number; east: number } {
+  const wave = (degrees: number, height: number) => (height * 2 * Math.sin(degrees * Math.PI)) / 3
+  const common = wave(6 * x, 20) + wave(2 * x, 20)
+  const root = Math.sqrt(Math.abs(x))
+  return {
+    north:
+      -100 +
+      2 * x +
+      3 * y +
+      0.2 * y * y +
+      0.1 * x * y +
+      0.2 * root +
+      common +
+      wave(y, 20) +
+      wave(y / 3, 40) +
+      wave(y / 12, 160) +
+      wave(y / 30, 320),
+    east:
+      300 +
+      x +
+      2 * y +
+      0.1 * x * x +
+      0.1 * x * y +
+      0.1 * root +
+      common +
+      wave(x, 20) +
+      wave(x / 3, 40) +
+      wave(x / 12, 150) +
+      wave(x / 30, 300),
+  }
+}

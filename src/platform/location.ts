@@ -1,0 +1,34 @@
+import { type Point, toGcj02 } from './coordinates'
+import { PlatformError } from './errors'
+
+const TIMEOUT_MS = 30000
+
+/** By the browser's error code: refused, no fix, too late. */
+const REASONS = ['', 'auth deny', 'location service unavailable', 'timeout']
+
+export interface Position extends Point {
+  /** In metres. */
+  accuracy: number
+}
+
+/** Where the device is now: as satellites count ("wgs84") or as Chinese maps do ("gcj02"). */
+export function currentPosition({ type }: { type: 'wgs84' | 'gcj02' }): Promise<Position> {
+  return new Promise((resolve, reject) => {
+    const fail = (reason: string) => reject(new PlatformError('currentPosition', reason))
+    if (!navigator.geolocation) return fail('location service unavailable')
+
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude, accuracy } }) => {
+        const point = { latitude, longitude }
+        resolve({ ...(type === 'gcj02' ? toGcj02(point) : point), accuracy })
+      },
+      ({ code }) => fail(REASONS[code]!),
+      { enableHighAccuracy: true, timeout: TIMEOUT_MS },
+    )
+  })
+}
+
+/** No page can ask whether the system's location switch is on; a failing fix tells. */
+export function isServiceOn(): boolean {
+  return true
+}

@@ -1,0 +1,60 @@
+import { PlatformError } from '../errors'
+import { chooseFiles } from '../fileChooser'
+import * as files from '../files'
+import { compressImage, imageInfo } from './images'
+import { describeVideo } from './video'
+
+/** Named one by one, so that an iPhone hands over its photos as JPEG and not in a form few can show. */
+const PICTURES = 'image/jpeg,image/png,image/webp,image/gif'
+
+const COMPRESSED = { quality: 80, width: 1280, height: 1280 }
+
+export type Source = 'album' | 'camera'
+
+export interface Picked {
+  path: string
+  size: number
+  width: number
+  height: number
+}
+
+export interface PickedVideo extends Picked {
+  /** In seconds. */
+  duration: number
+  /** A picture of its beginning; "" when none can be drawn. */
+  poster: string
+}
+
+/** Lets the user pick or take up to `count` pictures. To close the chooser rejects with "cancel". */
+export async function chooseImages(o: {
+  count: number
+  from?: Source[]
+  /** Takes smaller copies, at most 1280 px a side. */
+  compressed?: boolean
+}): Promise<Picked[]> {
+  const chosen = await chooseFiles({ accept: PICTURES, multiple: o.count > 1, capture: onlyCamera(o.from) })
+  if (!chosen.length) throw new PlatformError('chooseImages', 'cancel')
+
+  const pictures: Picked[] = []
+  for (const file of chosen.slice(0, o.count)) {
+    const original = await files.keep(file)
+    const isSmall = !o.compressed || file.type === 'image/gif' // a smaller copy would stand still
+    const path = isSmall ? original : await compressImage(original, COMPRESSED)
+    const { width, height } = await imageInfo(path)
+    pictures.push({ path, size: (await files.info(path)).size, width, height })
+  }
+  return pictures
+}
+
+/** Lets the user pick or take one video. To close the chooser rejects with "cancel". */
+export async function chooseVideo(o: { from?: Source[] } = {}): Promise<PickedVideo> {
+  const [file] = await chooseFiles({ accept: 'video/*', capture: onlyCamera(o.from) })
+  if (!file) throw new PlatformError('chooseVideo', 'cancel')
+
+  const path = await files.keep(file)
+  return { path, size: file.size, ...(await describeVideo(path)) }
+}
+
+function onlyCamera(from?: Source[]): boolean {
+  return from?.join() === 'camera'
+}

@@ -1,0 +1,79 @@
+import { PlatformError } from '../errors'
+import { exchange } from '../exchange'
+import * as files from '../files'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** The size of a picture as it is shown, and a path of it that canvases accept. */
+export async function imageInfo(src: string): Promise<Size & { path: string }> {
+  const path = isOurs(src) ? src : await fetchImage(src)
+  const { naturalWidth: width, naturalHeight: height } = await loadImage(path, 'imageInfo')
+  return { path, width, height }
+}
+
+function isOurs(src: string): boolean {
+  return new URL(src, location.href).origin === location.origin
+}
+
+async function fetchImage(url: string): Promise<string> {
+  const { status, body } = await exchange<Blob>('imageInfo', { url, replyType: 'blob' })
+  if (status !== 200) throw new PlatformError('imageInfo', `status ${status}`)
+  return files.keep(body)
+}
+
+export interface Compression {
+  /** 0 to 100 */
+  quality: number
+  /** The largest size of the result; its ratio stays. */
+  width?: number
+  height?: number
+  /** The part to take, in the picture's own pixels. */
+  clip?: { left: number; top: number; width: number; height: number }
+  /** Where to keep the result, as in `files.keep`. */
+  to?: string
+}
+
+/** Cuts and shrinks a picture to a JPEG; it never enlarges. */
+export async function compressImage(path: string, o: Compression): Promise<string> {
+  const image = await loadImage(path, 'compressImage')
+  const clip = o.clip ?? { left: 0, top: 0, width: image.naturalWidth, height: image.naturalHeight }
+  const scale = Math.min(1, (o.width || Infinity) / clip.width, (o.height || Infinity) / clip.height)
+  const width = Math.max(1, Math.round(clip.width * scale))
+  const height = Math.max(1, Math.round(clip.height * scale))
+
+  const picture = await drawJpeg({ width, height }, o.quality, (context) =>
+    context.drawImage(image, clip.left, clip.top, clip.width, clip.height, 0, 0, width, height),
+  )
+  return files.keep(picture, o.to ?? 'photo.jpg')
+}
+
+export async function drawJpeg(
+  { width, height }: Size,
+  quality: number,
+  draw: (context: CanvasRenderingContext2D) => void,
+): Promise<Blob> {
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, { width, height })
+  const context = canvas.getContext('2d')!
+  context.fillStyle = '#fff' // JPEG knows no transparency and would show black
+  context.fillRect(0, 0, width, height)
+  draw(context)
+
+  const picture = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', quality / 100))
+  if (!picture) throw new PlatformError('compressImage', 'too large')
+  return picture
+}
+
+export async function loadImage(path: string, operation: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.src = path
+  try {
+    await image.decode()
+  } catch {
+    throw new PlatformError(operation, 'not a picture')
+  }
+  return image
+}
