@@ -1,0 +1,51 @@
+import { defineComponent } from 'vue'
+
+export interface ConfirmOptions {
+  title?: string
+  content?: string
+  confirmText?: string
+  confirmColor?: string
+  showCancel?: boolean
+}
+
+type ConfirmCallback = () => unknown
+
+/** Drives the page's one `ConfirmDialog`: asks, and calls back when the user agrees. */
+export const confirmDialogMixin = defineComponent({
+  data() {
+    return {
+      confirmVisible: false,
+      confirmTitle: '提示',
+      confirmContent: '',
+      confirmText: '确定',
+      confirmColor: '#0052ff',
+      confirmShowCancel: true,
+      _confirmCallback: null as ConfirmCallback | null,
+    }
+  },
+
+  methods: {
+    /** A further question takes the place of an open one. */
+    openConfirm(question: string | ConfirmOptions, callback?: ConfirmCallback): void {
+      const options = typeof question === 'string' ? { content: question } : question
+      this.confirmTitle = options.title || '提示'
+      this.confirmContent = options.content || ''
+      this.confirmText = options.confirmText || '确定'
+      this.confirmColor = options.confirmColor || '#0052ff'
+      this.confirmShowCancel = options.showCancel !== false
+      this._confirmCallback = callback ?? null
+      this.confirmVisible = true
+    },
+
+    closeConfirm(): void {
+      this.confirmVisible = false
+      this._confirmCallback = null
+    },
+
+    onConfirmClick(): void {
+      const callback = this._confirmCallback
+      this.closeConfirm()
+      callback?.()
+    },
+  },
+})
