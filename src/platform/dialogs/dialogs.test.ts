@@ -1,0 +1,41 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { handleSystemBack } from '../systemBack'
+import * as dialogs from '.'
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+const shown = async () => {
+  await nextTick()
+  vi.advanceTimersByTime(50) // the frames after which a leaving element is gone
+  return document.body.textContent
+}
+
+test('a toast outlives the loading box and stays its own time', async () => {
+  dialogs.showLoading('上传中')
+  dialogs.toast('服务器错误')
+  dialogs.hideLoading()
+  vi.advanceTimersByTime(1400)
+  expect(await shown()).toContain('服务器错误')
+
+  dialogs.toast('已保存')
+  vi.advanceTimersByTime(1400)
+  expect(await shown()).toContain('已保存')
+  vi.advanceTimersByTime(200)
+  expect(await shown()).not.toContain('已保存')
+})
+
+test('system back cancels the newest question, but none that must be answered', async () => {
+  const forced = dialogs.modal({ content: '必须升级', showCancel: false, confirmText: '升级' })
+  const question = dialogs.modal({ content: '退出？' })
+
+  expect(handleSystemBack()).toBe(true)
+  expect(await question).toEqual({ confirmed: false, text: '' })
+
+  expect(handleSystemBack()).toBe(true)
+  expect(await shown()).toContain('必须升级')
+  document.querySelector<HTMLElement>('[type=submit]')!.click()
+  expect(await forced).toEqual({ confirmed: true, text: '' })
+  expect(handleSystemBack()).toBe(false)
+})

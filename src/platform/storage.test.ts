@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as storage from './storage'
+
+beforeEach(() => localStorage.clear())
+
+test.each([[true], [1251], ['1251'], ['{"a":1}'], [['a', 1]], [{ ts: 1, data: { list: [] } }]])(
+  '%j comes back with its type',
+  (value) => {
+    storage.set('key', value)
+    expect(storage.get('key')).toEqual(value)
+  },
+)
+
+test('keys and clear leave the entries of others alone', () => {
+  localStorage.setItem('other', '1')
+  storage.set('draft_1', 'a')
+  expect(storage.keys()).toEqual(['draft_1'])
+
+  storage.clear()
+  expect(Object.keys(localStorage)).toEqual(['other'])
+})
+
+test('a full store gives up what can be loaded again, until the login fits', () => {
+  const full = new DOMException('full', 'QuotaExceededError')
+  const store = localStorage
+  const setItem = (key: string, value: string) => {
+    if (store.length >= 3) throw full
+    store.setItem(key, value)
+  }
+  vi.stubGlobal(
+    'localStorage',
+    new Proxy(store, {
+      get: (_, name) => (name === 'setItem' ? setItem : Reflect.get(store, name).bind(store)),
+    }),
+  )
+  const pages = ['page_old', 'page_new']
+  pages.forEach((key) => storage.set(key, 'x'))
+  storage.set('draft', 'mine')
+  storage.onFull(() => {
+    const oldest = pages.shift()
+    if (oldest) storage.remove(oldest)
+    return Boolean(oldest)
+  })
+
+  storage.set('token', 'abc')
+  expect(storage.keys().sort()).toEqual(['draft', 'page_new', 'token'])
+
+  storage.set('user', 'me')
+  expect(() => storage.set('more', 1)).toThrow(full)
+  expect(storage.keys().sort()).toEqual(['draft', 'token', 'user'])
+})
