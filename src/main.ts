@@ -1,6 +1,45 @@
 import App from './App.vue'
+import StatusBar from './components/StatusBar.vue'
+import { onUnhandledRejection } from './platform/console'
+import * as events from './platform/events'
+import * as files from './platform/files'
 import { startApp } from './platform/navigation'
+import * as runtime from './platform/runtime'
 import { routes } from './routes'
 import './styles/index.css'
+import { logger } from './utils/logger'
+import { answerLoginGuard } from './utils/loginGuard'
+import { networkState } from './utils/networkState'
+import { pageBehaviour } from './utils/pageBehaviour'
+import { textOfDrafts } from './utils/userData'
 
-startApp(App, routes).mount('#app')
+const SPLASH_LIMITS_MS = [6000, 12000, 18000]
+
+onUnhandledRejection((reason) => {
+  if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
+})
+
+networkState.initNet()
+networkState.subscribe((offline) => {
+  if (offline) networkState.notifyOffline()
+})
+events.on('globalLoginGuard', answerLoginGuard)
+
+// The app closes its splash itself; this only makes sure that it never stays.
+for (const ms of SPLASH_LIMITS_MS) setTimeout(runtime.closeSplash, ms)
+
+let isOpen = false
+
+startApp(App, routes)
+  .component('status-bar', StatusBar)
+  .mixin(pageBehaviour)
+  .mixin({
+    onReady() {
+      if (isOpen) return
+
+      isOpen = true
+      void import('./platform/updates').then((updates) => updates.appOpened())
+      void files.removeOldTemporary(textOfDrafts())
+    },
+  })
+  .mount('#app')

@@ -13,6 +13,14 @@ export function print(level: 'log' | 'info' | 'warn' | 'error', ...values: unkno
   console[level](...values.map((value) => redact(value)))
 }
 
+/** Hands over the promise failures that nobody has handled, in place of the browser's own report. */
+export function onUnhandledRejection(listener: (reason: unknown) => void): void {
+  window.addEventListener('unhandledrejection', (event) => {
+    event.preventDefault()
+    listener(event.reason)
+  })
+}
+
 /** A copy of `value` with "***" in place of passwords, tokens, codes and phone numbers, at any depth. */
 export function redact(value: unknown, within: unknown[] = []): unknown {
   if (typeof value === 'string') return redactText(value)

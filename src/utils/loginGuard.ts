@@ -1,5 +1,6 @@
 import * as dialogs from '@/platform/dialogs'
 import { auth } from './auth'
+import { logger } from './logger'
 import { privacy } from './privacy'
 
 /** A page's own login prompt, as `GlobalLoginModal` gives it. */
@@ -53,6 +54,17 @@ export function ensureLogin(target = ''): boolean {
 export function answerLoginGuard(target = ''): void {
   if (liveLoginModals.length) currentModal()?.show(target)
   else void showLoginConfirm(target)
+}
+
+/** Closes every login overlay, for the page that now comes to the front. */
+export function resetLoginModals(): void {
+  for (const modal of liveLoginModals) {
+    try {
+      modal.reset()
+    } catch (error) {
+      logger.warn('[loginGuard]', error)
+    }
+  }
 }
 
 function currentModal(): LoginModal | undefined {

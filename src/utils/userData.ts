@@ -15,11 +15,18 @@ export function clearUserData(keepsDraft: (key: string) => boolean): void {
   clearNolikeIds()
   listInteractionState.clear()
   attempt('[localDraft] 清理本地草稿失败', () => {
-    const drafts = storage.keys().filter((key) => key.startsWith(DRAFT_PREFIX))
-    drafts.filter((key) => !keepsDraft(key)).forEach((key) => storage.remove(key))
+    const drafts = draftKeys().filter((key) => !keepsDraft(key))
+    drafts.forEach((key) => storage.remove(key))
   })
   offlineCache.clearAll()
   clearRemovedSearchWords()
+}
+
+const draftKeys = (): string[] => storage.keys().filter((key) => key.startsWith(DRAFT_PREFIX))
+
+/** All stored form drafts as one text, in which the paths of their files can be found. */
+export function textOfDrafts(): string {
+  return JSON.stringify(draftKeys().map((key) => storage.get(key)))
 }
 
 /** Whether a stored form draft belongs to the user with this id. */

@@ -1,0 +1,202 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import * as navigation from '@/platform/navigation'
+import * as storage from '@/platform/storage'
+import { openPages, startEmptyApp } from '@/testing/app'
+import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
+import { shownQuestion } from '@/testing/shown'
+import { auth } from './auth'
+import { listInteractionState } from './listInteractionState'
+import { getNolikeIds, markNolike } from './nolike'
+import { offlineCache } from './offlineCache'
+import { privacy } from './privacy'
+import { http } from './request'
+import { addSearchHistory, removeSearchWord } from './searchHistory'
+
+const LIN = { userId: 1, nickname: '林小舟' }
+const CHEN = { userid: '2', nickname: '陈' }
+const DRAFT = 'post_local_draft_post_lord4_'
+
+beforeAll(() =>
+  startEmptyApp([
+    'pages/index/index',
+    'pages/mine/edit',
+    'pages/info/info',
+    'pages/login/login',
+    'pages/login/logincode',
+  ]),
+)
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  auth.clearLocalAuth()
+  localStorage.clear()
+  privacy.markAgreed()
+})
+
+/** What the app keeps for a user in the course of a day. */
+function useApp(owner: string): void {
+  markNolike(7)
+  listInteractionState.setLordIdState(8, 'like', true)
+  offlineCache.save('messages_sessions_v1', ['private'])
+  addSearchHistory('展会')
+  removeSearchWord('签证')
+  storage.set('renzheng_status_cache', '{}')
+  storage.set('card_yu_set', { range: 1 })
+  storage.set(DRAFT + owner, { title: '草稿' })
+}
+
+/** What is left of it, apart from consent. */
+const kept = () =>
+  storage
+    .keys()
+    .filter((key) => !key.startsWith('privacy_'))
+    .sort()
+
+test.each([
+  { rule: 'a token alone', stored: { token: 'a' } },
+  { rule: 'an unreadable user', stored: { token: 'a', user_info: '{' } },
+  { rule: 'a user without a token', stored: { user_info: '{}' } },
+])('$rule is no login', ({ stored }) => {
+  Object.entries(stored).forEach(([key, value]) => storage.set(key, value))
+  expect(auth.isLoggedIn()).toBe(false)
+})
+
+test('a logout tells the server once, with the token, and leaves only the searches', async () => {
+  auth.beginSession('token-1', LIN)
+  useApp('1')
+  const seen = fakeServer(() => ok())
+  auth.logout()
+  auth.logout()
+
+  expect(kept()).toEqual(['bzj_search_history'])
+  expect([getNolikeIds().size, listInteractionState.getLordIdSet('like').size]).toEqual([0, 0])
+  await vi.waitFor(() => expect(seen).toHaveLength(1))
+  expect(seen[0]).toMatchObject({ path: '/open/auth/logout', headers: { Authorization: 'token-1' } })
+})
+
+test('a logout reaches the server while that of another account still hangs', () => {
+  const seen = fakeServer(() => new Promise(() => {}))
+  for (const token of ['token-1', 'token-2']) {
+    auth.beginSession(token, LIN)
+    auth.logout()
+  }
+  expect(seen.map(({ headers }) => headers.Authorization)).toEqual(['token-1', 'token-2'])
+})
+
+test('a session that a reply ends keeps the drafts for their owner, and nothing else', async () => {
+  auth.beginSession('token-1', LIN)
+  useApp('1')
+  fakeServer(() => refused(401, '登录已过期'))
+  await http.get('/any').catch(() => {})
+  expect(kept()).toEqual(['bzj_search_history', DRAFT + '1'])
+
+  auth.beginSession('token-2', LIN)
+  expect(kept()).toContain(DRAFT + '1')
+  auth.beginSession('token-3', CHEN)
+  expect(kept()).toEqual(['bzj_search_history', 'token', 'user_info'])
+})
+
+test('the next user finds nothing of the last one, though that one never logged out', () => {
+  auth.beginSession('token-1', LIN)
+  useApp('1')
+  auth.beginSession('token-1b', { ...LIN, nickname: '舟' })
+  expect(getNolikeIds().size).toBe(1)
+
+  storage.remove('user_info') // the server has ended the session
+  auth.beginSession('token-2', CHEN)
+  expect(kept()).toEqual(['bzj_search_history', 'token', 'user_info'])
+  expect(getNolikeIds().size).toBe(0)
+  expect(auth.currentUserId()).toBe('2')
+})
+
+test('without a token in the login reply, that of its header stands', async () => {
+  fakeServer(() => ({ ...ok(), headers: { Authorization: 'from header' } }))
+  await http.post('/open/auth/login')
+  auth.beginSession(undefined, LIN)
+  expect(auth.getToken()).toBe('from header')
+})
+
+test.each<{ rule: string; reply: FakeReply | 'no reply'; user: unknown }>([
+  { rule: 'takes the newest record', reply: ok(CHEN), user: CHEN },
+  {
+    rule: 'keeps a refreshed session',
+    reply: { ...ok(CHEN), headers: { Authorization: 'new' } },
+    user: CHEN,
+  },
+  { rule: 'ends a session without a record', reply: ok(null), user: null },
+  { rule: 'ends a session by its code', reply: refused(401, '没有权限'), user: null },
+  { rule: 'ends a session by its status', reply: { status: 401 }, user: null },
+  { rule: 'ends a session by its text', reply: refused(500, '登录状态已失效'), user: null },
+  { rule: 'stays logged in offline', reply: 'no reply', user: LIN },
+  { rule: 'stays logged in when the server fails', reply: { status: 500 }, user: LIN },
+])('the login check $rule', async ({ reply, user }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  auth.beginSession('token-1', LIN)
+  const seen = fakeServer(() => reply)
+  expect(await Promise.all([auth.verifyLoginStatus(), auth.verifyLoginStatus()])).toEqual([user, user])
+  expect(auth.getUserInfo()).toEqual(user)
+  expect(seen).toHaveLength(1)
+})
+
+test.each([
+  { rule: 'nobody', next: () => auth.logout(), user: null },
+  { rule: 'another user', next: () => auth.beginSession('token-2', CHEN), user: CHEN },
+])('a login check that ends late leaves $rule logged in', async ({ next, user }) => {
+  auth.beginSession('token-1', LIN)
+  for (const answer of [ok(LIN), refused(401, '')]) {
+    const late = held<FakeReply>()
+    fakeServer(({ path }) => (path === '/open/mine/userinfo' ? late.reply : ok()))
+    const check = auth.verifyLoginStatus()
+    next()
+    late.give(answer)
+    expect(await check).toEqual(user)
+    expect(auth.getUserInfo()).toEqual(user)
+  }
+})
+
+test('the token goes though another record resists', () => {
+  auth.beginSession('token-1', LIN)
+  vi.spyOn(storage, 'remove').mockImplementationOnce(() => {
+    throw new Error('blocked')
+  })
+  auth.dropLocalSession()
+  expect(auth.getToken()).toBe('')
+})
+
+const LOGIN = '/pages/login/login?redirect='
+
+test.each([
+  {
+    rule: 'covers an open page',
+    open: ['/pages/info/info?id=5'],
+    then: ['/pages/index/index', '/pages/info/info?id=5', `${LOGIN}%2Fpages%2Finfo%2Finfo%3Fid%3D5`],
+  },
+  {
+    rule: 'replaces a personal page',
+    open: ['/pages/mine/edit'],
+    then: ['/pages/index/index', `${LOGIN}%2Fpages%2Fmine%2Fedit`],
+  },
+  {
+    rule: 'is the one that is open already',
+    open: ['/pages/login/login', '/pages/info/info', '/pages/mine/edit'],
+    then: ['/pages/index/index', '/pages/login/login'],
+  },
+  {
+    rule: 'does not open over another way to log in',
+    open: ['/pages/login/logincode'],
+    then: ['/pages/index/index', '/pages/login/logincode'],
+  },
+])('the login page $rule', async ({ open, then }) => {
+  await navigation.relaunch('/pages/index/index')
+  for (const url of open) await navigation.push(url)
+  await Promise.all([auth.redirectToLogin(), auth.redirectToLogin()])
+  expect(openPages()).toEqual(then)
+})
+
+test('without consent there is no way to the login page', async () => {
+  privacy.clearAgreed()
+  await navigation.relaunch('/pages/index/index')
+  await auth.redirectToLogin()
+  expect(await shownQuestion()).toContain('登录需要同意')
+  expect(openPages()).toHaveLength(1)
+})
