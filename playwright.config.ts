@@ -1,7 +1,9 @@
 import { defineConfig, devices } from '@playwright/test'
+import { fixtureURL } from './e2e/fixtureUrl.ts'
 
 const port = Number(process.env.E2E_PORT ?? 4180)
 const baseURL = `http://localhost:${port}`
+const fixtures = `e2e/fixtures --config e2e/fixtures.config.ts --outDir ../../.cache/fixtures/${port}`
 
 /**
  * The tests walk the built app in front of the real server, each run on demo data of its own.
@@ -37,6 +39,12 @@ export default defineConfig({
         DATA_DIR: `.cache/e2e/${port}`,
         DEMO_PASSWORD: 'demo-login-1',
       },
+      timeout: 120_000,
+    },
+    {
+      // Small pages that show the platform layer at work, for `fixtureURL`.
+      command: `npx vite build ${fixtures} --logLevel warn && npx vite preview ${fixtures} --port ${port + 1} --strictPort`,
+      url: fixtureURL,
       timeout: 120_000,
     },
   ],

@@ -13,10 +13,15 @@ const designUnit = {
   },
 }
 
+/** In development the pages come from Vite and everything else from the local server. */
+const localServer = { target: `http://localhost:${process.env.PORT || 8080}`, ws: true }
+const serverPaths = ['/open/', '/info/', '/files/', '/upload', '/updates/', '/ws/']
+
 export default defineConfig({
   plugins: [vue({ template: { transformAssetUrls: false } }), picturesPlugin(), appWorker()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   css: { postcss: { plugins: [designUnit] } },
+  server: { proxy: Object.fromEntries(serverPaths.map((path) => [path, localServer])) },
   build: { target: 'es2022', manifest: true },
   test: {
     projects: [

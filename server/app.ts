@@ -43,7 +43,7 @@ export async function buildApp(options: Options): Promise<Running> {
   const context: Context = {
     db,
     now: options.now ?? Date.now,
-    sendCode: options.sendCode ?? ((target, code) => console.log(`  验证码 ${code} → ${target}`)),
+    sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
     notify: (userId, frame) => live.send(userId, frame),
     filesDir,
     tempDir,

@@ -48,6 +48,7 @@ export async function startServer(): Promise<TestServer> {
   const codes: TestServer['codes'] = []
   const { app, context } = await buildApp({
     dataDir,
+    appDir: join(dataDir, 'app'),
     now: () => clock.now,
     sendCode: (target, code) => void codes.push({ target, code }),
   })

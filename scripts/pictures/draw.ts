@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import type { JpegOptions, PngOptions } from 'sharp'
 import type { ArtDrawing, Drawing, IconDrawing } from '../../src/static/drawings.ts'
 import { drawPortrait } from './portrait.ts'
 
@@ -19,26 +20,32 @@ export async function drawPicture(name: string, drawing: Drawing): Promise<Buffe
   if (name.endsWith('.svg')) return Buffer.from(svg)
 
   const density = ('density' in drawing && drawing.density) || DENSITY
+  const format: Format = name.endsWith('.jpg')
+    ? { type: 'jpeg', options: { quality: 82, mozjpeg: true } }
+    : { type: 'png', options: { palette: density === DENSITY, effort: 9, compressionLevel: 9 } }
+
   const key = createHash('sha256')
-    .update(`${path.extname(name)} ${density} ${svg}`)
+    .update(JSON.stringify([format, density, svg]))
     .digest('hex')
     .slice(0, 32)
   const cached = path.join(cacheFolder, key)
   try {
     return await readFile(cached)
   } catch {
-    const file = await rasterize(svg, density, name.endsWith('.jpg'))
+    const file = await rasterize(svg, density, format)
     await mkdir(cacheFolder, { recursive: true })
     await writeFile(cached, file)
     return file
   }
 }
 
-async function rasterize(svg: string, density: number, asPhoto: boolean): Promise<Buffer> {
-  const { default: sharp } = await import('sharp')
-  const image = sharp(Buffer.from(svg), { density: 72 * density })
-  if (asPhoto) return image.flatten({ background: '#ffffff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer()
-  return image.png({ palette: density === DENSITY, effort: 9, compressionLevel: 9 }).toBuffer()
+type Format = { type: 'jpeg'; options: JpegOptions } | { type: 'png'; options: PngOptions }
+
+async function rasterize(svg: string, density: number, { type, options }: Format): Promise<Buffer> {
+  const { default: sharp } = await import('sharp') // a build that finds everything cached never loads it
+  return sharp(Buffer.from(svg), { density: 72 * density })
+    .toFormat(type, options)
+    .toBuffer()
 }
 
 function toSvg(drawing: Drawing): Promise<string> {
@@ -48,9 +55,10 @@ function toSvg(drawing: Drawing): Promise<string> {
 }
 
 async function drawIcon({ icon, size, color, solid, ground, shadow }: IconDrawing): Promise<string> {
-  const glyph = ground ? size * (ground.shape === 'disc' ? 0.58 : 0.54) : size
+  // On a ground an icon is smaller, more so on a large one, and its line a little stronger.
+  const glyph = ground ? size * (size < 30 ? 0.64 : 0.56) : size
   // Thin on small icons, stronger on large ones, so that a row of mixed sizes looks drawn with one pen.
-  const line = (0.9 + 0.035 * glyph) * (24 / glyph)
+  const line = ((ground ? 1.15 : 0.9) + 0.035 * glyph) * (24 / glyph)
   const inset = (size - glyph) / 2
   const shapes = innerOf(await readFile(path.join(iconFolder, `${icon}.svg`), 'utf8'))
 

@@ -9,9 +9,11 @@ export async function sendFile(
   path: string,
   headers: Record<string, string>,
 ): Promise<FastifyReply> {
-  const { size } = await stat(path)
+  const { size, mtimeMs } = await stat(path)
   const range = readRange(request.headers.range, size)
-  reply.headers({ 'accept-ranges': 'bytes', 'x-content-type-options': 'nosniff', ...headers })
+  const etag = `"${size}-${Math.trunc(mtimeMs)}"`
+  reply.headers({ 'accept-ranges': 'bytes', 'x-content-type-options': 'nosniff', etag, ...headers })
+  if (request.headers['if-none-match'] === etag) return reply.code(304).send()
 
   if (!range) return reply.header('content-length', size).send(createReadStream(path))
   if (range.start > range.end) return reply.code(416).header('content-range', `bytes */${size}`).send()

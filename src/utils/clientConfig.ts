@@ -1,3 +1,4 @@
+import { version, versionCode } from '../../package.json'
 import * as runtime from '@/platform/runtime'
 
 const settings = import.meta.env
@@ -7,8 +8,8 @@ const apiHost: string = settings.VITE_API_URL ?? runtime.origin
 export const clientConfig = {
   env: settings.PROD ? 'prod' : 'dev',
   debug: settings.VITE_DEBUG === 'true',
-  appVersion: '1.2.50',
-  appVersionCode: 1250,
+  appVersion: version,
+  appVersionCode: versionCode,
 
   /** Origin of the API, without a slash at its end. */
   baseUrl: apiHost,

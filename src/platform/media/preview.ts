@@ -18,6 +18,7 @@ export async function previewImages(urls: string[], start = 0): Promise<void> {
     onClose: () => stopListening(),
   })
   stopListening = onSystemBack(() => {
+    stopListening()
     preview?.close()
     return true
   })

@@ -8,7 +8,11 @@ import {
 } from 'vue'
 import { print } from '../console'
 import * as device from '../device'
-import { isNavigating, redirect, register } from './navigate'
+import { focusDirective } from '../elements/focus'
+import { longPressDirective } from '../elements/longPress'
+import { setLaunchArgument } from '../runtime'
+import { startHistory } from './history'
+import { answerSystemBack, findRoute, isNavigating, redirect, register } from './navigate'
 import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
 import PageFrame from './PageFrame.vue'
 import { hideTop, showTop, stack } from './stack'
@@ -17,11 +21,14 @@ import type { RouteRecord } from './types'
 /** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
+  openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
   const entry = routes.find((route) => route.isEntry)!
 
   const app = createApp(root)
   app.config.errorHandler = (error, _vm, info) => print('error', `[${info}]`, error)
   for (const name of pageHooks) app.config.optionMergeStrategies[name] = joinHooks
+  app.directive('focus', focusDirective)
+  app.directive('long-press', longPressDirective)
   app.mixin(pageMixin as ComponentOptions)
   app.mixin({
     mounted() {
@@ -29,6 +36,12 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
     },
   })
   return app
+}
+
+/** An address that names a page is a link like any other: the app decides whether to follow it. */
+function openAsLink(fullPath: string): void {
+  const record = findRoute(fullPath)
+  if (record && record.opensByLink !== false) setLaunchArgument(`baizhouji://${fullPath.replace(/^\//, '')}`)
 }
 
 /** As Vue joins its own hooks; a mixin that is reached twice runs once. */

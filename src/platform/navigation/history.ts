@@ -1,4 +1,81 @@
-/** The address of the page on top, so that a reload and a copied address lead back to it. */
-export function showAddress(fullPath: string): void {
-  history.replaceState(history.state, '', `#${fullPath}`)
+import { listen } from '../listen'
+
+/**
+ * The browser's back button must find an entry of ours for each step back inside the app. Chrome jumps
+ * over entries that were made without a touch since the last press, so they are made ahead, page by page,
+ * and not again after each press.
+ */
+let position = 0
+let needed = 0
+let address = ''
+let isLeaving = false
+
+interface HistoryEvents {
+  /** System back was pressed; resolves with false when there is nothing left to go back to. */
+  back(isAnimated: boolean): Promise<boolean>
+  /** Somebody has entered the address of another page. */
+  link(fullPath: string): void
+}
+
+/** Begins to answer the browser's buttons. Returns the page that the address names. */
+export function startHistory(on: HistoryEvents): string {
+  const named = namedPage()
+  position = (history.state as { position?: number } | null)?.position ?? 0
+  save()
+
+  window.addEventListener('popstate', ({ state, hasUAVisualTransition }) => {
+    if (!state) return // a new address: `hashchange` follows
+
+    const isBack = state.position < position
+    position = state.position
+    if (isLeaving) {
+      isLeaving = false
+      history.back()
+      return
+    }
+    save()
+    if (isBack) void on.back(hasUAVisualTransition !== false).then((stays) => stays || leave())
+  })
+
+  window.addEventListener('hashchange', () => {
+    if (history.state) return // only a step between our own entries
+
+    const page = namedPage()
+    position += 1
+    save()
+    on.link(page)
+  })
+
+  listen(window, ['pointerup', 'keydown'], reserve)
+  return named
+}
+
+/** Names the page on top in the address, for a reload and for copying. `depth` pages lie below it. */
+export function showAddress(fullPath: string, depth: number): void {
+  address = `#${fullPath}`
+  needed = depth + 1
+  save()
+  reserve()
+}
+
+/** One entry more than pages below: an open layer is closed by system back, too. */
+function reserve(): void {
+  while (position < needed) {
+    position += 1
+    history.pushState({ position }, '', address)
+  }
+}
+
+function save(): void {
+  history.replaceState({ position }, '', address || location.href)
+}
+
+/** Where nothing lies before the app, as on a home screen, the next press closes it. */
+function leave(): void {
+  isLeaving = position > 0
+  history.go(-position || -1)
+}
+
+function namedPage(): string {
+  return location.hash.slice(1)
 }

@@ -1,7 +1,8 @@
 import type { Component } from 'vue'
 import { PlatformError } from '../errors'
+import { handleSystemBack } from '../systemBack'
 import { parseAddress } from './address'
-import { createPage, type PushOptions } from './page'
+import { createPage, type PushOptions, runHook } from './page'
 import { place, stack, uncover } from './stack'
 import type { NavigationKind, PageHandle, RouteRecord } from './types'
 
@@ -51,10 +52,23 @@ export function relaunch(url: string): Promise<boolean> {
 
 /** Closes the top pages, never the lowest one; rejects when nothing lies below. */
 export function back(steps = 1): Promise<void> {
-  return enqueue(async () => {
-    if (stack.length < 2) throw new PlatformError('back', 'no page below')
-    await uncover(Math.max(1, stack.length - steps))
-  })
+  return enqueue(() => closeTop(steps))
+}
+
+/** The system's back key, gesture or button. False when nothing is left here to go back to. */
+export async function answerSystemBack(isAnimated: boolean): Promise<boolean> {
+  if (handleSystemBack()) return true
+
+  await queue // a page that is just opening is the one to close
+  if (runHook(stack.at(-1)!, 'onBackPress').includes(true)) return true
+  if (stack.length < 2) return false
+  await enqueue(() => closeTop(1, !isAnimated)).catch(() => {}) // a hook has replaced the pages meanwhile
+  return true
+}
+
+async function closeTop(steps: number, moving?: boolean): Promise<void> {
+  if (stack.length < 2) throw new PlatformError('back', 'no page below')
+  await uncover(Math.max(1, stack.length - steps), moving)
 }
 
 /** The open pages, bottom first; the last one is on top. */

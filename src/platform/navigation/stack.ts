@@ -50,7 +50,7 @@ function dressWindow({ fullPath, record }: Page): void {
   document.documentElement.style.setProperty('--page-background', background)
   device.setStatusBar(statusBar)
   device.setTitle(title || TITLE)
-  showAddress(fullPath)
+  showAddress(fullPath, stack.length - 1)
 }
 
 /** A page that opens while the app is in the background waits here for the app's return. */

@@ -1,4 +1,6 @@
 import type { Component, ComponentPublicInstance } from 'vue'
+import type { focusDirective } from '../elements/focus'
+import type { longPressDirective } from '../elements/longPress'
 
 export type NavigationKind = 'push' | 'redirect' | 'relaunch'
 export type PageAnimation = 'slide-in-bottom' | 'fade-in'
@@ -77,6 +79,11 @@ declare module 'vue' {
   interface ComponentCustomProperties {
     /** The page that this component stands on. */
     $page: PageHandle
+  }
+
+  interface GlobalDirectives {
+    vFocus: typeof focusDirective
+    vLongPress: typeof longPressDirective
   }
 
   /** Page hooks run for the page itself and its mixins, never for components inside it. */

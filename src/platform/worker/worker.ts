@@ -16,12 +16,14 @@ import {
 
 declare const self: ServiceWorkerGlobalScope
 
-/** The build that the server offers with this worker; the build writes it in. */
+/** The build that the server offers with this worker, written in wherever the name stands. */
 declare const BUILD: { id: string; versionCode: number; files: FileHashes }
+
+const build = BUILD
 
 const LOADS_AT_ONCE = 3 // the open page's own requests come first
 
-const built: Release = { cache: cacheName(BUILD.versionCode, BUILD.id), versionCode: BUILD.versionCode }
+const built: Release = { cache: cacheName(build.versionCode, build.id), versionCode: build.versionCode }
 
 self.addEventListener('install', (event) => {
   // Taking over at once is safe: open pages go on with the files of their own version.
@@ -41,7 +43,7 @@ self.addEventListener('fetch', (event) => {
   if (documents.isDocument(path)) event.respondWith(serveDocument(request, path))
   else if (request.mode === 'navigate') {
     if (path === '' || path === 'index.html') event.respondWith(openApp(event))
-  } else if (path in BUILD.files || /^(assets|static)\//.test(path)) event.respondWith(serveFile(event, path))
+  } else if (path in build.files || /^(assets|static)\//.test(path)) event.respondWith(serveFile(event, path))
 })
 
 async function serveDocument(request: Request, path: string): Promise<Response> {
@@ -87,14 +89,14 @@ const fileOf = async (cache: string, path: string): Promise<Response | undefined
 async function loadBuild(): Promise<void> {
   const cache = await caches.open(built.cache)
   const present = new Set((await cache.keys()).map(({ url }) => url))
-  const missing = Object.keys(BUILD.files).filter((path) => !present.has(addressOf(path)))
+  const missing = Object.keys(build.files).filter((path) => !present.has(addressOf(path)))
 
   async function loadNext(): Promise<void> {
     const path = missing.pop()
     if (path === undefined) return
 
     const address = addressOf(path === 'index.html' ? '' : path)
-    const file = await fetch(address, { cache: 'no-cache', integrity: `sha256-${BUILD.files[path]}` })
+    const file = await fetch(address, { cache: 'no-cache', integrity: `sha256-${build.files[path]}` })
     if (!file.ok) throw new Error(`${path}: status ${file.status}`)
     await cache.put(addressOf(path), file)
     return loadNext()

@@ -5,6 +5,9 @@ export type Point = readonly [x: number, y: number]
 type Attributes = Record<string, string | number | undefined>
 type Stop = string | readonly [at: number, colour: string]
 
+/** The places of the copies that make an edge soft. */
+const AROUND = [[-1, -0.4], [0.4, -1], [1, 0.4], [-0.4, 1], [0, 0]]
+
 const short = (value: number): string => String(Math.round(value * 10) / 10)
 
 /** One drawing: shapes lie on top of those drawn before them. */
@@ -13,6 +16,8 @@ export class Art {
   private readonly defs: string[] = []
   private readonly known = new Map<string, string>()
   private readonly shapes: string[] = []
+  /** While set, everything is drawn in this one colour. */
+  private ink = ''
 
   constructor(
     readonly width: number,
@@ -73,6 +78,23 @@ export class Art {
     this.group({ transform: `translate(${x} ${y}) rotate(${turn}) scale(${sx} ${sy})` }, draw)
   }
 
+  /** Soft edges: a few faint copies side by side, far cheaper than a blur. `draw` gets the opacity of one. */
+  soft(size: number, draw: (share: number) => void): void {
+    for (const [x, y] of AROUND) this.group({ transform: `translate(${x * size} ${y * size})` }, () => draw(1 / AROUND.length))
+  }
+
+  /** Draws something that floats above what lies below; its shadow falls to the lower right. */
+  lifted(height: number, draw: () => void): void {
+    for (const part of [1.25, 0.95, 0.65, 0.35]) {
+      this.group({ transform: `translate(${height * part} ${height * part})`, opacity: 0.12 }, () => {
+        this.ink = '#1c1430'
+        draw()
+        this.ink = ''
+      })
+    }
+    draw()
+  }
+
   // Light
 
   fill(fill: string, more: Attributes = {}): void {
@@ -90,6 +112,11 @@ export class Art {
     this.glow(x, y, rx, ry, colour, opacity)
   }
 
+  /** Darker corners lead the eye to the middle. */
+  vignette(opacity = 0.3): void {
+    this.fill(this.radial([clear('#120f2c', 0), [0.55, clear('#120f2c', 0)], clear('#120f2c', opacity)], [0.5, 0.45], 0.78))
+  }
+
   // Paint
 
   /** A gradient over the shape it fills, by default from top to bottom. */
@@ -102,8 +129,8 @@ export class Art {
   }
 
   blur(size: number): string {
-    const region = { x: '-50%', y: '-50%', width: '200%', height: '200%' }
-    return this.define('filter', region, `<feGaussianBlur stdDeviation="${size}"/>`)
+    const region = { x: '-10%', y: '-10%', width: '120%', height: '120%', 'color-interpolation-filters': 'sRGB' }
+    return this.define('filter', region, `<feGaussianBlur stdDeviation="${short(size)}"/>`)
   }
 
   /** Shows a group only inside this outline. */
@@ -135,6 +162,7 @@ export class Art {
   }
 
   private shape(tag: string, attributes: Attributes): void {
+    if (this.ink) for (const paint of ['fill', 'stroke']) if (attributes[paint] && attributes[paint] !== 'none') attributes[paint] = this.ink
     this.shapes.push(`<${tag}${written(attributes)}/>`)
   }
 }

@@ -76,7 +76,7 @@ export function drawHall(art: Art, look: HallLook): void {
     eye: [0, look.eye, 0],
     turn: look.turn,
     horizon: look.horizon,
-    lens: 0.72,
+    lens: 0.8,
     haze: look.air,
     sight: 100,
   })
@@ -214,17 +214,13 @@ function drawCrowd(space: Space, look: HallLook): void {
 
 function drawShafts(space: Space, look: HallLook): void {
   const { art } = space
-  art.group({ filter: art.blur(art.width / 55) }, () => {
+  art.soft(art.width / 40, (share) => {
     for (const z of [58, 40, 26, 16]) {
-      const beam: Spot[] = [
-        [-4, 16, z],
-        [1, 16, z],
-        [7, 0, z - 3],
-        [0, 0, z - 3],
-      ]
-      art.polygon(space.outline(beam), art.fade([clear(look.sun, 0.4), clear(look.sun, 0)]))
+      const beam: Spot[] = [[-4, 16, z], [1, 16, z], [7, 0, z - 3], [0, 0, z - 3]]
+      art.polygon(space.outline(beam), art.fade([clear(look.sun, 0.45 * share), clear(look.sun, 0)]))
     }
   })
   const [x, y] = space.point([0, 4, LENGTH])
-  art.glow(x, y, art.width * 0.5, art.height * 0.3, look.sun, 0.5)
+  art.glow(x, y, art.width * 0.5, art.height * 0.3, look.sun, 0.45)
+  art.vignette()
 }

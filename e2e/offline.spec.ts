@@ -1,0 +1,143 @@
+import { generateKeyPairSync } from 'node:crypto'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, type Page, test as base } from '@playwright/test'
+import { makePackage } from '../scripts/updatePackage'
+import { publicKey } from '../scripts/updateKey'
+import { buildApp } from '../server/app'
+import { openApp, platformScript } from './support/platform'
+
+const appDir = process.env.APP_DIR ?? 'dist'
+const newKey = () => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
+const key = newKey()
+let script: string
+
+interface OwnServer {
+  url: string
+  dataDir: string
+  stop: () => Promise<void>
+}
+
+/** A server that the test may stop, and so an origin with a worker and files of its own. */
+const test = base.extend<{ server: OwnServer }>({
+  server: async ({}, use) => {
+    const dataDir = mkdtempSync(join(tmpdir(), 'offline-'))
+    const { app } = await buildApp({ dataDir, appDir })
+    const address = await app.listen({ port: 0, host: 'localhost' })
+    await use({ url: address.replace('127.0.0.1', 'localhost'), dataDir, stop: () => app.close() })
+    await app.close()
+    rmSync(dataDir, { recursive: true })
+  },
+})
+
+test.use({ serviceWorkers: 'allow' })
+test.beforeAll(async () => {
+  script = await platformScript(publicKey(key))
+})
+
+const firstPage = (page: Page) => page.locator('#app > *').first()
+
+test('the app opens without its server after the first visit', async ({ page, server }) => {
+  await openApp(page, server.url, script)
+  await server.stop()
+
+  await page.reload()
+  await expect(firstPage(page)).toBeVisible()
+})
+
+test('a file of the document folder is shown after a restart', async ({ page, context, server }) => {
+  await openApp(page, server.url, script)
+  const path = await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 20 })
+    const picture = await new Promise<Blob>((resolve) => canvas.toBlob((blob) => resolve(blob!)))
+    return window.platform.files.keep(picture, '展位.png')
+  })
+  await page.close()
+  await server.stop()
+
+  const again = await context.newPage()
+  await openApp(again, server.url, script)
+  const found = await again.evaluate(async (src) => {
+    const image = Object.assign(new Image(), { src })
+    await image.decode()
+    const { files } = window.platform
+    return { width: image.naturalWidth, exists: files.exists(src), name: (await files.info(src)).name }
+  }, path)
+  expect(found).toEqual({ width: 30, exists: true, name: '展位.png' })
+})
+
+/** Puts a package on the server and has the app load and install it; the code of the failure, or 0. */
+async function install(page: Page, server: OwnServer, archive: Uint8Array): Promise<number> {
+  mkdirSync(join(server.dataDir, 'updates'), { recursive: true })
+  writeFileSync(join(server.dataDir, 'updates/1.wgt'), archive)
+  return page.evaluate(async () => {
+    const { files, updates } = window.platform
+    const path = await files.downloadTo('update/1.wgt', '/updates/1.wgt')
+    return updates.installPackage(path).then(
+      () => 0,
+      (error) => error.code,
+    )
+  })
+}
+
+/** The built app as a later version, to be told by a mark on its start page. */
+function laterVersion(startPage: (html: string) => string = (html) => html) {
+  const folder = mkdtempSync(join(tmpdir(), 'later-'))
+  cpSync(appDir, folder, { recursive: true })
+  const html = readFileSync(join(folder, 'index.html'), 'utf8')
+  writeFileSync(join(folder, 'index.html'), startPage(html.replace('<html', '<html data-later')))
+  return (code = 9999, signedWith = key) =>
+    Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
+}
+
+test('an update runs after the restart and stays', async ({ page, server }) => {
+  await openApp(page, server.url, script)
+  expect(await install(page, server, laterVersion()())).toBe(0)
+
+  await page.reload()
+  await expect(page.locator('html[data-later]')).toBeAttached()
+  await expect(firstPage(page)).toBeVisible()
+  await expect
+    .poll(() => page.evaluate(async () => (await (await caches.match('/installed'))?.json())?.next ?? null))
+    .toBeNull()
+
+  await server.stop()
+  await page.reload()
+  await expect(page.locator('html[data-later]')).toBeAttached()
+  await expect(firstPage(page)).toBeVisible()
+})
+
+test('an update that does not get as far as a page is dropped at the next start', async ({
+  page,
+  server,
+}) => {
+  await openApp(page, server.url, script)
+  expect(
+    await install(page, server, laterVersion((html) => html.replace(/<script.*<\/script>/s, ''))()),
+  ).toBe(0)
+
+  await page.reload()
+  await expect(page.locator('html[data-later]')).toBeAttached()
+  await page.reload()
+  await expect(page.locator('html[data-later]')).not.toBeAttached()
+  await expect(firstPage(page)).toBeVisible()
+})
+
+test('a changed byte, a foreign signature or an older version leaves the app as it is', async ({
+  page,
+  server,
+}) => {
+  await openApp(page, server.url, script)
+  const pack = laterVersion()
+  const changed = pack()
+  changed[changed.length >> 1]! ^= 1
+
+  expect(await install(page, server, changed)).toBe(1)
+  expect(await install(page, server, pack(9999, newKey()))).toBe(1)
+  expect(await install(page, server, pack(1))).toBe(2)
+
+  await page.reload()
+  await expect(page.locator('html[data-later]')).not.toBeAttached()
+  await expect(firstPage(page)).toBeVisible()
+})

@@ -1,0 +1,25 @@
+import type { Page } from '@playwright/test'
+import { build, type Rolldown } from 'vite'
+import type {} from './platformOnWindow'
+
+/** A script that sets `window.platform`; its app trusts update packages of `updateKey`. */
+export async function platformScript(updateKey: string): Promise<string> {
+  const [{ output }] = (await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: 'error',
+    define: { 'import.meta.env.VITE_UPDATE_KEY': JSON.stringify(updateKey) },
+    build: {
+      write: false,
+      lib: { entry: 'e2e/support/platformOnWindow.ts', formats: ['iife'], name: 'platformForTests' },
+    },
+  })) as Rolldown.RolldownOutput[]
+  return output[0].code
+}
+
+/** Opens the app and waits until its worker serves it. */
+export async function openApp(page: Page, url: string, script: string): Promise<void> {
+  await page.goto(url)
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await page.addScriptTag({ content: script })
+}

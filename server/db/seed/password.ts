@@ -1,0 +1,22 @@
+import { randomInt } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Context } from '../../context'
+import { hashPassword } from '../../services/secrets'
+import { PEOPLE } from './people'
+
+/** The password of the demo accounts: the one from the settings, else one that is made up once and kept. */
+export async function demoPassword({ db }: Context, dataDir: string, wanted: string): Promise<string> {
+  const path = join(dataDir, 'demo-password.txt')
+  const kept = existsSync(path) ? readFileSync(path, 'utf8') : ''
+  const password = wanted || kept || `zhou-${randomInt(100_000, 1_000_000)}`
+  if (password === kept) return password
+
+  db.run(
+    'UPDATE users SET password = ? WHERE id <= ? AND phone IS NOT NULL',
+    await hashPassword(password),
+    PEOPLE.lastAuthor,
+  )
+  writeFileSync(path, password)
+  return password
+}

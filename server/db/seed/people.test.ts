@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { startServer } from '../../testing'
+import { demoPassword } from './password'
+import { addPeople } from './people'
+
+test('the main account can sign in and has what a role application asks for', async () => {
+  const { context, guest } = await startServer()
+  addPeople(context)
+  const folder = `${context.filesDir}/..`
+  const login = (password: string) => guest.post('/open/auth/login', { phone: '13800000001', password })
+
+  const madeUp = await demoPassword(context, folder, '')
+  const { data } = await login(madeUp)
+  expect(data).toMatchObject({ userId: 1, nickname: '林小舟', renzhengGr: 2, renzhengQy: 2 })
+  expect(data.fanCount).toBeGreaterThanOrEqual(100)
+
+  await demoPassword(context, folder, 'chosen-1')
+  expect([(await login(madeUp)).code, (await login('chosen-1')).code]).toEqual([400, 0])
+  expect(await demoPassword(context, folder, '')).toBe('chosen-1')
+})

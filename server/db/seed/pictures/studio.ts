@@ -1,0 +1,81 @@
+import { type Art, type Point } from './art'
+import { clear, darken, lighten, mix } from './colour'
+import { type Prop } from './props'
+
+export interface StillLife {
+  wall: string
+  floor: string
+  /** Left to right: the thing, its colour, its height as a part of the picture. */
+  things: readonly (readonly [Prop, string, number])[]
+  back: 'window' | 'arch' | 'sun'
+}
+
+/** Products on plinths, as a catalogue would show them. */
+export function drawStillLife(art: Art, scene: StillLife): void {
+  const { width, height } = art
+  const ground = height * 0.7
+  art.fill(art.fade([lighten(scene.wall, 0.16), scene.wall, darken(scene.wall, 0.1)], [0.7, 1]))
+  art.rect(0, ground, width, height - ground, art.fade([lighten(scene.floor, 0.12), darken(scene.floor, 0.1)]))
+  art.rect(0, ground - 2, width, height * 0.05, art.fade([clear(darken(scene.wall, 0.5), 0.25), clear(scene.floor, 0)]))
+
+  if (scene.back === 'arch') drawArch(art, scene, ground)
+  if (scene.back === 'sun') {
+    art.glow(width * 0.5, height * 0.42, width * 0.75, width * 0.75, '#ffffff', 0.5)
+    art.circle(width * 0.5, height * 0.42, width * 0.34, art.fade([lighten(scene.floor, 0.35), clear(lighten(scene.floor, 0.2), 0.2)]))
+  }
+  if (scene.back !== 'sun') drawSunlight(art)
+  scene.things.forEach((thing, i) => drawThing(art, scene, thing, (i + 0.5) / scene.things.length))
+}
+
+function drawArch(art: Art, { wall }: StillLife, ground: number): void {
+  const { width } = art
+  const arch = (x: number, wide: number, high: number, fill: string): void =>
+    art.path(`M${x - wide} ${ground}V${ground - high}A${wide} ${wide} 0 0 1 ${x + wide} ${ground - high}V${ground}Z`, fill)
+  arch(width * 0.6, width * 0.31, ground * 0.42, art.fade([darken(wall, 0.22), darken(wall, 0.06)], [1, 0.4]))
+  arch(width * 0.625, width * 0.285, ground * 0.42, art.fade([lighten(wall, 0.34), lighten(wall, 0.12)], [1, 0.8]))
+}
+
+/** Sun through a window, and the shadow of the leaves before it. */
+function drawSunlight(art: Art): void {
+  const { width, height, random } = art
+  const panes = [0, 1, 2, 3]
+    .map((pane) => {
+      const [x, y] = [width * (0.1 + (pane % 2) * 0.36), height * (0.06 + (pane >> 1) * 0.3)]
+      return `M${x} ${y}l${width * 0.32} ${height * 0.06}v${height * 0.26}l${-width * 0.32} ${-height * 0.06}Z`
+    })
+    .join('')
+  const [x, y] = [width * 0.06, height * 0.5]
+  const leaves = Array.from({ length: 11 }, (_, leaf) => {
+    const turn = -1.45 + leaf * 0.17
+    const long = width * random.between(0.5, 0.78)
+    const [dx, dy] = [Math.cos(turn) * long, Math.sin(turn) * long]
+    const side = (bend: number): string => `Q${x + dx * 0.5 - dy * bend} ${y + dy * 0.5 + dx * bend}`
+    return `M${x} ${y}${side(0.05)} ${x + dx} ${y + dy}${side(-0.05)} ${x} ${y}Z`
+  }).join('')
+  art.soft(width / 130, (share) => {
+    art.path(panes, clear('#fff6dd', 0.46 * share))
+    art.group({ 'clip-path': art.clip(panes) }, () => art.path(leaves, clear('#2c2a3d', 0.3 * share)))
+  })
+}
+
+function drawThing(art: Art, scene: StillLife, [prop, colour, size]: StillLife['things'][number], part: number): void {
+  const { width, height, random } = art
+  const count = scene.things.length
+  const x = width * (0.5 + (part - 0.5) * (count > 2 ? 0.88 : 0.8))
+  const base = height * (0.86 + (count > 1 ? random.between(-0.035, 0.035) : 0))
+  const rise = height * (count > 1 ? random.between(0.05, 0.16) : 0.1)
+  const wide = (width / count) * (count > 1 ? 0.42 : 0.3)
+  const stone = mix(scene.wall, lighten(scene.floor, 0.4), random.between(0.3, 0.9))
+
+  art.soft(width / 60, (share) => {
+    const cast: Point[] = [[x - wide, base], [x + wide, base], [x + wide * 2.6, base - rise * 0.7], [x + wide * 1.3, base - rise * 0.9]]
+    art.polygon(cast, art.fade([clear('#231a35', 0.5 * share), clear('#231a35', 0.12 * share)], [1, 0]))
+  })
+  art.path(
+    `M${x - wide} ${base - rise}V${base}A${wide} ${wide * 0.2} 0 0 0 ${x + wide} ${base}V${base - rise}Z`,
+    art.fade([lighten(stone, 0.2), stone, darken(stone, 0.26)], [1, 0]),
+  )
+  art.ellipse(x, base - rise, wide, wide * 0.2, lighten(stone, 0.34))
+  art.shadow(x + wide * 0.12, base - rise, wide * 0.85, wide * 0.16, 0.5)
+  art.at(x, base - rise + wide * 0.05, (height * size) / 100, () => prop(art, colour))
+}

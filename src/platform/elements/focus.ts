@@ -1,0 +1,23 @@
+import type { Directive } from 'vue'
+
+const FIELD = 'input, textarea, [contenteditable]'
+
+/**
+ * `v-focus="isWriting"` puts the caret into a field when the value turns true and takes it away on false.
+ * The page doesn't jump to the field: it places its bars by the keyboard itself.
+ */
+export const focusDirective: Directive<HTMLElement, boolean> = {
+  mounted(element, { value }) {
+    if (value) fieldOf(element)?.focus({ preventScroll: true })
+  },
+
+  updated(element, { value, oldValue }) {
+    if (value === oldValue) return
+    if (value) fieldOf(element)?.focus({ preventScroll: true })
+    else fieldOf(element)?.blur()
+  },
+}
+
+function fieldOf(element: HTMLElement): HTMLElement | null {
+  return element.matches(FIELD) ? element : element.querySelector<HTMLElement>(FIELD)
+}

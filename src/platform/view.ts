@@ -1,0 +1,157 @@
+import { type ComponentPublicInstance, nextTick } from 'vue'
+import { PlatformError } from './errors'
+import * as files from './files'
+import { imageInfo, loadImage } from './media/images'
+import { scrollContainerOf } from './scrollContainer'
+
+/** In px, from the upper left corner of the page. */
+export interface Rect {
+  left: number
+  top: number
+  right: number
+  bottom: number
+  width: number
+  height: number
+}
+
+/** Where elements are once pending changes are drawn; null for one that is missing or not drawn. */
+export async function measure(owner: ComponentPublicInstance, selectors: string[]): Promise<(Rect | null)[]> {
+  await nextTick()
+  return selectors.map((selector) => {
+    const element = find(owner, selector)
+    if (!element?.getClientRects().length) return null
+
+    const { left, top, width, height } = element.getBoundingClientRect()
+    const { x, y } = toPage(owner, left, top)
+    return { left: x, top: y, right: x + width, bottom: y + height, width, height }
+  })
+}
+
+/** Where a finger is on the page, whatever the window around it; null without one. */
+export function touchPoint(
+  owner: ComponentPublicInstance,
+  event: TouchEvent,
+): { x: number; y: number } | null {
+  const touch = event.touches[0] ?? event.changedTouches[0]
+  return touch ? toPage(owner, touch.clientX, touch.clientY) : null
+}
+
+function toPage(owner: ComponentPublicInstance, x: number, y: number): { x: number; y: number } {
+  const { left, top } = owner.$page.el.getBoundingClientRect()
+  return { x: x - left, y: y - top }
+}
+
+/** Moves the scroll area around an element until the element is at its top. */
+export async function scrollPageTo(
+  owner: ComponentPublicInstance,
+  selector: string,
+  ms: number,
+): Promise<void> {
+  const element = find(owner, selector)
+  const area = scrollContainerOf(element?.parentElement ?? null)
+  if (!element || !area) throw new PlatformError('scrollPageTo', 'element not found')
+
+  const step = element.getBoundingClientRect().top - area.getBoundingClientRect().top
+  area.scrollBy({ top: step, behavior: ms ? 'smooth' : 'instant' })
+  await new Promise((resolve) => setTimeout(resolve, ms)) // the browser sets the pace and never tells of a missing move
+}
+
+/**
+ * Calls `reached` when the marked element comes within `marginPx` of the visible part, and again whenever
+ * content before it has grown and it is still there. So mark an element right behind the rows: a status
+ * line before it would make a failed load repeat by itself. Returns the end of the watch.
+ */
+export function watchNearEnd(
+  owner: ComponentPublicInstance,
+  selector: string,
+  marginPx: number,
+  reached: () => void,
+): () => void {
+  const root = rootOf(owner)
+  let marked: HTMLElement | null = null
+  let place = 0
+  let frame = 0
+  let observer: IntersectionObserver | undefined
+
+  const placeOf = (element: HTMLElement, area: HTMLElement | null): number =>
+    element.getBoundingClientRect().top + (area?.scrollTop ?? 0) - (area?.getBoundingClientRect().top ?? 0)
+
+  const look = () => {
+    frame = 0
+    const element = find(owner, selector)
+    if (element && !element.getClientRects().length) return // the page is covered
+
+    const area = scrollContainerOf(element?.parentElement ?? null)
+    const newPlace = element ? placeOf(element, area) : 0
+    if (element === marked && newPlace === place) return
+
+    observer?.disconnect()
+    marked = element
+    place = newPlace
+    if (!element) return
+
+    // An observer reports changes only, so each longer list gets a new one. Its margin reaches into a
+    // scroll area only when that area is its root.
+    observer = new IntersectionObserver(([entry]) => entry.isIntersecting && reached(), {
+      root: area,
+      rootMargin: `0px 0px ${marginPx}px`,
+    })
+    observer.observe(element)
+  }
+
+  const renders = new MutationObserver(() => (frame ||= requestAnimationFrame(look)))
+  renders.observe(root, { subtree: true, childList: true, attributeFilter: ['class'] })
+  look()
+
+  return () => {
+    renders.disconnect()
+    observer?.disconnect()
+    cancelAnimationFrame(frame)
+  }
+}
+
+export interface CanvasTool {
+  ctx: CanvasRenderingContext2D
+  /** A picture that is ready to be drawn and lets the canvas be exported. */
+  image(src: string): Promise<CanvasImageSource>
+  /** Keeps a part of the drawing as a file; resolves with its path. */
+  export(part: Area): Promise<string>
+}
+
+interface Area {
+  x: number
+  y: number
+  width: number
+  height: number
+  type?: 'png' | 'jpg'
+}
+
+/** The canvas with this id. Its `width` and `height` attributes are the size to draw on. */
+export function canvas(owner: ComponentPublicInstance, id: string): CanvasTool {
+  const element = find(owner, `#${CSS.escape(id)}`) as HTMLCanvasElement | null
+  const ctx = element?.getContext('2d')
+  if (!ctx) throw new PlatformError('canvas', 'element not found')
+
+  return {
+    ctx,
+    image: async (src) => loadImage((await imageInfo(src)).path, 'canvas'),
+    export: async ({ x, y, width, height, type = 'png' }) => {
+      const part = new OffscreenCanvas(width, height)
+      part.getContext('2d')!.drawImage(ctx.canvas, x, y, width, height, 0, 0, width, height)
+      const picture = await part.convertToBlob({ type: type === 'jpg' ? 'image/jpeg' : 'image/png' })
+      return files.keep(picture, `drawing.${type}`)
+    },
+  }
+}
+
+/** Looks inside the owner alone, since every open page is in the document. */
+function find(owner: ComponentPublicInstance, selector: string): HTMLElement | null {
+  const root = rootOf(owner)
+  return root.matches(selector) ? root : root.querySelector(selector)
+}
+
+/** A page's own frame; for a component inside it, its element. */
+function rootOf(owner: ComponentPublicInstance): HTMLElement {
+  const { vm, el } = owner.$page
+  return vm === owner ? el : (owner.$el as HTMLElement)
+}
