@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { JpegOptions, PngOptions } from 'sharp'
@@ -34,7 +34,10 @@ export async function drawPicture(name: string, drawing: Drawing): Promise<Buffe
   } catch {
     const file = await rasterize(svg, density, format)
     await mkdir(cacheFolder, { recursive: true })
-    await writeFile(cached, file)
+    // Another picture with the same drawing may be reading here: the file appears whole or not at all.
+    const unfinished = `${cached}.${randomUUID()}`
+    await writeFile(unfinished, file)
+    await rename(unfinished, cached)
     return file
   }
 }
