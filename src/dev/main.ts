@@ -1,5 +1,5 @@
 /**
- * Shows shared components by themselves, one sample page a file: `npm run dev`, then "/src/dev/?Name".
+ * Shows shared components by themselves, one sample page a file: `npm run dev`, then "/src/dev/".
  * The built app knows nothing of it.
  */
 import { h } from 'vue'
@@ -8,14 +8,23 @@ import { privacy } from '@/utils/privacy'
 import '@/styles/index.css'
 
 const samples = import.meta.glob<{ default: object }>('./*.vue')
-const chosen = new URL(document.URL).search.slice(1) || 'DetailStates'
-
 const routes = Object.entries(samples).map(([file, load]) => ({
   path: `dev/${file.slice(2, -4)}`,
   title: '',
-  isEntry: file === `./${chosen}.vue`,
   load,
 }))
 
+const contents = {
+  render: () =>
+    routes.map(({ path }) =>
+      h('button', { class: 'button-secondary', onClick: () => navigation.push(`/${path}`) }, path.slice(4)),
+    ),
+}
+
 privacy.markAgreed()
-navigation.startApp({ render: () => h(navigation.PageStack) }, routes).mount('#app')
+navigation
+  .startApp({ render: () => h(navigation.PageStack) }, [
+    { path: 'dev', title: '', isEntry: true, load: async () => ({ default: contents }) },
+    ...routes,
+  ])
+  .mount('#app')
