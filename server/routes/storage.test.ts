@@ -63,6 +63,17 @@ test.each([
   expect([readdirSync(server.context.filesDir), readdirSync(server.context.tempDir)]).toEqual([[], []])
 })
 
+test('a picture may have 15 MB and no more', async () => {
+  const server = await startServer()
+  const { token } = server.user()
+  const start = await picture()
+  const upload = (size: number) =>
+    send(server, '/open/file/upload', {}, 'a.png', Buffer.concat([start], size), token)
+
+  expect((await upload(15 * 1024 * 1024)).json().code).toBe(0)
+  expect((await upload(15 * 1024 * 1024 + 1)).statusCode).toBe(413)
+})
+
 test('a direct upload needs a permit that fits, and no one writes over the file of another', async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
