@@ -57,6 +57,6 @@ function canScroll(target: EventTarget | null, step: number): boolean {
   if (!container) return false
 
   const end = container.scrollHeight - container.clientHeight
-  if (end <= 0) return canScroll(container.parentElement, step) // a short text field in a long form
+  if (end <= 0) return canScroll(container.parentElement, step) // a short list in a long page
   return step > 0 ? container.scrollTop > 0 : container.scrollTop < end - 1 // offsets may be fractions
 }
