@@ -129,7 +129,10 @@ async function open(kind: NavigationKind, url: string, options: PushOptions): Pr
   const page = createPage(url, record, await load(kind, record), options)
   const from = { push: stack.length, redirect: Math.max(0, stack.length - 1), relaunch: 0 }[kind]
   await place(page, from)
-  return true
+  if (page.vm?.$.isMounted) return true
+
+  if (stack.length > 1) await closeTop(1, false)
+  throw new PlatformError(kind, 'page not drawn') // the log says why
 }
 
 /** Gives up in the end: the navigations behind this one are waiting. */

@@ -15,6 +15,8 @@ export interface Page extends PageHandle {
   animation?: PageAnimation
   vm: PageHandle['vm']
   el: HTMLElement
+  /** What had the focus when another page covered this one. */
+  focused?: HTMLElement | null
   isShown: boolean
   isReady: boolean
   isClosed: boolean

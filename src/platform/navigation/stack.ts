@@ -15,7 +15,7 @@ export const arriving = shallowRef<Page | null>(null)
 /** Opens `page` in place of those from `from` on. With none to replace, the top one is only covered. */
 export async function place(page: Page, from: number): Promise<void> {
   const top = stack.at(-1)
-  if (top && from === stack.length) hide(top)
+  if (top && from === stack.length) cover(top)
   closeFrom(from)
   if (page.animation) arriving.value = page
   // It stands on the stack before it is created: its components ask which page they are on.
@@ -34,14 +34,32 @@ function closeFrom(from: number, moving?: Page): void {
   for (const page of stack.slice(from).reverse()) {
     unload(page)
     if (page !== moving) page.animation = undefined
+    if (page === arriving.value) arriving.value = null
   }
   stack.splice(from)
 }
 
 async function bringTopToFront(): Promise<void> {
-  dressWindow(stack.at(-1)!)
+  const top = stack.at(-1)!
+  dressWindow(top)
   await nextTick()
+  takeFocus(top)
   await showTop()
+}
+
+function cover(page: Page): void {
+  const { activeElement } = document
+  page.focused = page.el?.contains(activeElement) ? (activeElement as HTMLElement) : null
+  hide(page)
+}
+
+/** Keys and screen readers go on where they were on this page, or at its beginning. */
+function takeFocus({ el, focused }: Page): void {
+  if (!el || el.contains(document.activeElement)) return
+
+  const raisesKeyboard = focused?.matches('input, textarea, [contenteditable]')
+  const target = focused?.isConnected && !raisesKeyboard ? focused : el
+  target.focus({ preventScroll: true })
 }
 
 /** The window's own parts follow the page on top; its hooks run later and may change them. */

@@ -1,0 +1,93 @@
+import { defineComponent, h } from 'vue'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import * as navigation from '.'
+
+const page = (options = {}) => defineComponent({ render: () => h('p'), ...options })
+const route = (name: string, view: object = page()) => ({
+  path: `pages/${name}`,
+  title: '',
+  load: async () => ({ default: view }),
+})
+
+const allow = vi.fn((_url: string, _kind: navigation.NavigationKind) => true)
+const failed = vi.fn()
+const created = vi.fn()
+const openRoutes = () => navigation.pages().map((open) => open.route)
+
+beforeAll(() => {
+  navigation
+    .startApp({ render: () => h(navigation.PageStack) }, [
+      { ...route('start'), isEntry: true },
+      route('a'),
+      route('b'),
+      route('counted', page({ created })),
+      { ...route('layer'), isLayer: true },
+      { ...route('lost'), load: () => Promise.reject(new TypeError('Failed to fetch')) },
+      route(
+        'broken',
+        page({
+          data: () => {
+            throw new Error('no data')
+          },
+        }),
+      ),
+    ])
+    .mount(document.body.appendChild(document.createElement('div')))
+  navigation.intercept(['push', 'relaunch'], allow, failed)
+})
+
+beforeEach(async () => {
+  await navigation.relaunch('/pages/start')
+  vi.clearAllMocks()
+})
+
+test('a page opens by its address, with or without the first slash', async () => {
+  await expect(navigation.push('pages/a?id=1')).resolves.toBe(true)
+  expect(openRoutes()).toEqual(['pages/start', 'pages/a'])
+  expect(allow).toHaveBeenCalledWith('/pages/a?id=1', 'push')
+})
+
+test('a navigation that an interceptor drops opens nothing and is no failure', async () => {
+  allow.mockReturnValueOnce(false)
+  await expect(navigation.push('/pages/a')).resolves.toBe(false)
+  expect(openRoutes()).toEqual(['pages/start'])
+  expect(failed).not.toHaveBeenCalled()
+})
+
+test.each([
+  { what: 'an unknown page', url: '/pages/none', errMsg: 'push:fail page not found' },
+  { what: 'a layer', url: '/pages/layer', errMsg: 'push:fail page not found' },
+  { what: 'another site', url: '//host/pages/a', errMsg: 'push:fail page not found' },
+  { what: 'a page whose code does not load', url: '/pages/lost', errMsg: 'push:fail page not loaded' },
+  { what: 'a page that cannot be drawn', url: '/pages/broken', errMsg: 'push:fail page not drawn' },
+])('$what rejects and leaves the open page alone', async ({ url, errMsg }) => {
+  await expect(navigation.push(url)).rejects.toMatchObject({ errMsg })
+  expect(openRoutes()).toEqual(['pages/start'])
+  expect(failed).toHaveBeenCalledWith(url)
+  await expect(navigation.push('/pages/a')).resolves.toBe(true)
+})
+
+test('back goes no further than the lowest page, and rejects there', async () => {
+  await navigation.push('/pages/a')
+  await navigation.push('/pages/b')
+  await navigation.back(9)
+  expect(openRoutes()).toEqual(['pages/start'])
+  await expect(navigation.back()).rejects.toMatchObject({ errMsg: 'back:fail no page below' })
+})
+
+test('navigations run one after another, in the order of the calls', async () => {
+  void navigation.push('/pages/a')
+  void navigation.redirect('/pages/b')
+  void navigation.push('/pages/a')
+  await navigation.back()
+  expect(openRoutes()).toEqual(['pages/start', 'pages/b'])
+})
+
+test('the same relaunch asked for twice runs once', async () => {
+  const opened = [navigation.relaunch('/pages/counted'), navigation.relaunch('/pages/counted')]
+  await expect(Promise.all(opened)).resolves.toEqual([true, true])
+  expect(created).toHaveBeenCalledTimes(1)
+
+  await navigation.relaunch('/pages/counted')
+  expect(created).toHaveBeenCalledTimes(2)
+})
