@@ -91,13 +91,9 @@ function drawGround(shape: 'disc' | 'tile', color: string, size: number): string
   )
 }
 
-async function drawArt({ art, width, height, color }: ArtDrawing): Promise<string> {
+async function drawArt({ art, width, height, color = '#0d0d14' }: ArtDrawing): Promise<string> {
   const svg = await readArt(art)
-  return svg
-    .replace(/<svg[^>]*>/, (tag) =>
-      tag.replace(/ (width|height)="[^"]*"/g, '').replace('<svg', `<svg width="${width}" height="${height}"`),
-    )
-    .replaceAll('currentColor', color ?? '#0d0d14')
+  return svg.replace('<svg ', `<svg width="${width}" height="${height}" color="${color}" `)
 }
 
 /** A drawing may show another one of the folder as `<image href="boat.svg" …/>`; it is set in place. */

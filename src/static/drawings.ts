@@ -21,7 +21,7 @@ export interface ArtDrawing {
   art: string
   width: number
   height: number
-  /** Stands in for `currentColor`. */
+  /** What `currentColor` is in it. */
   color?: string
   /** Drawn pixels for each px on the screen; soft grounds need fewer than icons. */
   density?: number
