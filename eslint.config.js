@@ -74,7 +74,7 @@ export default tseslint.config(
     },
   },
   {
-    files: ['src/**/*.vue'],
+    files: ['**/*.vue'],
     rules: {
       // The formatter owns the layout of templates.
       'vue/html-self-closing': 'off',

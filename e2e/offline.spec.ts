@@ -3,12 +3,13 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page, test as base } from '@playwright/test'
+import { sha256 } from '../scripts/builtFiles'
 import { makePackage } from '../scripts/updatePackage'
 import { publicKey } from '../scripts/updateKey'
 import { buildApp } from '../server/app'
 import { openApp, platformScript } from './support/platform'
 
-const appDir = process.env.APP_DIR ?? 'dist'
+const builtApp = process.env.APP_DIR ?? 'dist'
 const newKey = () => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 const key = newKey()
 let script: string
@@ -16,16 +17,26 @@ let script: string
 interface OwnServer {
   url: string
   dataDir: string
+  /** A copy of the built app. */
+  appDir: string
   stop: () => Promise<void>
 }
+
+/** The worker loads the app in the background; its start page comes last. */
+const loaded = (page: Page) =>
+  expect
+    .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 45_000 })
+    .toBe(true)
 
 /** A server that the test may stop, and so an origin with a worker and files of its own. */
 const test = base.extend<{ server: OwnServer }>({
   server: async ({}, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'offline-'))
+    const appDir = join(dataDir, 'app')
+    cpSync(builtApp, appDir, { recursive: true })
     const { app } = await buildApp({ dataDir, appDir })
     const address = await app.listen({ port: 0, host: 'localhost' })
-    await use({ url: address.replace('127.0.0.1', 'localhost'), dataDir, stop: () => app.close() })
+    await use({ url: address.replace('127.0.0.1', 'localhost'), dataDir, appDir, stop: () => app.close() })
     await app.close()
     rmSync(dataDir, { recursive: true })
   },
@@ -40,6 +51,7 @@ const firstPage = (page: Page) => page.locator('#app > *').first()
 
 test('the app opens without its server after the first visit', async ({ page, server }) => {
   await openApp(page, server.url, script)
+  await loaded(page)
   await server.stop()
 
   await page.reload()
@@ -53,6 +65,7 @@ test('a file of the document folder is shown after a restart', async ({ page, co
     const picture = await new Promise<Blob>((resolve) => canvas.toBlob((blob) => resolve(blob!)))
     return window.platform.files.keep(picture, '展位.png')
   })
+  await loaded(page)
   await page.close()
   await server.stop()
 
@@ -62,9 +75,33 @@ test('a file of the document folder is shown after a restart', async ({ page, co
     const image = Object.assign(new Image(), { src })
     await image.decode()
     const { files } = window.platform
-    return { width: image.naturalWidth, exists: files.exists(src), name: (await files.info(src)).name }
+    const part = await fetch(src, { headers: { range: 'bytes=1-3' } })
+    return {
+      width: image.naturalWidth,
+      exists: files.exists(src),
+      name: (await files.info(src)).name,
+      part: await part.text(),
+    }
   }, path)
-  expect(found).toEqual({ width: 30, exists: true, name: '展位.png' })
+  expect(found).toEqual({ width: 30, exists: true, name: '展位.png', part: 'PNG' })
+})
+
+test('of the temporary files, those go that are old and in no draft', async ({ page, server }) => {
+  await openApp(page, server.url, script)
+  const left = await page.evaluate(async () => {
+    const { files } = window.platform
+    const keep = (name: string) => files.keep(new Blob(['x']), name)
+    const paths = [
+      await keep('new.jpg'),
+      await keep('_doc/tmp/1700000000000-old.jpg'),
+      await keep('_doc/crop_1700000000000.jpg'),
+      await keep('_doc/tmp/1700000000000-drafted.jpg'),
+      await keep('_doc/bz_img_cache/3772q3_3.jpg'),
+    ]
+    await files.removeOldTemporary(JSON.stringify([{ html: `<img src="${paths[3]}">` }]))
+    return paths.map(files.exists)
+  })
+  expect(left).toEqual([true, false, false, true, true])
 })
 
 /** Puts a package on the server and has the app load and install it; the code of the failure, or 0. */
@@ -84,12 +121,54 @@ async function install(page: Page, server: OwnServer, archive: Uint8Array): Prom
 /** The built app as a later version, to be told by a mark on its start page. */
 function laterVersion(startPage: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
-  cpSync(appDir, folder, { recursive: true })
+  cpSync(builtApp, folder, { recursive: true })
   const html = readFileSync(join(folder, 'index.html'), 'utf8')
   writeFileSync(join(folder, 'index.html'), startPage(html.replace('<html', '<html data-later')))
   return (code = 9999, signedWith = key) =>
     Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
 }
+
+/** Puts a next build in place of the one that the server offers: `change` edits files that keep their names. */
+function publish(server: OwnServer, change: Record<string, (text: string) => string>) {
+  const edit = (name: string, by: (text: string) => string) => {
+    const path = join(server.appDir, name)
+    const [before, after] = [readFileSync(path, 'utf8'), by(readFileSync(path, 'utf8'))]
+    writeFileSync(path, after)
+    return [before, after].map(sha256) as [string, string]
+  }
+  const hashes = Object.entries(change).map(([name, by]) => edit(name, by))
+  edit('app-worker.js', (code) =>
+    hashes
+      .reduce((text, [before, after]) => text.replace(before, after), code)
+      .replace(/(id:.)\w{3}/, '$1new'),
+  )
+}
+
+test('a new build opens at the next start, and an open page keeps its own files', async ({
+  page,
+  server,
+}) => {
+  await openApp(page, server.url, script)
+  await loaded(page)
+  publish(server, {
+    'index.html': (html) => html.replace('<html', '<html data-later'),
+    'manifest.webmanifest': (text) => text.replace('柏舟集', 'later'),
+  })
+
+  const taken = page.evaluate(() =>
+    new Promise((resolve) => navigator.serviceWorker.addEventListener('controllerchange', resolve)).then(
+      () => 1,
+    ),
+  )
+  await page.evaluate(async () => (await navigator.serviceWorker.ready).update())
+  await taken
+  const appName = () => page.evaluate(async () => (await (await fetch('/manifest.webmanifest')).json()).name)
+  expect(await appName()).toBe('柏舟集')
+
+  await page.reload()
+  await expect(page.locator('html[data-later]')).toBeAttached()
+  expect(await appName()).toBe('later')
+})
 
 test('an update runs after the restart and stays', async ({ page, server }) => {
   await openApp(page, server.url, script)

@@ -1,0 +1,64 @@
+import { expect, type Locator, test } from '@playwright/test'
+import { fixtureURL } from './fixtureUrl.ts'
+import { drag } from './support/touch.ts'
+
+test.use({ baseURL: fixtureURL })
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/#/pages/elements')
+  await expect(page.getByText('row 1', { exact: true })).toBeVisible()
+})
+
+async function centre(element: Locator): Promise<{ x: number; y: number }> {
+  const { x, y, width, height } = (await element.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+test('a list refreshes when it is pulled from its top, and only from there', async ({ page }) => {
+  const from = await centre(page.getByText('row 2', { exact: true }))
+  await drag(page, from, { x: from.x, y: from.y + 60 })
+  await expect(page.getByRole('status')).toContainText('0 refreshes')
+  await drag(page, from, { x: from.x, y: from.y + 160 })
+  await expect(page.getByRole('status')).toContainText('1 refreshes')
+
+  await page.getByRole('button', { name: 'go to row 15' }).tap()
+  await expect(page.getByText('row 15', { exact: true })).toBeInViewport()
+  await drag(page, from, { x: from.x, y: from.y + 160 })
+  await expect(page.getByRole('status')).toContainText('1 refreshes')
+})
+
+test('a list tells once that its end is near', async ({ page }) => {
+  const list = page.locator('.scroll-area')
+  const scrollTo = (top: number) => list.evaluate((area, offset) => void (area.scrollTop = offset), top)
+  await scrollTo(9999)
+  await expect(page.getByRole('status')).toContainText('1 ends')
+  await scrollTo(9999 - 10)
+  await scrollTo(0)
+  await scrollTo(9999)
+  await expect(page.getByRole('status')).toContainText('2 ends')
+})
+
+test('pictures go round in a circle under the finger', async ({ page }) => {
+  const pictures = page.getByLabel('pictures')
+  const from = await centre(pictures)
+  for (const shown of [1, 2, 0]) {
+    await drag(page, { x: 320, y: from.y }, { x: 60, y: from.y })
+    await expect(page.getByRole('status')).toContainText(`picture ${shown}`)
+  }
+  await drag(page, { x: 60, y: from.y }, { x: 320, y: from.y })
+  await expect(page.getByRole('status')).toContainText('picture 2')
+})
+
+test('a resting finger presses long, and a field takes the focus when the page says so', async ({ page }) => {
+  const button = page.getByRole('button', { name: 'write' })
+  await button.tap()
+  await expect(page.getByLabel('text')).toBeFocused()
+  await expect(page.getByRole('status')).toContainText('0 presses')
+  await button.tap()
+  await expect(page.getByLabel('text')).not.toBeFocused()
+
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [await centre(button)] })
+  await expect(page.getByRole('status')).toContainText('1 presses')
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+})

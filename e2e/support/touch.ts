@@ -1,0 +1,23 @@
+import type { Page } from '@playwright/test'
+
+interface Point {
+  x: number
+  y: number
+}
+
+const STEPS = 8
+
+/** Puts a finger down at `from`, moves it to `to` and lifts it. */
+export async function drag(page: Page, from: Point, to: Point): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
+
+  await touch('touchStart', [from])
+  for (let step = 1; step <= STEPS; step++) {
+    const way = step / STEPS
+    await touch('touchMove', [{ x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way }])
+  }
+  await touch('touchEnd', [])
+  await devtools.detach()
+}
