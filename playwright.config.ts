@@ -43,7 +43,7 @@ export default defineConfig({
     },
     {
       // Small pages that show the platform layer at work, for `fixtureURL`.
-      command: `npx vite build ${fixtures} --logLevel warn && npx vite preview ${fixtures} --port ${port + 1} --strictPort`,
+      command: `npx vite build ${fixtures} --logLevel warn && npx vite preview ${fixtures} --port ${port + 1} --strictPort --bypass-lock`,
       url: fixtureURL,
       timeout: 120_000,
     },

@@ -49,6 +49,24 @@ test('pictures go round in a circle under the finger', async ({ page }) => {
   await expect(page.getByRole('status')).toContainText('picture 2')
 })
 
+test('a mouse drags like a finger, and taps nothing by it', async ({ page }) => {
+  const { y } = await centre(page.getByLabel('pictures'))
+  await page.mouse.move(320, y)
+  await page.mouse.down()
+  await page.mouse.move(60, y, { steps: 8 })
+  await page.mouse.up()
+  await expect(page.getByRole('status')).toContainText('picture 1')
+
+  const button = await centre(page.getByRole('button', { name: 'write' }))
+  await page.mouse.move(button.x, button.y)
+  await page.mouse.down()
+  await page.mouse.move(button.x + 15, button.y)
+  await page.mouse.up()
+  await expect(page.getByLabel('text')).not.toBeFocused()
+  await page.mouse.click(button.x, button.y)
+  await expect(page.getByLabel('text')).toBeFocused()
+})
+
 test('a resting finger presses long, and a field takes the focus when the page says so', async ({ page }) => {
   const button = page.getByRole('button', { name: 'write' })
   await button.tap()

@@ -10,6 +10,7 @@ import { print } from '../console'
 import * as device from '../device'
 import { focusDirective } from '../elements/focus'
 import { longPressDirective } from '../elements/longPress'
+import { touchWithMouse } from '../mouseTouch'
 import { setLaunchArgument } from '../runtime'
 import { startHistory } from './history'
 import { answerSystemBack, findRoute, isNavigating, redirect, register } from './navigate'
@@ -21,6 +22,7 @@ import type { RouteRecord } from './types'
 /** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
+  touchWithMouse()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
   const entry = routes.find((route) => route.isEntry)!
 
