@@ -17,6 +17,12 @@ export interface GuardOptions {
 
 const LOGIN_MISSING = /请登录|未登录|没有登录|登录.*(过期|失效)|token.*(无效|失效)/i
 
+/** `http` answers the server's refusals and a missing login itself: a further toast would cover its own. */
+export function isErrorAlreadyToasted(error: unknown): boolean {
+  const { code, message } = (error ?? {}) as { code?: number; message?: string }
+  return code !== undefined || LOGIN_MISSING.test(message ?? '')
+}
+
 /** Keeps a write from running twice: a second tap is dropped while the first is under way. */
 export const submitGuardMixin = defineComponent({
   data() {
@@ -106,10 +112,8 @@ export const submitGuardMixin = defineComponent({
       dialogs.hideLoading()
     },
 
-    /** `http` answers the server's refusals and a missing login itself. */
     _isErrorAlreadyToasted(error: unknown): boolean {
-      const { code, message } = (error ?? {}) as { code?: number; message?: string }
-      return code !== undefined || LOGIN_MISSING.test(message ?? '')
+      return isErrorAlreadyToasted(error)
     },
   },
 })
