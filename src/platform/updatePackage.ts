@@ -1,7 +1,7 @@
 import { unpack } from './archive'
 import { PlatformError } from './errors'
 import { addressOf, pathOf } from './worker/address'
-import type { FileHashes } from './worker/releases'
+import { type FileHashes, hashOf } from './worker/releases'
 
 /** "manifest.json" of an update package; "manifest.sig" beside it is the signature over its bytes. */
 export interface Manifest {
@@ -65,7 +65,7 @@ export async function openPackage(
   for (const name of names) {
     const file = files.get(name)
     if (!isInside(name)) throw new InstallError('broken', 'a name leaves the package')
-    if (!file || (await sha256(file)) !== manifest.files[name])
+    if (!file || (await hashOf(file)) !== manifest.files[name])
       throw new InstallError('broken', `${name} is damaged`)
   }
   return { manifest, files }
@@ -79,11 +79,5 @@ async function isSigned(text: BufferSource, signature: BufferSource, key: string
 }
 
 const isInside = (name: string): boolean => pathOf(addressOf(name)) === name
-
-async function sha256(file: BufferSource): Promise<string> {
-  return toBase64(new Uint8Array(await crypto.subtle.digest('SHA-256', file)))
-}
-
-const toBase64 = (bytes: Uint8Array): string => btoa(String.fromCharCode(...bytes))
 
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))

@@ -15,8 +15,9 @@ const KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
 export async function appOpened(): Promise<void> {
   if (!import.meta.env.PROD) return
   try {
-    const { active } = await navigator.serviceWorker.register('/app-worker.js')
-    active?.postMessage('opened')
+    await navigator.serviceWorker.register('/app-worker.js')
+    const { active } = await navigator.serviceWorker.ready
+    active!.postMessage('opened')
   } catch {
     // no worker in this browser or window: the app comes from the server each time
   }

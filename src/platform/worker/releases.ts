@@ -5,6 +5,11 @@ import { addressOf } from './address'
 /** Path → SHA-256 in base64, as the browser's integrity check takes it. */
 export type FileHashes = Record<string, string>
 
+export async function hashOf(file: BufferSource): Promise<string> {
+  const hash = await crypto.subtle.digest('SHA-256', file)
+  return btoa(String.fromCharCode(...new Uint8Array(hash)))
+}
+
 export interface Release {
   /** Name of the cache that holds its files. */
   cache: string
@@ -25,6 +30,9 @@ const PREFIX = 'app-'
 export const cacheName = (versionCode: number, id: string): string => `${PREFIX}${versionCode}-${id}`
 
 export const isReleaseCache = (name: string): boolean => name.startsWith(PREFIX)
+
+export const fileOf = async (cache: string, path: string): Promise<Response | undefined> =>
+  (await caches.open(cache)).match(addressOf(path))
 
 export async function readNote<T>(name: string): Promise<T | undefined> {
   const note = await (await caches.open(NOTES)).match(addressOf(name))

@@ -3,31 +3,16 @@
 import { addressOf, pathOf } from './address'
 import * as documents from './documents'
 import { answerRange } from './ranges'
-import {
-  alone,
-  cacheName,
-  type FileHashes,
-  type Installed,
-  isReleaseCache,
-  readNote,
-  type Release,
-  writeNote,
-} from './releases'
+import { alone, fileOf, type Installed, isReleaseCache, readNote, type Release, writeNote } from './releases'
+import { built, isBuiltFile, loadBuild } from './serverBuild'
 
 declare const self: ServiceWorkerGlobalScope
 
-/** The build that the server offers with this worker, written in wherever the name stands. */
-declare const BUILD: { id: string; versionCode: number; files: FileHashes }
-
-const build = BUILD
-
-const LOADS_AT_ONCE = 3 // the open page's own requests come first
-
-const built: Release = { cache: cacheName(build.versionCode, build.id), versionCode: build.versionCode }
-
 self.addEventListener('install', (event) => {
-  // Taking over at once is safe: open pages go on with the files of their own version.
-  event.waitUntil(alone(loadBuild).then(() => self.skipWaiting()))
+  // The first worker on a device is wanted at once, for the document folder: it loads the app afterwards.
+  const loaded = self.registration.active ? alone(loadBuild) : Promise.resolve()
+  // Taking over is safe: open pages go on with the files of their own version.
+  event.waitUntil(loaded.then(() => self.skipWaiting()))
 })
 
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
@@ -43,7 +28,7 @@ self.addEventListener('fetch', (event) => {
   if (documents.isDocument(path)) event.respondWith(serveDocument(request, path))
   else if (request.mode === 'navigate') {
     if (path === '' || path === 'index.html') event.respondWith(openApp(event))
-  } else if (path in build.files || /^(assets|static)\//.test(path)) event.respondWith(serveFile(event, path))
+  } else if (isBuiltFile(path) || /^(assets|static)\//.test(path)) event.respondWith(serveFile(event, path))
 })
 
 async function serveDocument(request: Request, path: string): Promise<Response> {
@@ -82,40 +67,25 @@ async function serveFile({ request, clientId }: FetchEvent, path: string): Promi
 /** A page that came from the server itself has the server's build. */
 const cacheOfPage = async (id: string): Promise<string> => (await openPages())[id] ?? built.cache
 
-const fileOf = async (cache: string, path: string): Promise<Response | undefined> =>
-  (await caches.open(cache)).match(addressOf(path))
-
-/** Loads what is missing of the server's build, each file checked, so a change on the server cannot mix in. */
-async function loadBuild(): Promise<void> {
-  const cache = await caches.open(built.cache)
-  const present = new Set((await cache.keys()).map(({ url }) => url))
-  const missing = Object.keys(build.files).filter((path) => !present.has(addressOf(path)))
-
-  async function loadNext(): Promise<void> {
-    const path = missing.pop()
-    if (path === undefined) return
-
-    const address = addressOf(path === 'index.html' ? '' : path)
-    const file = await fetch(address, { cache: 'no-cache', integrity: `sha256-${build.files[path]}` })
-    if (!file.ok) throw new Error(`${path}: status ${file.status}`)
-    await cache.put(addressOf(path), file)
-    return loadNext()
-  }
-  await Promise.all(Array.from({ length: LOADS_AT_ONCE }, loadNext))
-}
-
 /** The version that has opened is proven; versions that nobody needs any more go. */
 async function settle(pageId: string): Promise<void> {
   await self.clients.claim() // a page that was reloaded past the worker
-  const cache = await cacheOfPage(pageId)
+  const all = await openPages()
+  const cache = (all[pageId] ??= built.cache) // it keeps this build, also under the next worker
+  await writeNote('pages', all)
+
   const installed = (await readNote<Installed>('installed')) ?? {}
   if (installed.next?.cache === cache) await writeNote('installed', { proven: installed.next })
-  await alone(removeUnused)
+  await alone(async () => {
+    await loadBuild()
+    await removeUnused()
+  })
 }
 
 async function removeUnused(): Promise<void> {
   const { installing, waiting } = self.registration
-  if (installing || waiting) return // their files look unused from here
+  const hasFollower = installing || waiting || self.serviceWorker?.state === 'redundant'
+  if (hasFollower) return // whose files look unused from here
 
   const all = await openPages()
   const alive = new Set((await self.clients.matchAll({ includeUncontrolled: true })).map(({ id }) => id))
@@ -123,7 +93,8 @@ async function removeUnused(): Promise<void> {
   await writeNote('pages', all)
 
   const { proven, next } = (await readNote<Installed>('installed')) ?? {}
-  const used = new Set([built.cache, proven?.cache, next?.cache, ...Object.values(all)])
+  const updates = [proven, next].filter((release) => release && release.versionCode > built.versionCode)
+  const used = new Set([built, ...updates].map((release) => release!.cache).concat(Object.values(all)))
   const unused = (await caches.keys()).filter((name) => isReleaseCache(name) && !used.has(name))
   await Promise.all(unused.map((name) => caches.delete(name)))
 }
