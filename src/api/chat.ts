@@ -178,7 +178,7 @@ interface MessageExtras {
 export const chatApi = {
   getSessions: () => http.get<{ list: ChatSession[]; total: number }>('/open/chat/sessions'),
 
-  getUnreadCount: () => http.get<{ count: number }>('/open/chat/unread'),
+  getUnreadCount: (options?: RequestOptions) => http.get<{ count: number }>('/open/chat/unread', {}, options),
 
   deleteSession: (sessionId: Id) => http.post<null>('/open/chat/session/delete', { sessionId }),
 

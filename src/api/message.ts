@@ -1,4 +1,4 @@
-import { http } from '@/utils/request'
+import { http, type RequestOptions } from '@/utils/request'
 import { signListImages } from '@/utils/signedUrl'
 import { type Id } from './records'
 
@@ -61,7 +61,7 @@ export const messageApi = {
   getAllMessages: (page: number, pageSize: number, type?: NoticeType, types?: string) =>
     listNotices('list', { page, pageSize, type, types: types || undefined }),
 
-  getUnreadCount: () => http.get<UnreadNotices>('/open/message/unread'),
+  getUnreadCount: (options?: RequestOptions) => http.get<UnreadNotices>('/open/message/unread', {}, options),
 
   getStats: () => http.get<UnreadNotices>('/open/message/stats'),
 

@@ -61,6 +61,11 @@ function themeColour(): HTMLMetaElement {
 /** Does nothing in a browser, whose bars keep their look. */
 export function setNavigationBarColor(_color: string): void {}
 
+/** Sets a custom property for the styles of every page. */
+export function setStyleVariable(name: `--${string}`, value: string): void {
+  document.documentElement.style.setProperty(name, value)
+}
+
 export function setTitle(text: string): void {
   document.title = text
 }

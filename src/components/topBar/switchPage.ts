@@ -1,0 +1,6 @@
+import * as navigation from '@/platform/navigation'
+
+/** Opens a neighbouring page in place of this one, so that going to and fro leaves no trail. */
+export function switchPage(url: string): void {
+  if (`/${navigation.pages().at(-1)?.route}` !== url) void navigation.redirect(url)
+}

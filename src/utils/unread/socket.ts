@@ -1,0 +1,130 @@
+import * as events from '@/platform/events'
+import { connectSocket, type Socket } from '@/platform/socket'
+import { clientConfig } from '../clientConfig'
+import { logger } from '../logger'
+import { getToken, isLoggedIn } from '../session'
+
+const HEARTBEAT_MS = 25_000
+/** A server that says nothing for so long is gone, whatever the connection claims. */
+const SILENCE_MS = 70_000
+const FIRST_DELAY_MS = 3000
+const LONGEST_DELAY_MS = 30_000
+
+let state: 'closed' | 'connecting' | 'open' = 'closed'
+let socket: Socket | null = null
+/** Number of the connection whose events count: one that was given up may still report its end. */
+let current = 0
+let lastFrameAt = 0
+let delayMs = FIRST_DELAY_MS
+let reconnectTimer: ReturnType<typeof setTimeout> | undefined
+let heartbeatTimer: ReturnType<typeof setInterval> | undefined
+
+events.on('bz:logout', stopUnreadSocket)
+
+/** Whether the server can announce news right now. */
+export function isUnreadSocketOpen(): boolean {
+  return state === 'open'
+}
+
+/** Connects a signed-in user to the server's announcements, and keeps at it until the logout. */
+export function startUnreadSocket(): void {
+  const url = socketUrl()
+  if (state !== 'closed' || !url) return
+
+  clearTimers()
+  state = 'connecting'
+  const own = ++current
+  const handle =
+    <T extends unknown[]>(handler: (...report: T) => void) =>
+    (...report: T) => {
+      if (own === current) handler(...report)
+    }
+
+  try {
+    socket = connectSocket(url, {
+      open: handle(handleOpen),
+      message: handle(handleFrame),
+      close: handle(() => {
+        logger.log('[socket] 连接已关闭')
+        handleUnreadSocketClosed()
+      }),
+      error: handle((error: Error) => {
+        logger.log('[socket] 连接异常:', error.message)
+        handleUnreadSocketClosed()
+      }),
+    })
+  } catch {
+    logger.log('[socket] 当前平台不支持 WebSocket')
+    handleUnreadSocketClosed()
+  }
+}
+
+function socketUrl(): string {
+  const host = clientConfig.baseUrl.replace(/\/+$/, '').replace(/^http/i, 'ws')
+  return host && isLoggedIn() ? `${host}/ws/unread?token=${encodeURIComponent(getToken())}` : ''
+}
+
+function handleOpen(): void {
+  delayMs = FIRST_DELAY_MS
+  lastFrameAt = Date.now()
+  heartbeatTimer = setInterval(beat, HEARTBEAT_MS)
+  setState('open')
+  logger.log('[socket] 已连接')
+  events.emit('bz:unread-changed') // whatever came while nobody listened
+}
+
+function handleFrame(text: string | ArrayBuffer): void {
+  lastFrameAt = Date.now()
+  const frame = parse(text)
+  if (frame?.type === 'unread') events.emit('bz:unread-changed')
+  if (frame?.type === 'message') events.emit('bz:message', frame)
+}
+
+function parse(text: string | ArrayBuffer): { type?: unknown } | null {
+  try {
+    return typeof text === 'string' ? JSON.parse(text) : null
+  } catch {
+    return null
+  }
+}
+
+function beat(): void {
+  if (Date.now() - lastFrameAt > SILENCE_MS) {
+    logger.log('[socket] 心跳超时，准备重连')
+    socket?.close()
+    return handleUnreadSocketClosed()
+  }
+  try {
+    socket?.send('ping')
+  } catch {
+    handleUnreadSocketClosed()
+  }
+}
+
+/** A connection may report an error and then its end: the second one waits anew, for longer. */
+function handleUnreadSocketClosed(): void {
+  clearTimers()
+  socket = null
+  setState('closed')
+  reconnectTimer = setTimeout(startUnreadSocket, delayMs)
+  delayMs = Math.min(delayMs * 2, LONGEST_DELAY_MS)
+}
+
+function stopUnreadSocket(): void {
+  current += 1
+  clearTimers()
+  socket?.close()
+  socket = null
+  setState('closed')
+}
+
+function clearTimers(): void {
+  clearTimeout(reconnectTimer)
+  clearInterval(heartbeatTimer)
+}
+
+function setState(next: typeof state): void {
+  const changed = (state === 'open') !== (next === 'open')
+  state = next
+  if (changed) events.emit('bz:socket-state', next === 'open')
+}

@@ -1,0 +1,65 @@
+import { reactive } from 'vue'
+import { chatApi } from '@/api/chat'
+import { messageApi } from '@/api/message'
+import * as events from '@/platform/events'
+import { countOf } from '../counts'
+import { isLoggedIn } from '../session'
+
+const MAX_AGE_MS = 1500
+const NOTICE_KINDS = ['follow', 'like', 'collect', 'comment', 'at', 'system', 'activity'] as const
+
+/** The last total known. Every badge shows this one, so it stays while pages change. */
+export const unread = reactive({ total: 0 })
+
+let pending: Promise<number> | null = null
+let countedAt = 0
+let newsTimer: ReturnType<typeof setTimeout> | undefined
+
+events.on('bz:logout', resetUnreadTotalCache)
+
+/** How many notices and chat messages are unread, at most `maxAgeMs` ago. Rejects when the server can't say. */
+export function fetchUnreadTotal(maxAgeMs = MAX_AGE_MS): Promise<number> {
+  if (!isLoggedIn()) resetUnreadTotalCache()
+  else if (!pending && Date.now() - countedAt >= maxAgeMs) pending = request()
+  return pending ?? Promise.resolve(unread.total)
+}
+
+/** Counts what has just been announced, and once more when the first answer may be older than that. */
+export function countUnreadNews(): void {
+  clearTimeout(newsTimer)
+  if (pending || Date.now() - countedAt < MAX_AGE_MS) newsTimer = setTimeout(countUnreadNews, MAX_AGE_MS)
+  fetchUnreadTotal().catch(() => {}) // the badge keeps its count
+}
+
+function request(): Promise<number> {
+  // An answer that a logout has overtaken is about somebody else.
+  const isWanted = () => pending === answer
+  const answer = count()
+    .then((total) => {
+      if (isWanted()) {
+        unread.total = total
+        countedAt = Date.now()
+      }
+      return total
+    })
+    .finally(() => {
+      if (isWanted()) pending = null
+    })
+  return answer
+}
+
+async function count(): Promise<number> {
+  const [notices, chats] = await Promise.all([
+    messageApi.getUnreadCount({ silent: true }),
+    chatApi.getUnreadCount({ silent: true }),
+  ])
+  const ofKinds = NOTICE_KINDS.reduce((sum, kind) => sum + countOf(notices.data?.[kind]), 0)
+  return (countOf(notices.data?.total) || ofKinds) + countOf(chats.data?.count)
+}
+
+function resetUnreadTotalCache(): void {
+  clearTimeout(newsTimer)
+  pending = null
+  countedAt = 0
+  unread.total = 0
+}
