@@ -4,6 +4,7 @@ import { authRoutes } from './auth'
 import { chatRoutes } from './chat'
 import { fileRoutes } from './file'
 import { followRoutes } from './follow'
+import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
 import { messageRoutes } from './message'
 import { mineRoutes } from './mine'
@@ -15,6 +16,7 @@ export const routes: Routes[] = [
   chatRoutes,
   fileRoutes,
   followRoutes,
+  homeRoutes,
   interactionRoutes,
   messageRoutes,
   mineRoutes,

@@ -1,0 +1,25 @@
+import type { Routes } from '../context'
+import { flag, number, text, whole } from '../http/input'
+import { viewer } from '../http/login'
+import { pagesFrom0 } from '../http/paging'
+import { exhibitionsAt, MAX_SEED, newest, recommend } from '../services/homeFeed'
+
+/** "/open/home": what the home pages show. */
+export const homeRoutes: Routes = (app, context) => {
+  app.get('/open/home/index', (request) => {
+    const me = viewer(request)
+    const paging = pagesFrom0(request)
+    const type = text(request, 'pagetype')
+    if (type === 'video') return newest(context, me, 35, paging)
+    if (type === 'zhanhui') {
+      const place = { province: text(request, 'province'), city: text(request, 'city') }
+      const position = { latitude: number(request, 'latitude'), longitude: number(request, 'longitude') }
+      return exhibitionsAt(context, me, { ...place, ...position }, paging)
+    }
+    if (!flag(request, 'istuijian')) return newest(context, me, 31, paging)
+
+    const seed = whole(request, 'seed', 0, 0, MAX_SEED)
+    // Without a scene the app sends no seed either, and its pages have to fit together all the same.
+    return recommend(context, me, seed || Number(!text(request, 'scene')), paging)
+  })
+}
