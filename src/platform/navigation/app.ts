@@ -8,12 +8,13 @@ import {
 } from 'vue'
 import { print } from '../console'
 import * as device from '../device'
+import * as dialogs from '../dialogs'
 import { focusDirective } from '../elements/focus'
 import { longPressDirective } from '../elements/longPress'
 import { touchWithMouse } from '../mouseTouch'
-import { setLaunchArgument } from '../runtime'
+import * as runtime from '../runtime'
 import { startHistory } from './history'
-import { answerSystemBack, findRoute, isNavigating, redirect, register } from './navigate'
+import { answerSystemBack, findRoute, isNavigating, redirect, register, settled } from './navigate'
 import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
 import PageFrame from './PageFrame.vue'
 import { hideTop, showTop, stack } from './stack'
@@ -43,7 +44,8 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
 /** An address that names a page is a link like any other: the app decides whether to follow it. */
 function openAsLink(fullPath: string): void {
   const record = findRoute(fullPath)
-  if (record && record.opensByLink !== false) setLaunchArgument(`baizhouji://${fullPath.replace(/^\//, '')}`)
+  if (record && record.opensByLink !== false)
+    runtime.setLaunchArgument(`baizhouji://${fullPath.replace(/^\//, '')}`)
 }
 
 /** As Vue joins its own hooks; a mixin that is reached twice runs once. */
@@ -71,17 +73,34 @@ function isPage(component: ComponentPublicInstance): boolean {
 /** Runs the app's own hooks and opens the entry page, unless they have opened another. */
 function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: RouteRecord): void {
   // Not from `$options`: there the hooks of a mixin for all pages would be the app's too.
-  const run = (name: 'onLaunch' | 'onShow' | 'onHide') => root[name]?.call(vm)
+  const run = (name: 'onLaunch' | 'onShow' | 'onHide') => {
+    try {
+      root[name]?.call(vm)
+    } catch (error) {
+      print('error', `[App] ${name}:`, error)
+    }
+  }
   const url = `/${entry.path}`
 
   stack.push(createPage(url, entry, () => null, {})) // only seen by these hooks
   run('onLaunch')
   if (device.isVisible()) run('onShow')
   if (!isNavigating()) void redirect(url)
+  void offerRetry()
 
   device.onVisibilityChange((visible) => {
     if (!visible) hideTop()
     run(visible ? 'onShow' : 'onHide')
     if (visible) void showTop()
   })
+}
+
+/** Without a first page there is nothing to go back to. */
+async function offerRetry(): Promise<void> {
+  await settled()
+  if (stack.at(-1)!.vm) return
+
+  runtime.closeSplash()
+  await dialogs.modal({ content: '页面没有打开，请检查网络后重试', confirmText: '重试', showCancel: false })
+  runtime.restart()
 }

@@ -59,7 +59,7 @@ export function back(steps = 1): Promise<void> {
 export async function answerSystemBack(isAnimated: boolean): Promise<boolean> {
   if (handleSystemBack()) return true
 
-  await queue // a page that is just opening is the one to close
+  await settled() // a page that is just opening is the one to close
   if (runHook(stack.at(-1)!, 'onBackPress').includes(true)) return true
   if (stack.length < 2) return false
   await enqueue(() => closeTop(1, !isAnimated)).catch(() => {}) // a hook has replaced the pages meanwhile
@@ -91,6 +91,11 @@ export function intercept(
 /** Whether a navigation is under way or waiting. */
 export function isNavigating(): boolean {
   return waiting > 0
+}
+
+/** Resolves when those asked for so far have ended, in whatever way. */
+export async function settled(): Promise<void> {
+  await queue
 }
 
 async function navigate(kind: NavigationKind, address: string, options: PushOptions = {}): Promise<boolean> {
