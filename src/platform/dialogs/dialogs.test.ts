@@ -8,7 +8,6 @@ afterEach(() => vi.useRealTimers())
 
 const shown = async () => {
   await nextTick()
-  vi.advanceTimersByTime(50) // the frames after which a leaving element is gone
   return document.body.textContent
 }
 

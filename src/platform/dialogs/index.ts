@@ -8,13 +8,13 @@ const TOAST_MS = 1500
 const state = reactive<DialogState>({ toast: null, loading: null, modals: [] })
 const host = document.createElement('div')
 let toastTimer: ReturnType<typeof setTimeout> | undefined
-let modalCount = 0
+let lastId = 0
 
 /** A short message that takes no touches and goes by itself; a new one replaces it. */
 export function toast(text: string, { duration = TOAST_MS } = {}): void {
   attach()
   clearTimeout(toastTimer)
-  state.toast = { text, low: Boolean(state.loading) }
+  state.toast = { id: ++lastId, text, duration, low: Boolean(state.loading) }
   toastTimer = setTimeout(() => (state.toast = null), duration)
 }
 
@@ -33,7 +33,7 @@ export function hideLoading(): void {
 export function modal(options: ModalOptions): Promise<ModalAnswer> {
   attach()
   return new Promise((resolve) => {
-    const id = ++modalCount
+    const id = ++lastId
     const canCancel = options.showCancel ?? true
 
     const answer = (confirmed: boolean, text = '') => {
