@@ -1,0 +1,85 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { auth } from '@/utils/auth'
+import { ensureLogin, liveLoginModals, requireLogin, resetLoginModals } from '@/utils/loginGuard'
+import { privacy } from '@/utils/privacy'
+import GlobalLoginModal from './GlobalLoginModal.vue'
+
+const redirectToLogin = vi.spyOn(auth, 'redirectToLogin').mockResolvedValue()
+
+function open() {
+  const overlay = mount(GlobalLoginModal)
+  const press = (name: string) =>
+    overlay
+      .findAll('button')
+      .find((button) => button.text() === name)!
+      .trigger(name.startsWith('去') ? 'submit' : 'click')
+  return { text: () => overlay.text(), press, settle: () => overlay.vm.$nextTick() }
+}
+
+enableAutoUnmount(afterEach)
+let now = Date.now()
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: (now += 3600_000) })
+  vi.clearAllMocks()
+  localStorage.clear()
+  privacy.markAgreed()
+})
+
+test('leads to the login page, which comes back to the last page that was asked for', async () => {
+  const { text, press, settle } = open()
+  expect(ensureLogin('/pages/mine/mine')).toBe(false)
+  requireLogin('/pages/post/post')
+  requireLogin()
+  await settle()
+  expect(text()).toContain('您还没有登录，请先登录')
+
+  await press('去登录')
+  expect(text()).toBe('')
+  expect(redirectToLogin.mock.calls).toEqual([['/pages/post/post']])
+})
+
+test('keeps quiet for a moment after it was closed by the user, not after a change of page', async () => {
+  const { text, press, settle } = open()
+  requireLogin()
+  resetLoginModals()
+  requireLogin()
+  await settle()
+  expect(text()).not.toBe('')
+
+  await press('取消')
+  vi.setSystemTime(now + 799)
+  requireLogin()
+  await settle()
+  expect(text()).toBe('')
+
+  vi.setSystemTime(now + 800)
+  requireLogin()
+  await settle()
+  expect(text()).not.toBe('')
+})
+
+test.each([
+  { consent: 'undecided', decide: () => privacy.clearAgreed(), asks: '请先阅读并同意' },
+  { consent: 'for reading only', decide: () => privacy.setBrowseMode(), asks: '该功能需要同意' },
+])('with consent $consent it asks for that', async ({ decide, asks }) => {
+  decide()
+  const { text, press, settle } = open()
+  requireLogin()
+  await settle()
+  expect(text()).toContain(`温馨提示${asks}`)
+  await press('继续浏览')
+  expect(text()).toBe('')
+})
+
+test('an overlay that goes with its page leaves the next one free to open', async () => {
+  const first = mount(GlobalLoginModal)
+  requireLogin()
+  first.unmount()
+  const { text, settle } = open()
+  expect(liveLoginModals).toHaveLength(1)
+  requireLogin()
+  await settle()
+  expect(text()).not.toBe('')
+})

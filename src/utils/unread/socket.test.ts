@@ -1,0 +1,107 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as events from '@/platform/events'
+import { connectSocket, type SocketEvents } from '@/platform/socket'
+import { setToken, setUserInfo } from '../session'
+import { isUnreadSocketOpen, startUnreadSocket } from './socket'
+
+vi.mock('@/platform/socket')
+
+const connect = vi.mocked(connectSocket)
+const socket = { send: vi.fn(), close: vi.fn() }
+const server = (): SocketEvents => connect.mock.lastCall![1]
+const fail = new Error('refused') as never
+
+const heard: unknown[] = []
+for (const name of ['bz:unread-changed', 'bz:message', 'bz:socket-state'])
+  events.on(name, (payload) => heard.push(payload === undefined ? name : [name, payload]))
+
+/** Seconds until the next attempt. */
+function wait(): number {
+  const attempts = connect.mock.calls.length
+  let seconds = 0
+  while (connect.mock.calls.length === attempts && seconds < 100) {
+    vi.advanceTimersByTime(1000)
+    seconds += 1
+  }
+  return seconds
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  events.emit('bz:logout')
+  setToken('a+b')
+  setUserInfo({ userId: 1 })
+  vi.clearAllMocks()
+  connect.mockReturnValue(socket)
+  startUnreadSocket()
+  server().open()
+  heard.length = 0
+})
+
+test('who starts it twice still has one connection, with the login in its address', () => {
+  startUnreadSocket()
+  expect(connect).toHaveBeenCalledOnce()
+  expect(connect.mock.lastCall![0]).toMatch(/^ws:\/\/.+\/ws\/unread\?token=a%2Bb$/)
+})
+
+test.each([
+  { reports: 'one event', lose: () => server().error(fail), waits: [3, 6, 12, 24, 30, 30] },
+  {
+    reports: 'an error and its end',
+    lose: () => (server().error(fail), server().close()),
+    waits: [6, 24, 30, 30],
+  },
+])('lost connections that report $reports are tried again ever later', ({ lose, waits }) => {
+  for (const seconds of waits) {
+    lose()
+    expect(wait()).toBe(seconds)
+  }
+  server().open()
+  server().close()
+  expect(wait()).toBe(3)
+})
+
+test('only announcements are passed on, each once', () => {
+  for (const frame of [
+    '{"type":"unread"}',
+    '{"type":"message","sessionId":42,"n":1}',
+    '{"type":"pong"}',
+    'null',
+    '{',
+  ])
+    server().message(frame)
+  server().message(new ArrayBuffer(4))
+  expect(heard).toEqual(['bz:unread-changed', ['bz:message', { type: 'message', sessionId: 42, n: 1 }]])
+})
+
+test('a silent server is given up, one that answers is kept', () => {
+  socket.send.mockImplementation(() => server().message('{"type":"pong"}'))
+  vi.advanceTimersByTime(200_000)
+  expect(isUnreadSocketOpen()).toBe(true)
+
+  socket.send.mockReset()
+  vi.advanceTimersByTime(50_000)
+  expect(isUnreadSocketOpen()).toBe(true)
+  vi.advanceTimersByTime(25_000)
+  expect(socket.close).toHaveBeenCalledOnce()
+  expect(heard).toEqual([['bz:socket-state', false]])
+})
+
+test('a connection that was given up cannot end its successor', () => {
+  const first = server()
+  first.error(fail)
+  wait()
+  server().open()
+  first.close()
+  expect(isUnreadSocketOpen()).toBe(true)
+})
+
+test('the logout closes it until the next login', () => {
+  events.emit('bz:logout')
+  server().close()
+  expect(socket.close).toHaveBeenCalledOnce()
+  expect(heard).toEqual([['bz:socket-state', false]])
+  expect(wait()).toBe(100)
+  startUnreadSocket()
+  expect(connect).toHaveBeenCalledTimes(2)
+})
