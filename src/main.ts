@@ -7,6 +7,7 @@ import { startApp } from './platform/navigation'
 import * as runtime from './platform/runtime'
 import { routes } from './routes'
 import './styles/index.css'
+import { imgCache } from './utils/imgCache'
 import { logger } from './utils/logger'
 import { answerLoginGuard } from './utils/loginGuard'
 import { networkState } from './utils/networkState'
@@ -20,6 +21,7 @@ onUnhandledRejection((reason) => {
 })
 
 networkState.initNet()
+imgCache.initImageCache()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
 })

@@ -24,7 +24,7 @@ const passing = new Map<string, File>()
  * `blob:` address. A `name` that begins with "_doc/" is the wanted path; any other names a temporary file.
  */
 export async function keep(data: Blob, name = data instanceof File ? data.name : ''): Promise<string> {
-  if (!isServed()) return keepForNow(data, name)
+  if (!hasFolder()) return keepForNow(data, name)
 
   const path = documents.isDocument(name) ? documents.documentPath(name) : temporaryPath(name)
   try {
@@ -45,8 +45,10 @@ async function write(path: string, data: Blob, name: string): Promise<void> {
   }
 }
 
-/** Whether this page gets its "_doc/…" files from the app worker. */
-const isServed = (): boolean => Boolean(navigator.serviceWorker?.controller)
+/** Whether files get lasting paths "_doc/…", which the app worker serves to this page. */
+export function hasFolder(): boolean {
+  return Boolean(navigator.serviceWorker?.controller)
+}
 
 const lastStep = (path: string): string => path.split('/').pop()!
 
@@ -130,7 +132,7 @@ export async function downloadTo(
   url: string,
   o: { timeout?: number; retries?: number } = {},
 ): Promise<string> {
-  if (!isServed()) throw new PlatformError('downloadTo', 'not supported')
+  if (!hasFolder()) throw new PlatformError('downloadTo', 'not supported')
 
   try {
     const { status, body } = await exchange<Blob>('downloadTo', {

@@ -37,11 +37,19 @@ export function firstImageUrl(paths: unknown, fallback = ''): string {
 
 /** A rendition for the shown `width` in points, where the static host can make one. */
 export function resizedImageUrl(path: unknown, width: number, fallback = ''): string {
-  const url = resolveMediaUrl(path, fallback)
-  const pixels = Math.round(width * PIXELS_PER_POINT)
+  return rendition(resolveMediaUrl(path, fallback), 'w', width)
+}
+
+/** The same for a shown `height`. */
+export function fittedImageUrl(path: unknown, height: number): string {
+  return rendition(resolveMediaUrl(path), 'h', height)
+}
+
+function rendition(url: string, side: 'w' | 'h', points: number): string {
+  const pixels = Math.round(points * PIXELS_PER_POINT)
   // A query may hold a signature, which a further parameter would break.
   if (!(pixels > 0) || !url.startsWith(domain) || url.includes('?')) return url
-  return `${url}?x-oss-process=image/resize,w_${pixels}/quality,q_85`
+  return `${url}?x-oss-process=image/resize,${side}_${pixels}/quality,q_85`
 }
 
 /** The object key that the server stores, of an address that shows it. */

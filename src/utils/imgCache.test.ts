@@ -1,0 +1,131 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { PlatformError } from '@/platform/errors'
+import * as files from '@/platform/files'
+import * as storage from '@/platform/storage'
+import { held } from '@/testing/fakeServer'
+import { clientConfig } from './clientConfig'
+import { imgCache } from './imgCache'
+
+vi.mock('@/platform/files')
+
+const KEY = 'bz_img_cache_index_v1'
+const MB = 1024 * 1024
+const SAVED_MS = 3000
+
+const download = vi.mocked(files.downloadTo)
+const setSize = (size: number) => vi.mocked(files.info).mockResolvedValue({ name: '', size, type: '' })
+const settle = () => vi.advanceTimersByTimeAsync(0)
+
+async function load(...urls: string[]): Promise<void> {
+  urls.forEach(imgCache.imageCacheSrc)
+  await settle()
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  vi.mocked(files.hasFolder).mockReturnValue(true)
+  vi.mocked(files.remove).mockResolvedValue()
+  download.mockImplementation(async (name) => name)
+  setSize(1000)
+  imgCache.clearImageCache()
+  vi.clearAllMocks()
+})
+
+test('a picture is loaded once, and shown from the device from then on', async () => {
+  const address = `${clientConfig.static.domain}a.jpg?x-oss-process=image/resize,w_528/quality,q_85`
+  expect([imgCache.cachedCover('a.jpg'), imgCache.cachedCover('a.jpg', 0)]).toEqual([address, address])
+  await settle()
+
+  expect(download).toHaveBeenCalledExactlyOnceWith(expect.any(String), address, expect.anything())
+  expect(imgCache.cachedCover('a.jpg')).toBe(download.mock.calls[0][0])
+  expect(imgCache.getImageCacheStats()).toEqual({ count: 1, bytes: 1000 })
+})
+
+test.each([
+  ['abc', '3772q3_3.jpg'],
+  ['a.PNG?b.gif', expect.stringMatching(/_b\.png$/)],
+  ['a.png/b.gif', expect.stringMatching(/_b\.gif$/)],
+  ['a.svg', expect.stringMatching(/_5\.jpg$/)],
+])('the copy of %s is called %s', async (url, name) => {
+  await load(url)
+  expect(imgCache.imageCacheSrc(url).replace('_doc/bz_img_cache/', '')).toEqual(name)
+})
+
+test.each(['', '/static/a.png', '_doc/a.png', 'blob:a', 'data:a'])('"%s" needs no copy', (url) => {
+  expect(imgCache.imageCacheSrc(url)).toBe(url)
+  expect(download).not.toHaveBeenCalled()
+})
+
+test('a picture fitted to a height is asked for in that size, or as it is', () => {
+  expect(imgCache.cachedCoverFit('a.jpg', 112)).toMatch(
+    /a\.jpg\?x-oss-process=image\/resize,h_336\/quality,q_85$/,
+  )
+  expect(imgCache.cachedCoverFit('a.jpg')).toMatch(/a\.jpg$/)
+})
+
+test('two pictures load at a time, the others in the order of their requests', async () => {
+  const first = held<string>()
+  download.mockImplementationOnce(() => first.reply)
+  const urls = ['1', '2', '3', '4']
+  const asked = () => download.mock.calls.map(([, url]) => url)
+  urls.forEach(imgCache.imageCacheSrc)
+  expect(asked()).toEqual(['1', '2'])
+
+  await settle()
+  expect(asked()).toEqual(urls)
+  expect(urls.map((url) => imgCache.imageCacheSrc(url) === url)).toEqual([true, false, false, false])
+})
+
+test('what cannot be loaded stays on the network, and is not asked for again until the cache is cleared', async () => {
+  download.mockRejectedValueOnce(new PlatformError('downloadTo', 'status 404'))
+  await load('gone')
+  await load('gone')
+  expect(download).toHaveBeenCalledOnce()
+
+  imgCache.clearImageCache()
+  await load('gone')
+  expect(download).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  { limit: '400 files', count: 401, size: 1, kept: 400 },
+  { limit: '80 MB', count: 9, size: 10 * MB, kept: 8 },
+])('beyond $limit the oldest go', async ({ count, size, kept }) => {
+  setSize(size)
+  for (let at = 0; at < count; at++) {
+    await load(`${at}`)
+    vi.advanceTimersByTime(1)
+  }
+  const [oldest] = download.mock.calls[0]
+  expect(vi.mocked(files.remove).mock.calls).toEqual([[oldest]])
+  expect(imgCache.getImageCacheStats()).toEqual({ count: kept, bytes: kept * size })
+  expect(imgCache.imageCacheSrc('0')).toBe('0')
+})
+
+test('the next run of the app knows the copies that a screen full of pictures left', async () => {
+  const write = vi.spyOn(storage, 'set')
+  await load('a', 'b', 'c')
+  vi.advanceTimersByTime(SAVED_MS)
+  expect(write).toHaveBeenCalledOnce()
+
+  vi.resetModules()
+  const { imgCache: next } = await import('./imgCache')
+  next.initImageCache()
+  expect(next.getImageCacheStats().count).toBe(3)
+  expect(next.imageCacheSrc('b')).toBe(imgCache.imageCacheSrc('b'))
+})
+
+test.each(['{"a":', '[1]', 'null', 7])('the stored index %j is taken as empty', async (saved) => {
+  storage.set(KEY, saved)
+  vi.resetModules()
+  const { imgCache: next } = await import('./imgCache')
+  next.initImageCache()
+  expect(next.getImageCacheStats().count).toBe(0)
+})
+
+test('where nothing can be kept, every picture comes from the network', () => {
+  vi.mocked(files.hasFolder).mockReturnValue(false)
+  expect(imgCache.imageCacheSrc('a')).toBe('a')
+  expect(download).not.toHaveBeenCalled()
+})

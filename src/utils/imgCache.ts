@@ -1,0 +1,172 @@
+import * as files from '@/platform/files'
+import * as storage from '@/platform/storage'
+import { logger } from './logger'
+import { fittedImageUrl, resizedImageUrl } from './mediaUrl'
+
+/** A kept picture: file name, when it was saved in ms, bytes. */
+interface KeptImage {
+  f: string
+  t: number
+  s: number
+}
+
+const CARD_WIDTH = 176
+
+const KEY = 'bz_img_cache_index_v1'
+const FOLDER = '_doc/bz_img_cache/'
+const MAX_FILES = 400
+const MAX_BYTES = 80 * 1024 * 1024
+const MAX_RUNNING = 2
+const DOWNLOAD_TIMEOUT_MS = 30_000
+const SAVE_DELAY_MS = 3000
+
+const ON_DEVICE = /^(\/static\/|data:|blob:|_doc\/)/
+
+/** By address, in the rendition that is shown. */
+const index = new Map<string, KeptImage>()
+const queue: string[] = []
+/** Queued or downloading. */
+const pending = new Set<string>()
+const failed = new Set<string>()
+let running = 0
+let isLoaded = false
+let saveTimer: ReturnType<typeof setTimeout> | undefined
+
+/** Reads once what earlier runs of the app have kept. */
+function initImageCache(): void {
+  if (isLoaded) return
+
+  isLoaded = true
+  for (const [url, image] of Object.entries(savedIndex())) if (image?.f) index.set(url, image)
+  if (files.hasFolder()) logger.log('[imgCache] 索引已加载，共', index.size, '张')
+  else logger.log('[imgCache] 非 App 端，图片缓存不启用（交给 webview 的 HTTP 缓存）')
+}
+
+function savedIndex(): Record<string, KeptImage> {
+  try {
+    const saved = storage.get<unknown>(KEY)
+    return Object(typeof saved === 'string' ? JSON.parse(saved) : saved)
+  } catch {
+    return {}
+  }
+}
+
+/** The kept copy of a picture; the first time its own address, while a copy is loaded for the next. */
+function imageCacheSrc(url: string): string {
+  if (!url || typeof url !== 'string' || ON_DEVICE.test(url) || !files.hasFolder()) return url
+
+  const kept = index.get(url)
+  if (kept) return FOLDER + kept.f
+
+  if (!pending.has(url) && !failed.has(url)) {
+    pending.add(url)
+    queue.push(url)
+    startDownloads()
+  }
+  return url
+}
+
+/** A cover or avatar for its shown width in points. */
+function cachedCover(url: string, width?: number): string {
+  return imageCacheSrc(resizedImageUrl(url, width || CARD_WIDTH))
+}
+
+/** A picture for its shown height in points; at its own size without one. */
+function cachedCoverFit(url: string, height = 0): string {
+  return imageCacheSrc(fittedImageUrl(url, height))
+}
+
+function startDownloads(): void {
+  while (running < MAX_RUNNING && queue.length) void download(queue.shift()!)
+}
+
+async function download(url: string): Promise<void> {
+  running += 1
+  const f = fileNameOf(url)
+  try {
+    const path = await files.downloadTo(FOLDER + f, url, { timeout: DOWNLOAD_TIMEOUT_MS })
+    const { size } = await files.info(path)
+    index.set(url, { f, t: Date.now(), s: size })
+    saveSoon()
+    removeExcess()
+  } catch (error) {
+    failed.add(url)
+    logger.log('[imgCache] 下载失败', (error as Error).message, url.slice(0, 80))
+  }
+  pending.delete(url)
+  running -= 1
+  startDownloads()
+}
+
+function fileNameOf(url: string): string {
+  let hash = 5381
+  for (let at = 0; at < url.length; at++) hash = (hash * 33 + url.charCodeAt(at)) >>> 0
+  const [, extension = 'jpg'] = /\.(jpe?g|png|gif|webp)(?:\?|$)/i.exec(url) ?? []
+  return `${hash.toString(36)}_${url.length.toString(36)}.${extension.toLowerCase()}`
+}
+
+function removeExcess(): void {
+  const oldestFirst = [...index].sort(([, a], [, b]) => a.t - b.t)
+  let { bytes } = getImageCacheStats()
+  const removed: KeptImage[] = []
+  for (const [url, image] of oldestFirst) {
+    if (index.size <= MAX_FILES && bytes <= MAX_BYTES) break
+
+    index.delete(url)
+    bytes -= image.s
+    removed.push(image)
+  }
+  if (!removed.length) return
+
+  removeFiles(removed)
+  logger.log('[imgCache] 超出上限，已清理', removed.length, '张（保留', index.size, '张）')
+}
+
+function removeFiles(images: KeptImage[]): void {
+  for (const { f } of images) files.remove(FOLDER + f).catch(() => {}) // nobody asks for it any more
+}
+
+/** One write for a screen full of pictures. */
+function saveSoon(): void {
+  saveTimer ??= setTimeout(save, SAVE_DELAY_MS)
+}
+
+function save(): void {
+  saveTimer = undefined
+  try {
+    storage.set(KEY, JSON.stringify(Object.fromEntries(index)))
+  } catch (error) {
+    logger.warn('[imgCache] 索引写入失败', error)
+  }
+}
+
+function getImageCacheStats(): { count: number; bytes: number } {
+  const bytes = [...index.values()].reduce((sum, image) => sum + image.s, 0)
+  return { count: index.size, bytes }
+}
+
+function clearImageCache(): void {
+  if (!files.hasFolder()) return
+
+  const images = [...index.values()]
+  index.clear()
+  pending.clear()
+  failed.clear()
+  queue.length = 0
+  clearTimeout(saveTimer)
+  saveTimer = undefined
+  storage.remove(KEY)
+  removeFiles(images)
+  logger.log('[imgCache] 已清空', images.length, '张')
+}
+
+/** Keeps the small pictures of lists as files, so that they show at once the next time, also without a network. */
+export const imgCache = {
+  CARD_WIDTH,
+  initImageCache,
+  imageCacheSrc,
+  cachedCover,
+  cachedCoverFit,
+  getImageCacheStats,
+  clearImageCache,
+}
