@@ -30,6 +30,7 @@ function motionOf(page: Page): TransitionHooks {
       if (arriving.value === page) arriving.value = null
     },
     async leave(frame, remove) {
+      ;(frame as HTMLElement).inert = true
       if (page.animation) await move(frame as Element, page.animation, 'reverse')
       remove()
     },

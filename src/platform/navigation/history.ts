@@ -34,7 +34,7 @@ export function startHistory(on: HistoryEvents): string {
       return
     }
     save()
-    if (isBack) void on.back(hasUAVisualTransition !== false).then((stays) => stays || leave())
+    if (isBack) void on.back(hasUAVisualTransition !== false).then((stays) => (stays ? reserve() : leave()))
   })
 
   window.addEventListener('hashchange', () => {

@@ -65,7 +65,7 @@ function takeFocus({ el, focused }: Page): void {
 /** The window's own parts follow the page on top; its hooks run later and may change them. */
 function dressWindow({ fullPath, record }: Page): void {
   const { title, background = BACKGROUND, statusBar = { background, style: 'dark' } } = record
-  document.documentElement.style.setProperty('--page-background', background)
+  device.setStyleVariable('--page-background', background)
   device.setStatusBar(statusBar)
   device.setTitle(title || TITLE)
   showAddress(fullPath, stack.length - 1)
