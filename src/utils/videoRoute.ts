@@ -1,0 +1,73 @@
+import { homeApi } from '@/api/home'
+import { type Id, type PostDetail } from '@/api/records'
+import * as device from '@/platform/device'
+import * as events from '@/platform/events'
+
+type Detail = PostDetail | null
+
+const MAX_KEPT = 8
+
+/** Loaded ahead, by post id, oldest first. */
+const details = new Map<string, PostDetail>()
+const loading = new Map<string, Promise<Detail>>()
+
+events.on('bz:logout', () => {
+  details.clear()
+  loading.clear()
+})
+
+/** The address of the video page made for this phone. Absent and empty fields of a query are left out. */
+export function videoDetailUrl(query: string | Record<string, unknown> = ''): string {
+  const page = `/pages/info/video_${device.info().platform === 'ios' ? 'ios' : 'android'}`
+  const text = typeof query === 'string' ? query.replace(/^[?&]+/, '') : fields(query)
+  return text ? `${page}?${text}` : page
+}
+
+function fields(query: Record<string, unknown>): string {
+  return Object.entries(query)
+    .filter(([, value]) => value != null && value !== '')
+    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
+    .join('&')
+}
+
+/** Loads a video's post in the tap that opens it. Never rejects; null when there is nothing to load. */
+export function prefetchPostDetail(postId: Id): Promise<Detail> | null {
+  const id = String(postId ?? '')
+  if (!id || details.has(id)) return null
+  if (loading.has(id)) return loading.get(id)!
+
+  const detail: Promise<Detail> = load(id).then((loaded) => {
+    const isWanted = loading.get(id) === detail // neither handed out nor another user's
+    if (!isWanted) return loaded
+
+    loading.delete(id)
+    if (loaded) keep(id, loaded)
+    return loaded
+  })
+  loading.set(id, detail)
+  return detail
+}
+
+async function load(id: string): Promise<Detail> {
+  try {
+    const { data } = await homeApi.getDetail(id, false, { silent: true })
+    return data || null
+  } catch {
+    return null // the video page loads it again, and tells what is wrong
+  }
+}
+
+function keep(id: string, detail: PostDetail): void {
+  details.set(id, detail)
+  const [oldest] = details.keys()
+  if (details.size > MAX_KEPT) details.delete(oldest!)
+}
+
+/** Hands out what was loaded ahead, or what still loads: once, so that the next visit sees the post as it is then. */
+export function readPrefetchedPostDetail(postId: Id): PostDetail | Promise<Detail> | null {
+  const id = String(postId ?? '')
+  const detail = details.get(id) ?? loading.get(id) ?? null
+  details.delete(id)
+  loading.delete(id)
+  return detail
+}
