@@ -4,6 +4,7 @@
  */
 import { h } from 'vue'
 import * as navigation from '@/platform/navigation'
+import { networkState } from '@/utils/networkState'
 import { privacy } from '@/utils/privacy'
 import '@/styles/index.css'
 
@@ -22,6 +23,7 @@ const contents = {
 }
 
 privacy.markAgreed()
+networkState.initNet()
 navigation
   .startApp({ render: () => h(navigation.PageStack) }, [
     { path: 'dev', title: '', isEntry: true, load: async () => ({ default: contents }) },
