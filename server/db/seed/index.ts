@@ -1,4 +1,7 @@
 import type { Context } from '../../context'
+import { addChoices } from './choices'
+import { addHomeContent } from './content'
+import { addFilms } from './films'
 import { addFile } from './insert'
 import { addPeople, PEOPLE } from './people'
 import { allPictures, render } from './pictures'
@@ -17,7 +20,13 @@ export async function seedWhenEmpty(context: Context): Promise<void> {
         companyName: '柏舟集演示站',
       },
     })
+    addChoices(context)
     addPeople(context)
-    for (const picture of allPictures()) addFile(context, PEOPLE.main, picture.name, await render(picture))
+    addHomeContent(context, addFilms(context))
+    await Promise.all(
+      allPictures().map(async (picture) =>
+        addFile(context, PEOPLE.main, picture.name, await render(picture)),
+      ),
+    )
   })
 }

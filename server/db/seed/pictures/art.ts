@@ -6,7 +6,13 @@ type Attributes = Record<string, string | number | undefined>
 type Stop = string | readonly [at: number, colour: string]
 
 /** The places of the copies that make an edge soft. */
-const AROUND = [[-1, -0.4], [0.4, -1], [1, 0.4], [-0.4, 1], [0, 0]]
+const AROUND = [
+  [-1, -0.4],
+  [0.4, -1],
+  [1, 0.4],
+  [-0.4, 1],
+  [0, 0],
+]
 
 const short = (value: number): string => String(Math.round(value * 10) / 10)
 
@@ -80,7 +86,8 @@ export class Art {
 
   /** Soft edges: a few faint copies side by side, far cheaper than a blur. `draw` gets the opacity of one. */
   soft(size: number, draw: (share: number) => void): void {
-    for (const [x, y] of AROUND) this.group({ transform: `translate(${x * size} ${y * size})` }, () => draw(1 / AROUND.length))
+    for (const [x, y] of AROUND)
+      this.group({ transform: `translate(${x * size} ${y * size})` }, () => draw(1 / AROUND.length))
   }
 
   /** Draws something that floats above what lies below; its shadow falls to the lower right. */
@@ -114,7 +121,13 @@ export class Art {
 
   /** Darker corners lead the eye to the middle. */
   vignette(opacity = 0.3): void {
-    this.fill(this.radial([clear('#120f2c', 0), [0.55, clear('#120f2c', 0)], clear('#120f2c', opacity)], [0.5, 0.45], 0.78))
+    this.fill(
+      this.radial(
+        [clear('#120f2c', 0), [0.55, clear('#120f2c', 0)], clear('#120f2c', opacity)],
+        [0.5, 0.45],
+        0.78,
+      ),
+    )
   }
 
   // Paint
@@ -129,7 +142,13 @@ export class Art {
   }
 
   blur(size: number): string {
-    const region = { x: '-10%', y: '-10%', width: '120%', height: '120%', 'color-interpolation-filters': 'sRGB' }
+    const region = {
+      x: '-10%',
+      y: '-10%',
+      width: '120%',
+      height: '120%',
+      'color-interpolation-filters': 'sRGB',
+    }
     return this.define('filter', region, `<feGaussianBlur stdDeviation="${short(size)}"/>`)
   }
 
@@ -161,9 +180,16 @@ export class Art {
     return `url(#${id})`
   }
 
+  private inked(paint: Attributes[string]): Attributes[string] {
+    return paint && paint !== 'none' ? this.ink : paint
+  }
+
   private shape(tag: string, attributes: Attributes): void {
-    if (this.ink) for (const paint of ['fill', 'stroke']) if (attributes[paint] && attributes[paint] !== 'none') attributes[paint] = this.ink
-    this.shapes.push(`<${tag}${written(attributes)}/>`)
+    const { opacity, ...rest } = attributes
+    // Said of the paint instead of the shape, opacity needs no layer of its own: ten times faster.
+    const see = { 'fill-opacity': opacity, 'stroke-opacity': opacity }
+    const plain = { fill: this.inked(rest.fill), stroke: this.inked(rest.stroke) }
+    this.shapes.push(`<${tag}${written({ ...rest, ...see, ...(this.ink ? plain : {}) })}/>`)
   }
 }
 

@@ -21,28 +21,71 @@ export interface BoothLook {
 export function drawBooth(art: Art, look: BoothLook): void {
   const { random, width, height } = art
   const aside = 0.4 - 8.6 * Math.tan((look.turn * Math.PI) / 180)
-  const space = new Space(art, { eye: [aside, 1.75, -1], turn: look.turn, horizon: 0.6, lens: 1.12, haze: look.air, sight: 80 })
-  art.fill(art.fade([darken(look.air, 0.38), [0.5, look.air], lighten(look.air, 0.2), darken(look.air, 0.12)]))
-  art.group({ filter: art.blur(width / 90) }, () => {
-    for (let i = 0; i < 26; i++) {
-      const x = random.between(-0.1, 1.05) * width
-      const high = random.between(0.08, 0.22) * height
-      art.rect(x, height * 0.58 - high, random.between(0.06, 0.2) * width, high, mix(random.pick([look.colour, look.accent, '#ffffff', '#39406a']), look.air, 0.45))
-    }
-    for (let i = 0; i < 26; i++) {
-      art.circle(random.between(0, width), random.between(0.05, 0.45) * height, random.between(5, 20), look.light, { opacity: random.between(0.15, 0.7) })
-    }
+  const space = new Space(art, {
+    eye: [aside, 1.75, -1],
+    turn: look.turn,
+    horizon: 0.6,
+    lens: 1.12,
+    haze: look.air,
+    sight: 80,
   })
-  art.rect(0, height * 0.62, width, height, art.fade([mix(look.air, '#ffffff', 0.15), mix(look.air, '#4b4f66', 0.3)]))
+  art.fill(
+    art.fade([darken(look.air, 0.38), [0.5, look.air], lighten(look.air, 0.2), darken(look.air, 0.12)]),
+  )
+  const neighbours = Array.from({ length: 18 }, () => {
+    const high = random.between(0.08, 0.22) * height
+    const paint = mix(random.pick([look.colour, look.accent, '#ffffff', '#39406a']), look.air, 0.45)
+    return { x: random.between(-0.1, 1.05) * width, wide: random.between(0.06, 0.2) * width, high, paint }
+  })
+  art.soft(width / 45, (share) => {
+    for (const { x, wide, high, paint } of neighbours)
+      art.rect(x, height * 0.62 - high, wide, high, paint, { opacity: share * 1.6 })
+  })
+  for (let i = 0; i < 22; i++) {
+    const [x, y] = [random.between(0, width), random.between(0.05, 0.42) * height]
+    art.circle(x, y, random.between(5, 22), look.light, { opacity: random.between(0.1, 0.45) })
+  }
+  art.rect(
+    0,
+    height * 0.62,
+    width,
+    height,
+    art.fade([mix(look.air, '#ffffff', 0.15), mix(look.air, '#4b4f66', 0.3)]),
+  )
 
   const ring = { y: 5.5, x: 0.4, z: 7.6 }
-  drawStand(space, { at: [-3.4, 0, 5], width: 7.6, depth: 5, height: 4.4, colour: look.colour, accent: look.accent, light: look.light })
+  drawStand(space, {
+    at: [-3.4, 0, 5],
+    width: 7.6,
+    depth: 5,
+    height: 4.4,
+    colour: look.colour,
+    accent: look.accent,
+    light: look.light,
+  })
   const [ringX, ringY] = space.point([ring.x, ring.y, ring.z])
   const metre = space.scale([ring.x, 0, ring.z])
-  for (const side of [-2.4, 2.4]) art.line([[ringX + side * metre, 0], [ringX + side * metre, ringY]], darken(look.air, 0.4), 2)
-  art.ellipse(ringX, ringY + metre * 0.5, metre * 2.7, metre * 0.5, 'none', { stroke: darken(look.accent, 0.3), 'stroke-width': metre * 0.5 })
-  art.ellipse(ringX, ringY, metre * 2.7, metre * 0.5, 'none', { stroke: look.accent, 'stroke-width': metre * 0.7 })
-  art.ellipse(ringX, ringY + metre * 0.36, metre * 2.7, metre * 0.5, 'none', { stroke: look.light, 'stroke-width': 4 })
+  for (const side of [-2.4, 2.4])
+    art.line(
+      [
+        [ringX + side * metre, 0],
+        [ringX + side * metre, ringY],
+      ],
+      darken(look.air, 0.4),
+      2,
+    )
+  art.ellipse(ringX, ringY + metre * 0.5, metre * 2.7, metre * 0.5, 'none', {
+    stroke: darken(look.accent, 0.3),
+    'stroke-width': metre * 0.5,
+  })
+  art.ellipse(ringX, ringY, metre * 2.7, metre * 0.5, 'none', {
+    stroke: look.accent,
+    'stroke-width': metre * 0.7,
+  })
+  art.ellipse(ringX, ringY + metre * 0.36, metre * 2.7, metre * 0.5, 'none', {
+    stroke: look.light,
+    'stroke-width': 4,
+  })
 
   look.goods.forEach((prop, i) => {
     const x = -1.6 + i * 2.1
@@ -68,43 +111,93 @@ export function drawStage(art: Art, look: StageLook): void {
   const screen = { x: width * 0.09, y: height * 0.17, wide: width * 0.82, high: height * 0.33 }
   art.glow(width / 2, height * 0.34, width * 0.95, height * 0.42, look.screen[1], 0.65)
   art.rect(screen.x, screen.y, screen.wide, screen.high, art.fade(look.screen, [1, 1]), { rx: 4 })
-  art.group({ 'clip-path': art.clip(`M${screen.x} ${screen.y}h${screen.wide}v${screen.high}h${-screen.wide}Z`) }, () => {
-    for (let i = 0; i < 5; i++) {
-      art.circle(screen.x + screen.wide * 0.74, screen.y + screen.high * 0.5, screen.high * (0.85 - i * 0.16), clear('#ffffff', 0.1 + i * 0.05))
-    }
-    for (const [i, wide] of [0.34, 0.26, 0.3].entries()) {
-      art.rect(screen.x + screen.wide * 0.07, screen.y + screen.high * (0.26 + i * 0.17), screen.wide * wide, screen.high * (i ? 0.05 : 0.1), '#ffffff', { rx: 4, opacity: i ? 0.6 : 0.95 })
-    }
-  })
-  art.polygon([[0, floor], [width, floor], [width, floor + height * 0.07], [0, floor + height * 0.07]], art.fade([mix(look.dark, look.screen[1], 0.55), look.dark]))
+  art.group(
+    { 'clip-path': art.clip(`M${screen.x} ${screen.y}h${screen.wide}v${screen.high}h${-screen.wide}Z`) },
+    () => {
+      for (let i = 0; i < 5; i++) {
+        art.circle(
+          screen.x + screen.wide * 0.74,
+          screen.y + screen.high * 0.5,
+          screen.high * (0.85 - i * 0.16),
+          clear('#ffffff', 0.1 + i * 0.05),
+        )
+      }
+      for (const [i, wide] of [0.34, 0.26, 0.3].entries()) {
+        art.rect(
+          screen.x + screen.wide * 0.07,
+          screen.y + screen.high * (0.26 + i * 0.17),
+          screen.wide * wide,
+          screen.high * (i ? 0.05 : 0.1),
+          '#ffffff',
+          { rx: 4, opacity: i ? 0.6 : 0.95 },
+        )
+      }
+    },
+  )
+  art.polygon(
+    [
+      [0, floor],
+      [width, floor],
+      [width, floor + height * 0.07],
+      [0, floor + height * 0.07],
+    ],
+    art.fade([mix(look.dark, look.screen[1], 0.55), look.dark]),
+  )
   for (let i = 0; i < 6; i++) {
     const x = width * (0.05 + i * 0.18)
     const aim = width * random.between(0.2, 0.8)
     art.soft(width / 70, (share) => {
       const light = art.fade([clear(look.beam, 0.6 * share), clear(look.beam, 0)])
-      art.polygon([[x - 6, 0], [x + 6, 0], [aim + width * 0.09, floor], [aim - width * 0.09, floor]], light)
+      art.polygon(
+        [
+          [x - 6, 0],
+          [x + 6, 0],
+          [aim + width * 0.09, floor],
+          [aim - width * 0.09, floor],
+        ],
+        light,
+      )
     })
   }
   const space = new Space(art, { eye: [0, 0.6, 0], horizon: 0.6, lens: 1 })
   drawPerson(space, [-1.7, 0.45, 7.4], { pose: 'talk', away: false, item: 'none' })
-  art.rect(width * 0.36, floor - height * 0.075, width * 0.07, height * 0.1, art.fade([lighten(look.dark, 0.4), look.dark], [1, 0]), { rx: 4 })
+  art.rect(
+    width * 0.36,
+    floor - height * 0.075,
+    width * 0.07,
+    height * 0.1,
+    art.fade([lighten(look.dark, 0.4), look.dark], [1, 0]),
+    { rx: 4 },
+  )
 
   for (let row = 0; row < 5; row++) {
     const size = width * (0.03 + row * 0.017)
     const y = height * (0.7 + row * 0.075)
     const tint = darken(mix(look.dark, look.screen[1], 0.3 - row * 0.07), 0.25 + row * 0.08)
-    for (let x = random.between(-1, 0) * size; x < width + size; x += size * random.between(2.1, 2.8)) drawListener(art, x, y, size, tint, look.screen[1])
+    for (let x = random.between(-1, 0) * size; x < width + size; x += size * random.between(2.1, 2.8))
+      drawListener(art, x, y, size, tint, look.screen[1])
   }
 }
 
 function drawListener(art: Art, x: number, y: number, size: number, tint: string, rim: string): void {
   const { random } = art
   const head = y - size * random.between(0, 0.4)
-  art.path(`M${x - size * 1.3} ${y + size * 5}V${head + size * 2}Q${x - size} ${head + size * 1.2} ${x} ${head + size}Q${x + size} ${head + size * 1.2} ${x + size * 1.3} ${head + size * 2}V${y + size * 5}Z`, tint)
+  art.path(
+    `M${x - size * 1.3} ${y + size * 5}V${head + size * 2}Q${x - size} ${head + size * 1.2} ${x} ${head + size}Q${x + size} ${head + size * 1.2} ${x + size * 1.3} ${head + size * 2}V${y + size * 5}Z`,
+    tint,
+  )
   art.ellipse(x, head, size * 0.72, size * 0.9, tint)
-  art.stroke(`M${x - size * 0.62} ${head - size * 0.5}Q${x} ${head - size * 1.3} ${x + size * 0.62} ${head - size * 0.5}`, rim, size * 0.07, { opacity: 0.55 })
+  art.stroke(
+    `M${x - size * 0.62} ${head - size * 0.5}Q${x} ${head - size * 1.3} ${x + size * 0.62} ${head - size * 0.5}`,
+    rim,
+    size * 0.07,
+    { opacity: 0.55 },
+  )
   if (!random.chance(0.12)) return
-  art.path(`M${x + size} ${head + size * 2.4}L${x + size * 1.3} ${head - size * 0.6}h${size * 0.4}L${x + size * 1.7} ${head + size * 2.4}Z`, tint)
+  art.path(
+    `M${x + size} ${head + size * 2.4}L${x + size * 1.3} ${head - size * 0.6}h${size * 0.4}L${x + size * 1.7} ${head + size * 2.4}Z`,
+    tint,
+  )
   art.rect(x + size * 0.7, head - size * 2, size * 1.5, size * 1.05, '#0d1020', { rx: 3 })
   art.rect(x + size * 0.77, head - size * 1.93, size * 1.36, size * 0.9, rim, { rx: 2, opacity: 0.9 })
 }
@@ -113,9 +206,12 @@ function drawListener(art: Art, x: number, y: number, size: number, tint: string
 export function drawTeam(art: Art, look: HallLook, faces: readonly Partial<Face>[]): void {
   const { random, width, height } = art
   art.fill(look.air)
-  art.group({ filter: art.blur(width / 110), transform: `translate(${-width * 0.04} ${-height * 0.04}) scale(1.08)` }, () => {
-    drawHall(art, { ...look, crowd: 12 })
-  })
+  art.group(
+    { filter: art.blur(width / 110), transform: `translate(${-width * 0.04} ${-height * 0.04}) scale(1.08)` },
+    () => {
+      drawHall(art, { ...look, crowd: 12 })
+    },
+  )
   art.glow(width * 0.5, height * 0.25, width, height * 0.5, look.sun, 0.35)
   const places = faces.map((face, i) => ({ face, part: faces.length > 1 ? i / (faces.length - 1) : 0.5 }))
   const order = places.sort((a, b) => Math.abs(b.part - 0.5) - Math.abs(a.part - 0.5))
@@ -123,7 +219,13 @@ export function drawTeam(art: Art, look: HallLook, faces: readonly Partial<Face>
     const front = 1 - Math.abs(part - 0.5)
     const x = width * (0.2 + part * 0.6)
     const y = height * (0.6 + front * 0.14 + random.between(-0.02, 0.02))
-    art.at(x, y, (width / 360) * (0.74 + front * 0.24), () => drawFace(art, anyFace(random, face)), random.between(-5, 5))
+    art.at(
+      x,
+      y,
+      (width / 360) * (0.74 + front * 0.24),
+      () => drawFace(art, anyFace(random, face)),
+      random.between(-5, 5),
+    )
   }
 }
 
@@ -134,12 +236,24 @@ export function drawGathering(art: Art, city: CityName, light: 'dusk' | 'golden'
   const floor = height * 0.79
   const deck = mix('#a9764f', LIGHTS[light].shade, 0.45)
   art.rect(0, floor, width, height - floor, art.fade([lighten(deck, 0.12), darken(deck, 0.3)]))
-  for (let i = -8; i < 17; i++) art.line([[width * (i / 8), height], [width * (0.5 + (i / 8 - 0.5) * 0.45), floor]], darken(deck, 0.35), 1.5)
+  for (let i = -8; i < 17; i++)
+    art.line(
+      [
+        [width * (i / 8), height],
+        [width * (0.5 + (i / 8 - 0.5) * 0.45), floor],
+      ],
+      darken(deck, 0.35),
+      1.5,
+    )
   art.rect(0, floor - height * 0.085, width, height * 0.085, clear('#cfe3ff', 0.13))
   art.rect(0, floor - height * 0.088, width, height * 0.006, lighten(deck, 0.3))
 
   const space = new Space(art, { eye: [0, 1.9, 0], horizon: 0.66, lens: 1.25 })
-  for (const [x, z] of [[-1.9, 9.6], [1.5, 8.6], [-0.5, 6]]) {
+  for (const [x, z] of [
+    [-1.9, 9.6],
+    [1.5, 8.6],
+    [-0.5, 6],
+  ]) {
     drawPerson(space, [x - 0.62, 0, z + 0.3], { away: false, item: 'badge' })
     if (random.chance(0.7)) drawPerson(space, [x + 0.1, 0, z + 0.6], { away: false, item: 'none' })
     drawPerson(space, [x + 0.75, 0, z + 0.2], { pose: 'talk', item: 'none', away: false })
@@ -154,17 +268,31 @@ function drawBarTable(space: Space, x: number, z: number): void {
   const [left, top] = space.point([x, 1.08, z])
   const metre = space.scale([x, 0, z])
   art.rect(left - metre * 0.03, top, metre * 0.06, metre * 1.05, '#3a3348')
-  art.path(`M${left - metre * 0.4} ${top}L${left - metre * 0.3} ${top + metre * 0.8}H${left + metre * 0.3}L${left + metre * 0.4} ${top}Z`, art.fade(['#ffffff', '#b9aec6'], [1, 0.5]))
+  art.path(
+    `M${left - metre * 0.4} ${top}L${left - metre * 0.3} ${top + metre * 0.8}H${left + metre * 0.3}L${left + metre * 0.4} ${top}Z`,
+    art.fade(['#ffffff', '#b9aec6'], [1, 0.5]),
+  )
   art.ellipse(left, top, metre * 0.42, metre * 0.08, '#fffaf2')
-  for (const [part, drink] of [[-0.2, '#ffb347'], [0.05, '#ff6f6f'], [0.24, '#f5e3a0']] as const) {
-    art.rect(left + metre * part - metre * 0.035, top - metre * 0.16, metre * 0.07, metre * 0.16, drink, { rx: 2, opacity: 0.9 })
+  for (const [part, drink] of [
+    [-0.2, '#ffb347'],
+    [0.05, '#ff6f6f'],
+    [0.24, '#f5e3a0'],
+  ] as const) {
+    art.rect(left + metre * part - metre * 0.035, top - metre * 0.16, metre * 0.07, metre * 0.16, drink, {
+      rx: 2,
+      opacity: 0.9,
+    })
   }
 }
 
 /** A string of lamps across the picture. */
 export function drawBulbs(art: Art, down: number): void {
   const { random, width, height } = art
-  const [start, sag, end] = [down - random.between(0, 0.06), random.between(0.05, 0.09), down + random.between(-0.06, 0.02)].map((part) => part * height)
+  const [start, sag, end] = [
+    down - random.between(0, 0.06),
+    random.between(0.05, 0.09),
+    down + random.between(-0.06, 0.02),
+  ].map((part) => part * height)
   const low = Math.max(start, end) + sag * 2
   art.stroke(`M0 ${start}Q${width / 2} ${low} ${width} ${end}`, '#2a2238', 2.4)
   for (let i = 0; i <= 12; i++) {

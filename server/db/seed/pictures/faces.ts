@@ -58,7 +58,16 @@ export function drawFace(art: Art, face: Face): void {
     art.ellipse(side * 41, -46, 7.4, 11, darken(skin, 0.08))
     if (face.earrings) art.circle(side * 42, -32, 3.4, '#f0bf4c')
   }
-  art.path('M-40-62C-40-96-24-108 0-108S40-96 40-62C40-24 22 0 0 0S-40-24-40-62Z', art.fade([[0.55, skin], [1, darken(skin, 0.14)]], [1, 0.15]))
+  art.path(
+    'M-40-62C-40-96-24-108 0-108S40-96 40-62C40-24 22 0 0 0S-40-24-40-62Z',
+    art.fade(
+      [
+        [0.55, skin],
+        [1, darken(skin, 0.14)],
+      ],
+      [1, 0.15],
+    ),
+  )
   drawFeatures(art, face)
   drawHairFront(art, face)
   if (face.glasses !== 'none') drawGlasses(art, face.glasses)
@@ -122,7 +131,8 @@ function drawHairBehind(art: Art, { hair, style, clothes }: Face): void {
   if (style === 'bob') art.path('M-48-70C-58-30-54-8-46 4Q0 16 46 4C54-8 58-30 48-70Z', deep)
   if (style === 'bun') art.circle(0, -124, 20, art.radial([lighten(hair, 0.2), hair], [0.35, 0.3]))
   if (style === 'ponytail') art.path('M30-104C78-112 74-40 56 6C50-20 52-60 26-84Z', deep)
-  if (style === 'scarf') art.path('M-50-62C-62 0-70 30-58 62Q0 90 58 62C70 30 62 0 50-62Z', lighten(clothes, 0.22))
+  if (style === 'scarf')
+    art.path('M-50-62C-62 0-70 30-58 62Q0 90 58 62C70 30 62 0 50-62Z', lighten(clothes, 0.22))
 }
 
 function drawHairFront(art: Art, { hair, style, clothes }: Face): void {

@@ -216,7 +216,12 @@ function drawShafts(space: Space, look: HallLook): void {
   const { art } = space
   art.soft(art.width / 40, (share) => {
     for (const z of [58, 40, 26, 16]) {
-      const beam: Spot[] = [[-4, 16, z], [1, 16, z], [7, 0, z - 3], [0, 0, z - 3]]
+      const beam: Spot[] = [
+        [-4, 16, z],
+        [1, 16, z],
+        [7, 0, z - 3],
+        [0, 0, z - 3],
+      ]
       art.polygon(space.outline(beam), art.fade([clear(look.sun, 0.45 * share), clear(look.sun, 0)]))
     }
   })

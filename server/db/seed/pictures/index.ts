@@ -13,7 +13,13 @@ import { type CityName, drawSkyline, type SkylineView } from './skyline'
 import { drawStillLife } from './studio'
 import { drawTabletop } from './tabletop'
 
-const SHAPES = { tall: [900, 1200], square: [960, 960], wide: [1200, 900], film: [810, 1440], avatar: [300, 300] } as const
+const SHAPES = {
+  tall: [900, 1200],
+  square: [960, 960],
+  wide: [1200, 900],
+  film: [810, 1440],
+  avatar: [300, 300],
+} as const
 
 type Shape = keyof typeof SHAPES
 
@@ -61,8 +67,12 @@ export const still = (look: keyof typeof STILLS, shape: Shape = 'tall') =>
 export const tabletop = (look: keyof typeof TABLES, shape: Shape = 'tall') =>
   picture(`table-${look}`, shape, (art) => drawTabletop(art, TABLES[look]))
 
-export const city = (name: CityName, light: LightName, front: SkylineView['front'] = 'water', shape: Shape = 'tall') =>
-  picture(`city-${name}-${light}-${front}`, shape, (art) => drawSkyline(art, { city: name, light, front }))
+export const city = (
+  name: CityName,
+  light: LightName,
+  front: SkylineView['front'] = 'water',
+  shape: Shape = 'tall',
+) => picture(`city-${name}-${light}-${front}`, shape, (art) => drawSkyline(art, { city: name, light, front }))
 
 export const gathering = (name: CityName, light: 'dusk' | 'golden' | 'night', shape: Shape = 'tall') =>
   picture(`gathering-${name}-${light}`, shape, (art) => events.drawGathering(art, name, light))

@@ -335,7 +335,14 @@ export const spireChurch: Landmark = (art, facade) => {
     art.path(`M${x} 0V-18Q${x + 5}-27 ${x + 10}-18V0Z`, '#6b4c4a')
     art.path(`M${x + 2}-32V-42Q${x + 5}-48 ${x + 8}-42V-32Z`, facade.glow || '#7f93ac')
   }
-  art.polygon([[-2, -84], [0, -108], [2, -84]], '#c9a48c')
+  art.polygon(
+    [
+      [-2, -84],
+      [0, -108],
+      [2, -84],
+    ],
+    '#c9a48c',
+  )
   art.circle(0, -108, 1.6, '#e8b94a')
 }
 

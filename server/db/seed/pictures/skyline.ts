@@ -122,7 +122,7 @@ export function drawSkyline(art: Art, view: SkylineView): void {
 }
 
 export function drawSky(art: Art, light: Light, ground: number): void {
-  const { random, width, height } = art
+  const { random, width } = art
   art.fill(art.fade([light.sky[0], [0.4, light.sky[1]], [0.72, light.sky[2]], light.sky[2]]))
   if (light === LIGHTS.night) {
     for (let i = 0; i < 60; i++) {
@@ -204,10 +204,7 @@ function drawWater(art: Art, light: Light, ground: number, drawCity: () => void)
   art.rect(0, ground, width, deep, art.fade(water))
   const clip = art.clip(`M0 ${ground}H${width}V${height}H0Z`)
   art.group({ 'clip-path': clip, opacity: 0.38 }, () => {
-    art.group(
-      { transform: `translate(0 ${ground * 1.8}) scale(1 -.8)` },
-      drawCity,
-    )
+    art.group({ transform: `translate(0 ${ground * 1.8}) scale(1 -.8)` }, drawCity)
   })
   for (let i = 0; i < 90; i++) {
     const part = random.between(0, 1) ** 1.4
@@ -223,7 +220,7 @@ function drawWater(art: Art, light: Light, ground: number, drawCity: () => void)
     art,
     width * random.between(0.15, 0.7),
     ground + deep * random.between(0.25, 0.5),
-    width * 0.19,
+    Math.min(width, height) * 0.19,
     light,
   )
 }

@@ -15,13 +15,30 @@ export function drawStillLife(art: Art, scene: StillLife): void {
   const { width, height } = art
   const ground = height * 0.7
   art.fill(art.fade([lighten(scene.wall, 0.16), scene.wall, darken(scene.wall, 0.1)], [0.7, 1]))
-  art.rect(0, ground, width, height - ground, art.fade([lighten(scene.floor, 0.12), darken(scene.floor, 0.1)]))
-  art.rect(0, ground - 2, width, height * 0.05, art.fade([clear(darken(scene.wall, 0.5), 0.25), clear(scene.floor, 0)]))
+  art.rect(
+    0,
+    ground,
+    width,
+    height - ground,
+    art.fade([lighten(scene.floor, 0.12), darken(scene.floor, 0.1)]),
+  )
+  art.rect(
+    0,
+    ground - 2,
+    width,
+    height * 0.05,
+    art.fade([clear(darken(scene.wall, 0.5), 0.25), clear(scene.floor, 0)]),
+  )
 
   if (scene.back === 'arch') drawArch(art, scene, ground)
   if (scene.back === 'sun') {
     art.glow(width * 0.5, height * 0.42, width * 0.75, width * 0.75, '#ffffff', 0.5)
-    art.circle(width * 0.5, height * 0.42, width * 0.34, art.fade([lighten(scene.floor, 0.35), clear(lighten(scene.floor, 0.2), 0.2)]))
+    art.circle(
+      width * 0.5,
+      height * 0.42,
+      width * 0.34,
+      art.fade([lighten(scene.floor, 0.35), clear(lighten(scene.floor, 0.2), 0.2)]),
+    )
   }
   if (scene.back !== 'sun') drawSunlight(art)
   scene.things.forEach((thing, i) => drawThing(art, scene, thing, (i + 0.5) / scene.things.length))
@@ -30,9 +47,17 @@ export function drawStillLife(art: Art, scene: StillLife): void {
 function drawArch(art: Art, { wall }: StillLife, ground: number): void {
   const { width } = art
   const arch = (x: number, wide: number, high: number, fill: string): void =>
-    art.path(`M${x - wide} ${ground}V${ground - high}A${wide} ${wide} 0 0 1 ${x + wide} ${ground - high}V${ground}Z`, fill)
+    art.path(
+      `M${x - wide} ${ground}V${ground - high}A${wide} ${wide} 0 0 1 ${x + wide} ${ground - high}V${ground}Z`,
+      fill,
+    )
   arch(width * 0.6, width * 0.31, ground * 0.42, art.fade([darken(wall, 0.22), darken(wall, 0.06)], [1, 0.4]))
-  arch(width * 0.625, width * 0.285, ground * 0.42, art.fade([lighten(wall, 0.34), lighten(wall, 0.12)], [1, 0.8]))
+  arch(
+    width * 0.625,
+    width * 0.285,
+    ground * 0.42,
+    art.fade([lighten(wall, 0.34), lighten(wall, 0.12)], [1, 0.8]),
+  )
 }
 
 /** Sun through a window, and the shadow of the leaves before it. */
@@ -58,7 +83,12 @@ function drawSunlight(art: Art): void {
   })
 }
 
-function drawThing(art: Art, scene: StillLife, [prop, colour, size]: StillLife['things'][number], part: number): void {
+function drawThing(
+  art: Art,
+  scene: StillLife,
+  [prop, colour, size]: StillLife['things'][number],
+  part: number,
+): void {
   const { width, height, random } = art
   const count = scene.things.length
   const x = width * (0.5 + (part - 0.5) * (count > 2 ? 0.88 : 0.8))
@@ -68,7 +98,12 @@ function drawThing(art: Art, scene: StillLife, [prop, colour, size]: StillLife['
   const stone = mix(scene.wall, lighten(scene.floor, 0.4), random.between(0.3, 0.9))
 
   art.soft(width / 60, (share) => {
-    const cast: Point[] = [[x - wide, base], [x + wide, base], [x + wide * 2.6, base - rise * 0.7], [x + wide * 1.3, base - rise * 0.9]]
+    const cast: Point[] = [
+      [x - wide, base],
+      [x + wide, base],
+      [x + wide * 2.6, base - rise * 0.7],
+      [x + wide * 1.3, base - rise * 0.9],
+    ]
     art.polygon(cast, art.fade([clear('#231a35', 0.5 * share), clear('#231a35', 0.12 * share)], [1, 0]))
   })
   art.path(

@@ -18,17 +18,35 @@ export function drawTabletop(art: Art, { table, colour, items }: Tabletop): void
   if (table === 'wood') {
     const plank = width / 5
     for (let i = 0; i < 5; i++) {
-      art.rect(i * plank, 0, plank - 3, height, mix(colour, random.pick(['#ffffff', '#4a2a18']), random.between(0.02, 0.12)))
+      art.rect(
+        i * plank,
+        0,
+        plank - 3,
+        height,
+        mix(colour, random.pick(['#ffffff', '#4a2a18']), random.between(0.02, 0.12)),
+      )
       for (let grain = 0; grain < 7; grain++) {
         const x = i * plank + random.between(6, plank - 10)
         const bend = random.between(-9, 9)
-        art.stroke(`M${x} 0C${x + bend} ${height * 0.3} ${x - bend} ${height * 0.6} ${x} ${height}`, darken(colour, 0.3), 1.2, { opacity: 0.22 })
+        art.stroke(
+          `M${x} 0C${x + bend} ${height * 0.3} ${x - bend} ${height * 0.6} ${x} ${height}`,
+          darken(colour, 0.3),
+          1.2,
+          { opacity: 0.22 },
+        )
       }
     }
   } else if (table === 'stone') {
     const chips = [lighten(colour, 0.5), darken(colour, 0.25), '#d98a6b', '#6f8f8a', '#e6c07a']
     for (let i = 0; i < 240; i++) {
-      art.ellipse(random.between(0, width), random.between(0, height), random.between(2, 11), random.between(2, 7), random.pick(chips), { opacity: 0.65 })
+      art.ellipse(
+        random.between(0, width),
+        random.between(0, height),
+        random.between(2, 11),
+        random.between(2, 7),
+        random.pick(chips),
+        { opacity: 0.65 },
+      )
     }
   }
   for (const [item, tint, x, y, size, turn = 0] of items) {
@@ -53,19 +71,22 @@ export const coffee: Item = (art, colour) => {
 
 export const laptop: Item = (art, colour) => {
   art.rect(-50, -2, 100, 66, art.fade([lighten(colour, 0.2), darken(colour, 0.08)]), { rx: 4 })
-  for (let row = 0; row < 4; row++) for (let key = 0; key < 13; key++) art.rect(-45 + key * 7, 4 + row * 6.6, 5.8, 5.2, '#2a2f3d', { rx: 1 })
+  for (let row = 0; row < 4; row++)
+    for (let key = 0; key < 13; key++) art.rect(-45 + key * 7, 4 + row * 6.6, 5.8, 5.2, '#2a2f3d', { rx: 1 })
   art.rect(-16, 36, 32, 22, darken(colour, 0.1), { rx: 2 })
   art.rect(-50, -60, 100, 60, '#171c2a', { rx: 4 })
   art.rect(-46, -56, 92, 52, art.fade(['#eaf1ff', '#d3e0fb']))
   art.rect(-46, -56, 18, 52, '#2a62c9')
-  for (const [i, high] of [12, 20, 16, 28, 24, 34].entries()) art.rect(-20 + i * 10, -10 - high, 6.4, high, i % 2 ? '#ff9a5c' : '#5c8df0', { rx: 1 })
+  for (const [i, high] of [12, 20, 16, 28, 24, 34].entries())
+    art.rect(-20 + i * 10, -10 - high, 6.4, high, i % 2 ? '#ff9a5c' : '#5c8df0', { rx: 1 })
   art.stroke('M-20-46H20M-20-41H6', '#8fa3c9', 2)
 }
 
 export const notebook: Item = (art, colour) => {
   art.rect(-36, -50, 72, 100, art.fade([lighten(colour, 0.15), darken(colour, 0.1)], [1, 1]), { rx: 4 })
   art.rect(-33, -48, 68, 96, '#fdf9ef', { rx: 2 })
-  for (let y = -36; y < 44; y += 9) art.stroke(`M-24 ${y}H${y % 2 ? 24 : 10}`, y > 0 ? '#dfd7c6' : '#6f7ea6', 1.4)
+  for (let y = -36; y < 44; y += 9)
+    art.stroke(`M-24 ${y}H${y % 2 ? 24 : 10}`, y > 0 ? '#dfd7c6' : '#6f7ea6', 1.4)
   art.circle(12, 24, 11, 'none', { stroke: '#ff7a45', 'stroke-width': 1.8 })
   art.stroke('M-14 30L0 18M12 14V34M2 24H22', '#ff7a45', 1.6)
   for (let y = -44; y < 48; y += 8) art.rect(-40, y, 9, 2.6, '#8a90a0', { rx: 1.3 })
@@ -87,7 +108,8 @@ function drawCode(art: Art, x: number, y: number, size: number): void {
   for (let row = 0; row < 7; row++) {
     for (let column = 0; column < 7; column++) {
       const corner = (row < 3 || row > 3) && (column < 3 || (column > 3 && row < 3))
-      if (corner ? row % 4 !== 1 || column % 4 !== 1 : art.random.chance(0.5)) art.rect(x + column * cell, y + row * cell, cell, cell, '#1c2233')
+      if (corner ? row % 4 !== 1 || column % 4 !== 1 : art.random.chance(0.5))
+        art.rect(x + column * cell, y + row * cell, cell, cell, '#1c2233')
     }
   }
 }
@@ -129,7 +151,15 @@ export const cityMap: Item = (art, colour) => {
     art.rect(26, 14, 30, 24, '#b9d8a8', { rx: 3 })
     art.stroke('M-60-8L62-38M-20-50L-8 50M22-50L34 50M-60-28L60 2', '#ffffff', 4)
     art.stroke('M-40 30L-14-4L10-26L42-34', colour, 2.6, { 'stroke-dasharray': '4 5' })
-    art.polygon([[-20, -50], [20, -50], [20, 50], [-20, 50]], clear('#3a2f5c', 0.07))
+    art.polygon(
+      [
+        [-20, -50],
+        [20, -50],
+        [20, 50],
+        [-20, 50],
+      ],
+      clear('#3a2f5c', 0.07),
+    )
   })
   art.path('M42-34C34-46 34-56 42-56S50-46 42-34Z', '#ff4757')
   art.circle(42, -49, 3, '#ffffff')
@@ -137,14 +167,20 @@ export const cityMap: Item = (art, colour) => {
 
 export const cards: Item = (art, colour) => {
   for (const [i, tint] of ['#ffffff', colour, '#f6efe2'].entries()) {
-    art.at(i * 9 - 9, i * 7 - 7, 1, () => {
-      art.rect(-44, -26, 88, 52, darken(tint, 0.1), { rx: 2 })
-      art.rect(-44, -27, 88, 52, tint, { rx: 2 })
-      const ink = i === 1 ? '#ffffff' : '#2a3148'
-      art.circle(-28, -10, 7, i === 1 ? '#ffc46b' : colour)
-      art.rect(-34, 6, 32, 4.4, ink, { rx: 2 })
-      art.rect(-34, 14, 22, 2.8, ink, { rx: 1.4, opacity: 0.5 })
-    }, i * 13 - 20)
+    art.at(
+      i * 9 - 9,
+      i * 7 - 7,
+      1,
+      () => {
+        art.rect(-44, -26, 88, 52, darken(tint, 0.1), { rx: 2 })
+        art.rect(-44, -27, 88, 52, tint, { rx: 2 })
+        const ink = i === 1 ? '#ffffff' : '#2a3148'
+        art.circle(-28, -10, 7, i === 1 ? '#ffc46b' : colour)
+        art.rect(-34, 6, 32, 4.4, ink, { rx: 2 })
+        art.rect(-34, 14, 22, 2.8, ink, { rx: 1.4, opacity: 0.5 })
+      },
+      i * 13 - 20,
+    )
   }
 }
 
@@ -168,44 +204,84 @@ export const noodles: Item = (art, colour) => {
   disc(art, 43, art.radial(['#f0a04a', '#c2601f'], [0.42, 0.4], 0.6))
   for (let i = 0; i < 30; i++) {
     const [x, y] = [random.between(-24, 14), random.between(-20, 26)]
-    art.stroke(`M${x} ${y}q${random.between(4, 16)} ${random.between(-16, 16)} ${random.between(12, 26)} ${random.between(-5, 5)}`, random.pick(['#ffe9b5', '#fbd88e', '#fff1cc']), 2.4)
+    art.stroke(
+      `M${x} ${y}q${random.between(4, 16)} ${random.between(-16, 16)} ${random.between(12, 26)} ${random.between(-5, 5)}`,
+      random.pick(['#ffe9b5', '#fbd88e', '#fff1cc']),
+      2.4,
+    )
   }
-  for (const [x, y, turn] of [[-16, -20, 20], [2, -26, 40], [-26, -4, -10]]) {
-    art.at(x, y, 1, () => {
-      art.ellipse(0, 0, 14, 9, '#8a4326')
-      art.ellipse(-1, -1.4, 11, 6, '#b8663c')
-      art.stroke('M-8 0Q0-4 8 0', '#e0a078', 1.4)
-    }, turn)
+  for (const [x, y, turn] of [
+    [-16, -20, 20],
+    [2, -26, 40],
+    [-26, -4, -10],
+  ]) {
+    art.at(
+      x,
+      y,
+      1,
+      () => {
+        art.ellipse(0, 0, 14, 9, '#8a4326')
+        art.ellipse(-1, -1.4, 11, 6, '#b8663c')
+        art.stroke('M-8 0Q0-4 8 0', '#e0a078', 1.4)
+      },
+      turn,
+    )
   }
   art.ellipse(22, -12, 11, 13, '#fffaf0')
   art.circle(22, -10, 6.4, art.radial(['#ffc94a', '#f08a1f'], [0.4, 0.35]))
-  for (let i = 0; i < 26; i++) art.circle(random.between(-26, 30), random.between(-4, 30), random.between(1.1, 2.2), random.pick(['#5fae4b', '#8fd06a', '#e5483f']))
-  for (const x of [-3, 3]) art.rect(x - 1.5 + 28, -66, 3, 128, '#7a3b2a', { rx: 1.5, transform: 'rotate(34)' })
+  for (let i = 0; i < 26; i++)
+    art.circle(
+      random.between(-26, 30),
+      random.between(-4, 30),
+      random.between(1.1, 2.2),
+      random.pick(['#5fae4b', '#8fd06a', '#e5483f']),
+    )
+  for (const x of [-3, 3])
+    art.rect(x - 1.5 + 28, -66, 3, 128, '#7a3b2a', { rx: 1.5, transform: 'rotate(34)' })
 }
 
 export const dumplings: Item = (art, colour) => {
-  disc(art, 50, art.radial([[0.8, lighten(colour, 0.2)], [1, darken(colour, 0.3)]]))
+  disc(
+    art,
+    50,
+    art.radial([
+      [0.8, lighten(colour, 0.2)],
+      [1, darken(colour, 0.3)],
+    ]),
+  )
   disc(art, 43, darken(colour, 0.25))
-  for (let x = -40; x < 42; x += 6) art.stroke(`M${x}-${Math.sqrt(1764 - x * x)}V${Math.sqrt(1764 - x * x)}`, lighten(colour, 0.15), 3.4)
+  for (let x = -40; x < 42; x += 6)
+    art.stroke(`M${x}-${Math.sqrt(1764 - x * x)}V${Math.sqrt(1764 - x * x)}`, lighten(colour, 0.15), 3.4)
   for (let i = 0; i < 7; i++) {
     const angle = (i * Math.PI) / 3
     const [x, y] = i === 6 ? [0, 0] : [Math.cos(angle) * 26, Math.sin(angle) * 26]
     art.circle(x, y, 12.4, art.radial(['#ffffff', '#f6ecdc', '#d3c0a6'], [0.4, 0.35], 0.75))
     for (let fold = 0; fold < 9; fold++) {
       const turn = (fold * Math.PI) / 4.5
-      art.stroke(`M${x} ${y}q${Math.cos(turn) * 4 + Math.sin(turn) * 2} ${Math.sin(turn) * 4 - Math.cos(turn) * 2} ${Math.cos(turn) * 9} ${Math.sin(turn) * 9}`, '#d6c4aa', 1)
+      art.stroke(
+        `M${x} ${y}q${Math.cos(turn) * 4 + Math.sin(turn) * 2} ${Math.sin(turn) * 4 - Math.cos(turn) * 2} ${Math.cos(turn) * 9} ${Math.sin(turn) * 9}`,
+        '#d6c4aa',
+        1,
+      )
     }
   }
 }
 
 export const swatches: Item = (art, colour) => {
   for (let i = 0; i < 7; i++) {
-    art.at(0, 44, 1, () => {
-      const tint = mix(colour, ['#f3d9b8', '#2b3a67', '#d9603f'][i % 3], i / 9 + 0.1)
-      art.rect(-13, -96, 26, 100, lighten(tint, 0.1), { rx: 2 })
-      art.rect(-13, -14, 26, 18, '#fffaf0', { rx: 2 })
-      for (let y = -92; y < -16; y += 5) art.stroke(`M-11 ${y}h22`, darken(tint, 0.2), 0.7, { opacity: 0.5 })
-    }, i * 17 - 52)
+    art.at(
+      0,
+      44,
+      1,
+      () => {
+        const tint = mix(colour, ['#f3d9b8', '#2b3a67', '#d9603f'][i % 3], i / 9 + 0.1)
+        art.rect(-13, -96, 26, 100, lighten(tint, 0.1), { rx: 2 })
+        art.rect(-13, -14, 26, 18, '#fffaf0', { rx: 2 })
+        for (let y = -92; y < -16; y += 5)
+          art.stroke(`M-11 ${y}h22`, darken(tint, 0.2), 0.7, { opacity: 0.5 })
+      },
+      i * 17 - 52,
+    )
   }
   art.circle(0, 40, 3.4, '#d9b77a')
 }
@@ -213,6 +289,10 @@ export const swatches: Item = (art, colour) => {
 export const leafSprig: Item = (art, colour) => {
   art.stroke('M0 50Q8 0 0-50', darken(colour, 0.3), 2)
   for (let y = -40; y < 40; y += 13) {
-    for (const side of [-1, 1]) art.path(`M4 ${y + 8}Q${side * 22} ${y + 6} ${side * 34} ${y - 12}Q${side * 8} ${y - 14} 4 ${y + 8}Z`, side < 0 ? lighten(colour, 0.14) : colour)
+    for (const side of [-1, 1])
+      art.path(
+        `M4 ${y + 8}Q${side * 22} ${y + 6} ${side * 34} ${y - 12}Q${side * 8} ${y - 14} 4 ${y + 8}Z`,
+        side < 0 ? lighten(colour, 0.14) : colour,
+      )
   }
 }

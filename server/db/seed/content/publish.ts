@@ -1,0 +1,75 @@
+import type { Context } from '../../../context'
+import { seedOf } from '../pictures/random'
+import type { Picture } from '../pictures'
+import { addContent, addMark } from '../insert'
+
+export const HOUR = 3_600_000
+
+/** The first id of each kind: the demo content keeps its addresses from one installation to the next. */
+export const FIRST = {
+  exhibition: 1001,
+  post: 2001,
+  question: 3001,
+  video: 4001,
+  tour: 5001,
+  visa: 6001,
+  activity: 7001,
+}
+
+export interface Entry {
+  id: number
+  kind: number
+  user_id: number
+  hoursAgo: number
+  title: string
+  text: string
+  imgs: readonly Picture[]
+  likes: number
+  /** More columns of `content`. */
+  row?: Record<string, unknown>
+}
+
+/** Publishes one piece of content, with the people who have seen, liked and kept it since. */
+export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ...entry }: Entry): void {
+  const at = context.now() - hoursAgo * HOUR
+  addContent(context, {
+    ...entry,
+    body: htmlOf(text),
+    imgs: imgs.map((img) => img.key).join(';'),
+    city: '上海市',
+    created_at: at,
+    published_at: at,
+    ...row,
+  })
+  const people = crowd(entry.title, Math.min(100, Math.ceil(likes * 1.4))).filter(
+    (id) => id !== entry.user_id,
+  )
+  people.forEach((id, i) => {
+    const moment = at + ((i + 1) / (people.length + 1)) * hoursAgo * HOUR
+    addMark(context, id, 'view', entry.id, moment)
+    if (i < likes) addMark(context, id, 'like', entry.id, moment)
+    if (i < likes / 3) addMark(context, id, 'collect', entry.id, moment)
+  })
+}
+
+/** So many different people, others for every title. */
+export function crowd(title: string, count: number): number[] {
+  const first = Math.abs(seedOf(title)) % 100
+  return Array.from({ length: count }, (_, i) => 9 + ((first + i * 37) % 100))
+}
+
+/** Lines become paragraphs; a text with headings of its own stays as it was written. */
+export const htmlOf = (text: string): string =>
+  text.includes('###')
+    ? text
+    : text
+        .split('\n')
+        .map((line) => `<p>${line}</p>`)
+        .join('')
+
+/** The id of the content with this title. */
+export function idOf({ db }: Context, title: string): number {
+  const id = db.value('SELECT id FROM content WHERE title = ?', title)
+  if (!id) throw new Error(`no content named "${title}"`)
+  return id
+}

@@ -1,0 +1,180 @@
+import type { Author } from './authors'
+import * as draw from '../pictures'
+import type { Picture } from '../pictures'
+
+export interface Video {
+  by: Author
+  hoursAgo: number
+  title: string
+  text: string
+  cover: Picture
+  /** The film that plays: its number among the committed ones. */
+  film: 0 | 1 | 2
+  likes: number
+}
+
+export const VIDEOS: readonly Video[] = [
+  {
+    by: 'film',
+    hoursAgo: 2,
+    title: '六十秒，带你走完一整个馆',
+    text: '跟着红地毯走，别眨眼。\n#新品第一眼#',
+    cover: draw.hall('morning', 'film'),
+    film: 0,
+    likes: 98,
+  },
+  {
+    by: 'planner',
+    hoursAgo: 8,
+    title: '开馆前的十分钟，安静得能听见灯的声音',
+    text: '戴耳机听。\n#布展日记#',
+    cover: draw.hall('green', 'film'),
+    film: 0,
+    likes: 95,
+  },
+  {
+    by: 'toys',
+    hoursAgo: 14,
+    title: '小熊上班第一天',
+    text: '工位：3B12。岗位：被抱。\n#创业这件小事#',
+    cover: draw.still('oneBear', 'film'),
+    film: 1,
+    likes: 106,
+  },
+  {
+    by: 'robots',
+    hoursAgo: 22,
+    title: '它刚刚是不是对我点头了',
+    text: '看第十二秒。\n#AI进展馆#',
+    cover: draw.still('robotArm', 'film'),
+    film: 1,
+    likes: 87,
+  },
+  {
+    by: 'travel',
+    hoursAgo: 29,
+    title: '法兰克福，雨停的那个下午',
+    text: '带团第六天，大家都没有赶路。\n#海外参展攻略#',
+    cover: draw.city('frankfurt', 'golden', 'water', 'film'),
+    film: 2,
+    likes: 73,
+  },
+  {
+    by: 'designer',
+    hoursAgo: 36,
+    title: '一块布怎么变成一面发光的墙',
+    text: '全过程，四十分钟压成一分钟。\n#展台案例#',
+    cover: draw.booth('charging', 'film'),
+    film: 0,
+    likes: 82,
+  },
+  {
+    by: 'gadgets',
+    hoursAgo: 44,
+    title: '下班后的夜市，才是第二个展馆',
+    text: '从第一摊吃到最后一摊。\n#展馆美食地图#',
+    cover: draw.market(['#d9503c', '#2f7d8a', '#e89b3c'], 'film'),
+    film: 2,
+    likes: 91,
+  },
+  {
+    by: 'tea',
+    hoursAgo: 53,
+    title: '水开了，听',
+    text: '没有讲解，只有三十秒的水声。\n#带着样品去旅行#',
+    cover: draw.still('pourOver', 'film'),
+    film: 1,
+    likes: 69,
+  },
+  {
+    by: 'energy',
+    hoursAgo: 61,
+    title: '屋顶上的电站，一天的二十四小时',
+    text: '延时摄影，等了一整天的云。',
+    cover: draw.still('solar', 'film'),
+    film: 1,
+    likes: 55,
+  },
+  {
+    by: 'film',
+    hoursAgo: 70,
+    title: '飞机落地前，先看看这座城市',
+    text: '靠窗，右边。\n#城市漫步#',
+    cover: draw.cabinWindow('dusk', 'film'),
+    film: 2,
+    likes: 78,
+  },
+  {
+    by: 'freight',
+    hoursAgo: 83,
+    title: '一只箱子的七十二小时',
+    text: '从工厂到展台，它比我走得远。\n#供应链故事#',
+    cover: draw.port('golden', 'film'),
+    film: 2,
+    likes: 62,
+  },
+  {
+    by: 'fabrics',
+    hoursAgo: 95,
+    title: '把手放上去，你就知道了',
+    text: '隔着屏幕，给你们摸一下。\n#可持续设计#',
+    cover: draw.still('linen', 'film'),
+    film: 1,
+    likes: 48,
+  },
+  {
+    by: 'machines',
+    hoursAgo: 108,
+    title: '0.01 毫米，是一种什么声音',
+    text: '师傅干了三十一年，闭着眼睛能听出来。',
+    cover: draw.factory('#ff8a3c', '#dbe5ee', 'film'),
+    film: 0,
+    likes: 66,
+  },
+  {
+    by: 'reporter',
+    hoursAgo: 120,
+    title: '台上十分钟，台下改了十一版',
+    text: '后台跟拍，征得本人同意。\n#第一次参展#',
+    cover: draw.stage('mint', 'film'),
+    film: 0,
+    likes: 59,
+  },
+  {
+    by: 'beauty',
+    hoursAgo: 134,
+    title: '如果气味有颜色',
+    text: '橙花是浅金色的，你们觉得呢？',
+    cover: draw.still('serum', 'film'),
+    film: 1,
+    likes: 64,
+  },
+  {
+    by: 'planner',
+    hoursAgo: 146,
+    title: '上海，早安',
+    text: '第一班地铁，第一位展商。\n#城市漫步#',
+    cover: draw.city('shanghai', 'morning', 'road', 'film'),
+    film: 2,
+    likes: 90,
+  },
+]
+
+/** What people write across the first video, with the second at which it flies by. */
+export const DANMAKU: readonly (readonly [second: number, text: string])[] = [
+  [0.6, '前排！'],
+  [1.4, '这个光太绝了'],
+  [2.3, '我在这个馆站过三天'],
+  [3.5, '左边那个灯箱是我搭的'],
+  [4.8, '脚已经开始疼了'],
+  [6.1, '求问用什么拍的'],
+  [7.4, '手机 + 稳定器'],
+  [8.8, '穿红衣服的是我同事哈哈哈'],
+  [10.2, '好想去现场'],
+  [11.5, '咖啡在哪个口？'],
+  [12.9, '三号馆连廊左转'],
+  [14.3, '闭馆音乐响起来了'],
+  [16.0, '每次看都想辞职去布展'],
+  [17.6, '别，很累'],
+  [19.2, '明天见！'],
+]

@@ -1,0 +1,24 @@
+import { readFileSync } from 'node:fs'
+import type { Context } from '../../context'
+import { BY } from './content/authors'
+import { addFile } from './insert'
+
+const FILMS = [
+  { name: 'hall.mp4', width: 540, height: 960 },
+  { name: 'tea.mp4', width: 540, height: 960 },
+  { name: 'city.mp4', width: 960, height: 540 },
+]
+
+/** A film that demo videos play, under the key of its stored file. */
+export interface Film {
+  key: string
+  width: number
+  height: number
+}
+
+export function addFilms(context: Context): Film[] {
+  return FILMS.map(({ name, width, height }) => {
+    const bytes = readFileSync(new URL(`films/${name}`, import.meta.url))
+    return { key: addFile(context, BY.film, name, bytes, { kind: 'video', width, height }), width, height }
+  })
+}
