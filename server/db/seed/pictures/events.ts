@@ -3,7 +3,7 @@ import { clear, darken, lighten, mix } from './colour'
 import { anyFace, drawFace, type Face } from './faces'
 import { drawHall, type HallLook } from './hall'
 import { LIGHTS } from './light'
-import { type Prop } from './props'
+import { type Prop, rounded } from './props'
 import { type CityName, drawSkyline } from './skyline'
 import { Space } from './space'
 import { drawPerson, drawProp, drawStand } from './stand'
@@ -15,6 +15,7 @@ export interface BoothLook {
   light: string
   turn: number
   goods: readonly Prop[]
+  above: keyof typeof HANGING
 }
 
 /** One stand at the corner of two aisles, its neighbours out of focus. */
@@ -53,39 +54,9 @@ export function drawBooth(art: Art, look: BoothLook): void {
     art.fade([mix(look.air, '#ffffff', 0.15), mix(look.air, '#4b4f66', 0.3)]),
   )
 
-  const ring = { y: 5.5, x: 0.4, z: 7.6 }
-  drawStand(space, {
-    at: [-3.4, 0, 5],
-    width: 7.6,
-    depth: 5,
-    height: 4.4,
-    colour: look.colour,
-    accent: look.accent,
-    light: look.light,
-  })
-  const [ringX, ringY] = space.point([ring.x, ring.y, ring.z])
-  const metre = space.scale([ring.x, 0, ring.z])
-  for (const side of [-2.4, 2.4])
-    art.line(
-      [
-        [ringX + side * metre, 0],
-        [ringX + side * metre, ringY],
-      ],
-      darken(look.air, 0.4),
-      2,
-    )
-  art.ellipse(ringX, ringY + metre * 0.5, metre * 2.7, metre * 0.5, 'none', {
-    stroke: darken(look.accent, 0.3),
-    'stroke-width': metre * 0.5,
-  })
-  art.ellipse(ringX, ringY, metre * 2.7, metre * 0.5, 'none', {
-    stroke: look.accent,
-    'stroke-width': metre * 0.7,
-  })
-  art.ellipse(ringX, ringY + metre * 0.36, metre * 2.7, metre * 0.5, 'none', {
-    stroke: look.light,
-    'stroke-width': 4,
-  })
+  const { colour, accent, light } = look
+  drawStand(space, { at: [-3.4, 0, 5], width: 7.6, depth: 5, height: 4.4, colour, accent, light })
+  HANGING[look.above](space, look)
 
   look.goods.forEach((prop, i) => {
     const x = -1.6 + i * 2.1
@@ -95,6 +66,52 @@ export function drawBooth(art: Art, look: BoothLook): void {
   drawPerson(space, [-2.9, 0, 3.7], { away: true, pose: 'stand' })
   drawPerson(space, [2.6, 0, 3.9], { pose: 'talk', item: 'badge', away: false })
   art.glow(width * 0.5, height * 0.2, width * 0.8, height * 0.35, look.light, 0.3)
+}
+
+/** What hangs above a stand, so that it is found from afar. */
+const HANGING = { ring: hangRing, lamps: hangLamps, cloths: hangCloths }
+
+function hangRing(space: Space, { air, accent, light }: BoothLook): void {
+  const { art } = space
+  const [x, y] = space.point([0.4, 5.5, 7.6])
+  const metre = space.scale([0.4, 0, 7.6])
+  const ring = (down: number, stroke: string, width: number): void =>
+    art.ellipse(x, y + metre * down, metre * 2.7, metre * 0.5, 'none', { stroke, 'stroke-width': width })
+  for (const side of [-2.4, 2.4]) art.stroke(`M${x + side * metre} 0V${y}`, darken(air, 0.4), 2)
+  ring(0.5, darken(accent, 0.3), metre * 0.5)
+  ring(0, accent, metre * 0.7)
+  ring(0.36, light, 4)
+}
+
+function hangLamps(space: Space, { air, accent, light }: BoothLook): void {
+  const { art } = space
+  for (const [i, across] of [-2.6, -0.7, 1.2, 3.1].entries()) {
+    const [x, y] = space.point([across, 4.9 + (i % 2) * 0.6, 6.4])
+    const size = space.scale([across, 0, 6.4]) * 0.8
+    art.stroke(`M${x} 0V${y - size}`, darken(air, 0.4), 2)
+    art.glow(x, y, size * 2.4, size * 1.8, light, 0.8)
+    art.path(
+      `M${x - size} ${y}A${size} ${size} 0 0 1 ${x + size} ${y}Z`,
+      rounded(art, i % 2 ? darken(accent, 0.2) : accent),
+    )
+    art.ellipse(x, y, size, size * 0.14, light)
+  }
+}
+
+function hangCloths(space: Space, { accent, light }: BoothLook): void {
+  const { art } = space
+  for (let i = 0; i < 7; i++) {
+    const from = -3.6 + i * 1.15
+    const tint = mix(accent, light, (i % 3) * 0.3)
+    const low = 4.7 + Math.abs(i - 3) * 0.22
+    const cloth = space.outline([
+      [from, 9, 6],
+      [from + 1.1, 9, 6],
+      [from + 1.1, low, 6],
+      [from, low, 6],
+    ])
+    art.polygon(cloth, art.fade([lighten(tint, 0.1), tint, darken(tint, 0.22)], [1, 0.3]))
+  }
 }
 
 export interface StageLook {

@@ -11,6 +11,7 @@ export const BOOTHS = {
     accent: '#d9603f',
     light: '#fff1cc',
     turn: -14,
+    above: 'lamps',
     goods: [props.chair, props.lamp],
   },
   charging: {
@@ -19,6 +20,7 @@ export const BOOTHS = {
     accent: '#35c6ff',
     light: '#a8e6ff',
     turn: 13,
+    above: 'ring',
     goods: [props.charger, props.charger],
   },
   coffee: {
@@ -27,6 +29,7 @@ export const BOOTHS = {
     accent: '#8a4b2f',
     light: '#ffe2ae',
     turn: 10,
+    above: 'cloths',
     goods: [props.dripper, props.kettle],
   },
   robots: {
@@ -35,6 +38,7 @@ export const BOOTHS = {
     accent: '#2a62ff',
     light: '#ffffff',
     turn: -12,
+    above: 'ring',
     goods: [props.robotArm, props.machine],
   },
   toys: {
@@ -43,6 +47,7 @@ export const BOOTHS = {
     accent: '#ff7a8a',
     light: '#fff0f0',
     turn: 12,
+    above: 'cloths',
     goods: [props.bear, props.bear],
   },
   beauty: {
@@ -51,6 +56,7 @@ export const BOOTHS = {
     accent: '#b0608f',
     light: '#fff2fb',
     turn: -10,
+    above: 'lamps',
     goods: [props.bottles, props.vase],
   },
   fabrics: {
@@ -59,6 +65,7 @@ export const BOOTHS = {
     accent: '#3f7d62',
     light: '#fffbe2',
     turn: 14,
+    above: 'cloths',
     goods: [props.fabricRolls, props.chair],
   },
   solar: {
@@ -67,6 +74,7 @@ export const BOOTHS = {
     accent: '#1f5fb8',
     light: '#ffffff',
     turn: -13,
+    above: 'ring',
     goods: [props.solarPanel, props.charger],
   },
 } satisfies Record<string, BoothLook>

@@ -40,7 +40,7 @@ export function drawStillLife(art: Art, scene: StillLife): void {
       art.fade([lighten(scene.floor, 0.35), clear(lighten(scene.floor, 0.2), 0.2)]),
     )
   }
-  if (scene.back !== 'sun') drawSunlight(art)
+  if (scene.back === 'window') drawSunlight(art)
   scene.things.forEach((thing, i) => drawThing(art, scene, thing, (i + 0.5) / scene.things.length))
 }
 
@@ -60,27 +60,58 @@ function drawArch(art: Art, { wall }: StillLife, ground: number): void {
   )
 }
 
-/** Sun through a window, and the shadow of the leaves before it. */
+/** Sun on the wall, through a window or a blind, and the shadow of what grows outside. */
 function drawSunlight(art: Art): void {
   const { width, height, random } = art
-  const panes = [0, 1, 2, 3]
+  const blind = random.chance(0.35)
+  const patches = blind ? slats(width, height) : panes(width, height)
+  const shadow = random.chance(0.5) ? palm(art) : branch(art)
+  const mirrored = random.chance(0.5) ? `translate(${width} 0) scale(-1 1)` : undefined
+  art.group({ transform: mirrored }, () =>
+    art.soft(width / 130, (share) => {
+      art.path(patches, clear('#fff6dd', 0.46 * share))
+      if (blind) return
+      art.group({ 'clip-path': art.clip(patches) }, () => art.path(shadow, clear('#2c2a3d', 0.3 * share)))
+    }),
+  )
+}
+
+function panes(width: number, height: number): string {
+  return [0, 1, 2, 3]
     .map((pane) => {
       const [x, y] = [width * (0.1 + (pane % 2) * 0.36), height * (0.06 + (pane >> 1) * 0.3)]
       return `M${x} ${y}l${width * 0.32} ${height * 0.06}v${height * 0.26}l${-width * 0.32} ${-height * 0.06}Z`
     })
     .join('')
-  const [x, y] = [width * 0.06, height * 0.5]
-  const leaves = Array.from({ length: 11 }, (_, leaf) => {
-    const turn = -1.45 + leaf * 0.17
-    const long = width * random.between(0.5, 0.78)
-    const [dx, dy] = [Math.cos(turn) * long, Math.sin(turn) * long]
-    const side = (bend: number): string => `Q${x + dx * 0.5 - dy * bend} ${y + dy * 0.5 + dx * bend}`
-    return `M${x} ${y}${side(0.05)} ${x + dx} ${y + dy}${side(-0.05)} ${x} ${y}Z`
+}
+
+function slats(width: number, height: number): string {
+  return Array.from({ length: 12 }, (_, slat) => {
+    const y = height * (0.05 + slat * 0.046)
+    return `M${width * 0.12} ${y}l${width * 0.7} ${height * 0.1}v${height * 0.024}l${-width * 0.7} ${-height * 0.1}Z`
   }).join('')
-  art.soft(width / 130, (share) => {
-    art.path(panes, clear('#fff6dd', 0.46 * share))
-    art.group({ 'clip-path': art.clip(panes) }, () => art.path(leaves, clear('#2c2a3d', 0.3 * share)))
-  })
+}
+
+function palm({ width, height, random }: Art): string {
+  const [x, y] = [width * 0.06, height * 0.5]
+  return Array.from({ length: 11 }, (_, leaf) =>
+    leafPath(x, y, -1.45 + leaf * 0.17, width * random.between(0.5, 0.78), 0.05),
+  ).join('')
+}
+
+function branch({ width, height, random }: Art): string {
+  return Array.from({ length: 26 }, (_, leaf) => {
+    const part = leaf / 26
+    const [x, y] = [width * (0.08 + part * 0.72), height * (0.08 + Math.sin(part * 2.4) * 0.3)]
+    const turn = (leaf % 2 ? 1.2 : -0.5) + random.between(-0.3, 0.3)
+    return leafPath(x, y, turn, width * random.between(0.11, 0.19), 0.26)
+  }).join('')
+}
+
+function leafPath(x: number, y: number, turn: number, long: number, bulge: number): string {
+  const [dx, dy] = [Math.cos(turn) * long, Math.sin(turn) * long]
+  const side = (bend: number): string => `Q${x + dx * 0.5 - dy * bend} ${y + dy * 0.5 + dx * bend}`
+  return `M${x} ${y}${side(bulge)} ${x + dx} ${y + dy}${side(-bulge)} ${x} ${y}Z`
 }
 
 function drawThing(
