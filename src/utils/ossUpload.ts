@@ -1,0 +1,162 @@
+import { type UploadedFile } from '@/api/file'
+import { type PlatformError } from '@/platform/errors'
+import * as network from '@/platform/network'
+import { logger } from './logger'
+import { randomId } from './randomId'
+import { type ApiResponse, http } from './request'
+import { getSignedUrl } from './signedUrl'
+
+/** The right to put files of one type into the object store, for a short time. */
+export interface OssSignature {
+  /** Where to post them. */
+  host: string
+  policy: string
+  signature: string
+  accessKeyId: string
+  /** The folder that their keys begin with. */
+  prefix?: string
+  dir?: string
+}
+
+interface DirectOptions {
+  /** "video", "audio", "image" or "file". */
+  type?: string
+  size?: number
+  onProgress?: (percent: number) => void
+  /** Tries after the first. */
+  retries?: number
+  /** Fetched for several files at once; null when there is none to be had. */
+  sig?: OssSignature | null
+}
+
+interface MediaOptions extends DirectOptions {
+  /** The failure is told by the caller. */
+  silent?: boolean
+}
+
+const UPLOAD_EXTENSIONS: Record<string, string> = { video: '.mp4', audio: '.m4a', image: '.jpg' }
+
+/** What callers say they upload, as a type of file. */
+const UPLOAD_KIND_TYPES: Record<string, string> = {
+  image: 'image',
+  avatar: 'image',
+  cover: 'image',
+  post: 'image',
+  activity_cover: 'image',
+  video: 'video',
+  audio: 'audio',
+  file: 'file',
+}
+
+const MB = 1024 * 1024
+const RETRY_PAUSE_MS = 400
+const FINAL = /签名已失效|文件过大|上传被拒绝|上传校验未通过|无法读取本地文件/
+
+class OssError extends Error {
+  constructor(
+    message: string,
+    readonly noRetry: boolean,
+  ) {
+    super(message)
+  }
+}
+
+/**
+ * Uploads a local file straight into the object store, or through the backend when that fails. The direct
+ * way answers like the backend, with the object's key in `src` and `url`.
+ */
+export async function uploadMedia(
+  path: string,
+  options: MediaOptions = {},
+): Promise<ApiResponse<UploadedFile>> {
+  const { type: kind = 'image', silent, ...direct } = options
+  try {
+    const key = await ossDirectUpload(path, {
+      ...direct,
+      type: UPLOAD_KIND_TYPES[kind.toLowerCase()] ?? 'image',
+    })
+    return { code: 0, msg: '', data: { src: key, url: key, signedUrl: await getSignedUrl(key) } }
+  } catch (error) {
+    logger.warn('[upload-oss] 直传失败，回退后端中转:', kind, (error as Error).message)
+    return http.upload<UploadedFile>('/open/file/upload', path, 'file', { type: kind }, { silent })
+  }
+}
+
+/** Resolves with the new object's key; rejects with a text for the user. */
+export async function ossDirectUpload(path: string, options: DirectOptions = {}): Promise<string> {
+  const { type = 'video', size, onProgress, retries = 1 } = options
+  if (!path) throw new Error('文件路径为空')
+
+  const sig = 'sig' in options ? options.sig : await getOssSignature(type)
+  if (!sig) throw new Error('直传签名不可用，改用服务器中转')
+
+  const key = (sig.prefix || sig.dir || '') + randomId() + extensionOf(path, type)
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await postToObjectStore(sig, key, path, timeoutFor(size), onProgress)
+    } catch (error) {
+      const { message, noRetry } = error as OssError
+      if (noRetry || FINAL.test(message) || attempt > retries) throw error
+
+      logger.warn(`[upload-oss] 第${attempt}次失败，重试:`, message)
+      await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS))
+    }
+  }
+}
+
+function extensionOf(path: string, type: string): string {
+  const [extension] = /\.[a-z\d]{1,5}$/i.exec(path.split(/[?#]/, 1)[0]!) ?? []
+  return extension?.toLowerCase() ?? UPLOAD_EXTENSIONS[type] ?? '.bin'
+}
+
+/** In ms: four seconds for each megabyte, from 3 to 20 minutes. */
+function timeoutFor(size = 0): number {
+  return size > 0 ? Math.min(Math.max(Math.round((size / MB) * 4000), 180_000), 1_200_000) : 300_000
+}
+
+export async function getOssSignature(type = 'video'): Promise<OssSignature> {
+  const { data, msg } = await http.post<OssSignature>('/open/file/oss-signature', { type }, { silent: true })
+  if (!data?.policy || !data.signature || !data.host) throw new Error(msg || '获取上传签名失败')
+  return data
+}
+
+/** One try. */
+export async function postToObjectStore(
+  { host, policy, signature, accessKeyId }: OssSignature,
+  key: string,
+  path: string,
+  timeout: number,
+  onProgress?: (percent: number) => void,
+): Promise<string> {
+  const { status, data } = await network
+    .upload({
+      url: host,
+      path,
+      fields: { key, policy, OSSAccessKeyId: accessKeyId, signature },
+      timeout,
+      onProgress: onProgress && (({ percent }) => onProgress(percent)),
+    })
+    .catch((failure: PlatformError) => {
+      logger.warn('[upload-oss] 直传失败:', failure.errMsg)
+      throw new Error(failure.errMsg.endsWith('no such file') ? '无法读取本地文件' : '上传失败，请检查网络')
+    })
+  if (status === 200 || status === 204) return key
+  throw ossUploadError(data, status)
+}
+
+/** The store's refusal in words for the user. `noRetry`: a further try would end the same way. */
+export function ossUploadError(body: unknown, status: number): OssError {
+  return new OssError(refusalText(String(body ?? ''), status), status === 403 || status === 413)
+}
+
+function refusalText(body: string, status: number): string {
+  const [, code = ''] = /<Code>([^<]*)/.exec(body) ?? []
+  const [, message = ''] = /<Message>([^<]*)/.exec(body) ?? []
+  const isAgainstPolicy = /policy condition failed/i.test(body)
+
+  if (isAgainstPolicy && !body.includes('content-length-range')) return '上传校验未通过，请重试'
+  if (isAgainstPolicy || code === 'EntityTooLarge' || status === 413) return '文件过大，请选择更小的文件'
+  if (code === 'SignatureDoesNotMatch') return '上传签名已失效，请重试'
+  if (code === 'AccessDenied' || status === 403) return '上传被拒绝，请重试'
+  return message || code || `上传失败(${status || '网络异常'})`
+}
