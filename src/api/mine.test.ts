@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { privacy } from '@/utils/privacy'
+import { batchDeleteBrowseHistory, updateMineProfile } from './mine'
+
+test('a batch names its kind in the address and its records in the body', async () => {
+  privacy.markAgreed()
+  const seen = fakeServer(() => ok())
+  await batchDeleteBrowseHistory([3, 4], 'zhan')
+  await batchDeleteBrowseHistory([5])
+  expect(seen.map(({ query, body }) => [query.type, body])).toEqual([
+    ['zhan', '[3,4]'],
+    ['all', '[5]'],
+  ])
+})
+
+test('a double tap on save sends one request', async () => {
+  const seen = fakeServer(() => ok())
+  const replies = await Promise.all([updateMineProfile({ bio: '观展' }), updateMineProfile({ bio: '观展' })])
+  expect(seen).toHaveLength(1)
+  expect(replies[0]).toBe(replies[1])
+})
