@@ -1,8 +1,9 @@
 import type { Routes } from '../context'
-import { flag, number, text, whole } from '../http/input'
+import { flag, id, number, text, whole } from '../http/input'
 import { viewer } from '../http/login'
 import { pagesFrom0 } from '../http/paging'
 import { exhibitionsAt, MAX_SEED, newest, recommend } from '../services/homeFeed'
+import { postDetail } from '../services/postDetail'
 
 /** "/open/home": what the home pages show. */
 export const homeRoutes: Routes = (app, context) => {
@@ -22,4 +23,7 @@ export const homeRoutes: Routes = (app, context) => {
     // Without a scene the app sends no seed either, and its pages have to fit together all the same.
     return recommend(context, me, seed || Number(!text(request, 'scene')), paging)
   })
+
+  // Whether it is a preview does not matter: only its author sees what is not public.
+  app.get('/open/home/detail', (request) => postDetail(context, viewer(request), id(request, 'lordid')))
 }

@@ -48,6 +48,10 @@ export function selectPosts(
   return selectPage<PostRow, PostItem>(db, sql, values, paging, postItem)
 }
 
+export function findPost(db: Database, id: number): PostItem | undefined {
+  return selectPosts(db, 'WHERE c.id = :id', { id }, { page: 0, size: 1, offset: 0 }).list[0]
+}
+
 export type PostItem = ReturnType<typeof postItem>
 
 function postItem(post: PostRow) {
