@@ -27,7 +27,7 @@ networkState.subscribe((offline) => {
 })
 events.on('globalLoginGuard', answerLoginGuard)
 
-// The app closes its splash itself; this only makes sure that it never stays.
+// The first page ends the splash; this only makes sure that it never stays.
 for (const ms of SPLASH_LIMITS_MS) setTimeout(runtime.closeSplash, ms)
 
 let isOpen = false
@@ -40,6 +40,7 @@ startApp(App, routes)
       if (isOpen) return
 
       isOpen = true
+      runtime.closeSplash()
       void import('./platform/updates').then((updates) => updates.appOpened())
       void files.removeOldTemporary(textOfDrafts())
     },

@@ -1,0 +1,23 @@
+import { defineComponent } from 'vue'
+import * as device from '@/platform/device'
+
+/** Takes the colour of the guide up into the system's bar. */
+export const guideBarMixin = defineComponent({
+  onShow() {
+    device.setStatusBar({ style: 'dark', background: '#0052ff' })
+  },
+
+  onHide() {
+    this.restoreStatusBar()
+  },
+
+  onUnload() {
+    this.restoreStatusBar()
+  },
+
+  methods: {
+    restoreStatusBar(): void {
+      device.setStatusBar({ style: 'dark', background: '#f8f8f8' })
+    },
+  },
+})

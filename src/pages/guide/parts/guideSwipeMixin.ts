@@ -1,0 +1,65 @@
+import { defineComponent } from 'vue'
+import * as navigation from '@/platform/navigation'
+
+const SWIPE_MS = 800
+const SWIPE_PX = 60
+/** Two quick taps, or a tap and a swipe, turn one page. */
+const LOCK_MS = 600
+
+/** Turns the pages of the guide, by a swipe or a button. Bind the handlers to the touches of the whole page. */
+export const guideSwipeMixin = defineComponent({
+  data() {
+    return {
+      _guideTouch: null as { x: number; y: number; at: number } | null,
+      _guideLocked: false,
+    }
+  },
+
+  computed: {
+    /** The neighbours; a page that has one says so. */
+    guideNextUrl: () => '',
+    guidePrevUrl: () => '',
+  },
+
+  methods: {
+    onGuideTouchStart({ touches: [touch] }: TouchEvent): void {
+      if (!this._guideLocked) this._guideTouch = { x: touch.clientX, y: touch.clientY, at: Date.now() }
+    },
+
+    onGuideTouchEnd({ changedTouches: [touch] }: TouchEvent): void {
+      const start = this._guideTouch
+      this._guideTouch = null
+      if (!start || this._guideLocked || Date.now() - start.at > SWIPE_MS) return
+
+      const right = touch.clientX - start.x
+      const drift = Math.abs(touch.clientY - start.y)
+      if (Math.abs(right) < SWIPE_PX || drift > SWIPE_PX || drift >= Math.abs(right)) return
+
+      if (right < 0) void this.guideGoNext()
+      else void this.guideGoPrev()
+    },
+
+    onGuideTouchCancel(): void {
+      this._guideTouch = null
+    },
+
+    async guideGoNext(): Promise<void> {
+      if (this.guideNextUrl) await this.turnGuidePage(() => navigation.push(this.guideNextUrl))
+    },
+
+    async guideGoPrev(): Promise<void> {
+      if (!this.guidePrevUrl) return
+
+      const isAlone = navigation.pages().length < 2
+      await this.turnGuidePage(() => (isAlone ? navigation.redirect(this.guidePrevUrl) : navigation.back()))
+    },
+
+    async turnGuidePage(turn: () => Promise<unknown>): Promise<void> {
+      if (this._guideLocked) return
+
+      this._guideLocked = true
+      setTimeout(() => (this._guideLocked = false), LOCK_MS)
+      await turn().catch(() => (this._guideLocked = false))
+    },
+  },
+})
