@@ -2,23 +2,27 @@ import type { Routes } from '../context'
 import { appRoutes } from './app'
 import { authRoutes } from './auth'
 import { chatRoutes } from './chat'
+import { commentRoutes } from './comments'
 import { fileRoutes } from './file'
 import { followRoutes } from './follow'
 import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
 import { messageRoutes } from './message'
 import { mineRoutes } from './mine'
+import { searchRoutes } from './search'
 import { userRoutes } from './user'
 
 export const routes: Routes[] = [
   appRoutes,
   authRoutes,
   chatRoutes,
+  commentRoutes,
   fileRoutes,
   followRoutes,
   homeRoutes,
   interactionRoutes,
   messageRoutes,
   mineRoutes,
+  searchRoutes,
   userRoutes,
 ]

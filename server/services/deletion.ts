@@ -26,7 +26,12 @@ export async function deleteAccount(context: Context, userId: number, keepConten
       now(),
       userId,
     )
-    if (!keepContent) db.run('UPDATE comments SET deleted_at = ? WHERE user_id = ?', now(), userId)
+    if (!keepContent)
+      db.run(
+        `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL
+           AND (user_id = :userId OR parent_id IN (SELECT id FROM comments WHERE user_id = :userId))`,
+        { now: now(), userId },
+      )
 
     db.run('DELETE FROM marks WHERE user_id = ?', userId)
     db.run("DELETE FROM marks WHERE kind IN('follow', 'block') AND target_id = ?", userId)

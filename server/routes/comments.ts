@@ -1,0 +1,52 @@
+import type { Routes } from '../context'
+import { id, ids, number, optionalId, rawText, text } from '../http/input'
+import { requireUser, viewer } from '../http/login'
+import { mediaKeys } from '../http/media'
+import { pagesFrom1 } from '../http/paging'
+import { fail } from '../http/reply'
+import { addComment, deleteComment, likeComment, listComments } from '../services/comments'
+
+const LENGTH_LIMIT = 200
+const PICTURE_LIMIT = 9
+const MENTION_LIMIT = 50
+
+/** "/open/interaction/review": comments on any content. */
+export const commentRoutes: Routes = (app, context) => {
+  app.get('/open/interaction/review/list', (request) =>
+    listComments(context, id(request, 'lordid'), viewer(request), pagesFrom1(request, 10, 'p')),
+  )
+
+  // An older path: all of them at once.
+  app.get('/info/addreview_list', (request) =>
+    listComments(context, id(request, 'id'), viewer(request), { page: 1, size: -1, offset: 0 }),
+  )
+
+  app.post('/open/interaction/review/add', (request) => {
+    const me = requireUser(request)
+    const body = rawText(request, 'content').trim()
+    const imgs = mediaKeys(rawText(request, 'images'))
+    if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
+    if (body.length > LENGTH_LIMIT) fail(400, `评论最多输入${LENGTH_LIMIT}个字`)
+    if (imgs.split(';').length > PICTURE_LIMIT) fail(400, `最多${PICTURE_LIMIT}张图片`)
+
+    return {
+      id: addComment(context, me, {
+        contentId: id(request, 'lordid'),
+        body,
+        imgs,
+        city: text(request, 'location', 30),
+        parentId: optionalId(request, 'parentid'),
+        replyTo: optionalId(request, 'replytoid'),
+        mentioned: ids(request, 'atuserids').slice(0, MENTION_LIMIT),
+      }),
+    }
+  })
+
+  app.post('/open/interaction/review/like', (request) =>
+    likeComment(context, requireUser(request), id(request, 'reviewid'), number(request, 'action', 1) === 1),
+  )
+
+  app.post('/open/interaction/review/delete', (request) =>
+    deleteComment(context, requireUser(request), id(request, 'reviewid')),
+  )
+}
