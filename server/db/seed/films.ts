@@ -22,3 +22,9 @@ export function addFilms(context: Context): Film[] {
     return { key: addFile(context, BY.film, name, bytes, { kind: 'video', width, height }), width, height }
   })
 }
+
+/** A voice message: five seconds from a tea table. */
+export function addVoice(context: Context): string {
+  const bytes = readFileSync(new URL('films/voice.m4a', import.meta.url))
+  return addFile(context, BY.designer, 'voice.m4a', bytes)
+}

@@ -27,7 +27,8 @@ type Shape = keyof typeof SHAPES
 export interface Picture {
   key: string
   name: string
-  shape: Shape
+  width: number
+  height: number
   draw: (art: Art) => void
 }
 
@@ -38,13 +39,13 @@ export const allPictures = (): Picture[] => [...named.values()]
 
 function picture(name: string, shape: Shape, draw: Picture['draw']): Picture {
   const fullName = `${name}-${shape}.jpg`
-  const known = named.get(fullName) ?? { key: fileKey(fullName), name: fullName, shape, draw }
+  const [width, height] = SHAPES[shape]
+  const known = named.get(fullName) ?? { key: fileKey(fullName), name: fullName, width, height, draw }
   named.set(fullName, known)
   return known
 }
 
-export function render({ name, shape, draw }: Picture): Promise<Buffer> {
-  const [width, height] = SHAPES[shape]
+export function render({ name, width, height, draw }: Picture): Promise<Buffer> {
   const art = new Art(width, height, seedOf(name))
   draw(art)
   return sharp(Buffer.from(art.svg())).jpeg({ quality: 82 }).toBuffer()

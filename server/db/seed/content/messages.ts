@@ -1,0 +1,140 @@
+import type { Context } from '../../../context'
+import { openPrivateChat } from '../../../services/chats'
+import { MESSAGE } from '../../../services/messages'
+import { booth } from '../pictures'
+import { addFile } from '../insert'
+import { BY } from './authors'
+import {
+  FAN_CHAT,
+  FRIEND_CHAT,
+  FRIEND_CHAT_END,
+  type GroupChat,
+  GROUPS,
+  type Line,
+  MERCHANT_CHAT,
+} from './chats'
+import { FIRST, HOUR } from './publish'
+
+const MINUTE = HOUR / 60
+
+const CHECKLIST = `布展清单
+1. 展位确认函（两份）
+2. B1 级检测报告
+3. 电箱申请单
+4. 胶带，越多越好
+5. 豆浆，三分糖
+`
+
+interface Message {
+  from: number
+  text: string
+  type?: number
+  media?: string
+  /** More columns of `messages`. */
+  row?: object
+}
+
+/** The main account's conversations. */
+export function addChats(context: Context, film: string, voice: string): void {
+  const me = BY.planner
+  const groups = GROUPS.map((group, i) => addGroup(context, group, 2 + i * 5))
+
+  const fanChat = openPrivateChat(context, me, BY.homeware)
+  write(context, fanChat, linesOf(FAN_CHAT, BY.homeware), 30)
+  const merchantChat = openPrivateChat(context, me, BY.travel)
+  write(context, merchantChat, linesOf(MERCHANT_CHAT, BY.travel), 5)
+
+  const friend = BY.designer
+  const chat = openPrivateChat(context, me, friend)
+  const list = addFile(context, friend, '布展清单.txt', Buffer.from(CHECKLIST))
+  write(
+    context,
+    chat,
+    [
+      ...linesOf(FRIEND_CHAT, friend),
+      { from: friend, text: '', type: MESSAGE.image, media: booth('furniture').key },
+      { from: friend, text: `布展清单.txt|${Buffer.byteLength(CHECKLIST)}`, type: MESSAGE.file, media: list },
+      { from: me, text: `栖居 · 家具与生活方式展|${FIRST.exhibition}|exhibition`, type: MESSAGE.share },
+      { from: friend, text: `马修远|${BY.venue}`, type: MESSAGE.contact },
+      {
+        from: me,
+        text: `${GROUPS[0].name}|${groups[0]}`,
+        type: MESSAGE.invitation,
+        row: { ref_id: groups[0] },
+      },
+      { from: friend, text: '发错了发错了', row: { recalled_at: context.now() - HOUR } },
+      { from: friend, text: '', type: MESSAGE.video, media: film },
+      { from: friend, text: '|5|', type: MESSAGE.voice, media: voice },
+      ...linesOf(FRIEND_CHAT_END, friend),
+    ],
+    0.2,
+  )
+  quoteFirst(context, chat)
+  context.db.run(
+    'UPDATE members SET read_id = (SELECT max(id) - 2 FROM messages WHERE chat_id = ?) WHERE chat_id = ? AND user_id = ?',
+    chat,
+    chat,
+    me,
+  )
+  context.db.run('UPDATE members SET top_at = ? WHERE chat_id = ? AND user_id = ?', context.now(), chat, me)
+}
+
+const linesOf = (lines: readonly Line[], other: number): Message[] =>
+  lines.map(([from, text]) => ({ from: from === 'me' ? BY.planner : other, text }))
+
+/** Writes messages of the last hours, the newest `hoursAgo`; everybody has read them. */
+function write({ db, now }: Context, chatId: number, messages: readonly Message[], hoursAgo: number): void {
+  messages.forEach(({ from, text, type = MESSAGE.text, media = null, row }, i) => {
+    const left = messages.length - 1 - i
+    // A pause every twelve lines, so that the conversation shows its days.
+    const at = now() - hoursAgo * HOUR - left * 2 * MINUTE - Math.floor(left / 12) * 19 * HOUR
+    db.insert('messages', {
+      chat_id: chatId,
+      user_id: from,
+      type,
+      content: text,
+      media,
+      created_at: at,
+      ...row,
+    })
+  })
+  db.run(
+    'UPDATE members SET read_id = (SELECT max(id) FROM messages WHERE chat_id = ?) WHERE chat_id = ?',
+    chatId,
+    chatId,
+  )
+}
+
+function quoteFirst({ db }: Context, chatId: number): void {
+  const of = (text: string) =>
+    db.value('SELECT id FROM messages WHERE chat_id = ? AND content = ?', chatId, text)!
+  db.run(
+    'UPDATE messages SET quote_id = ? WHERE id = ?',
+    of('业主说想要“有呼吸感”'),
+    of('这个好！真的会呼吸'),
+  )
+}
+
+function addGroup(context: Context, group: GroupChat, hoursAgo: number): number {
+  const { db, now } = context
+  const [owner, ...others] = group.members
+  const created_at = now() - 40 * 24 * HOUR
+  const chatId = db.insert('chats', {
+    kind: 'group',
+    name: group.name,
+    intro: group.intro,
+    notice: group.notice,
+    avatar: db.value('SELECT avatar FROM users WHERE id = ?', owner),
+    owner_id: owner,
+    open: 1,
+    need_follow: group.needFollow,
+    created_at,
+  })
+  for (const user_id of group.members) {
+    const role = user_id === owner ? 0 : user_id === others[0] ? 1 : 2
+    db.insert('members', { chat_id: chatId, user_id, role, joined_at: created_at })
+  }
+  const welcome = { from: owner, text: '欢迎大家，进群先改备注', type: MESSAGE.system }
+  write(context, chatId, [welcome, ...group.lines.map(([from, text]) => ({ from, text }))], hoursAgo)
+  return chatId
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { startServer } from '../../testing'
+import { addDemoData } from './index'
+import { allPictures } from './pictures'
+
+test('every picture, film and sound that the demo data names exists', async () => {
+  const { context } = await startServer()
+  context.db.transaction(() => addDemoData(context))
+
+  const named = context.db.all<{ media: string }>(`
+    SELECT imgs AS media FROM content UNION SELECT imgs FROM comments UNION SELECT avatar FROM users
+    UNION SELECT avatar FROM chats UNION SELECT media FROM messages UNION SELECT url FROM stickers
+    UNION SELECT img FROM notices UNION SELECT data ->> 'videos' FROM content`)
+  const stored = context.db.all<{ key: string }>('SELECT key FROM files')
+  const known = new Set([...allPictures(), ...stored].map(({ key }) => key))
+
+  const keys = named.flatMap(({ media }) => (media ?? '').split(';')).filter(Boolean)
+  expect(keys.length).toBeGreaterThan(100)
+  expect(keys.filter((key) => !known.has(key))).toEqual([])
+})
+
+test.each(['00:05', '12:00', '23:55'])('exhibitions are open on the day of a start at %s', async (time) => {
+  const { context, clock } = await startServer()
+  clock.now = Date.parse(`2027-02-28T${time}:00+08:00`)
+  context.db.transaction(() => addDemoData(context))
+
+  const open = 'SELECT count(*) FROM content WHERE kind = 2 AND public AND start_at <= ? AND end_at > ?'
+  expect(context.db.value(open, clock.now, clock.now)).toBe(12)
+})
