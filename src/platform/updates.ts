@@ -15,12 +15,18 @@ const KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
 export async function appOpened(): Promise<void> {
   if (!import.meta.env.PROD) return
   try {
+    navigator.serviceWorker.addEventListener('controllerchange', loadPicturesAgain, { once: true })
     await navigator.serviceWorker.register('/app-worker.js')
     const { active } = await navigator.serviceWorker.ready
     active!.postMessage('opened')
   } catch {
     // no worker in this browser or window: the app comes from the server each time
   }
+}
+
+/** Under a new worker a page forgets its pictures: without this the next one would open with gaps in its bars. */
+function loadPicturesAgain(): void {
+  for (const { src } of document.images) new Image().src = src
 }
 
 /** Checks an update package and stores it; it runs after the next start. Rejects with an `InstallError`. */
