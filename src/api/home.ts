@@ -1,5 +1,20 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { type Comment, type Id, type PostDetail } from './records'
+import { type Comment, type Id, type Page, type Post, type PostDetail } from './records'
+
+export interface FeedQuery {
+  /** Counted from 0. */
+  p: number
+  pagetype: 'all' | 'video' | 'zhanhui'
+  /** 1: recommended posts of every kind. */
+  istuijian?: 0 | 1
+  scene?: string
+  seed?: string | number
+}
+
+export interface FeedPage extends Page<Post> {
+  /** Names the order of recommended posts, for the next page. */
+  seed?: string | number
+}
 
 export interface CommentPage {
   pinglunlist: Comment[]
@@ -7,8 +22,10 @@ export interface CommentPage {
   childcount: number
 }
 
-/** A post and what one does with it. The marks are set, never taken back: see `listInteractionMixin`. */
+/** The home feeds, a post and what one does with it. The marks are set, never taken back: see `listInteractionMixin`. */
 export const homeApi = {
+  getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
+
   getDetail: (lordid: Id, isPreview?: boolean, options?: RequestOptions) =>
     http.get<PostDetail>('/open/home/detail', { lordid, preview: isPreview ? 1 : 0 }, options),
 

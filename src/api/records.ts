@@ -48,8 +48,12 @@ export interface Post {
   talk: number
   keepnum: number
   addtime: string
-  duration?: number
+  /** Of a video, as "00:24". */
+  duration?: string
   istop: number
+  /** Of the first picture, where the server knows it. */
+  width?: number | null
+  height?: number | null
 }
 
 /** Who may see a post, and the ids that the choice names, joined by ",". */
