@@ -1,0 +1,34 @@
+import type { Directive } from 'vue'
+
+const TABBABLE =
+  'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
+
+const focusedBefore = new WeakMap<HTMLElement, HTMLElement | null>()
+
+/** `v-modal-focus` keeps the focus in a layer as long as it is there, and gives it back afterwards. */
+export const modalFocusDirective: Directive<HTMLElement> = {
+  mounted(element) {
+    focusedBefore.set(element, document.activeElement as HTMLElement | null)
+    element.focus({ preventScroll: true })
+    element.addEventListener('keydown', goRound)
+  },
+
+  unmounted(element) {
+    const focused = document.activeElement
+    const isFree = !focused || focused === document.body || element.contains(focused)
+    if (isFree) focusedBefore.get(element)?.focus({ preventScroll: true })
+  },
+}
+
+/** From the last control Tab leads to the first one, and back. */
+function goRound(event: KeyboardEvent): void {
+  if (event.key !== 'Tab') return
+
+  const layer = event.currentTarget as HTMLElement
+  const controls = [...layer.querySelectorAll<HTMLElement>(TABBABLE)]
+  const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]]
+  if (document.activeElement !== from && document.activeElement !== layer) return
+
+  event.preventDefault()
+  to?.focus()
+}
