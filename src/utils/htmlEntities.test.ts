@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { decodeEntities, HTML_ENTITY_TABLE } from './htmlEntities'
+import { decodeEntities, decodeHtmlEntities, HTML_ENTITY_TABLE } from './htmlEntities'
 
 test.each([
   { rule: 'names are case-sensitive', text: '&Alpha;&alpha;&frac12;', decoded: 'Αα½' },
@@ -21,6 +21,15 @@ test.each([
   { rule: 'nothing stays nothing', text: null, decoded: null },
 ])('$rule', ({ text, decoded }) => {
   expect(decodeEntities(text)).toBe(decoded)
+})
+
+test.each([
+  { written: '&amp;lt; &amp;amp; &amp;nbsp;', decoded: '< &amp; &nbsp;' },
+  { written: 'a&nbsp;b&#39;&#128512;&#x41;', decoded: "a\u00a0b'😀A" },
+  { written: '&Alpha;&#0;', decoded: '&Alpha;&#0;' },
+  { written: null, decoded: null },
+])('a product called $written shows as $decoded', ({ written, decoded }) => {
+  expect(decodeHtmlEntities(written)).toBe(decoded)
 })
 
 test('the table agrees with what HTML itself reads', () => {

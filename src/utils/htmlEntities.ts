@@ -47,9 +47,31 @@ export function decodeEntities(value: unknown): unknown {
     .replace(/&([a-z\d]+);/gi, (written, name) =>
       Object.hasOwn(HTML_ENTITY_TABLE, name) ? HTML_ENTITY_TABLE[name] : written,
     )
-    .replace(/&#(\d+);/g, (written, digits) => character(parseInt(digits)) ?? written)
-    .replace(/&#x([\da-fA-F]+);/g, (written, digits) => character(parseInt(digits, 16)) ?? written)
+    .replace(/&#(\d+);/g, decimal)
+    .replace(/&#x([\da-fA-F]+);/g, hexadecimal)
 }
+
+/** The names that products are written with. The order counts: `&amp;lt;` becomes "<", `&amp;nbsp;` stays a reference. */
+const PRODUCT_NAMES =
+  'zwnj zwj nbsp amp lt gt quot apos #39 lsquo rsquo ldquo rdquo mdash ndash hellip laquo raquo middot bull ' +
+  'trade reg copy sect deg plusmn times divide frac12 frac14 frac34 sup1 sup2 sup3 larr rarr uarr darr ' +
+  'ensp emsp thinsp shy lrm rlm'
+
+/** The same for the names and descriptions of products: fewer references, and hard blanks stay hard. */
+export function decodeHtmlEntities(text: string): string
+export function decodeHtmlEntities<T>(value: T): T
+export function decodeHtmlEntities(value: unknown): unknown {
+  if (typeof value !== 'string') return value
+
+  const characters: Record<string, string> = { ...HTML_ENTITY_TABLE, nbsp: '\u00a0', '#39': "'" }
+  return PRODUCT_NAMES.split(' ')
+    .reduce((text, name) => text.replaceAll(`&${name};`, characters[name]!), value)
+    .replace(/&#(\d+);/g, decimal)
+    .replace(/&#x([\da-fA-F]+);/g, hexadecimal)
+}
+
+const decimal = (written: string, digits: string) => character(parseInt(digits)) ?? written
+const hexadecimal = (written: string, digits: string) => character(parseInt(digits, 16)) ?? written
 
 /** Undefined for the numbers that stand for no character, which `String.fromCodePoint` throws at. */
 function character(code: number): string | undefined {
