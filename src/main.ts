@@ -1,4 +1,5 @@
 import App from './App.vue'
+import OfflineGate from './components/OfflineGate.vue'
 import StatusBar from './components/StatusBar.vue'
 import { onUnhandledRejection } from './platform/console'
 import * as events from './platform/events'
@@ -34,6 +35,7 @@ let isOpen = false
 
 startApp(App, routes)
   .component('status-bar', StatusBar)
+  .component('offline-gate', OfflineGate)
   .mixin(pageBehaviour)
   .mixin({
     onReady() {
