@@ -4,6 +4,9 @@ import * as files from './files'
 import { imageInfo, loadImage } from './media/images'
 import { scrollContainerOf } from './scrollContainer'
 
+/** The page or component whose elements are meant. */
+type Owner = Pick<ComponentPublicInstance, '$el' | '$page'>
+
 /** In px, from the upper left corner of the page. */
 export interface Rect {
   left: number
@@ -15,7 +18,7 @@ export interface Rect {
 }
 
 /** Where elements are once pending changes are drawn; null for one that is missing or not drawn. */
-export async function measure(owner: ComponentPublicInstance, selectors: string[]): Promise<(Rect | null)[]> {
+export async function measure(owner: Owner, selectors: string[]): Promise<(Rect | null)[]> {
   await nextTick()
   return selectors.map((selector) => {
     const element = find(owner, selector)
@@ -28,25 +31,18 @@ export async function measure(owner: ComponentPublicInstance, selectors: string[
 }
 
 /** Where a finger is on the page, whatever the window around it; null without one. */
-export function touchPoint(
-  owner: ComponentPublicInstance,
-  event: TouchEvent,
-): { x: number; y: number } | null {
+export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
   const touch = event.touches[0] ?? event.changedTouches[0]
   return touch ? toPage(owner, touch.clientX, touch.clientY) : null
 }
 
-function toPage(owner: ComponentPublicInstance, x: number, y: number): { x: number; y: number } {
+function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
   const { left, top } = owner.$page.el.getBoundingClientRect()
   return { x: x - left, y: y - top }
 }
 
 /** Moves the scroll area around an element until the element is at its top. */
-export async function scrollPageTo(
-  owner: ComponentPublicInstance,
-  selector: string,
-  ms: number,
-): Promise<void> {
+export async function scrollPageTo(owner: Owner, selector: string, ms: number): Promise<void> {
   const element = find(owner, selector)
   const area = scrollContainerOf(element?.parentElement ?? null)
   if (!element || !area) throw new PlatformError('scrollPageTo', 'element not found')
@@ -62,7 +58,7 @@ export async function scrollPageTo(
  * line before it would make a failed load repeat by itself. Returns the end of the watch.
  */
 export function watchNearEnd(
-  owner: ComponentPublicInstance,
+  owner: Owner,
   selector: string,
   marginPx: number,
   reached: () => void,
@@ -127,7 +123,7 @@ interface Area {
 }
 
 /** The canvas with this id. Its `width` and `height` attributes are the size to draw on. */
-export function canvas(owner: ComponentPublicInstance, id: string): CanvasTool {
+export function canvas(owner: Owner, id: string): CanvasTool {
   const element = find(owner, `#${CSS.escape(id)}`) as HTMLCanvasElement | null
   const ctx = element?.getContext('2d')
   if (!ctx) throw new PlatformError('canvas', 'element not found')
@@ -145,13 +141,13 @@ export function canvas(owner: ComponentPublicInstance, id: string): CanvasTool {
 }
 
 /** Looks inside the owner alone, since every open page is in the document. */
-function find(owner: ComponentPublicInstance, selector: string): HTMLElement | null {
+function find(owner: Owner, selector: string): HTMLElement | null {
   const root = rootOf(owner)
   return root.matches(selector) ? root : root.querySelector(selector)
 }
 
 /** A page's own frame; for a component inside it, its element. */
-function rootOf(owner: ComponentPublicInstance): HTMLElement {
+function rootOf(owner: Owner): HTMLElement {
   const { vm, el } = owner.$page
   return vm === owner ? el : (owner.$el as HTMLElement)
 }

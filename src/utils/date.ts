@@ -1,6 +1,7 @@
 const ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i
 const ZONED_TIME = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(?:Z|([+-]\d\d):?(\d\d))$/i
 const DATE = /(\d{4})\s*[-/.年]\s*(\d{1,2})(?:\s*[-/.月]\s*(\d{1,2}))?/
+const SLASH_TIME = /^(\d{4})\/(\d{1,2})\/(\d{1,2})(?: (\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?$/
 const TIME = /(\d{1,2}):(\d\d)(?::(\d\d))?/
 
 /**
@@ -40,6 +41,12 @@ function readLocalTime(text: string): Date {
 
   const [, hour = 0, minute = 0, second = 0] = TIME.exec(text.replace(ZONE, '')) ?? []
   return new Date(+year, +month - 1, +day, +hour, +minute, +second)
+}
+
+/** Reads "2024/5/1", "2024/5/1 10:00" and the same with seconds as local time, and nothing else. */
+export function parseSlashDate(text: string): Date {
+  const [, year, month, day, hour = 0, minute = 0, second = 0] = SLASH_TIME.exec(text) ?? []
+  return year ? new Date(+year, +month - 1, +day, +hour, +minute, +second) : new Date(NaN)
 }
 
 /**
