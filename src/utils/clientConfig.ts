@@ -3,6 +3,7 @@ import * as runtime from '@/platform/runtime'
 
 const settings = import.meta.env
 const apiHost: string = settings.VITE_API_URL ?? runtime.origin
+const siteUrl: string = settings.VITE_SITE_URL ?? runtime.origin
 
 /** What is fixed when the app is built. A host that is not set is the one that serves the app. */
 export const clientConfig = {
@@ -19,7 +20,11 @@ export const clientConfig = {
     /** An address that served them earlier; records may still hold it. */
     formerDomain: (settings.VITE_FORMER_STATIC_URL ?? '') as string,
   },
-  site: { url: (settings.VITE_SITE_URL ?? runtime.origin) as string },
+  site: {
+    url: siteUrl,
+    /** Pages below this domain are our own and open in the app without a question. */
+    domain: (settings.VITE_SITE_DOMAIN ?? new URL(siteUrl).hostname) as string,
+  },
   /** The iOS app's store page; empty when there is none. */
   appStore: { url: (settings.VITE_APP_STORE_URL ?? '') as string },
 
