@@ -1,0 +1,27 @@
+import { defineComponent, markRaw } from 'vue'
+import { currentPageMixin } from './currentPageMixin'
+
+type Timer = ReturnType<typeof setTimeout>
+
+/** For steps that follow an action a moment later: a page that is covered or closed by then drops them. */
+export const delayedStepMixin = defineComponent({
+  mixins: [currentPageMixin],
+
+  data() {
+    return { _stepTimers: markRaw(new Set<Timer>()) }
+  },
+
+  onUnload() {
+    this._stepTimers.forEach(clearTimeout)
+  },
+
+  methods: {
+    stepLater(step: () => unknown, ms: number): void {
+      const timer = setTimeout(() => {
+        this._stepTimers.delete(timer)
+        if (this.isCurrentPage()) step()
+      }, ms)
+      this._stepTimers.add(timer)
+    },
+  },
+})
