@@ -173,11 +173,10 @@ function say(
   }
   const part = 0.1 + (body.length % 13) / 20
   const parent_id = write(by, body, likes, part, { imgs })
-  let previous = by
+  let answered: number | null = null
   replies.forEach(([voice, text, count = 0], i) => {
     const later = part + ((i + 1) / (replies.length + 1)) * (1 - part)
-    write(voice, text, count, later, { parent_id, reply_to: i ? idOfVoice(previous) : null })
-    previous = voice
+    answered = write(voice, text, count, later, { parent_id, reply_to: answered })
   })
 }
 

@@ -33,15 +33,21 @@ export function drawBooth(art: Art, look: BoothLook): void {
   art.fill(
     art.fade([darken(look.air, 0.38), [0.5, look.air], lighten(look.air, 0.2), darken(look.air, 0.12)]),
   )
-  const neighbours = Array.from({ length: 18 }, () => {
+  for (let i = 0; i < 18; i++) {
     const high = random.between(0.08, 0.22) * height
-    const paint = mix(random.pick([look.colour, look.accent, '#ffffff', '#39406a']), look.air, 0.45)
-    return { x: random.between(-0.1, 1.05) * width, wide: random.between(0.06, 0.2) * width, high, paint }
-  })
-  art.soft(width / 45, (share) => {
-    for (const { x, wide, high, paint } of neighbours)
-      art.rect(x, height * 0.62 - high, wide, high, paint, { opacity: share * 1.6 })
-  })
+    const paint = mix(random.pick([look.colour, look.accent, '#ffffff', '#39406a']), look.air, 0.5)
+    const blurred = art.fade(
+      [clear(paint, 0), [0.3, clear(paint, 0.5)], [0.7, clear(paint, 0.5)], clear(paint, 0)],
+      [1, 0],
+    )
+    art.rect(
+      random.between(-0.1, 1) * width,
+      height * 0.62 - high,
+      random.between(0.12, 0.3) * width,
+      high,
+      blurred,
+    )
+  }
   for (let i = 0; i < 22; i++) {
     const [x, y] = [random.between(0, width), random.between(0.05, 0.42) * height]
     art.circle(x, y, random.between(5, 22), look.light, { opacity: random.between(0.1, 0.45) })

@@ -3,7 +3,18 @@ import { clear, darken, lighten, mix } from './colour'
 import { SKINS } from './people'
 import { type Random } from './random'
 
-const HAIR = ['#1f1a22', '#2c2020', '#3b2a24', '#17171f', '#6a4630', '#9a9aa4', '#b5793f']
+const HAIR = [
+  '#1f1a22',
+  '#2c2020',
+  '#3b2a24',
+  '#17171f',
+  '#241c1e',
+  '#5a3c2a',
+  '#2a2430',
+  '#1b1a20',
+  '#33241f',
+  '#9a9aa4',
+]
 const CLOTHES = [
   '#2b3a67',
   '#f4efe6',

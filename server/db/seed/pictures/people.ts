@@ -3,7 +3,17 @@ import { clear, darken, lighten, mix } from './colour'
 import { type Random } from './random'
 
 export const SKINS = ['#f3cdb0', '#eab98f', '#e0a67c', '#c98b62', '#f7d9c4', '#8d5a3b', '#5e3a26']
-const HAIR = ['#1d1a24', '#2b211f', '#3d2a22', '#17161f', '#5b3b27', '#8a8790']
+const HAIR = [
+  '#1d1a24',
+  '#2b211f',
+  '#3d2a22',
+  '#17161f',
+  '#5b3b27',
+  '#241d20',
+  '#1a1820',
+  '#332622',
+  '#8a8790',
+]
 const TOPS = [
   '#2b3a67',
   '#e8e4dc',
