@@ -1,0 +1,58 @@
+import { expect, type Page, test, type WebSocketRoute } from '@playwright/test'
+import { type Login, logIn } from './support/login'
+
+const SENDER = '13800000012'
+const RECEIVER = '13800000008'
+
+const badge = async (page: Page): Promise<number> =>
+  Number(await page.getByRole('button', { name: '消息' }).textContent())
+
+async function unreadOf({ request }: Page, { headers }: Login): Promise<number> {
+  const replies = ['/open/message/unread', '/open/chat/unread'].map((path) => request.get(path, { headers }))
+  const [notices, chats] = await Promise.all(replies.map(async (reply) => (await (await reply).json()).data))
+  return notices.total + chats.count
+}
+
+async function send({ request }: Page, { headers }: Login, to: Login, content: string): Promise<void> {
+  const chat = await request.post('/open/chat/private', { headers, form: { targetUserId: to.userId } })
+  const { sessionId } = (await chat.json()).data
+  const sent = await request.post('/open/chat/send', { headers, form: { sessionId, content } })
+  expect(await sent.json()).toMatchObject({ code: 0 })
+}
+
+test('a message raises the badge of its receiver at once, and by asking when the connection is cut', async ({
+  browser,
+}) => {
+  const [sender, receiver] = await Promise.all([0, 1].map(async () => (await browser.newContext()).newPage()))
+  const [me, peer] = [await logIn(sender, SENDER), await logIn(receiver, RECEIVER)]
+
+  const announced: string[] = []
+  let connection: WebSocketRoute | undefined
+  let isCut = false
+  await receiver.routeWebSocket(/\/ws\/unread/, (socket) => {
+    if (isCut) return void socket.close()
+
+    connection = socket
+    socket.connectToServer().onMessage((frame) => {
+      announced.push(String(frame))
+      socket.send(frame)
+    })
+  })
+  await receiver.clock.install()
+
+  await receiver.goto('/')
+  await expect.poll(() => connection).toBeDefined()
+  const before = await unreadOf(receiver, peer)
+  await expect.poll(() => badge(receiver)).toBe(before)
+
+  await send(sender, me, peer, '你好，展位还有吗？')
+  await expect.poll(() => badge(receiver)).toBeGreaterThan(before)
+  expect(announced).toContain('{"type":"unread"}')
+
+  isCut = true
+  await connection!.close()
+  const beforeCut = await badge(receiver)
+  await send(sender, me, peer, '方便的话今天回复我')
+  await receiver.clock.runFor(10_000)
+  await expect.poll(() => badge(receiver)).toBeGreaterThan(beforeCut)
+})
