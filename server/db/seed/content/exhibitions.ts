@@ -395,7 +395,7 @@ const LATER: readonly Exhibition[] = [
     from: 83,
     days: 3,
     about: '每只箱子都要过一遍真的行李传送带。',
-    imgs: [draw.tabletop('travel', 'wide'), draw.cabinWindow('morning', 'wide')],
+    imgs: [draw.tabletop('travel', 'wide'), draw.cabinWindow('morning')],
     by: 'gadgets',
   },
   {

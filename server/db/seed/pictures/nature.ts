@@ -23,7 +23,7 @@ export function drawLandscape(art: Art, { kind, light: name }: Landscape): void 
     const near = layer / (layers - 1)
     const top = height * (0.4 + near * 0.46)
     const rough = kind === 'mountains' ? height * (0.17 - near * 0.09) : height * 0.05
-    const tint = mix(light.haze, earth, 0.2 + near * 0.8)
+    const tint = mix(light.haze, earth, 0.38 + near * 0.62)
     art.polygon(
       ridge(art, top, rough, kind === 'mountains'),
       art.fade([mix(tint, light.sun, 0.32), tint, mix(tint, light.haze, 0.25)]),

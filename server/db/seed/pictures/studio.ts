@@ -143,5 +143,5 @@ function drawThing(
   )
   art.ellipse(x, base - rise, wide, wide * 0.2, lighten(stone, 0.34))
   art.shadow(x + wide * 0.12, base - rise, wide * 0.85, wide * 0.16, 0.5)
-  art.at(x, base - rise + wide * 0.05, (height * size) / 100, () => prop(art, colour))
+  art.at(x, base - rise + wide * 0.05, (Math.max(height, width * 0.95) * size) / 100, () => prop(art, colour))
 }
