@@ -13,15 +13,15 @@ export interface Login {
 export async function logIn(page: Page, phone: string): Promise<Login> {
   const reply = await page.request.post('/open/auth/login', { form: { phone, password: 'demo-login-1' } })
   const { token, ...user } = (await reply.json()).data
-  const kept = {
-    token,
-    user_info: JSON.stringify(user),
-    privacy_mode_v: 'agreed',
-    has_shown_guide: true,
-  }
+  await enter(page, 'agreed', { token, user_info: JSON.stringify(user) })
+  return { userId: user.userId, headers: { authorization: token } }
+}
+
+/** The same for somebody without an account, who may also have chosen only to look around. */
+export async function enter(page: Page, consent: 'agreed' | 'browse' = 'agreed', more = {}): Promise<void> {
+  const kept = { ...more, privacy_mode_v: consent, has_shown_guide: true }
   await page.addInitScript((values) => {
     for (const [key, value] of Object.entries(values))
       localStorage.setItem(`app:${key}`, JSON.stringify(value))
   }, kept)
-  return { userId: user.userId, headers: { authorization: token } }
 }

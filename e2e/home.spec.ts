@@ -1,0 +1,159 @@
+import { expect, type Page, test } from '@playwright/test'
+import { enter, logIn } from './support/login'
+import { cutNetwork } from './support/network'
+import { drag } from './support/touch'
+
+const PAGE_SIZE = 50
+const FEED = '**/open/home/index?*'
+
+const cards = (page: Page) => page.getByRole('main').getByRole('article')
+const reader = (page: Page) => page.getByRole('main').locator('.scroll-area')
+
+/** Answers for the server with as many posts as it takes; returns the queries it was asked. */
+async function answerWith(page: Page, title: (n: number) => string, total = Infinity) {
+  const asked: Record<string, string>[] = []
+  await page.route(FEED, async (route) => {
+    const query = Object.fromEntries(new URL(route.request().url()).searchParams)
+    asked.push(query)
+    const first = Number(query.p) * PAGE_SIZE
+    const list = Array.from({ length: Math.min(PAGE_SIZE, total - first) }, (_, i) => ({
+      lordid: first + i + 1,
+      typeid: 31,
+      title: title(first + i + 1),
+      imgs: '/static/img/empty.png',
+      width: 3,
+      height: 2 + ((first + i) % 4),
+      nickname: '林小舟',
+      laud: i,
+    }))
+    const data = { list, page: Number(query.p), hasMore: first + PAGE_SIZE < total, seed: 7 }
+    await route.fulfill({ json: { code: 0, msg: '', data } })
+  })
+  return asked
+}
+
+test('a long way down keeps few cards in the document, and the way back up finds each in its place', async ({
+  page,
+}) => {
+  await enter(page)
+  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  await page.goto('/')
+  await expect(cards(page).first()).toBeVisible()
+  expect(asked[0]).toEqual({ p: '0', pagetype: 'all', istuijian: '1', scene: 'home' })
+
+  const most = await reader(page).evaluate(async (area) => {
+    const drawn = () => [...area.querySelectorAll('article')]
+    let most = 0
+    while (!drawn().some((card) => card.textContent!.includes('第 500 条'))) {
+      area.scrollBy(0, area.clientHeight)
+      await new Promise(requestAnimationFrame)
+      most = Math.max(most, drawn().length)
+    }
+    return most
+  })
+  expect(most).toBeLessThanOrEqual(60)
+  expect(asked.slice(1).every(({ seed }) => seed === '7')).toBe(true)
+  expect(asked.map(({ p }) => Number(p))).toEqual(asked.map((_, i) => i))
+
+  await reader(page).evaluate((area) => area.scrollTo(0, 0))
+  await expect(cards(page).filter({ hasText: '第 1 条' })).toBeInViewport()
+  expect(await cards(page).count()).toBeLessThanOrEqual(60)
+})
+
+test('who only looks around is not told apart, and a heart asks for the consent', async ({ page }) => {
+  await enter(page, 'browse')
+  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  await page.goto('/')
+  await cards(page).first().getByRole('button', { name: '点赞' }).tap()
+  await expect(page.getByRole('dialog').or(page.getByRole('alertdialog'))).toContainText('隐私政策')
+  expect(asked[0]).toEqual({ p: '0', pagetype: 'all', istuijian: '1' })
+})
+
+test('a pull brings a new order, and one that fails leaves the old one', async ({ page }) => {
+  await enter(page)
+  let look = 1
+  const asked = await answerWith(page, (n) => `第 ${look} 次看，第 ${n} 条`)
+  await page.goto('/')
+  await expect(cards(page).first()).toContainText('第 1 次看')
+
+  look = 2
+  const pull = () => drag(page, { x: 200, y: 250 }, { x: 200, y: 500 })
+  await pull()
+  await expect(cards(page).first()).toContainText('第 2 次看')
+  expect(asked.at(-1)).not.toHaveProperty('seed')
+
+  await page.route(FEED, (route) => route.fulfill({ json: { code: 500, msg: '稍后再来' } }))
+  await expect(page.getByRole('main').getByRole('status')).toHaveCount(0)
+  await pull()
+  await expect(page.getByText('稍后再来')).toBeVisible()
+  await expect(cards(page).first()).toContainText('第 2 次看')
+})
+
+test('a first page that the server refuses can be asked for again', async ({ page }) => {
+  await enter(page)
+  let refuses = true
+  await page.route(FEED, (route) =>
+    refuses ? route.fulfill({ json: { code: 500, msg: '稍后再来' } }) : route.continue(),
+  )
+  await page.goto('/')
+  const retry = page.getByRole('button', { name: '加载失败，点击重试' })
+  await expect(retry).toBeVisible()
+  refuses = false
+  await retry.tap()
+  await expect(cards(page).first()).toBeVisible()
+})
+
+test('a user likes a card', async ({ page }) => {
+  await logIn(page, '13800000003')
+  await page.goto('/')
+  const card = cards(page)
+    .filter({ has: page.getByRole('button', { name: '点赞', pressed: false }) })
+    .first()
+  const title = await card.getByRole('button').first().textContent()
+  const heart = cards(page).filter({ hasText: title! }).getByRole('button', { name: '点赞' })
+  const count = Number(await heart.textContent())
+
+  await heart.tap()
+  await expect(heart).toHaveAttribute('aria-pressed', 'true')
+  await expect(heart).toHaveText(String(count + 1))
+})
+
+test.describe('without a network', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  /** From then on the app opens from the device. */
+  const installed = async (page: Page) => {
+    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    await page.waitForFunction(() => caches.match('/index.html'))
+  }
+
+  test('the app opens with the posts of the last time, and renews them when the network is back', async ({
+    page,
+  }) => {
+    await enter(page)
+    await page.goto('/')
+    const first = await cards(page).first().textContent()
+    await installed(page)
+    const restoreNetwork = await cutNetwork(page)
+
+    await page.reload()
+    await expect(cards(page).first()).toHaveText(first!)
+    const renewed = page.waitForResponse(FEED)
+    await restoreNetwork()
+    await renewed
+  })
+
+  test('the app says so when it has no posts yet, and loads them as soon as it can', async ({ page }) => {
+    await enter(page)
+    await page.goto('/#/pages/login/fuwu')
+    await installed(page)
+    await page.evaluate(() => localStorage.clear())
+    const restoreNetwork = await cutNetwork(page)
+
+    await page.goto('/')
+    await page.getByRole('button', { name: '设置网络' }).tap()
+    await page.getByRole('button', { name: '知道了' }).tap()
+    await restoreNetwork()
+    await expect(cards(page).first()).toBeVisible()
+  })
+})
