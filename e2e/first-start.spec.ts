@@ -1,0 +1,136 @@
+import { devices, expect, type Page, test } from '@playwright/test'
+import { enter, logIn } from './support/login'
+import { drag } from './support/touch'
+
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
+const posts = (page: Page) => page.getByRole('main').getByRole('article')
+
+/** What goes to the server from now on, apart from the app's own files. */
+function watchServer(page: Page): string[] {
+  const sent: string[] = []
+  page.on('websocket', (socket) => sent.push(socket.url()))
+  page.on('request', (request) => {
+    const { pathname } = new URL(request.url())
+    if (/^\/(open|info|upload|ws)/.test(pathname)) sent.push(`${request.method()} ${pathname}`)
+  })
+  return sent
+}
+
+async function readGuide(page: Page): Promise<void> {
+  await expect(heading(page, '真实展会社区')).toBeVisible()
+  await tap(page, '下一步')
+  await expect(heading(page, '发现好展会')).toBeVisible()
+  await tap(page, '下一步')
+  await expect(heading(page, '名片雨')).toBeVisible()
+  await tap(page, '下一步')
+  await expect(heading(page, '遇见有趣的同行')).toBeVisible()
+  await tap(page, '立即体验')
+}
+
+for (const phone of ['Pixel 7', 'iPhone 15'])
+  test.describe(phone, () => {
+    test.use({ userAgent: devices[phone].userAgent })
+
+    test('the first start asks for consent, sends nothing before it, and leads home', async ({ page }) => {
+      const sent = watchServer(page)
+      await page.goto('/')
+      await page.getByRole('link', { name: '《隐私政策》' }).tap()
+      await expect(heading(page, '柏舟集隐私政策')).toBeVisible()
+      await tap(page, '返回')
+      await expect(heading(page, '欢迎使用柏舟')).toBeVisible()
+      expect(sent).toEqual([])
+
+      await tap(page, '同意并继续')
+      await readGuide(page)
+      await expect(posts(page).first()).toBeVisible()
+
+      await page.reload()
+      await expect(posts(page).first()).toBeVisible()
+    })
+  })
+
+test('a swipe turns the pages of the guide forth and back', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('app:privacy_mode_v', '"agreed"'))
+  await page.clock.setFixedTime(new Date()) // a busy machine swipes too slowly
+  await page.goto('/')
+  const [left, right] = [120, 300].map((x) => ({ x, y: 400 }))
+
+  await expect(heading(page, '真实展会社区')).toBeVisible()
+  await drag(page, right, left)
+  await expect(heading(page, '发现好展会')).toBeVisible()
+  await expect(async () => {
+    await drag(page, left, right) // in vain while the page has only just turned
+    await expect(heading(page, '真实展会社区')).toBeVisible({ timeout: 500 })
+  }).toPass()
+})
+
+test('who only looks around can read, and is asked for consent before a like', async ({ page }) => {
+  const sent = watchServer(page)
+  await page.goto('/')
+  await tap(page, '暂不同意')
+  await tap(page, '仅浏览')
+  await readGuide(page)
+
+  await posts(page).first().getByRole('button', { name: '点赞' }).tap()
+  await tap(page, '去同意')
+  await expect(heading(page, '欢迎使用柏舟')).toBeVisible()
+  expect(sent.filter((request) => !request.startsWith('GET'))).toEqual([])
+
+  await tap(page, '同意并继续')
+  await expect(posts(page).first()).toBeVisible()
+})
+
+test('an iPhone cannot be left by a button, so the app explains itself', async ({ browser }) => {
+  const page = await browser.newPage({ userAgent: devices['iPhone 15'].userAgent })
+  await page.goto('/')
+  await tap(page, '暂不同意')
+  await tap(page, '退出柏舟')
+  await tap(page, '我知道了')
+  await expect(heading(page, '欢迎使用柏舟')).toBeVisible()
+})
+
+test('who takes the consent back is signed out, on the server too', async ({ page }) => {
+  const { headers } = await logIn(page, '13800000014')
+  await page.goto('/#/pages/privacy/manage')
+  await expect(page.getByText('已同意《服务协议》《隐私政策》')).toBeVisible()
+
+  const logout = page.waitForResponse('**/open/auth/logout')
+  await tap(page, '撤回隐私政策授权')
+  await tap(page, '确认撤回')
+  await expect(heading(page, '欢迎使用柏舟')).toBeVisible()
+  await logout
+  const user = await page.request.get('/open/mine/userinfo', { headers })
+  expect((await user.json()).data).toBeFalsy()
+})
+
+test('a link opens its page above the first one, at a start and while the app runs', async ({ page }) => {
+  await enter(page)
+  await page.goto('/#/pages/login/fuwu')
+  await expect(heading(page, '柏舟集用户服务协议')).toBeVisible()
+  await tap(page, '返回')
+  await expect(posts(page).first()).toBeVisible()
+
+  const follow = (path: string) => page.evaluate((hash) => void (location.hash = hash), path)
+  for (const path of ['/pages/update/force-update', '/pages/login/qrconfirm?token=1', '//other.example/'])
+    await follow(path)
+  await follow('/pages/login/yinsi')
+  await expect(heading(page, '柏舟集隐私政策')).toBeVisible()
+  await tap(page, '返回')
+  await expect(posts(page).first()).toBeVisible()
+})
+
+test('a foreign web page loads only after a question', async ({ page }) => {
+  await enter(page)
+  let loads = 0
+  await page.route('https://fair.example/**', async (route) => {
+    loads += 1
+    await route.fulfill({ contentType: 'text/html', body: '<h1>Hall 3</h1>' })
+  })
+  await page.goto(`/#/pages/common/webview?url=${encodeURIComponent('https://fair.example/halls?day=1')}`)
+  await expect(page.getByText('（fair.example）')).toBeVisible()
+  expect(loads).toBe(0)
+
+  await tap(page, '继续打开')
+  await expect(page.frameLocator('iframe').getByText('Hall 3')).toBeVisible()
+})
