@@ -3,7 +3,7 @@ import { listen } from './listen'
 import { osVersion, platform, type Platform } from './system'
 
 export { lockOrientation, onFullscreenEnd, setFullscreen } from './fullscreen'
-export { hideKeyboard, onKeyboardHeight } from './keyboard'
+export { hideKeyboard, keyboardHeight, onKeyboardHeight } from './keyboard'
 export { openAppSettings, permission, requestPermission, type Permission } from './permissions'
 
 export interface DeviceInfo {

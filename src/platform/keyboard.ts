@@ -5,16 +5,17 @@ const LEAST_HEIGHT_PX = 80
 
 /** Tells how much of the window the keyboard covers, at each change; 0 when it is gone. */
 export function onKeyboardHeight(listener: (px: number) => void): () => void {
-  let last = coveredHeight()
+  let last = keyboardHeight()
   return listen(window.visualViewport, ['resize', 'scroll'], () => {
-    const height = coveredHeight()
+    const height = keyboardHeight()
     if (height === last) return
     last = height
     listener(height)
   })
 }
 
-function coveredHeight(): number {
+/** How much of the window the keyboard covers now. */
+export function keyboardHeight(): number {
   const view = window.visualViewport
   if (!view) return 0
   const covered = Math.round(window.innerHeight - view.height - view.offsetTop)

@@ -24,7 +24,7 @@ export async function loadFans(userId: Id): Promise<Fan[]> {
   return (data?.list ?? []).map(toFan)
 }
 
-function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }: FanRecord): Fan {
+export function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }: FanRecord): Fan {
   return {
     addcode: String(userId || addcode || id || ''),
     nickname: nickname || addname || '用户',

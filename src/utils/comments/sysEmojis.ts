@@ -1,0 +1,4 @@
+/** The emoji of the app's own keyboard. */
+export const sysEmojis = [
+  ...'😀😃😄😁😅😂🤣😊😇🙂🙃😉😌😍🥰😘😗😙🥲😋😛😜🤪😝🤑🤗🤭🫢🫣🤫🤔🤐🤨😐😑😶🫡😏😒🙄😬🤥😌😔😪🤤😴😷🤒🤕🤢🤮🥵🥶🥴😵🤯🤠🥳🥸😎🤓🧐',
+]

@@ -1,0 +1,81 @@
+import { defineComponent } from 'vue'
+import * as device from '@/platform/device'
+
+const USUAL_KEYBOARD_PX = 300
+/** A keyboard that has not come by then is none of the screen's. */
+const KEYBOARD_COMES_MS = 800
+
+const TOOL_SHARE = 0.4
+const LEAST_TOOL_PX = 240
+const MOST_TOOL_PX = 420
+
+/** Learnt from the first keyboard of the session, so that a later bar stands in its place at once. */
+let usualPx = device.info().platform === 'web' ? 0 : USUAL_KEYBOARD_PX
+
+/**
+ * For a bar that stands on the keyboard or on a tool of its own, such as emoji. Both get the same room, so
+ * nothing moves when they change places: give `spaceBelow` to the element below the bar.
+ */
+export const keyboardRoomMixin = defineComponent({
+  data() {
+    return {
+      /** 0 while a tool is open. */
+      keyboardHeight: 0,
+      /** What the keyboard takes, or took before a tool came in its place. */
+      emojiPanelHeight: usualPx,
+      _toolHasRoom: false,
+      _keyboardTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+      _stopKeyboard: () => {},
+    }
+  },
+
+  computed: {
+    spaceBelow(): number {
+      return this.keyboardHeight || this.emojiPanelHeight
+    },
+  },
+
+  beforeUnmount() {
+    this.endKeyboardRoom()
+  },
+
+  methods: {
+    beginKeyboardRoom(): void {
+      this.endKeyboardRoom()
+      this._stopKeyboard = device.onKeyboardHeight(this._onKeyboard)
+      this._onKeyboard(device.keyboardHeight())
+    },
+
+    endKeyboardRoom(): void {
+      this._stopKeyboard()
+      clearTimeout(this._keyboardTimer)
+      this._toolHasRoom = false
+      this.keyboardHeight = 0
+      this.emojiPanelHeight = usualPx
+    },
+
+    /** Comes before the field loses the focus. */
+    giveRoomToTool(): void {
+      this._toolHasRoom = true
+      this.keyboardHeight = 0
+      const share = Math.round(device.info().windowHeight * TOOL_SHARE)
+      this.emojiPanelHeight ||= Math.min(MOST_TOOL_PX, Math.max(LEAST_TOOL_PX, share))
+    },
+
+    /** Comes with the focus of the field. */
+    giveRoomToKeyboard(): void {
+      this._toolHasRoom = false
+      clearTimeout(this._keyboardTimer)
+      this._keyboardTimer = setTimeout(() => {
+        if (!this.keyboardHeight && !this._toolHasRoom) usualPx = this.emojiPanelHeight = 0
+      }, KEYBOARD_COMES_MS)
+    },
+
+    _onKeyboard(px: number): void {
+      if (this._toolHasRoom) return
+
+      this.keyboardHeight = px
+      if (px) usualPx = this.emojiPanelHeight = px
+    },
+  },
+})
