@@ -1,0 +1,164 @@
+import { type BrowserContext, expect, type Page, test } from '@playwright/test'
+import { enter, logIn } from './support/login'
+
+const FEED = '**/open/home/index?*'
+const DETAIL = '**/open/home/detail?*'
+
+const mark = (page: Page, name: '点赞' | '收藏') =>
+  page.getByRole('contentinfo').getByRole('button', { name })
+const openPost = (page: Page, id: number) => page.goto(`/#/pages/info/info?id=${id}`)
+
+const cardOf = (page: Page, post: { title: string }) =>
+  page.getByRole('article').filter({ hasText: post.title })
+
+/** The picture posts among the first of the home page, which shows the same ones every time from now on. */
+async function fixHome(page: Page): Promise<{ lordid: number; title: string }[]> {
+  await page.route(FEED, (route) => route.continue({ url: `${route.request().url()}&seed=5` }))
+  const reply = await page.request.get('/open/home/index?p=0&pagetype=all&istuijian=1&scene=home&seed=5')
+  const { list } = (await reply.json()).data
+  return list.filter((post: { typeid: number }) => post.typeid === 31)
+}
+
+/** The same person on another phone. */
+async function newPhone(context: BrowserContext, phone: string): Promise<Page> {
+  const page = await (await context.browser()!.newContext()).newPage()
+  await logIn(page, phone)
+  return page
+}
+
+test('a tap on a card shows what the card knows, and the rest arrives without moving it', async ({
+  page,
+}) => {
+  await enter(page)
+  let arrive!: () => void
+  const arrived = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route(DETAIL, async (route) => {
+    await arrived
+    await route.continue()
+  })
+
+  const [post] = await fixHome(page)
+  await page.goto('/')
+  await cardOf(page, post).getByRole('button').first().tap()
+  const heading = page.getByRole('heading', { name: post.title })
+  await expect(heading).toBeInViewport()
+  await expect(page.getByRole('contentinfo')).toBeVisible()
+  const before = await heading.boundingBox()
+
+  arrive()
+  await expect(page.getByRole('button', { name: '关注', exact: true })).toBeVisible()
+  await expect(page.getByText(/^共 \d+ 条评论$/)).toBeAttached()
+  expect(await heading.boundingBox()).toEqual(before)
+})
+
+test('a guest who likes a post is asked to log in, and finds the post again', async ({ page }) => {
+  await enter(page)
+  const [post] = await fixHome(page)
+  await page.goto('/')
+  await cardOf(page, post).getByRole('button').first().tap()
+  await mark(page, '点赞').tap()
+
+  await expect(page.getByText('您还没有登录，请先登录')).toBeVisible()
+  await page.getByRole('button', { name: '去登录' }).tap()
+  await expect(page.getByRole('heading', { name: post.title })).toBeHidden()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: post.title })).toBeVisible()
+  await expect(mark(page, '点赞')).toHaveAttribute('aria-pressed', 'false')
+})
+
+test('a like shows on the page below, after a restart and on another phone', async ({ page, context }) => {
+  const phone = '13800000014'
+  const { headers } = await logIn(page, phone)
+  const [post] = await fixHome(page)
+  const card = cardOf(page, post)
+  const form = { lordid: post.lordid, state: 0 }
+  await page.request.post('/open/interaction/like', { headers, form }) // whoever liked it in the demo data
+  await page.goto('/')
+
+  const heart = card.getByRole('button', { name: '点赞' })
+  await expect(heart).toHaveAttribute('aria-pressed', 'false')
+  const count = Number(await heart.textContent())
+  await card.getByRole('button').first().tap()
+  await mark(page, '点赞').tap()
+  await expect(mark(page, '点赞')).toHaveAttribute('aria-pressed', 'true')
+  await expect(mark(page, '点赞')).toHaveText(`${count + 1}`)
+
+  await page.goBack()
+  await expect(heart).toHaveAttribute('aria-pressed', 'true')
+  await expect(heart).toHaveText(`${count + 1}`)
+
+  for (const device of [page, await newPhone(context, phone)]) {
+    await fixHome(device)
+    await device.goto('/')
+    const card = cardOf(device, post)
+    await expect(card.getByRole('button', { name: '点赞' })).toHaveAttribute('aria-pressed', 'true')
+    await card.getByRole('button').first().tap()
+    await expect(mark(device, '点赞')).toHaveAttribute('aria-pressed', 'true')
+  }
+})
+
+test('marks change when the server has taken them, and stay as they are when it refuses', async ({
+  page,
+}) => {
+  const { headers } = await logIn(page, '13800000015')
+  for (const path of ['like', 'collect'])
+    await page.request.post(`/open/interaction/${path}`, { headers, form: { lordid: 2003, state: 0 } })
+  await page.request.post('/open/interaction/follow/cancel', { headers, form: { usero: 12 } })
+  await openPost(page, 2003)
+
+  const follow = page.getByRole('button', { name: '关注', exact: true })
+  const [like, collect] = [mark(page, '点赞'), mark(page, '收藏')]
+  const refusal = { json: { code: 500, msg: '稍后再试' } }
+  await page.route('**/open/interaction/{like,collect,follow/add}', (route) => route.fulfill(refusal))
+  for (const button of [like, collect, follow]) {
+    const answered = page.waitForResponse(/interaction\/(like|collect|follow)/)
+    await button.tap()
+    await answered
+  }
+  await expect(page.getByText('稍后再试')).toBeVisible()
+  await expect(like).toHaveAttribute('aria-pressed', 'false')
+  await expect(collect).toHaveAttribute('aria-pressed', 'false')
+  await expect(follow).toBeVisible()
+
+  await page.unroute('**/open/interaction/{like,collect,follow/add}')
+  for (const button of [like, collect, follow]) await button.tap()
+  await expect(like).toHaveAttribute('aria-pressed', 'true')
+  await expect(collect).toHaveAttribute('aria-pressed', 'true')
+  await expect(follow).toBeHidden()
+})
+
+test('a hidden post says why it is closed, and its content never leaves the server', async ({ page }) => {
+  await enter(page)
+  const reply = page.waitForResponse(DETAIL)
+  await openPost(page, 2023)
+  await expect(page.getByRole('heading', { name: '登录后查看' })).toBeVisible()
+  await expect(page.getByText('登录后即可查看该内容')).toBeVisible()
+  const body = await (await reply).text()
+  expect(body).toContain('"datapower":3')
+  for (const secret of ['聚餐', '酸菜鱼', 'files/']) expect(body).not.toContain(secret)
+})
+
+test('a reader keeps the post when the network goes, and the next one waits for its return', async ({
+  page,
+  context,
+}) => {
+  await enter(page)
+  const [post, next] = await fixHome(page)
+  await page.goto('/')
+  const comments = page.getByText(/^共 \d+ 条评论$/)
+  await cardOf(page, post).getByRole('button').first().tap()
+  await expect(comments).toBeAttached()
+
+  await context.setOffline(true)
+  await page.getByRole('button', { name: '分享' }).tap()
+  await page.getByRole('button', { name: '取消' }).tap()
+  await expect(page.getByRole('heading', { name: post.title })).toBeVisible()
+
+  await page.goBack()
+  await cardOf(page, next).getByRole('button').first().tap()
+  await expect(page.getByRole('heading', { name: '当前网络不可用' })).toBeVisible()
+
+  await context.setOffline(false)
+  await expect(page.getByRole('heading', { name: next.title })).toBeVisible()
+  await expect(comments).toBeAttached()
+})
