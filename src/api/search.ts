@@ -33,4 +33,15 @@ export const searchApi = {
   clearHistory: () => http.delete<null>('/open/api/search/history'),
 
   getHotTopics: (limit: number) => http.get<Topic[]>('/open/api/search/topics', { limit }),
+
+  /** The next two look up a name that stands in a text: a failure is told by whoever opens it. */
+  findTopics: (keyword: string) =>
+    http.get<Topic[] | Page<Topic>>('/open/interaction/talks/search', { keyword }, { silent: true }),
+
+  findUsers: (keyword: string) =>
+    http.get<User[] | Page<User>>(
+      '/open/api/search/users',
+      { keyword, page: 1, pageSize: 10 },
+      { silent: true },
+    ),
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { htmlToParagraphs } from './htmlText'
+import { htmlToParagraphs, htmlToText } from './htmlText'
 
 test.each([
   ['<p>一</p><p class="x">二<br/>三<br >四</p>', ['一', '二', '三', '四']],
@@ -9,4 +9,15 @@ test.each([
   [null, []],
 ])('%s reads %j', (html, lines) => {
   expect(htmlToParagraphs(html)).toEqual(lines)
+})
+
+test.each([
+  ['<p class="x">一<b>二</b></p><ul><li>三</li></ul>', '一二\n\n三'],
+  ['&lt;div&gt;一&lt;br/&gt;二&lt;/div&gt;', '一\n二'],
+  ['3 < 5 > 2 &amp; <pre>x</pre>', '3 < 5 > 2 & x'],
+  ['  一\n\n\n\n二 ', '  一\n\n\n\n二 '],
+  [12, '12'],
+  [null, ''],
+])('%j becomes the text %j', (html, text) => {
+  expect(htmlToText(html)).toBe(text)
 })

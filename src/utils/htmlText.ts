@@ -4,6 +4,11 @@ import { decodeEntities } from './htmlEntities'
 const TAG = /<[a-z/!][^>]*>/gi
 const LINE_START = /<(br|p)(\s[^>]*|\/)?>/gi
 
+const LINE_BREAK = /<br(\s[^>]*|\/)?>/gi
+const BLOCK = /<\/?(p|div|li|h[1-6]|tr|section|blockquote)(\s[^>]*|\/)?>/gi
+/** Texts that were escaped more often than that are rare. */
+const ROUNDS = 3
+
 /** Removes the tags and nothing else: references such as "&lt;" stay. */
 export function stripTags(html: string): string {
   return html.replace(TAG, '')
@@ -16,4 +21,18 @@ export function htmlToParagraphs(html: string | null | undefined): string[] {
     .trim()
     .split('\n')
     .filter((line) => line.trim())
+}
+
+/** An HTML text as plain text with line breaks. A text without any HTML comes back as it is. */
+export function htmlToText(value: unknown): string {
+  const original = String(value ?? '')
+  if (!/[<&]/.test(original)) return original
+
+  let text = original
+  for (let round = 0; round < ROUNDS; round++) {
+    const before = text
+    text = stripTags(decodeEntities(text).replace(LINE_BREAK, '\n').replace(BLOCK, '\n'))
+    if (text === before) break
+  }
+  return text.replace(/\n{3,}/g, '\n\n').trim()
 }
