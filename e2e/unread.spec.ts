@@ -1,17 +1,9 @@
 import { expect, type Page, test, type WebSocketRoute } from '@playwright/test'
 import { type Login, logIn } from './support/login'
+import { badge, unreadOf } from './support/unread'
 
 const SENDER = '13800000012'
 const RECEIVER = '13800000008'
-
-const badge = async (page: Page): Promise<number> =>
-  Number(await page.getByRole('button', { name: '消息' }).textContent())
-
-async function unreadOf({ request }: Page, { headers }: Login): Promise<number> {
-  const replies = ['/open/message/unread', '/open/chat/unread'].map((path) => request.get(path, { headers }))
-  const [notices, chats] = await Promise.all(replies.map(async (reply) => (await (await reply).json()).data))
-  return notices.total + chats.count
-}
 
 async function send({ request }: Page, { headers }: Login, to: Login, content: string): Promise<void> {
   const chat = await request.post('/open/chat/private', { headers, form: { targetUserId: to.userId } })

@@ -1,0 +1,14 @@
+import type { Page } from '@playwright/test'
+import type { Login } from './login'
+
+/** The number at the way to the messages. */
+export async function badge(page: Page): Promise<number> {
+  return Number(await page.getByRole('button', { name: '消息' }).textContent())
+}
+
+/** The number that belongs there, as the server counts. */
+export async function unreadOf({ request }: Page, { headers }: Login): Promise<number> {
+  const replies = ['/open/message/unread', '/open/chat/unread'].map((path) => request.get(path, { headers }))
+  const [notices, chats] = await Promise.all(replies.map(async (reply) => (await (await reply).json()).data))
+  return notices.total + chats.count
+}
