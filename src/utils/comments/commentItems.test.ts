@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { removeComment, richText, toCommentItem } from './commentItems'
+import { readCommentPage } from './commentPage'
+import { commentTime } from './commentTime'
+
+const NOW = new Date(2024, 4, 31, 12).getTime()
+const ago = (minutes: number): string =>
+  new Date(NOW - minutes * 60_000).toLocaleString('sv-SE').replace('T', ' ')
+const DAY = 24 * 60
+
+test.each([
+  [ago(-5), '刚刚'],
+  [ago(59 / 60), '刚刚'],
+  [ago(59), '59分钟前'],
+  [ago(61), '1小时前'],
+  [ago(29 * DAY), '29天前'],
+  [ago(30 * DAY), '05-01'],
+  ['2024-05-31', '12小时前'],
+  ['2024-05-31T10:00:00', '2024-05-31T10:00:00'],
+  ['昨天', '昨天'],
+  [undefined, ''],
+])('a comment of %s reads "%s"', (written, shown) => {
+  expect(commentTime(written, NOW)).toBe(shown)
+})
+
+test.each([
+  ['a.jpg,b.jpg', ['a.jpg', 'b.jpg']],
+  ['a.jpg; b.jpg,c.jpg;', ['a.jpg', 'b.jpg,c.jpg']],
+  [
+    ['a.jpg', 'b.jpg'],
+    ['a.jpg', 'b.jpg'],
+  ],
+  [null, []],
+])('the pictures %j are %j', (imgs, names) => {
+  const { imgs: urls } = toCommentItem({ imgs: imgs as string }, '')
+  expect(urls.map((url) => url.replace(/.*\//, ''))).toEqual(names)
+})
+
+test('only mentions are marked up; HTML in a comment stays what was typed', () => {
+  expect(richText('@小王 看<img src=x onerror="alert(1)"> & @a<b>')).toBe(
+    '<span style="color: #0052FF">@小王</span> 看&lt;img src=x onerror="alert(1)"&gt; &amp; ' +
+      '<span style="color: #0052FF">@a&lt;b&gt;</span>',
+  )
+  expect(richText('')).toBe('')
+})
+
+test('the author of the post is known by the id, whether it came as number or text', () => {
+  const record = { addcode: 7, childlist: [{ addcode: 8 }, { addcode: 7, toname: '林' }] } as never
+  const comment = toCommentItem(record, '7')
+  expect([comment, ...comment.replies].map(({ isAuthor }) => isAuthor)).toEqual([true, false, true])
+  expect(toCommentItem({}, '').isAuthor).toBe(false)
+})
+
+test('a comment takes its answers along', () => {
+  const comments = [
+    toCommentItem({ reviewid: 1, childlist: [{ reviewid: 2 }, { reviewid: 3 }] } as never, ''),
+    toCommentItem({ reviewid: 4 }, ''),
+  ]
+  expect([9, 3, 1].map((id) => removeComment(comments, id))).toEqual([0, 1, 2])
+  expect(comments.map(({ reviewId }) => reviewId)).toEqual([4])
+})
+
+test.each([
+  [{ data: { pinglunlist: [], pingluncount: '3', childcount: 5 } }, 3, 5],
+  [{ data: { list: [], total: 4, pingluncount: '' } }, 4, undefined],
+  [{ pinglunlist: [], pingluncount: 'x', childcount: '' }, 0, undefined],
+])('the reply %j counts %d comments and %s answers', (reply, count, replyCount) => {
+  expect(readCommentPage(reply as never)).toEqual({ records: [], count, replyCount })
+})

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as navigation from '@/platform/navigation'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import { openTopicByName, openUserByNickname, parseSegments } from './richLinks'
+
+const push = vi.spyOn(navigation, 'push').mockResolvedValue(true)
+
+beforeEach(() => void push.mockClear())
+
+test.each([
+  ['去#展会攻略#看看@小王', 'text:去 topic:展会攻略 text:看看 user:小王'],
+  ['<p>#布展 @小王#</p>', 'topic:布展 @小王'],
+  ['# # 和 #没完', 'text:# # 和 #没完'],
+  [`#${'长'.repeat(31)}#`, `text:#${'长'.repeat(31)}#`],
+  ['@Ann-Li. 到了', 'user:Ann-Li. text: 到了'],
+  [null, ''],
+])('%s has the parts "%s"', (text, parts) => {
+  expect(
+    parseSegments(text)
+      .map(({ type, value }) => `${type}:${value}`)
+      .join(' '),
+  ).toBe(parts)
+})
+
+test('a topic opens by its name, else the first that was found, and is looked up once', async () => {
+  const seen = fakeServer(() =>
+    ok([
+      { talkid: 1, talkname: '看展' },
+      { talkid: 2, talkname: '攻略 ', urlimg: 'a/b' },
+    ]),
+  )
+  expect(await openTopicByName(' 攻略')).toBe(true)
+  await openTopicByName('攻略')
+  await openTopicByName('布展')
+  expect(push.mock.calls.map(([url]) => url)).toEqual([
+    '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
+    '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
+    '/pages/index/index_huati_info?talkid=1&talkname=%E7%9C%8B%E5%B1%95&urlimg=',
+  ])
+  expect(seen).toHaveLength(2)
+})
+
+test.each([
+  {
+    name: '小王',
+    users: [
+      { userId: 1, nickname: '小王子' },
+      { userId: 2, nickname: '小王' },
+    ],
+    opened: '2',
+  },
+  {
+    name: '林',
+    users: [
+      { userId: 3, nickname: '林舟' },
+      { addcode: 4, addname: '林小舟' },
+    ],
+    opened: '4',
+  },
+])('@$name opens the user $opened', async ({ name, users, opened }) => {
+  fakeServer(() => ok({ list: users }))
+  expect(await openUserByNickname(name)).toBe(true)
+  expect(push).toHaveBeenCalledWith(`/pages/user/user?userId=${opened}`)
+})
+
+test('a name that nobody has, and a search that fails, say so and are tried again', async () => {
+  fakeServer(() => ok({ list: [{ userId: 1, nickname: '老王' }] }))
+  expect(await openUserByNickname('王')).toBe(false)
+  expect(await shownToast()).toBe('未找到该用户')
+
+  fakeServer(() => 'no reply')
+  expect(await openUserByNickname('王')).toBe(false)
+  expect(await shownToast()).toBe('用户主页打开失败，请稍后重试')
+  expect(await openTopicByName('王')).toBe(false)
+  expect(await shownToast()).toBe('话题打开失败，请稍后重试')
+  expect(push).not.toHaveBeenCalled()
+})
