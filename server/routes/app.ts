@@ -1,6 +1,7 @@
-import type { Context, Routes } from '../context'
+import type { Routes } from '../context'
 import { number, text } from '../http/input'
 import { origin } from '../http/media'
+import { config } from '../services/config'
 
 interface Version {
   versionCode: number
@@ -13,18 +14,18 @@ interface Version {
 }
 
 /** "/open/app", "/open/legal": what the app asks before anybody has signed in. */
-export const appRoutes: Routes = (app, context) => {
+export const appRoutes: Routes = (app, { db }) => {
   app.get('/open/app/config', () => {
     const {
       icpNumber = '',
       psbNumber = '',
       companyName = '',
-    } = config<Record<string, string>>(context, 'app') ?? {}
+    } = config<Record<string, string>>(db, 'app') ?? {}
     return { icpNumber, psbNumber, companyName }
   })
 
   app.get('/open/app/version/check', (request) => {
-    const offer = config<Version>(context, 'version')
+    const offer = config<Version>(db, 'version')
     if (!offer) return undefined
 
     // A native package is newer than the installed package, anything else than the running app.
@@ -33,10 +34,5 @@ export const appRoutes: Routes = (app, context) => {
     return { ...offer, downloadUrl: new URL(offer.downloadUrl, origin()).href }
   })
 
-  app.get('/open/legal/doc', (request) => config(context, `legal:${text(request, 'code')}`))
-}
-
-function config<Value>({ db }: Context, key: string): Value | undefined {
-  const value = db.value<string>('SELECT value FROM config WHERE key = ?', key)
-  return value === undefined ? undefined : (JSON.parse(value) as Value)
+  app.get('/open/legal/doc', (request) => config(db, `legal:${text(request, 'code')}`))
 }

@@ -7,6 +7,7 @@ import { fileRoutes } from './file'
 import { followRoutes } from './follow'
 import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
+import { locationRoutes } from './location'
 import { messageRoutes } from './message'
 import { mineRoutes } from './mine'
 import { searchRoutes } from './search'
@@ -21,6 +22,7 @@ export const routes: Routes[] = [
   followRoutes,
   homeRoutes,
   interactionRoutes,
+  locationRoutes,
   messageRoutes,
   mineRoutes,
   searchRoutes,

@@ -35,6 +35,10 @@ export function addDemoData(context: Context): void {
       companyName: '柏舟集演示站',
     },
   })
+  context.db.insert('config', {
+    key: 'place',
+    value: { province: '上海市', city: '上海市', latitude: 31.23, longitude: 121.47 },
+  })
   addChoices(context)
   addPeople(context)
   const films = addFilms(context)

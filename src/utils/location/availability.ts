@@ -1,0 +1,74 @@
+import * as device from '@/platform/device'
+import * as location from '@/platform/location'
+import * as runtime from '@/platform/runtime'
+import { logger } from '../logger'
+import { privacy } from '../privacy'
+import { within } from '../within'
+import { isProbeFresh, keepProbe } from './cache'
+
+export interface LocationProbeResult {
+  ok: boolean
+  /** Why not, as `LocationDenied` takes it. */
+  type: '' | 'privacy' | 'permission' | 'service'
+}
+
+const ANSWER_MS = 3000
+
+const SERVICE_WORDS =
+  /system|location\s*service|not\s*enabled|disabled|switched\s*off|turn\s*on|定位服务|位置服务|定位未开启|未打开|打开定位|关闭/i
+const PERMISSION_WORDS =
+  /auth\s*den(y|ied)|authorize|permission|denied|not\s*determined|拒绝|未授权|没有权限|无权限/i
+
+/** As it was read last. */
+let authorization: Awaited<ReturnType<typeof device.permission>> = 'unknown'
+
+/** Whether a position can be had, without asking for one. `force` looks anew. */
+export async function probeLocationAvailability({ force = false } = {}): Promise<LocationProbeResult> {
+  if (!privacy.isAgreed()) {
+    logger.log('[location] 仅浏览模式，跳过定位')
+    return { ok: false, type: 'privacy' }
+  }
+  const isFresh = isProbeFresh()
+  if (isFresh && !force) {
+    logger.log('[location] 定位可用性预检命中缓存（可用）')
+    return { ok: true, type: '' }
+  }
+
+  if (await isLocationPermissionDenied()) return { ok: false, type: 'permission' }
+  if (!isSystemLocationEnabled() || authorization === 'restricted') return { ok: false, type: 'service' }
+
+  if (!isFresh) keepProbe()
+  return { ok: true, type: '' }
+}
+
+export async function isLocationPermissionDenied(): Promise<boolean> {
+  authorization = await within(device.permission('location'), ANSWER_MS, 'unknown')
+  return authorization === 'denied'
+}
+
+/** The system's own switch; on where nobody can tell. */
+export const isSystemLocationEnabled = location.isServiceOn
+
+/** Rejects when the user has refused; elsewhere than on Android the first fix asks. */
+export async function requestLocationPermission(): Promise<void> {
+  if (runtime.osName !== 'Android') return
+
+  if (await isLocationPermissionDenied())
+    throw new Error('PERMISSION_DENIED: 定位权限已被永久拒绝，请在系统设置中开启')
+  if (!(await device.requestPermission('location'))) throw new Error('PERMISSION_DENIED: 定位权限被拒绝')
+}
+
+/** What a failed fix says about its reason. */
+export function classifyLocationError(error: unknown): 'permission' | 'service' | 'unknown' {
+  if (authorization === 'denied') return 'permission'
+  if (authorization === 'restricted') return 'service'
+
+  const text = messageOf(error)
+  if (SERVICE_WORDS.test(text)) return 'service'
+  return PERMISSION_WORDS.test(text) ? 'permission' : 'unknown'
+}
+
+export function messageOf(error: unknown): string {
+  const { errMsg, message } = Object(error) as { errMsg?: string; message?: string }
+  return errMsg || message || String(error ?? '')
+}

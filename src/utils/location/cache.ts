@@ -1,0 +1,139 @@
+import * as storage from '@/platform/storage'
+
+export interface Fix {
+  latitude: number
+  longitude: number
+  /** In metres; 0 when unknown. */
+  accuracy: number
+}
+
+export interface Place {
+  province: string
+  city: string
+}
+
+export interface IpPlace extends Place {
+  latitude: number
+  longitude: number
+}
+
+/** `ts`: when it was stored, in epoch ms. */
+type Kept<T> = T & { ts: number }
+
+interface LocationCacheRecord {
+  /** By coordinate type. */
+  coords: Record<string, Kept<Fix>>
+  /** By cell of about 1 km. */
+  geo: Record<string, Kept<Place>>
+  ip: Kept<IpPlace> | null
+  /** The last time that location could be used. */
+  probe: Kept<{ ok: true; type: '' }> | null
+}
+
+const KEY = 'location_cache_v1'
+const MAX_CELLS = 60
+const WORST_ACCURACY_M = 10_000
+
+/** How old each part may be, in ms. */
+export const LOCATION_CACHE_TTL = {
+  coord: 2 * 60_000,
+  geo: 30 * 60_000,
+  ip: 10 * 60_000,
+  probe: 30_000,
+}
+
+let record: LocationCacheRecord | undefined
+
+function load(): LocationCacheRecord {
+  if (record) return record
+
+  record = { coords: {}, geo: {}, ip: null, probe: null, ...stored() }
+  if (!isRecord(record.coords)) record.coords = {}
+  if (!isRecord(record.geo)) record.geo = {}
+  return record
+}
+
+function stored(): Partial<LocationCacheRecord> {
+  try {
+    const saved = storage.get<unknown>(KEY)
+    const value: unknown = typeof saved === 'string' ? JSON.parse(saved) : saved
+    return isRecord(value) ? value : {}
+  } catch {
+    return {}
+  }
+}
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function save(): void {
+  try {
+    storage.set(KEY, JSON.stringify(load()))
+  } catch {
+    // The record in memory serves until the app ends.
+  }
+}
+
+const isFresh = (entry: { ts: number } | null | undefined, maxAge: number): boolean =>
+  Boolean(entry?.ts) && Date.now() - entry!.ts <= maxAge
+
+const hasName = (place: Place | null | undefined): boolean => Boolean(place?.province || place?.city)
+
+/** The last fix of a coordinate type, unless it is too old. */
+export function cachedFix(type: string, maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
+  const fix = load().coords[type]
+  if (!isFresh(fix, maxAge) || !fix.latitude || !fix.longitude) return null
+  return { latitude: fix.latitude, longitude: fix.longitude, accuracy: fix.accuracy || 0 }
+}
+
+/** A fix that says no more than the region is not kept. */
+export function keepFix(type: string, { latitude, longitude, accuracy }: Fix): void {
+  if (!latitude || !longitude || accuracy > WORST_ACCURACY_M) return
+
+  load().coords[type] = { latitude, longitude, accuracy: accuracy || 0, ts: Date.now() }
+  save()
+}
+
+const cellOf = (latitude: number, longitude: number): string =>
+  `${latitude.toFixed(2)},${longitude.toFixed(2)}`
+
+export function cachedPlace(latitude: number, longitude: number): Place | null {
+  const place = load().geo[cellOf(latitude, longitude)]
+  return hasName(place) && isFresh(place, LOCATION_CACHE_TTL.geo) ? place : null
+}
+
+export function keepPlace(latitude: number, longitude: number, place: Place): void {
+  const cache = load()
+  cache.geo[cellOf(latitude, longitude)] = { ...place, ts: Date.now() }
+  const oldestFirst = Object.entries(cache.geo).sort(([, a], [, b]) => a.ts - b.ts)
+  cache.geo = Object.fromEntries(oldestFirst.slice(-MAX_CELLS))
+  save()
+}
+
+export function cachedIpPlace(): IpPlace | null {
+  const { ip } = load()
+  return hasName(ip) && isFresh(ip, LOCATION_CACHE_TTL.ip) ? ip : null
+}
+
+export function keepIpPlace(place: IpPlace): void {
+  load().ip = { ...place, ts: Date.now() }
+  save()
+}
+
+/** Whether location could be used a moment ago. */
+export function isProbeFresh(): boolean {
+  const { probe } = load()
+  return Boolean(probe?.ok) && Date.now() - probe!.ts < LOCATION_CACHE_TTL.probe
+}
+
+export function keepProbe(): void {
+  load().probe = { ok: true, type: '', ts: Date.now() }
+  save()
+}
+
+export function forgetProbe(): void {
+  if (!load().probe) return
+
+  load().probe = null
+  save()
+}

@@ -1,0 +1,19 @@
+export {
+  classifyLocationError,
+  isLocationPermissionDenied,
+  isSystemLocationEnabled,
+  type LocationProbeResult,
+  probeLocationAvailability,
+  requestLocationPermission,
+} from './availability'
+export { distanceText } from './distance'
+export { getIpLocation, reverseGeocode } from './places'
+export { getLocation, type LocationFix, type LocationOptions } from './position'
+export { DEFAULT_LATITUDE, DEFAULT_LONGITUDE, PROVINCE_CAPITAL_COORDS } from './provinceCapitals'
+export {
+  getCurrentCityName,
+  getProfileRegion,
+  getProvinceCity,
+  type ProvinceCityResult,
+  reportUserLocation,
+} from './whereabouts'

@@ -1,0 +1,197 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as storage from '@/platform/storage'
+import { fakeServer, ok, refused } from '@/testing/fakeServer'
+import type * as locationModule from '.'
+
+const GUANGZHOU = { latitude: 23.1291, longitude: 113.2644, accuracy: 20 }
+const PLACE = ok({ province: '广东省', city: '广州市' })
+
+/** The module as a start of the app finds it: with nothing in memory. */
+let location: typeof locationModule
+let takeFix: ReturnType<typeof vi.fn<Geolocation['getCurrentPosition']>>
+let permission: PermissionState
+
+const succeed =
+  (coords: object = GUANGZHOU): Geolocation['getCurrentPosition'] =>
+  (done) =>
+    done({ coords } as GeolocationPosition)
+const fail =
+  (code: number): Geolocation['getCurrentPosition'] =>
+  (_done, failed) =>
+    failed!({ code } as GeolocationPositionError)
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-10T12:00:00+08:00') })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  localStorage.clear()
+  storage.set('privacy_mode_v', 'agreed')
+  permission = 'granted'
+  takeFix = vi.fn(succeed())
+  vi.stubGlobal('navigator', {
+    ...navigator,
+    geolocation: { getCurrentPosition: takeFix },
+    permissions: { query: async () => ({ state: permission }) },
+  })
+  await restart()
+})
+
+async function restart(): Promise<void> {
+  vi.resetModules()
+  location = await import('.')
+}
+
+test('who asks while a fix is taken gets the same one, and soon after the known one', async () => {
+  const [first, second] = await Promise.all([location.getLocation(), location.getLocation({ force: true })])
+  expect(second).toBe(first)
+  expect(await location.getLocation()).toEqual({ ...GUANGZHOU, type: 'wgs84', cached: true })
+  expect(takeFix).toHaveBeenCalledTimes(1)
+
+  await restart()
+  vi.advanceTimersByTime(120_000)
+  expect(await location.getLocation()).toHaveProperty('cached')
+  vi.advanceTimersByTime(1)
+  expect(await location.getLocation()).not.toHaveProperty('cached')
+})
+
+test('a map and a form each get their own kind of coordinates at the same time', async () => {
+  const [satellites, map] = await Promise.all([
+    location.getLocation(),
+    location.getLocation({ type: 'gcj02' }),
+  ])
+  expect(location.distanceText(satellites, map)).toBe('0.6km')
+})
+
+test.each([
+  { fix: 'a fix that could be anywhere in the region', coords: { ...GUANGZHOU, accuracy: 15_000 } },
+  { fix: 'a fix on the equator, which no phone here reports', coords: { ...GUANGZHOU, latitude: 0 } },
+])('$fix is given but not kept', async ({ coords }) => {
+  takeFix.mockImplementation(succeed(coords))
+  expect(await location.getLocation()).toEqual(coords)
+  expect(await location.getLocation()).not.toHaveProperty('cached')
+})
+
+test.each([
+  { reason: 'refused', code: 1, type: 'permission' },
+  { reason: 'without a signal', code: 2, type: 'service' },
+  { reason: 'too slow', code: 3, type: 'unknown' },
+])('a fix that is $reason is told as "$type"', async ({ code, type }) => {
+  takeFix.mockImplementation(fail(code))
+  const error = await location.getLocation().catch((reason: unknown) => reason)
+  expect(location.classifyLocationError(error)).toBe(type)
+})
+
+test('a fix that never comes ends after 20 s, and one that comes later changes nothing', async () => {
+  let arrive!: PositionCallback
+  takeFix.mockImplementation((done) => (arrive = done))
+  const fix = expect(location.getLocation()).rejects.toThrow('getLocation:timeout')
+  await vi.advanceTimersByTimeAsync(20_000)
+  await fix
+  arrive({ coords: GUANGZHOU } as GeolocationPosition)
+  takeFix.mockImplementation(fail(3))
+  await expect(location.getLocation()).rejects.toThrow('timeout')
+})
+
+test('without consent nothing reads a position, not even a known one, and the fallback is Beijing', async () => {
+  await location.getLocation()
+  storage.set('privacy_mode_v', 'browse')
+  const seen = fakeServer(() => PLACE)
+
+  await expect(location.getLocation()).rejects.toHaveProperty('code', 'PRIVACY_BROWSING')
+  expect(await location.probeLocationAvailability()).toEqual({ ok: false, type: 'privacy' })
+  expect(await location.getIpLocation()).toEqual({ province: '', city: '', latitude: 0, longitude: 0 })
+  expect(await location.getCurrentCityName()).toBe('')
+  expect(await location.getProvinceCity()).toEqual({
+    latitude: 39.9042,
+    longitude: 116.4074,
+    province: '北京',
+    city: '北京',
+  })
+  expect([takeFix.mock.calls.length, seen.length]).toEqual([1, 0])
+})
+
+test('the user of a profile without a position is where the profile says', async () => {
+  takeFix.mockImplementation(fail(2))
+  storage.set('user_info', JSON.stringify({ province: '内蒙古自治区', city: '包头市' }))
+  expect(await location.getProvinceCity()).toMatchObject({ province: '内蒙古', city: '包头' })
+})
+
+test('one answer names all points of a cell, for half an hour', async () => {
+  const seen = fakeServer(() => PLACE)
+  const name = () => location.reverseGeocode(23.1291, 113.2644)
+  expect(await name()).toEqual({ province: '广东', city: '广州' })
+  expect(await location.reverseGeocode(23.1322, 113.2581)).toEqual({ province: '广东', city: '广州' })
+  vi.advanceTimersByTime(30 * 60_000)
+  await name()
+  expect(seen).toHaveLength(1)
+  vi.advanceTimersByTime(1)
+  await name()
+  expect(seen).toHaveLength(2)
+})
+
+test('the 60 newest cells are kept', async () => {
+  const seen = fakeServer(() => PLACE)
+  const visit = (n: number) => location.reverseGeocode(20 + n / 100, 110)
+  for (let n = 0; n <= 60; n++) {
+    await visit(n)
+    vi.advanceTimersByTime(1)
+  }
+  await visit(1)
+  await visit(60)
+  expect(seen).toHaveLength(61)
+  await visit(0)
+  expect(seen).toHaveLength(62)
+})
+
+test.each([
+  { reply: 'a city without a province', answer: ok({ province: '', city: '广州市' }) },
+  { reply: 'a refusal', answer: refused(500, '') },
+  { reply: 'no reply', answer: 'no reply' as const },
+])('$reply names no place and is asked for again', async ({ answer }) => {
+  const seen = fakeServer(() => answer)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (let n = 0; n < 2; n++)
+    expect(await location.reverseGeocode(23.1, 113.2)).toEqual({ province: '', city: '' })
+  expect(seen).toHaveLength(2)
+})
+
+test('a comment does not wait for its city longer than 4 s, and the next one has it', async () => {
+  fakeServer(() => PLACE)
+  let arrive!: PositionCallback
+  takeFix.mockImplementation((done) => (arrive = done))
+  const city = location.getCurrentCityName()
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(await city).toBe('')
+  arrive({ coords: GUANGZHOU } as GeolocationPosition)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await location.getCurrentCityName()).toBe('广州')
+})
+
+test('a permission that the user takes away is noticed after half a minute, or when asked for', async () => {
+  const fine = { ok: true, type: '' }
+  expect(await location.probeLocationAvailability()).toEqual(fine)
+  permission = 'denied'
+  vi.advanceTimersByTime(29_999)
+  expect(await location.probeLocationAvailability()).toEqual(fine)
+  const refusal = { ok: false, type: 'permission' }
+  expect(await location.probeLocationAvailability({ force: true })).toEqual(refusal)
+  vi.advanceTimersByTime(1)
+  expect(await location.probeLocationAvailability()).toEqual(refusal)
+  expect(location.classifyLocationError(new Error('getLocation:timeout'))).toBe('permission')
+})
+
+test('a failed fix makes the next look a real one', async () => {
+  await location.probeLocationAvailability()
+  takeFix.mockImplementation(fail(1))
+  await location.getLocation().catch(() => {})
+  permission = 'denied'
+  expect(await location.probeLocationAvailability()).toEqual({ ok: false, type: 'permission' })
+})
+
+test('a damaged record loses only its damaged part', async () => {
+  const ip = { province: '上海', city: '上海', latitude: 31, longitude: 121, ts: Date.now() }
+  storage.set('location_cache_v1', JSON.stringify({ coords: 3, geo: 'x', ip }))
+  const seen = fakeServer(() => PLACE)
+  expect(await location.getIpLocation()).toMatchObject({ city: '上海' })
+  expect(await location.reverseGeocode(23.1, 113.2)).toMatchObject({ city: '广州' })
+  expect(seen).toHaveLength(1)
+})
