@@ -1,12 +1,12 @@
 import { generateKeyPairSync } from 'node:crypto'
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, type Page, test as base } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
 import { makePackage } from '../scripts/updatePackage'
 import { publicKey } from '../scripts/updateKey'
-import { buildApp } from '../server/app'
+import { type OwnServer, test } from './support/ownServer'
 import { openApp, platformScript } from './support/platform'
 
 const builtApp = process.env.APP_DIR ?? 'dist'
@@ -14,33 +14,11 @@ const newKey = () => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateK
 const key = newKey()
 let script: string
 
-interface OwnServer {
-  url: string
-  dataDir: string
-  /** A copy of the built app. */
-  appDir: string
-  stop: () => Promise<void>
-}
-
 /** The worker loads the app in the background; its start page comes last. */
 const loaded = (page: Page) =>
   expect
     .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 45_000 })
     .toBe(true)
-
-/** A server that the test may stop, and so an origin with a worker and files of its own. */
-const test = base.extend<{ server: OwnServer }>({
-  server: async ({}, use) => {
-    const dataDir = mkdtempSync(join(tmpdir(), 'offline-'))
-    const appDir = join(dataDir, 'app')
-    cpSync(builtApp, appDir, { recursive: true })
-    const { app } = await buildApp({ dataDir, appDir })
-    const address = await app.listen({ port: 0, host: 'localhost' })
-    await use({ url: address.replace('127.0.0.1', 'localhost'), dataDir, appDir, stop: () => app.close() })
-    await app.close()
-    rmSync(dataDir, { recursive: true })
-  },
-})
 
 test.use({ serviceWorkers: 'allow' })
 test.beforeAll(async () => {

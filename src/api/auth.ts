@@ -1,11 +1,12 @@
 import { http } from '@/utils/request'
 
-/** "/open/auth": the login pages and `auth` post to the four paths themselves. */
+/** "/open/auth": the login pages and `auth` post to the paths themselves. */
 export const authApi = {
   login: '/open/auth/login',
   sendCode: '/open/auth/sendCode',
   loginByCode: '/open/auth/loginByCode',
   logout: '/open/auth/logout',
+  qrConfirm: '/open/auth/qrconfirm',
 
   heartbeat: () => http.post<null>('/open/auth/heartbeat', {}, { silent: true }),
 

@@ -1,5 +1,5 @@
 export { decodeQueryValue } from './address'
 export { startApp } from './app'
 export { default as PageStack } from './PageStack'
-export { back, intercept, pages, push, redirect, relaunch } from './navigate'
+export { back, findRoute, intercept, pages, push, redirect, relaunch } from './navigate'
 export * from './types'

@@ -28,6 +28,7 @@ export function register(records: RouteRecord[]): void {
   for (const record of records) if (!record.isLayer) routes.set(record.path, record)
 }
 
+/** The page that an address leads to, if it names one. */
 export function findRoute(url: string): RouteRecord | undefined {
   return routes.get(parseAddress(url).route)
 }

@@ -1,0 +1,155 @@
+import { expect, type Page } from '@playwright/test'
+import { addUser } from '../server/db/seed/insert'
+import { hashPassword, sha256 } from '../server/services/secrets'
+import { enter, logIn } from './support/login'
+import { cutNetwork } from './support/network'
+import { type OwnServer, test } from './support/ownServer'
+import { drag } from './support/touch'
+
+const PHONE = '13800138000'
+const PASSWORD = 'demo-login-1'
+const MINUTE = 60_000
+
+const addAccount = async ({ context }: OwnServer) =>
+  addUser(context, { phone: PHONE, password: await hashPassword(PASSWORD) })
+
+/** Of the page on top. */
+const field = (page: Page, label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true })
+
+async function fillIn(page: Page, phone: string, password: string): Promise<void> {
+  await field(page, '手机号').fill(phone)
+  await field(page, '密码').fill(password)
+}
+
+async function changeTo(page: Page, name: string): Promise<void> {
+  await page.getByRole('tab', { name }).tap()
+  await expect(page.getByRole('tab', { name, selected: true })).toBeVisible()
+}
+
+const agree = (page: Page) =>
+  page
+    .getByText('我已阅读并同意')
+    .filter({ visible: true })
+    .tap({ position: { x: 4, y: 4 } })
+const submit = (page: Page) => page.getByRole('button', { name: /^登录/ }).tap()
+
+async function slide(page: Page, share = 1): Promise<void> {
+  const thumb = (await page.getByRole('slider').boundingBox())!
+  const track = (await page.getByRole('slider').locator('..').boundingBox())!
+  const from = { x: thumb.x + thumb.width / 2, y: thumb.y + thumb.height / 2 }
+  await drag(page, from, { x: from.x + share * (track.width - thumb.width), y: from.y + 30 })
+}
+
+/** What the user is told at the end of an action. */
+const told = (page: Page, text: string) => expect(page.getByRole('alert')).toHaveText(text)
+
+test('a personal page asks for the login and opens after it, as it was asked for', async ({
+  page,
+  server,
+}) => {
+  await addAccount(server)
+  await enter(page)
+  const address = '#/pages/messages/info?name=A%26B%20100%25&id=7'
+  await page.goto(`/${address}`)
+  await page.getByRole('button', { name: '去登录' }).tap()
+
+  await submit(page)
+  await told(page, '请输入手机号')
+  await fillIn(page, '+86 138 0013 8000', 'a guess')
+  await submit(page)
+  await told(page, '请先同意服务协议和隐私政策')
+  await agree(page)
+
+  await submit(page)
+  await slide(page, 0.9)
+  await expect(page.getByRole('slider')).toHaveAttribute('aria-valuenow', '0')
+  await slide(page)
+  await told(page, '手机号或密码错误')
+
+  await fillIn(page, PHONE, PASSWORD)
+  await submit(page) // the slider check holds for the visit
+  await told(page, '登录成功')
+  await expect(page).toHaveURL((url) => url.hash === address)
+  await expect(page.getByRole('alertdialog')).toBeHidden()
+})
+
+test('without a network the login says so, and works when it is back', async ({ page, server }) => {
+  await addAccount(server)
+  await enter(page)
+  await page.goto('/#/pages/login/login?redirect=https%3A%2F%2Fexample.com%2F')
+  await fillIn(page, PHONE, PASSWORD)
+  await agree(page)
+  const reconnect = await cutNetwork(page)
+
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('End') // on the slider, which has the focus
+  await told(page, '网络不太顺畅，请检查网络设置')
+  await reconnect()
+  await submit(page)
+  await told(page, '登录成功')
+  await expect(page).toHaveURL(`${server.url}/#/pages/index/index`) // never another site
+})
+
+test('a code opens an account for a new number, while it is fresh', async ({ page, server }) => {
+  await enter(page)
+  await page.goto('/#/pages/login/login')
+  await changeTo(page, '验证码登录')
+  await field(page, '手机号').fill(PHONE)
+  await agree(page)
+
+  const askForCode = page.getByRole('button', { name: '获取验证码' })
+  await askForCode.tap()
+  await slide(page)
+  await told(page, '验证码已发送')
+  await expect(field(page, '验证码')).toBeFocused()
+  await expect(askForCode).toBeHidden()
+
+  const logInBy = async (code: string) => {
+    await field(page, '验证码').fill(code)
+    await submit(page)
+  }
+  await logInBy(server.codes[0] === '000000' ? '111111' : '000000')
+  await told(page, '验证码错误')
+  server.clock.aheadMs = 5 * MINUTE
+  await logInBy(server.codes[0])
+  await told(page, '验证码已失效，请重新获取')
+
+  await changeTo(page, '密码登录')
+  await changeTo(page, '验证码登录')
+  await field(page, '手机号').fill(PHONE)
+  await agree(page)
+  await askForCode.tap()
+  await slide(page)
+  await told(page, '验证码已发送')
+  await logInBy(server.codes[1])
+  await told(page, '登录成功')
+  expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: PHONE }])
+})
+
+test('a scanned code lets a computer in, once', async ({ page, server }) => {
+  const me = await addAccount(server)
+  const { context } = server
+  const times = { created_at: context.now(), expires_at: context.now() + 5 * MINUTE }
+  context.db.insert('codes', { purpose: 'qr', target: sha256('a+b'), ...times })
+  await logIn(page, PHONE)
+  await page.goto('/')
+  await expect(page.getByRole('button', { name: '消息' })).toBeVisible()
+
+  const confirm = async () => {
+    await openPage(page, '/pages/login/qrconfirm?token=a%2Bb')
+    await page.getByRole('button', { name: '确认登录' }).tap()
+  }
+  await confirm()
+  await told(page, '登录成功')
+  expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me)
+
+  await expect(page.getByRole('button', { name: '确认登录' })).toBeHidden()
+  await confirm()
+  await told(page, '二维码已过期，请在电脑上刷新后重试')
+  await page.getByRole('button', { name: '取消' }).tap()
+  await expect(page.getByRole('button', { name: '消息' })).toBeVisible()
+})
+
+/** Opens a page that no address leads to, as the scanner does. */
+const openPage = (page: Page, url: string) =>
+  page.evaluate((url) => (document.getElementById('app') as any)._vnode.component.proxy.openLink(url), url)

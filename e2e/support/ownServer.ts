@@ -1,0 +1,46 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test as base } from '@playwright/test'
+import { buildApp, type Running } from '../../server/app'
+
+const builtApp = process.env.APP_DIR ?? 'dist'
+
+export interface OwnServer {
+  url: string
+  dataDir: string
+  /** A copy of the built app. */
+  appDir: string
+  context: Running['context']
+  /** How far its clock runs ahead, in ms. */
+  clock: { aheadMs: number }
+  /** Every login code that it has sent, the newest last. */
+  codes: string[]
+  stop: () => Promise<void>
+}
+
+/**
+ * A server for one test alone, on an empty folder: the test may look into it, stop it and move its clock.
+ * Its address is an origin of its own, so the app on it has its own worker and files.
+ */
+export const test = base.extend<{ server: OwnServer }>({
+  server: async ({}, use) => {
+    const dataDir = mkdtempSync(join(tmpdir(), 'server-'))
+    const appDir = join(dataDir, 'app')
+    cpSync(builtApp, appDir, { recursive: true })
+    const clock = { aheadMs: 0 }
+    const codes: string[] = []
+    const { app, context } = await buildApp({
+      dataDir,
+      appDir,
+      now: () => Date.now() + clock.aheadMs,
+      sendCode: (_target, code) => void codes.push(code),
+    })
+    const address = await app.listen({ port: 0, host: 'localhost' })
+    const url = address.replace('127.0.0.1', 'localhost')
+    await use({ url, dataDir, appDir, context, clock, codes, stop: () => app.close() })
+    await app.close()
+    rmSync(dataDir, { recursive: true })
+  },
+  baseURL: ({ server }, use) => use(server.url),
+})

@@ -1,0 +1,150 @@
+import { defineComponent } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
+import { auth, type LoggedInUser } from '@/utils/auth'
+import { delayedStepMixin } from '@/utils/delayedStepMixin'
+import { HOME_PAGE } from '@/utils/guide'
+import { logger } from '@/utils/logger'
+import { networkState } from '@/utils/networkState'
+import { privacy } from '@/utils/privacy'
+import { type ApiResponse, http } from '@/utils/request'
+import { isErrorAlreadyToasted, submitGuardMixin } from '@/utils/submitGuardMixin'
+
+export type LoginReply = LoggedInUser & { token?: string }
+
+const AFTER_CHECK_MS = 200
+const AFTER_LOGIN_MS = 1500
+
+/** What both ways to log in share: the slider check, the request, and the way back to where it began. */
+export const loginMixin = defineComponent({
+  mixins: [submitGuardMixin, delayedStepMixin],
+
+  data() {
+    return {
+      phone: '',
+      isAgreed: false,
+      redirectUrl: '',
+      /** The login is done, and the page about to leave. */
+      isLeaving: false,
+      showSliderCaptcha: false,
+      sliderCaptchaPassed: false,
+      /** What the slider check is asked for. */
+      pendingSliderAction: null as (() => void) | null,
+    }
+  },
+
+  onLoad({ redirect }) {
+    const tag = `[${this.$page.route.split('/').pop()}]`
+    if (!privacy.isAgreed()) {
+      logger.log(tag, '未同意隐私政策，回同意页')
+      void navigation.relaunch(privacy.CONSENT_PAGE)
+    } else if (redirect) {
+      this.redirectUrl = returnPage(redirect)
+      logger.log(tag, '登录后将回跳到:', this.redirectUrl)
+    }
+  },
+
+  onShow() {
+    networkState.initNet()
+    networkState.setOfflineToastSuppressed(false)
+    if (this.isLeaving) void this.smartNavigate(this.redirectUrl || HOME_PAGE) // it was covered when its time came
+  },
+
+  methods: {
+    /** Changes to the other way to log in. The two pages never lie on the stack twice. */
+    async goLoginSwitch(path: string): Promise<void> {
+      const pages = navigation.pages()
+      const opened = pages.findIndex(({ route }) => `/${route}` === path)
+      if (opened >= 0) return navigation.back(pages.length - 1 - opened)
+
+      const query = this.redirectUrl && `?redirect=${encodeURIComponent(this.redirectUrl)}`
+      await navigation.push(path + query)
+    },
+
+    /** Runs `action` once the slider check is passed, which holds for the whole visit of the page. */
+    afterSliderCheck(action: () => void): void {
+      if (this.sliderCaptchaPassed) return action()
+
+      this.pendingSliderAction = action
+      this.showSliderCaptcha = true
+    },
+
+    closeSliderCaptcha(): void {
+      this.showSliderCaptcha = false
+      this.pendingSliderAction = null
+    },
+
+    onSliderPassed(): void {
+      const action = this.pendingSliderAction
+      this.closeSliderCaptcha()
+      this.sliderCaptchaPassed = true
+      dialogs.toast('验证通过')
+      this.stepLater(() => action?.(), AFTER_CHECK_MS)
+    },
+
+    /** Sends `fields` with the page covered. Undefined when it failed: the user then knows why. */
+    async send<T>(
+      path: string,
+      fields: object,
+      { title, loading, failed }: { title: string; loading: string; failed: string },
+    ): Promise<ApiResponse<T> | undefined> {
+      return this.guardedSubmit(
+        async () => {
+          if (await networkState.confirmOffline()) return void tellOffline()
+          try {
+            return await http.post<T>(path, fields)
+          } catch (error) {
+            await this.tellFailure(error, title, failed)
+          }
+        },
+        { loading },
+      )
+    },
+
+    async tellFailure(error: unknown, title: string, text: string): Promise<void> {
+      const isOffline = await networkState.confirmOffline()
+      logger.error(isOffline ? `${title}失败（无网）:` : `${title}失败:`, error)
+      if (isOffline) tellOffline()
+      else if (!isErrorAlreadyToasted(error)) dialogs.toast(text)
+    },
+
+    /** Begins the session that a login reply brings; `failed` tells of a reply that brings none. */
+    completeLogin({ code, msg, data }: ApiResponse<LoginReply | undefined>, failed: string): void {
+      if (code === undefined) return dialogs.toast(msg || failed)
+
+      if (data) {
+        const { token, ...user } = data
+        auth.beginSession(token, user)
+      }
+      if (!data || !auth.isLoggedIn()) return dialogs.toast(failed)
+
+      dialogs.toast('登录成功')
+      this.isLeaving = true
+      this.stepLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), AFTER_LOGIN_MS)
+    },
+
+    async smartNavigate(url: string): Promise<void> {
+      for (const open of [navigation.relaunch, navigation.redirect, navigation.push]) {
+        try {
+          await open(url)
+          return
+        } catch (error) {
+          logger.error('[跳转失败]', error)
+        }
+      }
+      this.isLeaving = false
+      dialogs.toast('页面跳转失败')
+    },
+  },
+})
+
+/** A tap gets its answer, also right after the app has told of the lost connection by itself. */
+function tellOffline(): void {
+  if (!networkState.notifyOffline()) dialogs.toast(networkState.OFFLINE_TOAST_TEXT)
+}
+
+/** A return address comes from outside: only a page of this app counts, and no login page again. */
+function returnPage(redirect: string): string {
+  const url = auth.normalizeRedirectPath(redirect)
+  return navigation.findRoute(url) && !url.startsWith('/pages/login/') ? url : ''
+}
