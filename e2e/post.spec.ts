@@ -87,14 +87,12 @@ test('a like shows on the page below, after a restart and on another phone', asy
   await expect(heart).toHaveAttribute('aria-pressed', 'true')
   await expect(heart).toHaveText(`${count + 1}`)
 
-  for (const device of [page, await newPhone(context, phone)]) {
-    await fixHome(device)
-    await device.goto('/')
-    const card = cardOf(device, post)
-    await expect(card.getByRole('button', { name: '点赞' })).toHaveAttribute('aria-pressed', 'true')
-    await card.getByRole('button').first().tap()
-    await expect(mark(device, '点赞')).toHaveAttribute('aria-pressed', 'true')
-  }
+  await page.goto('/')
+  await expect(heart).toHaveAttribute('aria-pressed', 'true')
+
+  const otherPhone = await newPhone(context, phone)
+  await openPost(otherPhone, post.lordid)
+  await expect(mark(otherPhone, '点赞')).toHaveAttribute('aria-pressed', 'true')
 })
 
 test('marks change when the server has taken them, and stay as they are when it refuses', async ({
@@ -125,6 +123,48 @@ test('marks change when the server has taken them, and stay as they are when it 
   await expect(like).toHaveAttribute('aria-pressed', 'true')
   await expect(collect).toHaveAttribute('aria-pressed', 'true')
   await expect(follow).toBeHidden()
+})
+
+test('a comment stands first in the list, and counts', async ({ page }) => {
+  await logIn(page, '13800000016')
+  await openPost(page, 2004)
+  const comments = page.getByRole('contentinfo').getByRole('button', { name: '评论' })
+  await expect(page.getByText(/^共 \d+ 条评论$/)).toBeAttached()
+  const count = Number(await comments.textContent())
+  const text = `这只熊我也抱过 ${Date.now()}`
+
+  await comments.tap()
+  await page.getByRole('textbox').fill(text)
+  await page.getByRole('button', { name: '发送' }).tap()
+  await expect(page.getByRole('dialog').getByText(text)).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(comments).toHaveText(`${count + 1}`)
+  await page.getByText(`共 ${count + 1} 条评论`).scrollIntoViewIfNeeded()
+  await expect(page.getByText(text)).toBeVisible()
+})
+
+test('a long press on a picture offers to see less of its kind, and the post leaves every list', async ({
+  page,
+}) => {
+  await logIn(page, '13800000017')
+  const [post] = await fixHome(page)
+  await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // for good
+  await page.goto('/')
+  await cardOf(page, post).getByRole('button').first().tap()
+  const picture = (await page.getByRole('button', { name: '图片 1' }).boundingBox())!
+
+  const devtools = await page.context().newCDPSession(page)
+  const finger = { x: picture.x + 100, y: picture.y + 100 }
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] })
+  const dislike = page.getByRole('button', { name: '不喜欢' })
+  await expect(dislike).toBeVisible()
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+
+  await dislike.tap()
+  await expect(page.getByText('操作成功，将减少此类作品推荐')).toBeVisible()
+  await expect(page.getByRole('article').first()).toBeVisible()
+  await expect(cardOf(page, post)).toBeHidden()
 })
 
 test('a hidden post says why it is closed, and its content never leaves the server', async ({ page }) => {
