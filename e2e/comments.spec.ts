@@ -1,0 +1,178 @@
+import { type Browser, expect, type Locator, type Page, test } from '@playwright/test'
+import { logIn } from './support/login'
+import { hold } from './support/touch'
+
+const WRITER = '13800000001'
+const READER = '13800000002'
+const POST = 2014
+const LONG_POST = 2017
+const KEYBOARD_PX = 336
+
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+async function openPost(page: Page, id: number): Promise<void> {
+  await page.goto(`/#/pages/info/info?id=${id}`)
+  await list(page).scrollIntoViewIfNeeded()
+}
+
+/** A phone of its own, with somebody signed in. */
+async function phoneOf(browser: Browser, phone: string) {
+  const page = await (await browser.newContext()).newPage()
+  return { page, login: await logIn(page, phone) }
+}
+
+const list = (page: Page): Locator => page.locator('#comment-section')
+const panel = (page: Page): Locator => page.locator('.cmt-panel')
+const bottomOf = (box: { y: number; height: number } | null): number => Math.round(box!.y + box!.height)
+
+/** Tells the page of a keyboard that comes and goes with the focus; the test browser has none. */
+function riseWithFocus(px: number): void {
+  const view = window.visualViewport!
+  let covered = 0
+  Object.defineProperty(view, 'height', { get: () => window.innerHeight - covered })
+  const cover = (height: number) => () => {
+    covered = height
+    view.dispatchEvent(new Event('resize'))
+  }
+  document.addEventListener('focusin', () => requestAnimationFrame(cover(px)))
+  document.addEventListener('focusout', () => requestAnimationFrame(cover(0)))
+}
+
+/** What the list says it has. */
+const countOf = async (page: Page): Promise<number> =>
+  Number(
+    /\d+/.exec(
+      await list(page)
+        .getByRole('button', { name: /^共 \d+ 条评论$/ })
+        .innerText(),
+    )![0],
+  )
+
+const send = (page: Page): Promise<void> => panel(page).getByRole('button', { name: '发送' }).first().tap()
+
+test('two people talk under a post, and both see the same', async ({ browser }) => {
+  const [{ page: writer }, { page: reader }] = await Promise.all(
+    [WRITER, READER].map((phone) => phoneOf(browser, phone)),
+  )
+  await openPost(writer, POST)
+  await expect(list(writer).getByRole('status')).toBeHidden()
+  const before = await countOf(writer)
+  await writer.getByRole('button', { name: '说点什么吧!' }).first().tap()
+  await panel(writer).getByRole('textbox').fill('<b>好看</b><img src=x onerror="document.title=1"> ')
+  await panel(writer).getByRole('button', { name: '提到的人' }).tap()
+  const person = panel(writer).getByRole('group', { name: '提到的人' }).getByRole('button').first()
+  await person.tap()
+  const mention = `@${(await person.innerText()).trim()}`
+
+  await panel(writer).getByRole('button', { name: '表情' }).tap()
+  await panel(writer).getByRole('tab', { name: '收藏' }).tap()
+  await panel(writer).locator('.sticker').nth(1).tap()
+  const chooser = writer.waitForEvent('filechooser')
+  await panel(writer).getByRole('button', { name: '图片', exact: true }).tap()
+  const files = ['a.png', 'b.png', 'c.png'].map((name) => ({ name, mimeType: 'image/png', buffer: PICTURE }))
+  await (await chooser).setFiles(files)
+  await expect(panel(writer).getByRole('listitem')).toHaveCount(4)
+  await send(writer)
+  await expect(panel(writer)).toBeHidden()
+
+  await openPost(reader, POST)
+  const seen = list(reader).getByRole('article').first()
+  await expect(seen).toContainText(`<b>好看</b><img src=x onerror="document.title=1"> ${mention}`)
+  await expect(seen.getByRole('button', { name: /^查看图片/ })).toHaveCount(4)
+  await expect(seen.getByText(mention)).toHaveCSS('color', 'rgb(0, 82, 255)')
+  await expect.poll(() => countOf(reader)).toBe(before + 1)
+
+  await seen.getByRole('button', { name: '赞' }).tap()
+  await expect(seen.getByRole('button', { name: '赞' })).toHaveText('1')
+  await seen.getByRole('button', { name: /^回复/ }).tap()
+  await panel(reader).getByRole('textbox').fill('说得对')
+  await send(reader)
+  await expect.poll(() => countOf(reader)).toBe(before + 2)
+
+  await writer.reload()
+  await list(writer).scrollIntoViewIfNeeded()
+  await list(writer).getByRole('button', { name: '展开1条回复' }).first().tap()
+  await expect(list(writer).getByRole('article').nth(1)).toContainText('说得对')
+  const own = list(writer).getByRole('article').first()
+  await expect(own.getByRole('button', { name: '赞' })).toHaveText('1')
+
+  await hold(writer, own.locator('.text'), writer.getByRole('button', { name: '复制' }))
+  await writer.getByRole('button', { name: '删除' }).tap()
+  await writer.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
+  await expect.poll(() => countOf(writer)).toBe(before)
+
+  await reader.reload()
+  await expect(list(reader).getByRole('status')).toBeHidden()
+  expect(await countOf(reader)).toBe(before)
+})
+
+test('emoji take the place of the keyboard, and it takes theirs, without a move', async ({ page }) => {
+  await logIn(page, WRITER)
+  await openPost(page, POST)
+  await page.evaluate(riseWithFocus, KEYBOARD_PX)
+  await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
+
+  const field = panel(page).getByRole('textbox')
+  await expect(panel(page).locator('.below')).toHaveCSS('height', `${KEYBOARD_PX}px`)
+  await expect.poll(async () => bottomOf(await panel(page).boundingBox())).toBe(844)
+  await panel(page).evaluate((element) => {
+    const places = new Set<number>()
+    Object.assign(window, { places })
+    const look = () => {
+      places.add(Math.round(element.getBoundingClientRect().top))
+      requestAnimationFrame(look)
+    }
+    look()
+  })
+
+  const emoji = panel(page).getByRole('button', { name: '表情' })
+  await emoji.tap()
+  await expect(panel(page).getByRole('tab', { name: '收藏' })).toBeVisible()
+  await expect(field).not.toBeFocused()
+  await emoji.tap()
+  await expect(panel(page).getByRole('tab', { name: '收藏' })).toBeHidden()
+  await expect(field).toBeFocused()
+  expect(await page.evaluate(() => (window as unknown as { places: Set<number> }).places.size)).toBe(1)
+})
+
+test('a mention does not eat what an input method still holds back', async ({ page }) => {
+  await logIn(page, WRITER)
+  await openPost(page, POST)
+  await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
+  await panel(page).getByRole('button', { name: '提到的人' }).tap()
+  const person = panel(page).getByRole('group', { name: '提到的人' }).getByRole('button').first()
+  await expect(person).toBeVisible()
+
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.imeSetComposition', { text: '你好', selectionStart: 2, selectionEnd: 2 })
+  await person.tap()
+  await expect(panel(page).getByRole('textbox')).toHaveValue(`你好@${(await person.innerText()).trim()} `)
+})
+
+test('a conversation of 120 comments draws a few of them at a time', async ({ page }) => {
+  const { headers } = await logIn(page, READER)
+  for (let number = 1; number <= 120; number++)
+    await page.request.post('/open/interaction/review/add', {
+      headers,
+      form: { lordid: LONG_POST, content: `第 ${number} 条` },
+    })
+
+  await openPost(page, LONG_POST)
+  const oldest = list(page).getByText('第 1 条', { exact: true })
+  let most = 0
+  await page.mouse.move(195, 500)
+  await expect
+    .poll(
+      async () => {
+        await page.mouse.wheel(0, 4000)
+        most = Math.max(most, await list(page).getByRole('article').count())
+        return oldest.isVisible()
+      },
+      { intervals: [50] },
+    )
+    .toBe(true)
+  expect(most).toBeLessThan(40)
+})
