@@ -3,6 +3,7 @@
  * The built app knows nothing of it.
  */
 import { h } from 'vue'
+import StatusBar from '@/components/StatusBar.vue'
 import * as navigation from '@/platform/navigation'
 import { networkState } from '@/utils/networkState'
 import { privacy } from '@/utils/privacy'
@@ -29,4 +30,5 @@ navigation
     { path: 'dev', title: '', isEntry: true, load: async () => ({ default: contents }) },
     ...routes,
   ])
+  .component('status-bar', StatusBar)
   .mount('#app')

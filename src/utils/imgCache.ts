@@ -1,5 +1,6 @@
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
+import { textHash } from '@/platform/textHash'
 import { logger } from './logger'
 import { fittedImageUrl, resizedImageUrl } from './mediaUrl'
 
@@ -99,10 +100,8 @@ async function download(url: string): Promise<void> {
 }
 
 function fileNameOf(url: string): string {
-  let hash = 5381
-  for (let at = 0; at < url.length; at++) hash = (hash * 33 + url.charCodeAt(at)) >>> 0
   const [, extension = 'jpg'] = /\.(jpe?g|png|gif|webp)(?:\?|$)/i.exec(url) ?? []
-  return `${hash.toString(36)}_${url.length.toString(36)}.${extension.toLowerCase()}`
+  return `${textHash(url)}_${url.length.toString(36)}.${extension.toLowerCase()}`
 }
 
 function removeExcess(): void {

@@ -36,21 +36,36 @@ export async function chooseImages(o: {
   if (!chosen.length) throw new PlatformError('chooseImages', 'cancel')
 
   const pictures: Picked[] = []
-  for (const file of chosen.slice(0, o.count)) {
-    const original = await files.keep(file)
-    const isSmall = !o.compressed || file.type === 'image/gif' // a smaller copy would stand still
-    const path = isSmall ? original : await compressImage(original, COMPRESSED)
-    const { width, height } = await imageInfo(path)
-    pictures.push({ path, size: (await files.info(path)).size, width, height })
-  }
+  for (const file of chosen.slice(0, o.count)) pictures.push(await keepPicture(file, o.compressed))
   return pictures
 }
 
-/** Lets the user pick or take one video. To close the chooser rejects with "cancel". */
-export async function chooseVideo(o: { from?: Source[] } = {}): Promise<PickedVideo> {
+export async function keepPicture(file: File, compressed = false): Promise<Picked> {
+  const original = await files.keep(file)
+  const path = compressed ? await smallerCopy(original) : original
+  const { width, height } = await imageInfo(path)
+  return { path, size: (await files.info(path)).size, width, height }
+}
+
+/** At most 1280 px a side. */
+export async function smallerCopy(path: string): Promise<string> {
+  const { type } = await files.info(path)
+  return type === 'image/gif' ? path : compressImage(path, COMPRESSED) // a copy would stand still
+}
+
+/**
+ * Lets the user pick or take one video. To close the chooser rejects with "cancel", a video of more than
+ * `maxSize` bytes with "too large".
+ */
+export async function chooseVideo(o: { from?: Source[]; maxSize?: number } = {}): Promise<PickedVideo> {
   const [file] = await chooseFiles({ accept: 'video/*', capture: onlyCamera(o.from) })
   if (!file) throw new PlatformError('chooseVideo', 'cancel')
+  if (o.maxSize && file.size > o.maxSize) throw new PlatformError('chooseVideo', 'too large')
 
+  return keepVideo(file)
+}
+
+export async function keepVideo(file: File): Promise<PickedVideo> {
   const path = await files.keep(file)
   return { path, size: file.size, ...(await describeVideo(path)) }
 }

@@ -10,8 +10,17 @@ export interface Size {
 /** The size of a picture as it is shown, and a path of it that canvases accept. */
 export async function imageInfo(src: string): Promise<Size & { path: string }> {
   const path = isOurs(src) ? src : await fetchImage(src)
-  const { naturalWidth: width, naturalHeight: height } = await loadImage(path, 'imageInfo')
-  return { path, width, height }
+  return { path, ...(await sizeOf(path)) }
+}
+
+/** A large photo tells its size long before it is decoded. */
+function sizeOf(path: string): Promise<Size> {
+  return new Promise((resolve, reject) => {
+    const image = new Image()
+    image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight })
+    image.onerror = () => reject(new PlatformError('imageInfo', 'not a picture'))
+    image.src = path
+  })
 }
 
 function isOurs(src: string): boolean {
@@ -48,6 +57,25 @@ export async function compressImage(path: string, o: Compression): Promise<strin
     context.drawImage(image, clip.left, clip.top, clip.width, clip.height, 0, 0, width, height),
   )
   return files.keep(picture, o.to ?? 'photo.jpg')
+}
+
+/** A small copy of a picture, at most `side` px wide and high. It takes little memory and holds nothing up. */
+export async function imageThumbnail(data: Blob, side: number, quality: number): Promise<Blob> {
+  const bitmap = await createImageBitmap(data, { resizeWidth: side, resizeQuality: 'medium' })
+  const size = fitInto(side, bitmap)
+  try {
+    return await drawJpeg(size, quality, (context) =>
+      context.drawImage(bitmap, 0, 0, size.width, size.height),
+    )
+  } finally {
+    bitmap.close()
+  }
+}
+
+/** The size of something drawn no larger than `side` px and than it is. */
+export function fitInto(side: number, { width, height }: Size): Size {
+  const scale = Math.min(1, side / width, side / height)
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
 export async function drawJpeg(

@@ -1,5 +1,5 @@
 export { saveToAlbum } from './album'
-export { chooseImages, chooseVideo, type Picked, type PickedVideo } from './choose'
+export { chooseImages, chooseVideo, smallerCopy, type Picked, type PickedVideo } from './choose'
 export { compressImage, imageInfo } from './images'
 export { previewImages } from './preview'
 export { videoFrame, videoInfo } from './video'

@@ -1,53 +1,78 @@
 import { PlatformError } from '../errors'
 import * as files from '../files'
-import { drawJpeg, type Size } from './images'
+import { drawJpeg, fitInto, type Size } from './images'
 
 /** A browser may load nothing and say nothing, as some do in the background. */
 const TIMEOUT_MS = 15000
+
+/** Many films begin black. */
+const FIRST_PICTURE_S = 0.1
 
 export interface VideoInfo extends Size {
   /** In seconds. */
   duration: number
 }
 
-export function videoInfo(path: string): Promise<VideoInfo> {
-  return withVideo('videoInfo', path, async (video) => infoOf(video))
+export async function videoInfo(path: string): Promise<VideoInfo> {
+  return withVideo('videoInfo', await files.read(path), async (video) => infoOf(video))
 }
 
 /** One picture of a video, as a JPEG of the given quality (0 to 100). */
-export function videoFrame(path: string, atMs: number, quality: number): Promise<string> {
-  return withVideo('videoFrame', path, (video) => frameOf(video, atMs / 1000, quality))
+export async function videoFrame(path: string, atMs: number, quality: number): Promise<string> {
+  const data = await files.read(path)
+  return withVideo('videoFrame', data, async (video) =>
+    keepFrame(await drawFrame(video, atMs / 1000, quality)),
+  )
 }
 
 /** What a chooser tells of a video: its measures and its first picture, "" when none can be drawn. */
-export function describeVideo(path: string): Promise<VideoInfo & { poster: string }> {
-  return withVideo('videoInfo', path, async (video) => {
-    const info = infoOf(video)
-    const poster = await frameOf(video, Math.min(0.1, info.duration), 80).catch(() => '')
-    return { ...info, poster }
+export async function describeVideo(path: string): Promise<VideoInfo & { poster: string }> {
+  return withVideo('videoInfo', await files.read(path), async (video) => {
+    const poster = await drawFrame(video, FIRST_PICTURE_S, 80)
+      .then(keepFrame)
+      .catch(() => '')
+    return { ...infoOf(video), poster }
   })
+}
+
+/** The first picture of a video, at most `side` px wide and high. */
+export function videoThumbnail(
+  data: Blob,
+  side: number,
+  quality: number,
+): Promise<{ picture: Blob; duration: number }> {
+  return withVideo('videoThumbnail', data, async (video) => ({
+    picture: await drawFrame(video, FIRST_PICTURE_S, quality, side),
+    duration: video.duration,
+  }))
 }
 
 function infoOf({ duration, videoWidth, videoHeight }: HTMLVideoElement): VideoInfo {
   return { duration, width: videoWidth, height: videoHeight }
 }
 
-async function frameOf(video: HTMLVideoElement, seconds: number, quality: number): Promise<string> {
+async function drawFrame(
+  video: HTMLVideoElement,
+  seconds: number,
+  quality: number,
+  side = Infinity,
+): Promise<Blob> {
   const shown = happened(video, 'seeked', 'videoFrame')
-  video.currentTime = seconds
+  video.currentTime = Math.min(seconds, video.duration)
   await shown
-  const size = { width: video.videoWidth, height: video.videoHeight }
-  const picture = await drawJpeg(size, quality, (context) => context.drawImage(video, 0, 0))
-  return files.keep(picture, 'frame.jpg')
+  const size = fitInto(side, { width: video.videoWidth, height: video.videoHeight })
+  return drawJpeg(size, quality, (context) => context.drawImage(video, 0, 0, size.width, size.height))
 }
+
+const keepFrame = (picture: Blob): Promise<string> => files.keep(picture, 'frame.jpg')
 
 /** Hands `use` a silent, unseen player that has the video open, and closes it afterwards. */
 async function withVideo<T>(
   operation: string,
-  path: string,
+  data: Blob,
   use: (video: HTMLVideoElement) => Promise<T>,
 ): Promise<T> {
-  const address = URL.createObjectURL(await files.read(path))
+  const address = URL.createObjectURL(data)
   const video = document.createElement('video')
   Object.assign(video, { muted: true, playsInline: true, preload: 'auto' })
   try {

@@ -1,0 +1,124 @@
+import { PlatformError } from '../errors'
+import { keepPicture, keepVideo, type Picked, type PickedVideo } from '../media/choose'
+import { imageThumbnail } from '../media/images'
+import { videoThumbnail } from '../media/video'
+import * as objectStore from '../objectStore'
+import { textHash } from '../textHash'
+import { type Entry, type MediaType, readEntries } from './entries'
+import { chooseFolder, folder, forgetFolder, isSupported, openFolder } from './folder'
+
+export type { MediaType }
+
+export interface MediaRow {
+  /** Another one after every change of the file. */
+  id: string
+  type: MediaType
+  /** In bytes. */
+  size: number
+  /** In seconds; 0 for pictures, and for a video until it has its thumbnail. */
+  duration: number
+}
+
+export interface DeviceAlbum {
+  name: string
+  count: number
+  newest: MediaRow | null
+}
+
+const DURATIONS = 'videoDurations'
+const THUMBNAIL_QUALITY = 80
+
+/** Newest first, as the folder was read last. */
+let entries: Entry[] = []
+let reading: Promise<void> | undefined
+let durations = new Map<string, number>()
+/** The files behind the rows given out, by their ids. */
+const described = new Map<string, { file: File; type: MediaType }>()
+
+/** Looks what the folder holds now. Rejects when it is gone or closed to the app. */
+function refresh(): Promise<void> {
+  reading ??= read().finally(() => (reading = undefined))
+  return reading
+}
+
+async function read(): Promise<void> {
+  if (!folder) throw new PlatformError('gallery', 'auth deny')
+  try {
+    durations = (await objectStore.get<typeof durations>(DURATIONS).catch(() => undefined)) ?? durations
+    entries = await readEntries(folder)
+  } catch {
+    entries = []
+    await forgetFolder()
+    throw new PlatformError('gallery', 'folder not found')
+  }
+}
+
+/** Photos or videos, newest first, from all albums or from one, and how many there are. */
+async function rows(o: {
+  type: MediaType
+  album?: string | null
+  from: number
+  count: number
+}): Promise<{ rows: MediaRow[]; total: number }> {
+  const all = entries.filter(({ type, album }) => type === o.type && album === (o.album ?? album))
+  const shown = await Promise.all(all.slice(o.from, o.from + o.count).map(describe))
+  return { rows: shown.filter((row) => row !== null), total: all.length }
+}
+
+/** The folders that hold something of a type, the one with the newest file first. */
+async function albums(type: MediaType): Promise<DeviceAlbum[]> {
+  const found = new Map<string, { newest: Entry; count: number }>()
+  for (const entry of entries) {
+    if (entry.type !== type) continue
+    const album = found.get(entry.album) ?? { newest: entry, count: 0 }
+    album.count += 1
+    found.set(entry.album, album)
+  }
+  return Promise.all(
+    [...found].map(async ([name, { newest, count }]) => ({ name, count, newest: await describe(newest) })),
+  )
+}
+
+/** Null for a file that is gone. */
+async function describe(entry: Entry): Promise<MediaRow | null> {
+  const { handle, path, type } = entry
+  const file = await handle.getFile().catch(() => null)
+  if (!file) {
+    entries = entries.filter((other) => other !== entry)
+    return null
+  }
+  const id = file.lastModified.toString(36) + textHash(path)
+  described.set(id, { file, type })
+  return { id, type, size: file.size, duration: durations.get(id) ?? 0 }
+}
+
+/** A small JPEG of a photo, or of a video's beginning with its duration. */
+async function thumbnail(id: string, side: number): Promise<{ picture: Blob; duration: number }> {
+  const { file, type } = known(id)
+  if (type === 'image') return { picture: await imageThumbnail(file, side, THUMBNAIL_QUALITY), duration: 0 }
+
+  const found = await videoThumbnail(file, side, THUMBNAIL_QUALITY)
+  durations.set(id, found.duration)
+  void objectStore.set(DURATIONS, durations).catch(() => {}) // then the next start looks again
+  return found
+}
+
+/** Copies a file for the app, which then has it as the system's choosers give it. */
+function take(id: string): Promise<Picked | PickedVideo> {
+  const { file, type } = known(id)
+  return type === 'image' ? keepPicture(file) : keepVideo(file)
+}
+
+function known(id: string): { file: File; type: MediaType } {
+  const found = described.get(id)
+  if (!found) throw new PlatformError('gallery', 'no such file')
+  return found
+}
+
+/**
+ * The photos and videos of the phone, from the folder that the user lets the app read; null where the
+ * browser has no such permission. Load it with the screen that shows them.
+ */
+export const gallery = isSupported
+  ? { openFolder, chooseFolder, refresh, rows, albums, thumbnail, take }
+  : null

@@ -1,0 +1,28 @@
+const STORE = 'values'
+
+/** Keeps what is no text: handles of files and folders, maps. */
+export async function set(key: string, value: unknown): Promise<void> {
+  await run('readwrite', (store) => store.put(value, key))
+}
+
+export async function get<T>(key: string): Promise<T | undefined> {
+  return (await run('readonly', (store) => store.get(key))) as T | undefined
+}
+
+async function run(mode: IDBTransactionMode, work: (store: IDBObjectStore) => IDBRequest): Promise<unknown> {
+  const opening = indexedDB.open('app')
+  opening.onupgradeneeded = () => opening.result.createObjectStore(STORE)
+  const database = (await settled(opening)) as IDBDatabase
+  try {
+    return await settled(work(database.transaction(STORE, mode).objectStore(STORE)))
+  } finally {
+    database.close()
+  }
+}
+
+function settled(request: IDBRequest): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error!)
+  })
+}

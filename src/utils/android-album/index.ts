@@ -1,0 +1,3 @@
+export { loadAlbums, loadItems, takeItem } from './items'
+export { queueThumb, restThumbs } from './thumbs'
+export type { AlbumItem, GalleryAlbum } from './types'

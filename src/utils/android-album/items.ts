@@ -1,0 +1,48 @@
+import { type DeviceAlbum, gallery, type MediaRow, type MediaType } from '@/platform/gallery'
+import { peekThumb } from './thumbs'
+import type { AlbumItem, GalleryAlbum } from './types'
+
+/** Photos or videos of one album, or of all, newest first; `total` counts also those not asked for. */
+export async function loadItems(
+  type: MediaType,
+  album: string | null,
+  from: number,
+  count: number,
+): Promise<{ items: AlbumItem[]; total: number }> {
+  const { rows, total } = await gallery!.rows({ type, album, from, count })
+  return { items: rows.map(itemOf), total }
+}
+
+export async function loadAlbums(type: MediaType): Promise<GalleryAlbum[]> {
+  return (await gallery!.albums(type)).map(albumOf)
+}
+
+const albumOf = ({ name, count, newest }: DeviceAlbum): GalleryAlbum => ({
+  name,
+  bucket: name,
+  count,
+  cover: newest && itemOf(newest),
+})
+
+function itemOf({ id, type, size, duration }: MediaRow): AlbumItem {
+  return {
+    id: `md_${id}`,
+    mediaId: id,
+    type,
+    path: '',
+    thumb: peekThumb(type, id),
+    size,
+    width: 0,
+    height: 0,
+    duration: Math.round(duration),
+  }
+}
+
+/** Copies a gallery item into the app, which gives it its path. */
+export async function takeItem(item: AlbumItem): Promise<void> {
+  if (item.path) return
+
+  const { path, width, height, ...video } = await gallery!.take(item.mediaId!)
+  const poster = 'poster' in video ? video.poster : path
+  Object.assign(item, { path, width, height, thumb: item.thumb || poster })
+}

@@ -1,0 +1,80 @@
+import * as files from '@/platform/files'
+import { gallery, type MediaType } from '@/platform/gallery'
+import { logger } from '../logger'
+import type { AlbumItem } from './types'
+
+interface Job {
+  item: AlbumItem
+  /** Its place in the grid; -1 for the cover of an album. */
+  index: number
+}
+
+const THUMB_SIZE = 512
+const FOLDER = '_doc/videothumb/'
+/** A phone decodes few videos at a time. */
+const AT_ONCE = { image: 3, video: 1 }
+const SCROLL_REST_MS = 200
+
+let jobs: Job[] = []
+let running = 0
+let firstShown = 0
+let scrollTimer: ReturnType<typeof setTimeout> | undefined
+
+/** Thumbnails that live until the app ends, where it has no document folder. */
+const passing = new Map<string, string>()
+
+const pathOf = (type: MediaType, mediaId: string): string =>
+  `${FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
+
+/** The thumbnail of an earlier look; empty when there is none. */
+export function peekThumb(type: MediaType, mediaId: string): string {
+  const path = pathOf(type, mediaId)
+  return passing.get(path) ?? (files.exists(path) ? path : '')
+}
+
+/** Has the thumbnail of an item made, which then stands in it. Returns the way to take that back. */
+export function queueThumb(item: AlbumItem, index: number): () => void {
+  const job = { item, index }
+  jobs.push(job)
+  runThumbQueue()
+  return () => (jobs = jobs.filter((other) => other !== job))
+}
+
+/** A moving grid gets no new thumbnails; when it rests, those on screen come first. */
+export function restThumbs(firstShownIndex: number): void {
+  firstShown = firstShownIndex
+  clearTimeout(scrollTimer)
+  scrollTimer = setTimeout(() => {
+    scrollTimer = undefined
+    runThumbQueue()
+  }, SCROLL_REST_MS)
+}
+
+function runThumbQueue(): void {
+  jobs.sort((a, b) => rank(a) - rank(b))
+  while (!scrollTimer && jobs.length && running < AT_ONCE[jobs[0].item.type])
+    void makeThumb(jobs.shift()!.item)
+}
+
+/** Album covers, then from the top of the screen down, then what has been scrolled past. */
+function rank({ index }: Job): number {
+  if (index < 0) return -1
+  return index >= firstShown ? index - firstShown : 10_000 + firstShown - index
+}
+
+async function makeThumb(item: AlbumItem): Promise<void> {
+  running += 1
+  try {
+    const { picture, duration } = await gallery!.thumbnail(item.mediaId!, THUMB_SIZE)
+    const wanted = pathOf(item.type, item.mediaId!)
+    const path = await files.keep(picture, wanted)
+    if (path !== wanted) passing.set(wanted, path)
+    item.thumb = path
+    item.duration = Math.round(duration)
+  } catch (error) {
+    logger.warn('[album-thumb] 生成缩略图失败:', error)
+    item.thumbFailed = true
+  }
+  running -= 1
+  runThumbQueue()
+}
