@@ -1,4 +1,5 @@
 import { fileApi } from '@/api/file'
+import { smallerCopy } from '@/platform/media'
 import { logger } from '../logger'
 import { stripStaticHost } from '../mediaUrl'
 
@@ -36,7 +37,10 @@ export async function uploadPictures(paths: string[], { atOnce, tries }: UploadP
 
 async function keyOf(path: string, tries: number): Promise<string> {
   if (WEB_ADDRESS.test(path)) return stripStaticHost(path)
+  return upload(await smallerCopy(path).catch(() => path), tries)
+}
 
+async function upload(path: string, tries: number): Promise<string> {
   try {
     const { data } = await fileApi.uploadImage(path)
     const uploaded = data?.src || data?.url
@@ -44,6 +48,6 @@ async function keyOf(path: string, tries: number): Promise<string> {
     return stripStaticHost(uploaded)
   } catch (error) {
     if (tries <= 1) throw error
-    return keyOf(path, tries - 1)
+    return upload(path, tries - 1)
   }
 }
