@@ -1,24 +1,14 @@
-import { generateKeyPairSync } from 'node:crypto'
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
-import { makePackage } from '../scripts/updatePackage'
 import { publicKey } from '../scripts/updateKey'
+import { laterVersion, newKey } from './support/laterVersion'
 import { type OwnServer, test } from './support/ownServer'
-import { openApp, platformScript } from './support/platform'
+import { loaded, openApp, platformScript } from './support/platform'
 
-const builtApp = process.env.APP_DIR ?? 'dist'
-const newKey = () => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 const key = newKey()
 let script: string
-
-/** The worker loads the app in the background; its start page comes last. */
-const loaded = (page: Page) =>
-  expect
-    .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 45_000 })
-    .toBe(true)
 
 test.use({ serviceWorkers: 'allow' })
 test.beforeAll(async () => {
@@ -96,16 +86,6 @@ async function install(page: Page, server: OwnServer, archive: Uint8Array): Prom
   })
 }
 
-/** The built app as a later version, to be told by a mark on its start page. */
-function laterVersion(startPage: (html: string) => string = (html) => html) {
-  const folder = mkdtempSync(join(tmpdir(), 'later-'))
-  cpSync(builtApp, folder, { recursive: true })
-  const html = readFileSync(join(folder, 'index.html'), 'utf8')
-  writeFileSync(join(folder, 'index.html'), startPage(html.replace('<html', '<html data-later')))
-  return (code = 9999, signedWith = key) =>
-    Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
-}
-
 /** Puts a next build in place of the one that the server offers: `change` edits files that keep their names. */
 function publish(server: OwnServer, change: Record<string, (text: string) => string>) {
   const edit = (name: string, by: (text: string) => string) => {
@@ -150,7 +130,7 @@ test('a new build opens at the next start, and an open page keeps its own files'
 
 test('an update runs after the restart and stays', async ({ page, server }) => {
   await openApp(page, server.url, script)
-  expect(await install(page, server, laterVersion()())).toBe(0)
+  expect(await install(page, server, laterVersion(key)())).toBe(0)
 
   await page.reload()
   await expect(page.locator('html[data-later]')).toBeAttached()
@@ -171,7 +151,7 @@ test('an update that does not get as far as a page is dropped at the next start'
 }) => {
   await openApp(page, server.url, script)
   expect(
-    await install(page, server, laterVersion((html) => html.replace(/<script.*<\/script>/s, ''))()),
+    await install(page, server, laterVersion(key, (html) => html.replace(/<script.*<\/script>/s, ''))()),
   ).toBe(0)
 
   await page.reload()
@@ -186,7 +166,7 @@ test('a changed byte, a foreign signature or an older version leaves the app as 
   server,
 }) => {
   await openApp(page, server.url, script)
-  const pack = laterVersion()
+  const pack = laterVersion(key)
   const changed = pack()
   changed[changed.length >> 1]! ^= 1
 

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { build, type Rolldown } from 'vite'
 import type {} from './platformOnWindow'
 
@@ -23,3 +23,9 @@ export async function openApp(page: Page, url: string, script: string): Promise<
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   await page.addScriptTag({ content: script })
 }
+
+/** The worker loads the app in the background; its start page comes last. */
+export const loaded = (page: Page): Promise<void> =>
+  expect
+    .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 45_000 })
+    .toBe(true)

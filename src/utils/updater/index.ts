@@ -1,0 +1,110 @@
+import * as navigation from '@/platform/navigation'
+import * as storage from '@/platform/storage'
+import { clientConfig } from '../clientConfig'
+import { logger } from '../logger'
+import { promptPackageUpdate, runHotUpdate } from './offers'
+import { getAppVersionInfo, requestVersionCheck, type UpdateInfo } from './versionCheck'
+
+export { downloadUpdatePackage, installUpdatePackage, moveUpdatePackage } from './installPackage'
+export { isIOSRuntime, openDownload, restartApp } from './offers'
+export {
+  type AppVersionInfo,
+  getAppVersionInfo,
+  isNewer,
+  requestVersionCheck,
+  splitUpdateLog,
+  type UpdateInfo,
+} from './versionCheck'
+
+/** Where the forced-update page finds its offer. */
+export const FORCED_UPDATE_KEY = 'force_update_info'
+
+const FORCED_UPDATE_PAGE = '/pages/update/force-update'
+const CHECK_PAUSE_MS = 30 * 60_000
+const { lastCheckTime: LAST_CHECK_KEY, skippedVersion: SKIPPED_KEY } = clientConfig.storage
+
+export interface CheckOptions {
+  /** The user asks: a version that was put off is offered again. */
+  force?: boolean
+  ignoreInterval?: boolean
+  onNoUpdate?: () => void
+  onError?: (error: unknown) => void
+}
+
+let isChecking = false
+/** A dialog, a download or an installed update waits: a second offer would come on top of it. */
+let isOffering = false
+let forceUpdateBypassed = false
+
+/** Lets the user past forced updates until the next start. */
+export function bypassForcedUpdate(): void {
+  forceUpdateBypassed = true
+  logger.log('[Updater] 本次启动已临时跳过强制更新')
+}
+
+/** Asks for a newer version and offers it. Settles once it is clear what happens; never rejects. */
+export async function checkUpdate(options: CheckOptions = {}): Promise<void> {
+  if (isChecking || isOffering) return logger.log('[Updater] 正在检查中，跳过')
+
+  isChecking = true
+  try {
+    await check(options)
+  } catch (error) {
+    logger.error('[Updater] 检查更新异常:', error)
+    options.onError?.(error)
+  } finally {
+    isChecking = false
+  }
+}
+
+async function check({ force, ignoreInterval, onNoUpdate }: CheckOptions): Promise<void> {
+  const lastCheckAt = storage.get<number>(LAST_CHECK_KEY) ?? 0
+  if (!force && !ignoreInterval && Date.now() - lastCheckAt < CHECK_PAUSE_MS)
+    return logger.log('[Updater] 距上次检查不足 30 分钟，跳过')
+
+  const { versionCode, pkgVersionCode } = await getAppVersionInfo()
+  const info = await requestVersionCheck(versionCode, pkgVersionCode).finally(noteCheck)
+  if (!info) {
+    onNoUpdate?.()
+  } else if (info.forceUpdate) {
+    await openForcedUpdatePage(info)
+  } else if (!force && storage.get(SKIPPED_KEY) === info.versionCode) {
+    logger.log('[Updater] 版本', info.versionCode, '已跳过')
+  } else {
+    offer(info)
+  }
+}
+
+function noteCheck(): void {
+  try {
+    storage.set(LAST_CHECK_KEY, Date.now())
+  } catch (error) {
+    logger.warn('[Updater] 检查时间未保存:', error)
+  }
+}
+
+function offer(info: UpdateInfo): void {
+  isOffering = true
+  const answered = info.updateType === 'apk' ? promptPackageUpdate(info.downloadUrl) : runHotUpdate(info)
+  answered
+    .catch((error) => logger.error('[Updater] 更新提示异常:', error))
+    .finally(() => (isOffering = false))
+}
+
+async function openForcedUpdatePage(info: UpdateInfo): Promise<void> {
+  if (forceUpdateBypassed) return logger.log('[Updater] 本次启动已临时跳过强制更新，不再进入更新页')
+  if (navigation.pages().some(({ route }) => `/${route}` === FORCED_UPDATE_PAGE)) return
+
+  try {
+    storage.remove(FORCED_UPDATE_KEY) // an older offer must not stay when this one finds no room
+    storage.set(FORCED_UPDATE_KEY, info)
+  } catch (error) {
+    logger.error('[Updater] 写入强制更新信息失败:', error)
+  }
+  try {
+    await navigation.push(FORCED_UPDATE_PAGE)
+  } catch (error) {
+    logger.error('[Updater] 强制更新页跳转失败，回退弹窗:', error)
+    offer(info)
+  }
+}

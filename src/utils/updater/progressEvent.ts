@@ -1,0 +1,31 @@
+import * as events from '@/platform/events'
+
+/** How an update comes along, for the overlay above all pages. */
+export type UpdateProgressEvent =
+  | {
+      type: 'show'
+      title?: string
+      statusText?: string
+      totalSize?: number
+      onConfirm?: () => void
+      onRetry?: () => void
+      onCancel?: () => void
+    }
+  | {
+      type: 'progress'
+      percent?: number
+      totalSize?: number
+      downloadedSize?: number
+      speed?: number
+      statusText?: string
+    }
+  | { type: 'status'; text?: string; phase?: UpdatePhase }
+  | { type: 'done'; statusText?: string; onConfirm?: () => void }
+  | { type: 'error'; message?: string }
+  | { type: 'hide' }
+
+export type UpdatePhase = 'downloading' | 'installing' | 'done' | 'error'
+
+export function emitUpdateProgress(event: UpdateProgressEvent): void {
+  events.emit('updateProgress', event)
+}

@@ -1,0 +1,50 @@
+import { logger } from '../logger'
+import { privacy } from '../privacy'
+
+export const AUTO_UPDATE_INTERVAL_MS = 3600_000
+
+let hourlyTimer: ReturnType<typeof setInterval> | undefined
+let lastAutoCheckAt = 0
+
+/** Begins to look for updates, now and every hour. */
+export function startAutoUpdateCheck(): void {
+  startHourlyUpdateCheck()
+  void runAutoUpdateCheck('app-launch')
+}
+
+/** For the app that comes to the front: looks at once when the last look is an hour old. */
+export function resumeAutoUpdateCheck(): void {
+  startHourlyUpdateCheck()
+  if (Date.now() - lastAutoCheckAt < AUTO_UPDATE_INTERVAL_MS)
+    logger.log('[Updater] 距上次自动检查不足 1 小时，跳过')
+  else void runAutoUpdateCheck('foreground')
+}
+
+export function stopHourlyUpdateCheck(): void {
+  clearInterval(hourlyTimer)
+  hourlyTimer = undefined
+  logger.log('[Updater] 已停止定时检查')
+}
+
+function startHourlyUpdateCheck(): void {
+  hourlyTimer ??= setInterval(() => void runAutoUpdateCheck('interval'), AUTO_UPDATE_INTERVAL_MS)
+}
+
+/** The updater itself is loaded here, so that no start waits for it. */
+async function runAutoUpdateCheck(source: 'app-launch' | 'interval' | 'foreground'): Promise<void> {
+  if (!privacy.isAgreed()) return // withdrawn since the timer began
+
+  lastAutoCheckAt = Date.now()
+  logger.log('[Updater] 自动检查更新，触发来源:', source)
+  const onError = (error: unknown) => logger.warn('[Updater] 自动检查更新失败:', (error as Error).message)
+  try {
+    const { checkUpdate } = await import('.')
+    await checkUpdate({
+      ignoreInterval: true,
+      onNoUpdate: () => logger.log('[Updater] 自动检查：已是最新版本'),
+      onError,
+    })
+  } catch (error) {
+    onError(error)
+  }
+}

@@ -1,0 +1,79 @@
+import * as network from '@/platform/network'
+import * as runtime from '@/platform/runtime'
+import { clientConfig } from '../clientConfig'
+import { logger } from '../logger'
+
+const TIMEOUT_MS = 10_000
+
+/** The running app. */
+export interface AppVersionInfo {
+  appid: string
+  versionCode: number
+  versionName: string
+  /** Of the native package around the app; 0 without one. */
+  pkgVersionCode: number
+}
+
+/** A version that the server offers. */
+export interface UpdateInfo {
+  versionCode: number | string
+  versionName: string
+  /** "apk" is a new native package, anything else an update package. */
+  updateType?: string
+  forceUpdate?: boolean | number
+  updateLog?: string
+  downloadUrl: string
+}
+
+export async function getAppVersionInfo(): Promise<AppVersionInfo> {
+  const { appid, code, name, packageCode } = await runtime.version()
+  return { appid, versionCode: code, versionName: name, pkgVersionCode: packageCode }
+}
+
+/** A newer version, null when there is none. Rejects when the server has not said. */
+export async function requestVersionCheck(
+  versionCode: number,
+  pkgVersionCode = 0,
+): Promise<UpdateInfo | null> {
+  logger.log('[Updater] 检查更新, 当前版本号:', versionCode, '原生安装包版本号:', pkgVersionCode)
+  const { status, data: reply } = await network.request({
+    url: `${clientConfig.baseUrl}/open/app/version/check`,
+    data: { versionCode, pkgVersionCode },
+    timeout: TIMEOUT_MS,
+  })
+  if (status >= 400 || typeof reply !== 'object') throw new Error(`版本检测失败，HTTP ${status}`)
+
+  const offer: UpdateInfo | undefined = reply.code === 0 ? reply.data : undefined
+  if (!offer || !isNewer(offer, { versionCode, pkgVersionCode })) {
+    logger.log('[Updater] 已是最新版本')
+    return null
+  }
+  logger.log(
+    '[Updater] 发现新版本:',
+    offer.versionName,
+    '类型:',
+    offer.updateType,
+    '强制:',
+    offer.forceUpdate,
+  )
+  return offer
+}
+
+/** A native package is measured by the installed one, an update package by the running app. */
+export function isNewer(
+  { updateType, versionCode }: UpdateInfo,
+  running: Pick<AppVersionInfo, 'versionCode' | 'pkgVersionCode'>,
+): boolean {
+  const installed = (updateType === 'apk' && running.pkgVersionCode) || running.versionCode
+  return Number(versionCode) > installed
+}
+
+/** The items of release notes. They come as one text, with line breaks also written out as "\n". */
+export function splitUpdateLog(text?: string | null): string[] {
+  return (text ?? '')
+    .replace(/\\+n/g, '\n')
+    .replace(/\\r/g, '')
+    .split(/[\r\n;；]/)
+    .map((line) => line.trim())
+    .filter(Boolean)
+}
