@@ -174,3 +174,16 @@ test('another tab wins over the rows that are still being read', async () => {
   expect(button('照片 1')).toBeUndefined()
   expect(button('视频 1.*')).toBeDefined()
 })
+
+test('who scrolls on while the folder is read again keeps his place', async () => {
+  let arrive!: () => void
+  phone.refresh.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
+  const { picker, button } = await openPicker()
+  expect(button('照片 41')).toBeUndefined()
+  picker.getComponent({ name: 'ScrollArea' }).vm.$emit('toLower')
+  await flushPromises()
+  expect(button('照片 60')).toBeDefined()
+  arrive()
+  await flushPromises()
+  expect(button('照片 60')).toBeDefined()
+})

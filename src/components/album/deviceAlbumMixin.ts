@@ -19,7 +19,11 @@ export const deviceAlbumMixin = defineComponent({
       showAlbumList: false,
       albumList: [] as GalleryAlbum[],
       albumLoading: false,
+      /** How many items the user has scrolled for. */
+      _wantedCount: PAGE_SIZE,
       _loadNumber: 0,
+      _loaded: Promise.resolve(),
+      _isAdding: false,
     }
   },
 
@@ -40,7 +44,7 @@ export const deviceAlbumMixin = defineComponent({
       try {
         await this.loadItems()
         await gallery!.refresh()
-        await this.loadItems(this.galleryItems.length)
+        await this.loadItems()
         return true
       } catch (error) {
         logger.error('[album-picker] 读取系统相册失败:', error)
@@ -52,30 +56,30 @@ export const deviceAlbumMixin = defineComponent({
       }
     },
 
-    /** The newest items; a later call for another tab or album wins. */
-    async loadItems(count = 0): Promise<void> {
+    /** Reads the items on show anew; a later call for another tab or album wins. */
+    loadItems(): Promise<void> {
       const load = ++this._loadNumber
-      const { items, total } = await loadItems(
-        this.mediaType,
-        this.currentBucket,
-        0,
-        Math.max(count, PAGE_SIZE),
-      )
-      if (load !== this._loadNumber) return
+      const shown = loadItems(this.mediaType, this.currentBucket, 0, this._wantedCount)
+      this._loaded = shown.then(({ items, total }) => {
+        if (load !== this._loadNumber) return
 
-      this.galleryItems = items
-      this.galleryTotal = total
+        this.galleryItems = items
+        this.galleryTotal = total
+      })
+      return this._loaded
     },
 
     async loadMore(): Promise<void> {
+      if (this._isAdding || this.galleryItems.length >= this.galleryTotal) return
+
+      this._isAdding = true
+      this._wantedCount += PAGE_SIZE
+      await this._loaded
       const load = this._loadNumber
       const from = this.galleryItems.length
-      if (this.loading || from >= this.galleryTotal) return
-
-      this.loading = true
-      const { items } = await loadItems(this.mediaType, this.currentBucket, from, PAGE_SIZE)
-      this.loading = false
+      const { items } = await loadItems(this.mediaType, this.currentBucket, from, this._wantedCount - from)
       if (load === this._loadNumber) this.galleryItems.push(...items)
+      this._isAdding = false
     },
 
     async toggleAlbumList(): Promise<void> {
@@ -94,11 +98,16 @@ export const deviceAlbumMixin = defineComponent({
 
     async selectAlbum({ bucket }: GalleryAlbum): Promise<void> {
       this.showAlbumList = false
-      if (bucket === this.currentBucket) return
+      if (bucket !== this.currentBucket) await this.showAlbum(bucket)
+    },
 
+    async showAlbum(bucket: string | null): Promise<void> {
       this.currentBucket = bucket
       this.galleryItems = []
+      this._wantedCount = PAGE_SIZE
+      this.loading = true
       await this.loadItems()
+      this.loading = false
     },
   },
 })
