@@ -15,7 +15,21 @@ const PICTURE = Buffer.from(
 
 async function openPost(page: Page, id: number): Promise<void> {
   await page.goto(`/#/pages/info/info?id=${id}`)
-  await list(page).scrollIntoViewIfNeeded()
+  await showComments(page)
+}
+
+/** Comments are drawn when they come near the window, which the pictures of the post may still push them from. */
+async function showComments(page: Page): Promise<void> {
+  await expect(page.getByRole('img').first()).toBeVisible()
+  await expect(async () => {
+    await list(page).scrollIntoViewIfNeeded()
+    await expect(list(page).getByRole('status')).toBeHidden({ timeout: 1000 })
+    await expect(list(page).getByRole('article').or(list(page).getByText('暂无评论')).first()).toBeInViewport(
+      {
+        timeout: 1000,
+      },
+    )
+  }).toPass()
 }
 
 /** A phone of its own, with somebody signed in. */
@@ -58,7 +72,6 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
     [WRITER, READER].map((phone) => phoneOf(browser, phone)),
   )
   await openPost(writer, POST)
-  await expect(list(writer).getByRole('status')).toBeHidden()
   const before = await countOf(writer)
   await writer.getByRole('button', { name: '说点什么吧!' }).first().tap()
   await panel(writer).getByRole('textbox').fill('<b>好看</b><img src=x onerror="document.title=1"> ')
@@ -72,6 +85,7 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
   await panel(writer).locator('.sticker').nth(1).tap()
   const chooser = writer.waitForEvent('filechooser')
   await panel(writer).getByRole('button', { name: '图片', exact: true }).tap()
+  await writer.getByRole('button', { name: '用系统相册选择' }).tap()
   const files = ['a.png', 'b.png', 'c.png'].map((name) => ({ name, mimeType: 'image/png', buffer: PICTURE }))
   await (await chooser).setFiles(files)
   await expect(panel(writer).getByRole('listitem')).toHaveCount(4)
@@ -93,7 +107,7 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
   await expect.poll(() => countOf(reader)).toBe(before + 2)
 
   await writer.reload()
-  await list(writer).scrollIntoViewIfNeeded()
+  await showComments(writer)
   await list(writer).getByRole('button', { name: '展开1条回复' }).first().tap()
   await expect(list(writer).getByRole('article').nth(1)).toContainText('说得对')
   const own = list(writer).getByRole('article').first()
@@ -105,7 +119,7 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
   await expect.poll(() => countOf(writer)).toBe(before)
 
   await reader.reload()
-  await expect(list(reader).getByRole('status')).toBeHidden()
+  await showComments(reader)
   expect(await countOf(reader)).toBe(before)
 })
 

@@ -32,7 +32,11 @@ async function openPanel(props = {}, answer: (request: SeenRequest) => FakeReply
       'onUpdate:visible': (visible: boolean) => panel.setProps({ visible }),
       ...props,
     },
-    global: { directives: { longPress: {} }, stubs: { transition: true } },
+    global: {
+      components: { 'status-bar': { render: () => null } },
+      directives: { longPress: {} },
+      stubs: { transition: true },
+    },
   })
   await panel.vm.$nextTick()
   const button = (name: string) =>
