@@ -20,7 +20,7 @@ async function openPost(page: Page, id: number): Promise<void> {
 
 /** Comments are drawn when they come near the window, which the pictures of the post may still push them from. */
 async function showComments(page: Page): Promise<void> {
-  await expect(page.getByRole('img').first()).toBeVisible()
+  await expect(page.getByRole('button', { name: '图片 1' })).toBeVisible()
   await expect(async () => {
     await list(page).scrollIntoViewIfNeeded()
     await expect(list(page).getByRole('status')).toBeHidden({ timeout: 1000 })
