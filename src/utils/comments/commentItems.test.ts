@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { removeComment, richText, toCommentItem } from './commentItems'
+import { removeComment, toCommentItem } from './commentItems'
 import { readCommentPage } from './commentPage'
 import { commentTime } from './commentTime'
 
@@ -34,14 +34,6 @@ test.each([
 ])('the pictures %j are %j', (imgs, names) => {
   const { imgs: urls } = toCommentItem({ imgs: imgs as string }, '')
   expect(urls.map((url) => url.replace(/.*\//, ''))).toEqual(names)
-})
-
-test('only mentions are marked up; HTML in a comment stays what was typed', () => {
-  expect(richText('@小王 看<img src=x onerror="alert(1)"> & @a<b>')).toBe(
-    '<span style="color: #0052FF">@小王</span> 看&lt;img src=x onerror="alert(1)"&gt; &amp; ' +
-      '<span style="color: #0052FF">@a&lt;b&gt;</span>',
-  )
-  expect(richText('')).toBe('')
 })
 
 test('the author of the post is known by the id, whether it came as number or text', () => {

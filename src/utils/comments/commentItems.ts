@@ -24,8 +24,6 @@ export interface CommentReply {
 
 /** A comment as lists keep it. Hosts hand it back as the target of an answer. */
 export interface CommentItem extends Omit<CommentReply, 'replyToNickname'> {
-  /** The text as HTML: escaped, with its mentions coloured. */
-  _richText: string
   location: string
   _showReplies: boolean
   replies: CommentReply[]
@@ -34,14 +32,10 @@ export interface CommentItem extends Omit<CommentReply, 'replyToNickname'> {
 /** The fields come from servers of several ages, so each may be missing. */
 export type CommentRecord = Partial<Comment> & { createtime?: string }
 
-const MENTION = /@\S+/g
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
-
 export function toCommentItem(record: CommentRecord, authorId: number | string): CommentItem {
   const { replyToNickname: _, ...entry } = toCommentReply(record, authorId)
   return {
     ...entry,
-    _richText: richText(entry.content),
     location: record.location ?? '',
     _showReplies: false,
     replies: (record.childlist ?? []).map((reply) => toCommentReply(reply, authorId)),
@@ -70,13 +64,6 @@ function toCommentReply(record: CommentRecord, authorId: number | string): Comme
 /** Neither is empty and both are the same, whether they came as numbers or as texts. */
 export function isSameUser(one: number | string | undefined, other: number | string): boolean {
   return Boolean(one && other) && String(one) === String(other)
-}
-
-/** "&", "<" and ">" never reach the page as HTML: the only tag in it is our own. */
-export function richText(content: string): string {
-  return content
-    .replace(/[&<>]/g, (character) => ESCAPES[character])
-    .replace(MENTION, '<span style="color: #0052FF">$&</span>')
 }
 
 function pictures(paths: unknown): string[] {
