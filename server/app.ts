@@ -23,6 +23,7 @@ export interface Options {
   appDir?: string
   now?: Context['now']
   sendCode?: Context['sendCode']
+  makeFile?: Context['makeFile']
   autoReview?: boolean
 }
 
@@ -46,15 +47,20 @@ export async function buildApp(options: Options): Promise<Running> {
     sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
     notify: (userId, frame) => live.send(userId, frame),
     filesDir,
+    makeFile: options.makeFile ?? (async () => {}),
     tempDir,
     secret: ownSecret(db),
     autoReview: options.autoReview ?? settings.autoReview,
   }
 
-  const app = fastify({ exposeHeadRoutes: false, routerOptions: { ignoreTrailingSlash: true } })
+  const app = fastify({
+    exposeHeadRoutes: false,
+    routerOptions: { ignoreTrailingSlash: true },
+    trustProxy: 'loopback', // a proxy on this machine says whose request it brings
+  })
   await app.register(formBodies)
   await app.register(multipart)
-  await app.register(websocket)
+  await app.register(websocket, { options: { maxPayload: 1024 } })
   rememberOrigins(app)
   resolveLogins(app, context)
   answerFailures(app)
@@ -89,6 +95,7 @@ function answerFailures(app: FastifyInstance): void {
   app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     if (error instanceof Refusal)
       return reply.code(error.httpStatus).send({ code: error.code, msg: error.message })
+    if (error.code === 'ECONNRESET') return reply.send() // the phone has gone, and nobody hears an answer
     if (error.statusCode === 413) return reply.code(413).send({ code: 413, msg: '内容过大' })
     if (error.statusCode && error.statusCode < 500)
       return reply.code(200).send({ code: 400, msg: '请求格式不正确' })

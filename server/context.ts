@@ -13,6 +13,8 @@ export interface Context {
   notify: (userId: number, frame: Frame) => void
   /** Folder of the uploaded files. */
   filesDir: string
+  /** Makes a known file that is not there yet: a demo picture is drawn when it is first wanted. */
+  makeFile: (path: string) => Promise<void>
   /** Folder of what is still being written. */
   tempDir: string
   /** Key of the signatures that this server gives out. */

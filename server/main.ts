@@ -1,10 +1,11 @@
 import { buildApp } from './app'
 import { seedWhenEmpty } from './db/seed'
+import { drawPicture, drawPictures } from './db/seed/drawing'
 import { demoPassword } from './db/seed/password'
 import { settings } from './settings'
 
-const { app, context } = await buildApp({ dataDir: settings.dataDir })
-await seedWhenEmpty(context)
+const { app, context } = await buildApp({ dataDir: settings.dataDir, makeFile: drawPicture })
+seedWhenEmpty(context)
 const password = await demoPassword(context, settings.dataDir, settings.demoPassword)
 
 try {
@@ -23,3 +24,5 @@ console.log(`
 
   A login by code works with any number; its code appears here.
 `)
+
+drawPictures(context.filesDir).catch((error) => console.error('The demo pictures could not be drawn:', error))

@@ -50,18 +50,6 @@ export class Database {
     return this.file.transaction(work)()
   }
 
-  /** The same for work that waits for something, while nobody else uses the database. */
-  async wholeOrNothing(work: () => Promise<void>): Promise<void> {
-    this.file.exec('BEGIN')
-    try {
-      await work()
-      this.file.exec('COMMIT')
-    } catch (error) {
-      this.file.exec('ROLLBACK')
-      throw error
-    }
-  }
-
   close(): void {
     this.file.close()
   }

@@ -15,14 +15,7 @@ export function text(request: FastifyRequest, name: string, max = 200): string {
 }
 
 /** A text exactly as it was sent (a password). */
-export function rawText(request: FastifyRequest, name: string): string {
-  const value = fields(request)[name]
-  return typeof value === 'string'
-    ? value
-    : typeof value === 'number' || typeof value === 'boolean'
-      ? `${value}`
-      : ''
-}
+export const rawText = (request: FastifyRequest, name: string): string => plainText(fields(request)[name])
 
 /** The first `max` characters; an emoji counts as one and is never split. */
 export function cut(value: string, max: number): string {
@@ -61,8 +54,12 @@ export const optionalId = (request: FastifyRequest, name: string): number => asI
 /** Several ids: joined by ",", as a JSON list, or (without a name) the body itself. No id comes twice. */
 export function ids(request: FastifyRequest, name?: string): number[] {
   const value = name ? fields(request)[name] : request.body
-  const list = Array.isArray(value) ? value : `${value ?? ''}`.replace(/[[\]"\s]/g, '').split(',')
-  return [...new Set(list.map(asId).filter(Boolean))].slice(0, LIST_LIMIT)
+  const list = Array.isArray(value)
+    ? value
+    : plainText(value)
+        .replace(/[[\]"\s]/g, '')
+        .split(',')
+  return [...new Set(list.map((item) => asId(plainText(item))).filter(Boolean))].slice(0, LIST_LIMIT)
 }
 
 /** A record or list, sent as JSON or as JSON text; undefined when absent. */
@@ -76,7 +73,11 @@ export function json(request: FastifyRequest, name: string): unknown {
   }
 }
 
-function asId(value: unknown): number {
-  const number = /^\s*\d+\s*$/.test(`${value}`) ? Number(value) : 0
+function asId(value: string): number {
+  const number = /^\s*\d+\s*$/.test(value) ? Number(value) : 0
   return Number.isSafeInteger(number) ? number : 0
 }
+
+/** Lists and records count as nothing: turning them into text is up to their sender. */
+const plainText = (value: unknown): string =>
+  ['string', 'number', 'boolean'].includes(typeof value) ? `${value}` : ''

@@ -9,12 +9,15 @@ const OWN_URL = new RegExp(`^https?://[^/]+/files/(${KEY})(?:[?#].*)?$`)
 const OWN_URL_IN_HTML = new RegExp(`(src=["'])https?://[^/"']+/files/(${KEY})[^"']*`, 'g')
 const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY})(?=["'])`, 'g')
 
+const HOST = /^([\w.-]+|\[[\da-f:]+\])(:\d{1,5})?$/i
+
 /** The address by which the running request reached this server. */
 const origins = new AsyncLocalStorage<string>()
 
 export function rememberOrigins(app: FastifyInstance): void {
   app.addHook('onRequest', (request, _reply, done) => {
-    origins.run(settings.publicUrl || `${request.protocol}://${request.host}`, done)
+    const host = HOST.test(request.host) ? request.host : 'localhost'
+    origins.run(settings.publicUrl || `${request.protocol}://${host}`, done)
   })
 }
 

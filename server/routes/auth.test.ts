@@ -1,5 +1,6 @@
+import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { addContent } from '../db/seed/insert'
+import { addContent, addFile } from '../db/seed/insert'
 import { hashPassword } from '../services/secrets'
 import { client, startServer } from '../testing'
 
@@ -69,6 +70,18 @@ test('ten wrong passwords close the login for a quarter of an hour, also when th
   expect(await login('harbour-7')).toMatchObject({ code: 429 })
   clock.now += 15 * MINUTE
   expect(await login('harbour-7')).toMatchObject({ code: 0, data: { hasPassword: true } })
+})
+
+test('a deleted account takes its own pictures along, not those of others', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const own = addFile(context, anna.id, 'cover.png', Buffer.from('1'))
+  const foreign = addFile(context, ben.id, 'avatar.png', Buffer.from('2'))
+  context.db.run('UPDATE users SET cover = ?, avatar = ? WHERE id = ?', own, foreign, anna.id)
+
+  await anna.post('/open/auth/deleteAccount', { keepContent: false })
+  expect(readdirSync(context.filesDir)).toEqual([foreign])
+  expect(context.db.all('SELECT key FROM files')).toEqual([{ key: foreign }])
 })
 
 test('a deleted account frees its number and leaves public posts under a neutral name', async () => {

@@ -1,5 +1,5 @@
 import type { Routes } from '../context'
-import { fields, rawText, text } from '../http/input'
+import { rawText, text } from '../http/input'
 import { requireUser } from '../http/login'
 import { fail } from '../http/reply'
 import { accountOfPhone, checkPassword, isPhone, signIn } from '../services/accounts'
@@ -43,7 +43,7 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.post('/open/auth/deleteAccount', async (request) => {
-    await deleteAccount(context, requireUser(request), fields(request).keepContent !== false)
+    await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false')
   })
 
   app.get('/open/auth/checkUsername', (request) => {

@@ -3,7 +3,7 @@ import { text } from '../http/input'
 import { requireUser, viewer } from '../http/login'
 import { mediaUrl, origin } from '../http/media'
 import { fail } from '../http/reply'
-import { findFile, keepUpload, signedUrl, withUpload } from '../services/files'
+import { findFile, receiveUpload, signedUrl } from '../services/files'
 import { kindOf } from '../services/fileTypes'
 import { uploadPermit } from '../services/permits'
 
@@ -17,9 +17,7 @@ export const fileRoutes: Routes = (app, context) => {
 
   app.post('/open/file/upload', async (request) => {
     const userId = requireUser(request)
-    const key = await withUpload(context, request, (upload) =>
-      keepUpload(context, userId, kindOf(upload.fields.type ?? ''), upload),
-    )
+    const key = await receiveUpload(context, request, ({ type = '' }) => ({ userId, kind: kindOf(type) }))
     return { url: key, signedUrl: mediaUrl(key) }
   })
 

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { WebSocket } from 'ws'
+import { LiveConnections } from '../services/live'
 import { startServer } from '../testing'
 
 test('an open app hears of its own news until its session ends', async () => {
@@ -20,4 +22,31 @@ test('an open app hears of its own news until its session ends', async () => {
   await anna.post('/open/auth/logout')
   socket.send('ping')
   expect(await new Promise((resolve) => socket.on('close', resolve))).toBe(4401)
+})
+
+test('who neither pings nor takes what is sent is cut off', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const live = new LiveConnections()
+  const connect = (bufferedAmount = 0) => {
+    const hears: Record<string, () => void> = {}
+    const socket = {
+      bufferedAmount,
+      on: (event: string, hear: () => void) => (hears[event] = hear),
+      send: vi.fn(),
+      terminate: vi.fn(() => hears.close()),
+    }
+    live.add(1, socket as unknown as WebSocket)
+    return { ...socket, ping: () => hears.message() }
+  }
+
+  const [awake, silent, slow] = [connect(), connect(), connect(1_000_000)]
+  live.send(1, { type: 'unread' })
+  expect([awake, silent, slow].map(({ send }) => send.mock.calls.length)).toEqual([1, 1, 0])
+  expect(slow.terminate).toHaveBeenCalled()
+
+  vi.advanceTimersByTime(60_000)
+  awake.ping()
+  vi.advanceTimersByTime(60_000)
+  expect([awake, silent].map(({ terminate }) => terminate.mock.calls.length)).toEqual([0, 1])
 })

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { Context } from '../context'
 import { text } from '../http/input'
-import type { LiveConnections } from '../services/live'
+import { type LiveConnections, sendFrame } from '../services/live'
 import { userOfToken } from '../services/sessions'
 
 /** "/ws/unread": tells an open app at once that something new is there. */
@@ -14,7 +14,7 @@ export function liveRoute(app: FastifyInstance, context: Context, live: LiveConn
     live.add(userId, socket)
     socket.on('message', () => {
       // The app pings every 25 seconds; a session that has ended since then hears nothing more.
-      if (userOfToken(context, token)) socket.send('{"type":"pong"}')
+      if (userOfToken(context, token)) sendFrame(socket, { type: 'pong' })
       else socket.close(4401)
     })
   })

@@ -57,4 +57,5 @@ test('friends follow each other or have exchanged cards', async () => {
   const { list, total } = (await me.get('/open/user/friends', { page: 1, pageSize: 50 })).data
   expect(list.map((person: { nickname: string }) => person.nickname)).toEqual(['friend', 'partner'])
   expect(total).toBe(2)
+  expect((await fan.get('/open/user/friends', { userId: me.id })).data.total).toBe(0)
 })

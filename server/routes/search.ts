@@ -3,7 +3,7 @@ import { text } from '../http/input'
 import { viewer } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { pagesFrom1, selectPage } from '../http/paging'
-import { type ListedUser, listedUser, userItem } from '../services/users'
+import { BLOCKED, type ListedUser, listedUser, userItem } from '../services/users'
 
 const TOPIC_LIMIT = 20
 
@@ -15,7 +15,7 @@ export const searchRoutes: Routes = (app, context) => {
     selectPage<ListedUser, ReturnType<typeof userItem>>(
       db,
       `SELECT ${listedUser()} FROM users u
-       WHERE u.deleted_at IS NULL AND :word <> ''
+       WHERE u.deleted_at IS NULL AND :word <> '' AND NOT ${BLOCKED}
          AND (instr(lower(u.nickname), lower(:word)) OR lower(u.username) = lower(:word))
        ORDER BY lower(u.nickname) = lower(:word) DESC, instr(lower(u.nickname), lower(:word)) = 1 DESC, u.id`,
       { me: viewer(request), word: text(request, 'keyword', 50) },

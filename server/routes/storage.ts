@@ -4,8 +4,8 @@ import { number, rawText, text } from '../http/input'
 import { FILE_KEY } from '../http/media'
 import { fail, Refusal } from '../http/reply'
 import { sendFile } from '../http/sendFile'
-import { findFile, keepUpload, signatureHolds, type Upload, withUpload } from '../services/files'
-import { extensionOf, mimeOf } from '../services/fileTypes'
+import { findFile, pathOf, type Place, receiveUpload, signatureHolds } from '../services/files'
+import { mimeOf } from '../services/fileTypes'
 import { readPermit } from '../services/permits'
 import { blankCover, renditionOf } from '../services/renditions'
 
@@ -15,7 +15,7 @@ const FOREVER = 'public, max-age=31536000, immutable'
 export const storageRoutes: Routes = (app, context) => {
   app.post('/upload', async (request, reply) => {
     try {
-      await withUpload(context, request, (upload) => keepPermitted(context, upload))
+      await receiveUpload(context, request, (fields) => permittedPlace(context, fields))
       return reply.code(204).send()
     } catch (error) {
       if (error instanceof Refusal) return sendRefusal(reply, error)
@@ -36,29 +36,24 @@ export const storageRoutes: Routes = (app, context) => {
     if (file.private && !signatureHolds(context, key, number(request, 'e'), text(request, 's')))
       return reply.callNotFound()
 
+    const path = await pathOf(context, key)
+    if (!path) return reply.callNotFound()
     const headers: Record<string, string> = {
       'content-type': mimeOf(key),
       'cache-control': file.private ? 'private, no-store' : FOREVER,
     }
     if (file.kind === 'file')
       headers['content-disposition'] = `attachment; filename*=UTF-8''${encodeURIComponent(file.name || key)}`
-    return sendFile(
-      request,
-      reply,
-      await renditionOf(context, key, rawText(request, 'x-oss-process')),
-      headers,
-    )
+    const shown = await renditionOf(context, key, rawText(request, 'x-oss-process'))
+    return sendFile(request, reply, shown, headers)
   })
 }
 
-/** The uploader names the key; a second try may write it again, somebody else may not. */
-async function keepPermitted(context: Context, upload: Upload): Promise<void> {
-  const { userId, kind } = readPermit(context, upload.fields)
-  const { key = '' } = upload.fields
-  const owner = findFile(context, key)?.user_id ?? userId
-  if (!/^[0-9a-f]{32}\./.test(key) || !FILE_KEY.test(key) || !extensionOf(key, kind) || owner !== userId)
-    fail(400, '上传校验未通过，请重试')
-  await keepUpload(context, userId, kind, upload, key)
+/** The uploader names the key, and may send the file again under it. */
+function permittedPlace(context: Context, { key = '', ...fields }: Record<string, string>): Place {
+  const { userId, kind } = readPermit(context, fields)
+  if (!FILE_KEY.test(key) || key.includes('_')) fail(400, '上传校验未通过，请重试')
+  return { userId, kind, key }
 }
 
 /** In the words of the object store, which the app turns into its own. */

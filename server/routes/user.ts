@@ -8,9 +8,14 @@ import { type ListedUser, listedUser, userItem } from '../services/users'
 
 const FANS = `marks m JOIN users u ON u.id = m.user_id WHERE m.kind = 'follow' AND m.target_id = :user`
 const FRIENDS = `users u LEFT JOIN marks m ON m.kind = 'follow' AND m.user_id = :user AND m.target_id = u.id
-  WHERE (m.id IS NOT NULL AND EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = u.id AND target_id = :user)
-    OR EXISTS(SELECT 1 FROM cards WHERE status = 1 AND (from_id, to_id) IN (VALUES(u.id, :user), (:user, u.id))))`
+  WHERE u.id IN (SELECT there.target_id FROM marks there
+      JOIN marks back ON back.kind = 'follow' AND back.user_id = there.target_id AND back.target_id = :user
+      WHERE there.kind = 'follow' AND there.user_id = :user
+    UNION SELECT to_id FROM cards WHERE from_id = :user AND status = 1
+    UNION SELECT from_id FROM cards WHERE to_id = :user AND status = 1)`
 const FOLLOWING = `marks m JOIN users u ON u.id = m.target_id WHERE m.kind = 'follow' AND m.user_id = :user`
+
+type People = Page<ReturnType<typeof userItem>>
 
 /** "/open/user": other people. */
 export const userRoutes: Routes = (app, context) => {
@@ -22,17 +27,17 @@ export const userRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/user/fans', (request) => people(request, FANS))
-  // Who follow each other, or have exchanged cards.
-  app.get('/open/user/friends', (request) => people(request, FRIENDS))
   app.get('/open/user/following', (request) => people(request, FOLLOWING))
+  // Who follow each other, or have exchanged cards: nobody else's business.
+  app.get('/open/user/friends', (request) => people(request, FRIENDS, requireUser(request)))
 
-  function people(request: FastifyRequest, source: string): Page<ReturnType<typeof userItem>> {
+  function people(request: FastifyRequest, source: string, of = optionalId(request, 'userId')): People {
     const me = requireUser(request)
     return selectPage<ListedUser, ReturnType<typeof userItem>>(
       context.db,
       `SELECT ${listedUser('m.at')} FROM ${source}
        AND u.deleted_at IS NULL AND instr(lower(u.nickname), lower(:keyword)) ORDER BY m.at DESC, u.id DESC`,
-      { me, user: optionalId(request, 'userId') || me, keyword: text(request, 'keyword') },
+      { me, user: of || me, keyword: text(request, 'keyword') },
       pagesFrom1(request, whole(request, 'limit', 20, 1, 200)),
       userItem,
     )

@@ -18,6 +18,7 @@ export async function checkPassword(
   ip: string,
 ): Promise<number> {
   const { db, now } = context
+  if (!isPhone(phone)) fail(400, '手机号或密码错误')
   const user = db.get<{ id: number; password: string }>(
     'SELECT id, password FROM users WHERE phone = ?',
     phone,

@@ -51,6 +51,6 @@ export async function deleteAccount(context: Context, userId: number, keepConten
     )
   })
   await Promise.all(
-    [...documents.map((file) => file.key), ...pictures].map((key) => removeFile(context, key)),
+    [...documents.map((file) => file.key), ...pictures].map((key) => removeFile(context, userId, key)),
   )
 }

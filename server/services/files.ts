@@ -1,17 +1,22 @@
 import { randomBytes } from 'node:crypto'
-import { createWriteStream } from 'node:fs'
-import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { createWriteStream, existsSync, renameSync } from 'node:fs'
+import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import sharp from 'sharp'
 import type { Context } from '../context'
-import { FILE_KEY, origin } from '../http/media'
+import { origin } from '../http/media'
 import { fail, Refusal } from '../http/reply'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
+import { renditionsOf } from './renditions'
 import { sameText, signature } from './secrets'
 
 const SIGNED_FOR_MS = 10 * 60_000
+
+/** Of one request; the size of the file is counted in `write`. */
+const PARTS = { files: 1, fileSize: Infinity, fields: 10, fieldSize: 10_000 }
 
 export interface StoredFile {
   key: string
@@ -21,69 +26,94 @@ export interface StoredFile {
   private: number
 }
 
-/** A multipart request: its fields, and its file in a temporary place. */
-export interface Upload {
-  fields: Record<string, string>
-  name: string
-  path: string
-  size: number
+/** Where an upload goes. */
+export interface Place {
+  userId: number
+  kind: FileKind
+  /** The uploader's own name for it; without one the file gets a new key. */
+  key?: string
 }
 
-/** Reads an upload and hands it to `store`; whatever `store` does not keep is gone afterwards. */
-export async function withUpload<Result>(
-  { tempDir }: Context,
+/**
+ * Stores the file of a multipart request and gives its key. The fields come before the file, so `placeOf` can
+ * refuse it before anything is written. Whatever is not stored is gone afterwards.
+ */
+export async function receiveUpload(
+  context: Context,
   request: FastifyRequest,
-  store: (upload: Upload) => Promise<Result>,
-): Promise<Result> {
-  const upload: Upload = {
-    fields: {},
-    name: '',
-    path: join(tempDir, randomBytes(16).toString('hex')),
-    size: -1,
-  }
-  await mkdir(tempDir, { recursive: true })
+  placeOf: (fields: Record<string, string>) => Place,
+): Promise<string> {
+  const path = join(context.tempDir, randomBytes(16).toString('hex'))
+  const fields: Record<string, string> = {}
+  let key = ''
+  await mkdir(context.tempDir, { recursive: true })
   try {
-    for await (const part of request.parts({ limits: { files: 1, fileSize: SIZE_LIMITS.video } })) {
+    for await (const part of request.parts({ limits: PARTS })) {
       if (part.type === 'field') {
-        upload.fields[part.fieldname] = String(part.value)
+        fields[part.fieldname] = String(part.value)
         continue
       }
-      const target = createWriteStream(upload.path)
-      await pipeline(part.file, target)
-      if (part.file.truncated) throw tooLarge()
-      Object.assign(upload, { name: part.filename ?? '', size: target.bytesWritten })
+      const place = placeOf(fields)
+      const size = await write(part.file, path, SIZE_LIMITS[place.kind])
+      key = await keep(context, place, { name: part.filename ?? '', path, size })
     }
-    if (upload.size < 1) fail(400, '请选择要上传的文件')
-    return await store(upload)
+    return key || fail(400, '请选择要上传的文件')
+  } catch (error) {
+    // The parser's own errors are plain ones: the request was never whole.
+    const isCutOff = (error as Error).constructor === Error && !('code' in (error as Error))
+    throw isCutOff ? new Refusal(400, '上传内容不完整，请重试') : error
   } finally {
-    await rm(upload.path, { force: true })
+    // A refused upload is read to its end all the same, or the app would not hear why.
+    request.raw.unpipe().resume()
+    await rm(path, { force: true })
   }
 }
 
-/** Keeps an uploaded file under `key`, or a new one, when it is what it says it is. */
-export async function keepUpload(
-  context: Context,
-  userId: number,
-  kind: FileKind,
-  upload: Upload,
-  key = `${randomBytes(16).toString('hex')}.${extensionOf(upload.name, kind)}`,
-): Promise<string> {
-  if (upload.size > SIZE_LIMITS[kind]) throw tooLarge()
-  if (!fits(kind, extensionOf(key, kind), await readHead(upload.path))) fail(400, '不支持该文件格式')
+/** Writes a stream to `path`, up to `limit` bytes, and gives its size. */
+async function write(source: Readable, path: string, limit: number): Promise<number> {
+  let size = 0
+  await pipeline(
+    source,
+    async function* (chunks: AsyncIterable<Buffer>) {
+      for await (const chunk of chunks) {
+        size += chunk.length
+        if (size > limit) throw new Refusal(413, '文件过大，请选择更小的文件', 413)
+        yield chunk
+      }
+    },
+    createWriteStream(path),
+  )
+  return size
+}
 
-  const { width = null, height = null } = kind === 'image' ? await measure(upload.path) : {}
-  await rename(upload.path, join(context.filesDir, key))
-  context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)
-  context.db.insert('files', {
+/** Keeps a written file when it is what it says it is. */
+async function keep(
+  context: Context,
+  { userId, kind, key: wanted }: Place,
+  { name, path, size }: { name: string; path: string; size: number },
+): Promise<string> {
+  const { db, filesDir, now } = context
+  const extension = extensionOf(wanted ?? name, kind)
+  const key = wanted ?? `${randomBytes(16).toString('hex')}.${extension}`
+  if (!size) fail(400, '请选择要上传的文件')
+  if (!fits(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
+  const { width = null, height = null } = kind === 'image' ? await measure(path) : {}
+
+  // Nothing may come between the look at the key's owner and the new file, so this waits for nothing.
+  const known = findFile(context, key)
+  if (known && (known.user_id !== userId || known.private)) fail(400, '上传校验未通过，请重试')
+  renameSync(path, join(filesDir, key))
+  db.run('DELETE FROM files WHERE key = ?', key)
+  db.insert('files', {
     key,
     user_id: userId,
     kind,
-    name: upload.name.slice(-200),
-    size: upload.size,
+    name: [...name].slice(-200).join(''),
+    size,
     mime: mimeOf(key),
     width,
     height,
-    created_at: context.now(),
+    created_at: now(),
   })
   return key
 }
@@ -92,10 +122,18 @@ export function findFile({ db }: Context, key: string): StoredFile | undefined {
   return db.get<StoredFile>('SELECT key, user_id, kind, name, private FROM files WHERE key = ?', key)
 }
 
-export async function removeFile({ db, filesDir }: Context, key: string): Promise<void> {
-  if (!FILE_KEY.test(key)) return
-  db.run('DELETE FROM files WHERE key = ?', key)
-  await rm(join(filesDir, key), { force: true })
+/** Where a stored file lies; undefined when it is lost. */
+export async function pathOf({ filesDir, makeFile }: Context, key: string): Promise<string | undefined> {
+  const path = join(filesDir, key)
+  if (!existsSync(path)) await makeFile(path)
+  return existsSync(path) ? path : undefined
+}
+
+/** Removes a user's own file with its smaller copies; a file of somebody else stays. */
+export async function removeFile(context: Context, userId: number, key: string): Promise<void> {
+  if (!context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)) return
+  await rm(join(context.filesDir, key), { force: true })
+  await rm(renditionsOf(context, key), { recursive: true, force: true })
 }
 
 /** An address that opens a private file for ten minutes. */
@@ -107,8 +145,6 @@ export function signedUrl({ secret, now }: Context, key: string): string {
 export function signatureHolds({ secret, now }: Context, key: string, end: number, signed: string): boolean {
   return end > now() && sameText(signed, signature(secret, `${key}:${end}`))
 }
-
-const tooLarge = () => new Refusal(413, '文件过大，请选择更小的文件', 413)
 
 async function readHead(path: string): Promise<Buffer> {
   const file = await open(path)

@@ -49,9 +49,17 @@ function accessOf(context: Context, post: ContentRow, me: number) {
 
 function wholePost(context: Context, post: ContentRow, me: number) {
   const { db } = context
-  const { shows, videos, ...data } = JSON.parse(post.data) as Record<string, unknown>
+  // Named one by one: what else is kept with a post, such as a change not yet published, is for its author.
+  const { title2, syncbaizhou, shows, videos, videoWidth, videoHeight, tags, extraData } = JSON.parse(
+    post.data,
+  )
   return {
-    ...data,
+    title2,
+    syncbaizhou,
+    videoWidth,
+    videoHeight,
+    tags,
+    extraData,
     ...findPost(db, post.id)!,
     content: htmlOut(post.body),
     isdianzan: hasMark(context, me, 'like', post.id),

@@ -87,14 +87,12 @@ export const isHidden = (user: Pick<UserRow, 'hidden'>, field: Hidden): boolean 
 export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
   (user.seen_at ?? 0) > now() - 2 * 60_000
 
-export const haveExchangedCards = ({ db }: Context, one: number, other: number): boolean =>
-  db.value(
-    'SELECT 1 FROM cards WHERE status = 1 AND (from_id, to_id) IN (VALUES(?, ?), (?, ?))',
-    one,
-    other,
-    other,
-    one,
-  ) === 1
+/** Whether ":me" and the user `other` have exchanged cards. */
+const exchanged = (other: string) =>
+  `EXISTS(SELECT 1 FROM cards WHERE status = 1 AND (from_id, to_id) IN (VALUES(${other}, :me), (:me, ${other})))`
+
+export const haveExchangedCards = ({ db }: Context, me: number, other: number): boolean =>
+  db.value(`SELECT ${exchanged(':other')}`, { me, other }) === 1
 
 export function verification(db: Database, userId: number): Verification {
   const status = (kind: string) =>
@@ -114,6 +112,10 @@ function countFollows(db: Database, side: 'user_id' | 'target_id', userId: numbe
   return db.value(`SELECT count(*) FROM marks WHERE kind = 'follow' AND ${side} = ?`, userId)!
 }
 
+/** Whether ":me" and the user "u" want nothing of each other, whoever has decided that. */
+export const BLOCKED = `EXISTS(SELECT 1 FROM marks
+  WHERE kind = 'block' AND (user_id = u.id AND target_id = :me OR user_id = :me AND target_id = u.id))`
+
 export interface ListedUser extends Pick<
   UserRow,
   'id' | 'nickname' | 'avatar' | 'profession' | 'province' | 'city' | 'hidden'
@@ -129,7 +131,7 @@ export const listedUser = (since = 'u.created_at') => `
   u.id, u.nickname, u.avatar, u.profession, u.province, u.city, u.hidden, ${since} AS since,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = :me AND target_id = u.id) AS follows,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = u.id AND target_id = :me) AS follows_me,
-  EXISTS(SELECT 1 FROM cards WHERE status = 1 AND (from_id, to_id) IN (VALUES(u.id, :me), (:me, u.id))) AS exchanged`
+  ${exchanged('u.id')} AS exchanged`
 
 /** A user as a row of a list, without what the user hides. */
 export function userItem(user: ListedUser) {

@@ -5,27 +5,16 @@ import { addChats } from './content/messages'
 import { addOwnThings } from './content/own'
 import { addServices } from './content/services'
 import { addFilms, addVoice } from './films'
-import { addFile } from './insert'
 import { addPeople, PEOPLE } from './people'
-import { allPictures, render } from './pictures'
+import { allPictures } from './pictures'
 
 /** Fills an empty database with the demo data, wholly or not at all. */
-export async function seedWhenEmpty(context: Context): Promise<void> {
+export function seedWhenEmpty(context: Context): void {
   const { db } = context
-  if (db.value('SELECT 1 FROM users')) return
-
-  await db.wholeOrNothing(async () => {
-    addDemoData(context)
-    await Promise.all(
-      allPictures().map(async (picture) => {
-        const { name, width, height } = picture
-        addFile(context, PEOPLE.main, name, await render(picture), { width, height })
-      }),
-    )
-  })
+  if (!db.value('SELECT 1 FROM users')) db.transaction(() => addDemoData(context))
 }
 
-/** Everything but the pictures, which it names by the keys that they will have. */
+/** Everything, with the pictures by name alone: `drawPicture` draws them later. */
 export function addDemoData(context: Context): void {
   context.db.insert('config', {
     key: 'app',
@@ -46,4 +35,19 @@ export function addDemoData(context: Context): void {
   addServices(context)
   addChats(context, films[0].key, addVoice(context))
   addOwnThings(context)
+  addPictures(context)
+}
+
+function addPictures({ db, now }: Context): void {
+  for (const { key, name, width, height } of allPictures())
+    db.insert('files', {
+      key,
+      user_id: PEOPLE.main,
+      kind: 'image',
+      name,
+      mime: 'image/jpeg',
+      width,
+      height,
+      created_at: now(),
+    })
 }

@@ -49,7 +49,8 @@ const BACKGROUNDS = [
   ['#e3d7f7', '#a78be0'],
 ] as const
 
-const PORTRAITS = 24
+const FACES = PROFILES.map((profile, i) => ('gender' in profile ? face(i, profile.gender) : null))
+const VISITOR_FACES = Array.from({ length: 24 }, (_, i) => face(PROFILES.length + i, 1 + (i % 2)))
 
 /** Adds every demo account, with who follows, knows and blocks whom. */
 export function addPeople(context: Context): void {
@@ -63,14 +64,14 @@ export function addPeople(context: Context): void {
       // A little apart, so that each has a distance of its own.
       lat: SHANGHAI.lat + ((i * 7) % 11) / 100,
       lng: SHANGHAI.lng + ((i * 5) % 13) / 100,
-      avatar: isNew ? null : face(i, profile.gender),
+      avatar: FACES[i],
       ...(isNew && { province: null, city: null, lat: null, lng: null }),
     })
   })
   for (let i = 0; i < VISITORS; i++)
     addUser(context, {
       nickname: SURNAMES[i % SURNAMES.length] + NAMES[i % NAMES.length],
-      avatar: face(PROFILES.length + (i % PORTRAITS), 1 + (i % 2)),
+      avatar: VISITOR_FACES[i % VISITOR_FACES.length],
     })
 
   const { main, friend, fan, followed, merchant, blocked, blocking, newcomer, firstAuthor, lastAuthor } =

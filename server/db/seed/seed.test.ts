@@ -1,10 +1,13 @@
+import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { startServer } from '../../testing'
+import { drawPicture } from './drawing'
 import { addDemoData } from './index'
 import { allPictures } from './pictures'
 
 test('every picture, film and sound that the demo data names exists', async () => {
   const { context } = await startServer()
+  const pictures = allPictures().length
   context.db.transaction(() => addDemoData(context))
 
   const named = context.db.all<{ media: string }>(`
@@ -12,11 +15,13 @@ test('every picture, film and sound that the demo data names exists', async () =
     UNION SELECT avatar FROM chats UNION SELECT media FROM messages UNION SELECT url FROM stickers
     UNION SELECT img FROM notices UNION SELECT data ->> 'videos' FROM content`)
   const stored = context.db.all<{ key: string }>('SELECT key FROM files')
-  const known = new Set([...allPictures(), ...stored].map(({ key }) => key))
+  const known = new Set(stored.map(({ key }) => key))
 
   const keys = named.flatMap(({ media }) => (media ?? '').split(';')).filter(Boolean)
   expect(keys.length).toBeGreaterThan(100)
   expect(keys.filter((key) => !known.has(key))).toEqual([])
+  // All have their names before the data is laid out: the next start draws what this one did not come to.
+  expect(allPictures()).toHaveLength(pictures)
 })
 
 test.each(['00:05', '12:00', '23:55'])('exhibitions are open on the day of a start at %s', async (time) => {
@@ -26,4 +31,17 @@ test.each(['00:05', '12:00', '23:55'])('exhibitions are open on the day of a sta
 
   const open = 'SELECT count(*) FROM content WHERE kind = 2 AND public AND start_at <= ? AND end_at > ?'
   expect(context.db.value(open, clock.now, clock.now)).toBe(12)
+})
+
+test('a demo picture is drawn when somebody wants to see it', async () => {
+  const { app, context } = await startServer()
+  context.makeFile = drawPicture
+  context.db.transaction(() => addDemoData(context))
+  const avatar = context.db.value<string>('SELECT avatar FROM users')
+
+  const replies = await Promise.all([1, 2].map(() => app.inject(`/files/${avatar}`)))
+  for (const { rawPayload } of replies)
+    expect(await sharp(rawPayload).metadata()).toMatchObject({ format: 'jpeg', width: 300 })
+  context.makeFile = async () => {}
+  expect((await app.inject(`/files/${allPictures().at(-1)!.key}`)).statusCode).toBe(404)
 })

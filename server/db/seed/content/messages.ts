@@ -17,6 +17,8 @@ import { FIRST, HOUR } from './publish'
 
 const MINUTE = HOUR / 60
 
+const STAND = booth('furniture')
+
 const CHECKLIST = `布展清单
 1. 展位确认函（两份）
 2. B1 级检测报告
@@ -52,7 +54,7 @@ export function addChats(context: Context, film: string, voice: string): void {
     chat,
     [
       ...linesOf(FRIEND_CHAT, friend),
-      { from: friend, text: '', type: MESSAGE.image, media: booth('furniture').key },
+      { from: friend, text: '', type: MESSAGE.image, media: STAND.key },
       { from: friend, text: `布展清单.txt|${Buffer.byteLength(CHECKLIST)}`, type: MESSAGE.file, media: list },
       { from: me, text: `栖居 · 家具与生活方式展|${FIRST.exhibition}|exhibition`, type: MESSAGE.share },
       { from: friend, text: `马修远|${BY.venue}`, type: MESSAGE.contact },

@@ -11,6 +11,10 @@ import { addTicket } from './services'
 const ME = BY.planner
 const DAY = 24 * HOUR
 
+const STARS = draw.landscape('mountains', 'night', 'square')
+const DRAFT = draw.tabletop('budget', 'square')
+const STICKERS = { 收到: draw.still('oneBear', 'square'), 喝茶: draw.still('espresso', 'square') }
+
 /** What only the main account sees: orders, tickets, notices, cards, drafts and figures. */
 export function addOwnThings(context: Context): void {
   addOrders(context)
@@ -135,7 +139,7 @@ function addTickets(context: Context): void {
     user_id: BY.film,
     title: '屋顶观星夜（已取消）',
     body: htmlOf('下雨了，改天。'),
-    imgs: draw.landscape('mountains', 'night', 'square').key,
+    imgs: STARS.key,
     start_at: now() + 3 * DAY,
     end_at: now() + 3 * DAY + 2 * HOUR,
     cat_id: db.value('SELECT cat_id FROM content WHERE id = ?', FIRST.activity),
@@ -246,7 +250,7 @@ function addDrafts(context: Context): void {
         status: 0,
         title,
         body: htmlOf('写到一半。'),
-        imgs: Number(kind) === 1 ? '' : draw.tabletop('budget', 'square').key,
+        imgs: Number(kind) === 1 ? '' : DRAFT.key,
         published_at: null,
         created_at: context.now() - 30 * HOUR,
       })
@@ -277,10 +281,7 @@ function addHistory(context: Context): void {
       if (i < 2) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR)
     })
   }
-  for (const [label, picture] of [
-    ['收到', draw.still('oneBear', 'square')],
-    ['喝茶', draw.still('espresso', 'square')],
-  ] as const)
+  for (const [label, picture] of Object.entries(STICKERS))
     db.insert('stickers', { user_id: ME, url: picture.key, label })
 }
 

@@ -1,0 +1,26 @@
+import { existsSync } from 'node:fs'
+import { rename, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { allPictures, render } from './pictures'
+
+const running = new Map<string, Promise<void>>()
+
+/** Draws the demo picture that belongs at `path`, unless it is there. */
+export function drawPicture(path: string): Promise<void> {
+  const drawing = running.get(path) ?? draw(path).finally(() => running.delete(path))
+  running.set(path, drawing)
+  return drawing
+}
+
+/** Draws all that is missing in `folder`, one by one: whoever waits for a picture comes first. */
+export async function drawPictures(folder: string): Promise<void> {
+  for (const { key } of allPictures()) await drawPicture(join(folder, key))
+}
+
+async function draw(path: string): Promise<void> {
+  const picture = allPictures().find(({ key }) => key === basename(path))
+  if (!picture || existsSync(path)) return
+
+  await writeFile(`${path}.part`, await render(picture))
+  await rename(`${path}.part`, path)
+}

@@ -1,0 +1,136 @@
+import type { FastifyInstance } from 'fastify'
+import { expect, test, vi } from 'vitest'
+import type { Context } from './context'
+import type { Database } from './db/database'
+import { addComment, addContent, addMark } from './db/seed/insert'
+import { routes } from './routes'
+import { storageRoutes } from './routes/storage'
+import { openPrivateChat } from './services/chats'
+import { sendMessage } from './services/messages'
+import { hashPassword } from './services/secrets'
+import { startServer } from './testing'
+
+const PHONE = '13800000001'
+
+/** Every path that there is, whoever adds it. */
+const paths: { method: 'GET' | 'POST' | 'DELETE'; url: string }[] = []
+const listed = (method: 'GET' | 'POST' | 'DELETE') => (url: string) => paths.push({ method, url })
+const recorder = { get: listed('GET'), post: listed('POST'), delete: listed('DELETE') }
+for (const add of [...routes, storageRoutes]) add(recorder as unknown as FastifyInstance, {} as Context)
+
+/** Every name by which a path reads something. */
+const sources = import.meta.glob<string>('./routes/*.ts', { query: '?raw', import: 'default', eager: true })
+const names = new Set(
+  Object.values(sources).flatMap((code) =>
+    [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1]),
+  ),
+)
+
+interface Sent {
+  /** Under every name at once. */
+  value?: unknown
+  payload?: string
+  type?: string
+  token?: string
+}
+
+/** Somebody who owns the number 1 of everything. */
+async function startWithAnna() {
+  const server = await startServer()
+  const { context, user } = server
+  const anna = user({
+    phone: PHONE,
+    password: await hashPassword('harbour-7'),
+    bound_email: 'anna@a.example',
+  })
+  const ben = user()
+  const content_id = addContent(context, { kind: 31, user_id: anna.id, title: 'Hi' })
+  addComment(context, { content_id, user_id: anna.id })
+  addMark(context, anna.id, 'follow', ben.id)
+  context.db.insert('stickers', { user_id: anna.id, url: 'https://a.example/1.png' })
+  sendMessage(context, anna.id, openPrivateChat(context, anna.id, ben.id), { type: 0, content: 'Hi' })
+  return { ...server, anna }
+}
+
+function everyRow(db: Database): string[] {
+  const tables = db.all<{ name: string }>(
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+  )
+  return tables.flatMap(({ name }) =>
+    db.all(`SELECT * FROM ${name}`).map((row) => `${name} ${JSON.stringify(row)}`),
+  )
+}
+
+test.each([
+  { what: 'nothing', value: undefined },
+  { what: 'an empty text', value: '' },
+  { what: 'the ids of somebody else', value: 1 },
+  { what: 'the phone number of somebody else', value: PHONE },
+  { what: 'a negative number', value: -1 },
+  { what: 'a fraction', value: 0.5 },
+  { what: 'a number beyond all numbers', value: `1${'0'.repeat(400)}` },
+  { what: 'a huge id', value: Number.MAX_SAFE_INTEGER },
+  { what: 'a flag', value: true },
+  { what: 'null', value: null },
+  { what: 'a list', value: [1, [2], null, { id: 1 }] },
+  { what: 'a record that cannot be text', value: { toString: 1, valueOf: 1 } },
+  { what: 'a text with NUL, emoji and half an emoji', value: 'a\0b👩‍👩‍👧\ud83d' },
+  { what: 'SQL', value: `1' OR 1=1; DROP TABLE users; --"%_` },
+  { what: 'a path', value: '../../baizhou.sqlite' },
+  { what: 'HTML', value: '"><img src=x onerror=alert(1)>' },
+  { what: 'a long text', value: '长'.repeat(5000) },
+  { what: 'broken JSON', payload: '{"id":' },
+  { what: 'a bare list', payload: '[1, "x", null]' },
+  { what: 'an unknown type', payload: 'id=1', type: 'application/x-unknown' },
+  { what: 'a form that never begins', payload: '--x', type: 'multipart/form-data; boundary=x' },
+  { what: 'no token', value: 1, token: '' },
+  { what: 'a wrong token', value: 1, token: 'x'.repeat(64) },
+])(
+  'no path fails, harms or tells secrets when it is sent $what',
+  async (sent: Sent) => {
+    const { app, context, user, anna, codes } = await startWithAnna()
+    const logged = ['log', 'warn', 'error'].map((name) =>
+      vi.spyOn(console, name as 'log').mockImplementation(() => {}),
+    )
+    const before = everyRow(context.db)
+    const body =
+      sent.value !== undefined ? Object.fromEntries([...names].map((name) => [name, sent.value])) : {}
+    const text = typeof sent.value === 'object' ? JSON.stringify(sent.value) : String(sent.value ?? '')
+    // Node takes no address of more than 16 KB, so a long text comes shorter in it.
+    const query = new URLSearchParams(
+      sent.value === undefined ? [] : [...names].map((name) => [name, text.slice(0, 400)]),
+    )
+    const place = String(new URLSearchParams([['', text.slice(0, 20)]])).slice(1)
+
+    const faults: string[] = []
+    for (const { method, url } of paths) {
+      const token = sent.token ?? user().token
+      const reply = await app.inject({
+        method,
+        url: `${url.replace(/:\w+/g, place || 'x')}?${method === 'GET' ? query : ''}`,
+        headers: { ...(token && { authorization: token }), 'content-type': sent.type ?? 'application/json' },
+        payload: method === 'GET' ? undefined : (sent.payload ?? JSON.stringify(body)),
+      })
+      const secrets = [
+        PHONE,
+        'anna@a.example',
+        anna.token,
+        context.secret,
+        '"token"',
+        ...codes.map((c) => c.code),
+      ]
+      const told = secrets.filter((secret) => secret !== sent.value && reply.body.includes(secret))
+      const endsSession = sent.token === undefined && /"code":40[13]|请登录|请先登录|未登录/.test(reply.body)
+      if (reply.statusCode >= 500 || told.length || endsSession)
+        faults.push(`${method} ${url} → ${reply.statusCode} ${reply.body.slice(0, 200)} ${told}`)
+    }
+    const log = JSON.stringify(logged.flatMap((spy) => spy.mock.calls))
+    vi.restoreAllMocks()
+
+    expect(faults).toEqual([])
+    const after = new Set(everyRow(context.db))
+    expect(before.filter((row) => !after.has(row))).toEqual([])
+    for (const secret of [PHONE, anna.token, ...codes.map((c) => c.code)]) expect(log).not.toContain(secret)
+  },
+  60_000,
+)
