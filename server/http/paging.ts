@@ -4,6 +4,8 @@ import { whole } from './input'
 
 const MAX_SIZE = 200
 const MAX_PAGE = 100_000
+/** So many rows beyond the page are counted: the longest list need not be read to its end for every page. */
+const COUNTED_ROWS = 1000
 
 export interface Paging {
   /** As it was asked for, so that the app can ask for the next one. */
@@ -52,7 +54,10 @@ export function selectPage<Row, Item>(
   paging: Paging,
   toItem: (row: Row) => Item,
 ): Page<Item> {
-  const total = db.value(`SELECT count(*) FROM (${sql})`, values) ?? 0
+  const total = db.value(`SELECT count(*) FROM (${sql} LIMIT :_counted)`, {
+    ...values,
+    _counted: paging.offset + paging.size + COUNTED_ROWS,
+  })!
   const rows = db.all<Row>(`${sql} LIMIT :_size OFFSET :_offset`, {
     ...values,
     _size: paging.size,

@@ -36,7 +36,7 @@ export interface ContentRow {
 }
 
 /** Whether the viewer ":me" (0: nobody) may see the row "c" of `content`. Every read of others' content asks this. */
-export const VISIBLE = `(c.public AND (c.user_id = :me OR
+export const VISIBLE = `(c.public = 1 AND (c.user_id = :me OR
   NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = c.user_id AND target_id = :me)
   AND CASE c.power
     WHEN 0 THEN 1

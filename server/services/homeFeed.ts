@@ -6,6 +6,8 @@ import { type PostItem, selectPosts } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
 const MIXED_MS = 30 * 24 * 3_600_000
+/** The feed ends after so many of the newest posts: nobody looks further, and the rest need not be mixed. */
+const MIXED_POSTS = 2000
 /** A prime, so that the products below meet every rest. */
 export const MAX_SEED = 2_147_483_647
 
@@ -19,7 +21,8 @@ export function recommend({ db }: Context, me: number, seed: number, paging: Pag
   const order = seed || randomInt(1, MAX_SEED)
   const page = selectPosts(
     db,
-    `WHERE c.kind IN(1, 2, 31, 35) AND ${LISTED}
+    `WHERE ${LISTED} AND c.id IN (SELECT id FROM content WHERE public = 1 AND kind IN(1, 2, 31, 35)
+       ORDER BY published_at DESC LIMIT ${MIXED_POSTS})
      ORDER BY c.published_at - (c.id * :order % ${MAX_SEED}) * 1.0 / ${MAX_SEED} * ${MIXED_MS} DESC, c.id`,
     { me, order },
     paging,

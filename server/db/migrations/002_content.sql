@@ -52,6 +52,7 @@ CREATE TABLE content(                  -- everything published: one id space, so
   UNIQUE(user_id, client_id)
 );
 CREATE INDEX content_i ON content(public, kind, published_at);
+CREATE INDEX content_p ON content(public, published_at, kind);
 CREATE INDEX content_u ON content(user_id, kind, status);
 CREATE INDEX content_t ON content(kind, start_at);
 
@@ -75,6 +76,7 @@ CREATE TABLE events(                   -- append-only history, for figures and q
 );
 CREATE INDEX events_o ON events(owner_id, kind, at);
 CREATE INDEX events_u ON events(user_id, kind, at);
+CREATE INDEX events_c ON events(content_id, kind, at);
 
 CREATE TABLE comments(                 -- comment, review (score, order_id) or danmaku (second)
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -108,6 +110,8 @@ CREATE TABLE notices(
   read_at INT
 );
 CREATE INDEX notices_i ON notices(user_id, type, id);
+CREATE INDEX notices_a ON notices(user_id, actor_id, type);
+CREATE INDEX notices_r ON notices(user_id, type) WHERE read_at IS NULL;
 
 CREATE TABLE stickers(id INTEGER PRIMARY KEY AUTOINCREMENT, user_id INT NOT NULL, url TEXT NOT NULL, label TEXT);
 
