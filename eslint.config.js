@@ -13,6 +13,13 @@ const above = {
   './src/components': ['pages', 'routes.ts'],
 }
 
+/** Timers, also those of frames, are everybody's; what else a window offers goes through the platform. */
+const BROWSER_GLOBALS =
+  `window self globalThis document navigator location history screen localStorage sessionStorage indexedDB caches
+  fetch XMLHttpRequest WebSocket Worker Image Audio FileReader Notification IntersectionObserver MutationObserver
+  ResizeObserver getComputedStyle getSelection matchMedia innerWidth innerHeight addEventListener
+  removeEventListener dispatchEvent open close alert confirm prompt console`.split(/\s+/)
+
 export default tseslint.config(
   { ignores: ['node_modules', 'dist', '.cache', 'data', 'test-results', 'playwright-report'] },
   { linterOptions: { reportUnusedDisableDirectives: 'error' } },
@@ -95,19 +102,16 @@ export default tseslint.config(
     rules: {
       'no-restricted-globals': [
         'error',
-        ...[
-          'window',
-          'document',
-          'localStorage',
-          'sessionStorage',
-          'navigator',
-          'location',
-          'history',
-          'fetch',
-          'alert',
-          'confirm',
-        ].map((name) => ({ name, message: 'Browser services belong to src/platform.' })),
+        ...BROWSER_GLOBALS.map((name) => ({ name, message: 'Browser services belong to src/platform.' })),
       ],
     },
+  },
+  {
+    // With types, which cost time: only where a lost failure would hide.
+    files: ['src/**/*.ts', 'server/**/*.ts'],
+    languageOptions: {
+      parserOptions: { project: ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.worker.json'] },
+    },
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
   },
 )

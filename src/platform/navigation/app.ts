@@ -75,7 +75,7 @@ function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: Rout
   // Not from `$options`: there the hooks of a mixin for all pages would be the app's too.
   const run = (name: 'onLaunch' | 'onShow' | 'onHide') => {
     try {
-      root[name]?.call(vm)
+      void root[name]?.call(vm)
     } catch (error) {
       print('error', `[App] ${name}:`, error)
     }
