@@ -11,6 +11,10 @@ const MIXED_POSTS = 2000
 /** A prime, so that the products below meet every rest. */
 export const MAX_SEED = 2_147_483_647
 
+const MIXED_ID = `((c.id * 1103515245 + :order) % ${MAX_SEED})`
+/** From 0 to 1, by chance, and the same for one row "c" and ":order". The square keeps neighbours apart. */
+const CHANCE = `(${MIXED_ID} * ${MIXED_ID} % ${MAX_SEED} * 1.0 / ${MAX_SEED})`
+
 export interface Recommended extends Page<PostItem> {
   /** Asks for the next page of the same order. */
   seed: number
@@ -23,7 +27,7 @@ export function recommend({ db }: Context, me: number, seed: number, paging: Pag
     db,
     `WHERE ${LISTED} AND c.id IN (SELECT id FROM content WHERE public = 1 AND kind IN(1, 2, 31, 35)
        ORDER BY published_at DESC LIMIT ${MIXED_POSTS})
-     ORDER BY c.published_at - (c.id * :order % ${MAX_SEED}) * 1.0 / ${MAX_SEED} * ${MIXED_MS} DESC, c.id`,
+     ORDER BY c.published_at - ${CHANCE} * ${MIXED_MS} DESC, c.id`,
     { me, order },
     paging,
   )
