@@ -36,7 +36,7 @@ export const mediaUrls = (keys: string | null | undefined): string =>
 export function mediaKey(value: string): string {
   const media = value.trim()
   if (FILE_KEY.test(media)) return media
-  return OWN_URL.exec(media)?.[1] ?? (/^(https?:\/\/|\/static\/)[^\s;"'<>]+$/.test(media) ? media : '')
+  return OWN_URL.exec(media)?.[1] ?? (/^(https?:\/\/|\/static\/)[^\s;"'<>]{1,500}$/.test(media) ? media : '')
 }
 
 export const mediaKeys = (value: string): string => value.split(';').map(mediaKey).filter(Boolean).join(';')

@@ -2,7 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../db/database'
 import { whole } from './input'
 
-const MAX_SIZE = 200
+export const MAX_SIZE = 200
 const MAX_PAGE = 100_000
 /** So many rows beyond the page are counted: the longest list need not be read to its end for every page. */
 const COUNTED_ROWS = 1000

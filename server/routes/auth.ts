@@ -7,6 +7,7 @@ import { sendNewCode, takeCode } from '../services/codes'
 import { deleteAccount } from '../services/deletion'
 import { sha256 } from '../services/secrets'
 import { endSession } from '../services/sessions'
+import { markSeen } from '../services/users'
 
 /** "/open/auth": signing in and out. */
 export const authRoutes: Routes = (app, context) => {
@@ -39,7 +40,7 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.post('/open/auth/heartbeat', (request) => {
-    db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), requireUser(request))
+    markSeen(context, requireUser(request))
   })
 
   app.post('/open/auth/deleteAccount', async (request) => {

@@ -82,6 +82,20 @@ test('comments of a hidden post are neither shown nor taken, nor liked', async (
   expect((await reader.post('/open/interaction/review/like', { reviewid: id })).code).toBe(404)
 })
 
+test('nobody reads comments of those they have blocked', async () => {
+  const { context, user, author, reader, lordid } = await startPost()
+  const viewer = user()
+  const parentid = (await author.post(ADD, { lordid, content: 'first' })).data.id
+  for (const more of [{}, { parentid }]) await reader.post(ADD, { lordid, content: 'rude', ...more })
+  addMark(context, viewer.id, 'block', reader.id)
+
+  expect((await viewer.get(LIST, { lordid })).data).toMatchObject({
+    pinglunlist: [{ content: 'first', childlist: [] }],
+    pingluncount: 1,
+    childcount: 0,
+  })
+})
+
 test.each([
   { fault: 'neither text nor picture', sent: { content: '  ', images: ';' } },
   { fault: 'a text that is too long', sent: { content: '字'.repeat(201) } },

@@ -2,7 +2,7 @@ import type { Routes } from '../context'
 import { id, ids, number, optionalId, rawText, text } from '../http/input'
 import { requireUser, viewer } from '../http/login'
 import { mediaKeys } from '../http/media'
-import { pagesFrom1 } from '../http/paging'
+import { MAX_SIZE, pagesFrom1 } from '../http/paging'
 import { fail } from '../http/reply'
 import { addComment, deleteComment, likeComment, listComments } from '../services/comments'
 
@@ -16,9 +16,9 @@ export const commentRoutes: Routes = (app, context) => {
     listComments(context, id(request, 'lordid'), viewer(request), pagesFrom1(request, 10, 'p')),
   )
 
-  // An older path: all of them at once.
+  // An older path: all at once, as far as one reply should go.
   app.get('/info/addreview_list', (request) =>
-    listComments(context, id(request, 'id'), viewer(request), { page: 1, size: -1, offset: 0 }),
+    listComments(context, id(request, 'id'), viewer(request), { page: 1, size: MAX_SIZE, offset: 0 }),
   )
 
   app.post('/open/interaction/review/add', (request) => {

@@ -3,7 +3,7 @@ import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { passwordMatches } from './secrets'
 import { startSession } from './sessions'
-import { ownRecord } from './users'
+import { markSeen, ownRecord } from './users'
 
 const FAILURES_MS = 15 * 60_000
 const MAX_FAILURES = 10
@@ -50,6 +50,6 @@ export function accountOfPhone({ db, now }: Context, phone: string): number {
 
 /** What a login answers: the user's own record with a new token. */
 export function signIn(context: Context, userId: number) {
-  context.db.run('UPDATE users SET seen_at = ? WHERE id = ?', context.now(), userId)
+  markSeen(context, userId)
   return { ...ownRecord(context, userId), token: startSession(context, userId) }
 }

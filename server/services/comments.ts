@@ -3,9 +3,10 @@ import { mediaUrl, mediaUrls } from '../http/media'
 import type { Paging } from '../http/paging'
 import { fail } from '../http/reply'
 import { timeText } from '../http/time'
-import { type ContentRow, firstPicture, pageOfContent, VISIBLE, visibleContent } from './content'
+import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'
 import { addEvent, clearMark, hasMark, setMark } from './marks'
 import { addNotice, NOTICE } from './notices'
+import { findUser } from './users'
 
 export interface NewComment {
   contentId: number
@@ -43,6 +44,10 @@ interface ListedRow extends CommentRow {
 
 const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
 
+/** What ":me" reads below a content: not those whom ":me" has blocked. */
+const SHOWN = `c.content_id = :contentId AND ${LIVE}
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = c.user_id)`
+
 const LISTED = `SELECT c.*, u.nickname, u.avatar,
   (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
   (SELECT count(*) FROM marks WHERE kind = 'clike' AND target_id = c.id) AS likes,
@@ -50,28 +55,22 @@ const LISTED = `SELECT c.*, u.nickname, u.avatar,
   FROM comments c JOIN users u ON u.id = c.user_id`
 
 /** Comments, the newest first, each with its replies in the order in which they were written. */
-export function listComments({ db }: Context, contentId: number, me: number, { size, offset }: Paging) {
-  const isVisible = db.value(`SELECT 1 FROM content c WHERE c.id = :contentId AND ${VISIBLE}`, {
-    contentId,
-    me,
-  })
-  if (!isVisible) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
+export function listComments(context: Context, contentId: number, me: number, { size, offset }: Paging) {
+  const { db } = context
+  if (!canSee(context, contentId, me)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
 
   const comments = db.all<ListedRow>(
-    `${LISTED} WHERE c.content_id = :contentId AND c.parent_id = 0 AND ${LIVE}
+    `${LISTED} WHERE ${SHOWN} AND c.parent_id = 0
      ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
     { me, contentId, size, offset },
   )
   const replies = db.all<ListedRow>(
-    `${LISTED} WHERE c.parent_id IN (SELECT value FROM json_each(:parents)) AND ${LIVE}
+    `${LISTED} WHERE ${SHOWN} AND c.parent_id IN (SELECT value FROM json_each(:parents))
      ORDER BY c.created_at, c.id`,
-    { me, parents: JSON.stringify(comments.map((comment) => comment.id)) },
+    { me, contentId, parents: JSON.stringify(comments.map((comment) => comment.id)) },
   )
   const count = (replies: string) =>
-    db.value(
-      `SELECT count(*) FROM comments c WHERE c.content_id = ? AND c.parent_id ${replies} AND ${LIVE}`,
-      contentId,
-    )!
+    db.value(`SELECT count(*) FROM comments c WHERE ${SHOWN} AND c.parent_id ${replies}`, { contentId, me })!
   return {
     pinglunlist: comments.map((comment) => ({
       ...commentItem(comment),
@@ -158,10 +157,10 @@ function announce(
 
 /** Not of what the user may not see, nor from somebody the user has blocked. */
 function canHear(context: Context, userId: number, from: number, content: ContentRow): boolean {
-  const sees = `SELECT 1 FROM content c JOIN users u ON u.id = :me
-    WHERE c.id = :id AND u.deleted_at IS NULL AND ${VISIBLE}`
   return (
-    context.db.value(sees, { id: content.id, me: userId }) === 1 && !hasMark(context, userId, 'block', from)
+    findUser(context.db, userId) !== undefined &&
+    canSee(context, content.id, userId) &&
+    !hasMark(context, userId, 'block', from)
   )
 }
 
@@ -181,11 +180,12 @@ export function likeComment(context: Context, me: number, id: number, on: boolea
 
 /** Removes an own comment and with it the answers to it. */
 export function deleteComment(context: Context, me: number, id: number): void {
-  const { user_id } = findComment(context, id)
+  const { user_id, content_id } = findComment(context, id)
   if (user_id !== me) fail(460, '无权删除该评论')
   context.db.run(
-    'UPDATE comments SET deleted_at = :now WHERE (id = :id OR parent_id = :id) AND deleted_at IS NULL',
-    { id, now: context.now() },
+    `UPDATE comments SET deleted_at = :now
+     WHERE content_id = :content_id AND (id = :id OR parent_id = :id) AND deleted_at IS NULL`,
+    { id, content_id, now: context.now() },
   )
 }
 

@@ -51,6 +51,9 @@ export const LISTED = `(${VISIBLE}
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'nolike' AND target_id = c.id)
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = c.user_id))`
 
+export const canSee = ({ db }: Context, id: number, me: number): boolean =>
+  db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1
+
 /** What the viewer acts on; refused when it is gone or hidden. */
 export function visibleContent({ db }: Context, id: number, me: number): ContentRow {
   return (

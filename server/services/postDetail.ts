@@ -2,7 +2,7 @@ import type { Context } from '../context'
 import { htmlOut, mediaUrl } from '../http/media'
 import { fail } from '../http/reply'
 import { timeText } from '../http/time'
-import { type ContentRow, firstPicture, VISIBLE } from './content'
+import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
 import { hasMark } from './marks'
 import { findPost } from './posts'
 import { DELETED_NAME, findUser, isHidden } from './users'
@@ -27,8 +27,7 @@ export function postDetail(context: Context, me: number, id: number) {
   if (!isOwn && hasMark(context, post.user_id, 'block', me)) fail(460, '无权查看该内容')
 
   const access = accessOf(context, post, me)
-  const isVisible = isOwn || db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me })
-  return isVisible ? { ...access, ...wholePost(context, post, me) } : access
+  return isOwn || canSee(context, id, me) ? { ...access, ...wholePost(context, post, me) } : access
 }
 
 /** Only the author learns whom a list of viewers names; everybody else, whether it names them. */

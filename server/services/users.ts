@@ -83,6 +83,9 @@ export function ownRecord({ db }: Context, userId: number) {
 export const isHidden = (user: Pick<UserRow, 'hidden'>, field: Hidden): boolean =>
   (JSON.parse(user.hidden) as string[]).includes(field)
 
+export const markSeen = ({ db, now }: Context, userId: number) =>
+  db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), userId)
+
 /** Seen within the last two minutes. */
 export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
   (user.seen_at ?? 0) > now() - 2 * 60_000
