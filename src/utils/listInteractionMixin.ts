@@ -18,6 +18,15 @@ export interface InteractionKeys {
   typeid: string
 }
 
+const KEYS: InteractionKeys = {
+  id: 'id',
+  liked: 'isLiked',
+  likeCount: 'likeCount',
+  collected: 'isCollected',
+  collectCount: 'collectCount',
+  typeid: 'typeid',
+}
+
 type ServerStates = Record<string, { liked?: boolean; collected?: boolean }>
 
 const KINDS: InteractionKind[] = ['like', 'collect']
@@ -52,14 +61,7 @@ export const listInteractionMixin = defineComponent({
 
   methods: {
     interactionKeys(): InteractionKeys {
-      return {
-        id: 'id',
-        liked: 'isLiked',
-        likeCount: 'likeCount',
-        collected: 'isCollected',
-        collectCount: 'collectCount',
-        typeid: 'typeid',
-      }
+      return KEYS
     },
 
     listItemId(item: ListItem | null | undefined): string {
@@ -83,10 +85,12 @@ export const listInteractionMixin = defineComponent({
 
       this._interactionLists = [...others, list].slice(-KEPT_LISTS)
       const items = this._interactionLists.at(-1)!.filter((item) => this.listItemId(item)) // now reactive
-      for (const item of items)
-        for (const kind of KINDS)
-          if (listInteractionState.getLordIdSet(kind).has(this.listItemId(item)))
-            this._setMark(item, kind, true)
+      for (const kind of KINDS) {
+        const ids = listInteractionState.getLordIdSet(kind)
+        if (ids.size)
+          // most often there is nothing to look for in a long list
+          for (const item of items) if (ids.has(this.listItemId(item))) this._setMark(item, kind, true)
+      }
 
       if (items.length && isLoggedIn() && serverKnowsStates) await this._askForStates(items)
     },

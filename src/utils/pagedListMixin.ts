@@ -1,4 +1,4 @@
-import { defineComponent, nextTick } from 'vue'
+import { defineComponent, nextTick, toRaw } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as view from '@/platform/view'
 import { logger } from './logger'
@@ -157,8 +157,9 @@ export const pagedListMixin = defineComponent({
       return this as unknown as PagedListHost
     },
 
+    /** Without what makes them reactive: reading a thousand rows through that takes longer than a frame. */
     _listRows(): unknown[] {
-      return (this as unknown as Record<string, unknown[]>)[this.pagedListField()]
+      return toRaw((this as unknown as Record<string, unknown[]>)[this.pagedListField()])
     },
 
     _setListRows(rows: unknown[]): void {
