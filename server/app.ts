@@ -24,7 +24,6 @@ export interface Options {
   now?: Context['now']
   sendCode?: Context['sendCode']
   makeFile?: Context['makeFile']
-  autoReview?: boolean
 }
 
 export interface Running {
@@ -50,7 +49,6 @@ export async function buildApp(options: Options): Promise<Running> {
     makeFile: options.makeFile ?? (async () => {}),
     tempDir,
     secret: ownSecret(db),
-    autoReview: options.autoReview ?? settings.autoReview,
   }
 
   const app = fastify({

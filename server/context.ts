@@ -19,7 +19,6 @@ export interface Context {
   tempDir: string
   /** Key of the signatures that this server gives out. */
   secret: string
-  autoReview: boolean
 }
 
 /** The paths of one family. A handler returns the `data` of its reply, or turns the request down with `fail`. */

@@ -13,8 +13,6 @@ export const settings = {
   dataDir: env.DATA_DIR || 'data',
   /** Password of every demo account; without it one is made up and kept in the data folder. */
   demoPassword: env.DEMO_PASSWORD || '',
-  /** "1" approves products and verifications at once, for trying the app alone. */
-  autoReview: env.AUTO_REVIEW === '1',
   /** The zone of all times that are shown as text. */
   timeZone: env.TIME_ZONE || 'Asia/Shanghai',
 }
