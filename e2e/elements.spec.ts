@@ -80,3 +80,13 @@ test('a resting finger presses long, and a field takes the focus when the page s
   await expect(page.getByRole('status')).toContainText('1 presses')
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 })
+
+test('the end of a long press is no click', async ({ page }) => {
+  const button = await centre(page.getByRole('button', { name: 'write' }))
+  await page.mouse.move(button.x, button.y)
+  await page.mouse.down()
+  await expect(page.getByRole('status')).toContainText('1 presses')
+  await page.mouse.up()
+  await page.mouse.click(button.x, button.y)
+  await expect(page.getByLabel('text')).toBeFocused()
+})

@@ -8,7 +8,7 @@ type Press = (event: TouchEvent) => void
 
 /**
  * `v-long-press="openMenu"`, or `v-long-press:2000="openMenu"` for a longer one: runs when a finger rests.
- * The click that follows still comes; whoever opens a menu ignores it for a moment.
+ * The end of such a press is no click, whatever lies under the finger.
  */
 export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Press> = {
   mounted(element, { value, arg }) {
@@ -19,15 +19,22 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
 
     let timer: ReturnType<typeof setTimeout> | undefined
     let start = { x: 0, y: 0 }
+    let hasPressed = false
     const stop = () => clearTimeout(timer)
+    const press = (event: TouchEvent) => {
+      if (!element.isConnected) return
+      hasPressed = true
+      element.onPress?.(event)
+    }
 
     element.addEventListener(
       'touchstart',
       (event) => {
         stop()
+        hasPressed = false
         if (event.touches.length > 1) return
         start = { x: event.touches[0].clientX, y: event.touches[0].clientY }
-        timer = setTimeout(() => element.isConnected && element.onPress?.(event), Number(arg) || PRESS_MS)
+        timer = setTimeout(press, Number(arg) || PRESS_MS, event)
       },
       { passive: true },
     )
@@ -40,6 +47,14 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
     )
     element.addEventListener('touchend', stop)
     element.addEventListener('touchcancel', stop)
+    element.addEventListener(
+      'click',
+      (event) => {
+        if (hasPressed && event.detail) event.stopPropagation() // a keyboard's click has no detail
+        hasPressed = false
+      },
+      { capture: true },
+    )
   },
 
   updated(element, { value }) {
