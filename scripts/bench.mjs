@@ -1,0 +1,191 @@
+// `npm run bench`: how quick the app feels on a processor slowed 4 times. Made for people to read: it fails nothing.
+import { spawn } from 'node:child_process'
+import { browser as findBrowser, buildApp, installPackages, stop } from './setup.mjs'
+
+const PORT = process.env.PORT ?? 4190
+const HOME = `http://localhost:${PORT}/`
+const SLOWDOWN = 4
+const CARDS = 500
+
+await installPackages()
+// A build of one's own in APP_DIR is taken as it is.
+if (!process.env.APP_DIR && (await buildApp())) stop('The app could not be built: see the lines above.')
+
+const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+  env: { ...process.env, PORT, DATA_DIR: '.cache/bench' },
+  stdio: ['ignore', 'ignore', 'inherit'],
+})
+const { chromium, devices } = await import('@playwright/test')
+const browser = await chromium.launch({ executablePath: await findBrowser() })
+try {
+  await untilServed()
+  const page = await openPhone()
+  await measureStarts(page)
+  await measureTaps(page)
+  await measureStack(page)
+  await measureScrolling(page)
+} finally {
+  await browser.close()
+  server.kill()
+}
+
+function tell(name, value, limit, unit) {
+  const [shown, most] = [value, limit].map((number) => `${Math.round(number * 10) / 10}`)
+  console.log(
+    `${value > limit ? 'over ' : 'ok   '} ${shown.padStart(7)} of ${most.padEnd(5)} ${unit.padEnd(6)} ${name}`,
+  )
+}
+
+async function untilServed() {
+  for (let tries = 0; tries < 120; tries++) {
+    if (await fetch(`${HOME}open/app/config`).catch(() => null)) return
+    await new Promise((resolve) => setTimeout(resolve, 500))
+  }
+  stop(`The server does not answer at ${HOME}`)
+}
+
+/** A phone whose user knows the app. */
+async function openPhone() {
+  const context = await browser.newContext({ ...devices['Pixel 7'], locale: 'zh-CN' })
+  await context.addInitScript(() => {
+    localStorage.setItem('app:privacy_mode_v', '"agreed"')
+    localStorage.setItem('app:has_shown_guide', 'true')
+
+    /** Resolves with the time of the first frame in which `isSo` holds. */
+    window.frameWhen = (isSo) =>
+      new Promise((resolve) => {
+        const look = (time) => (isSo() ? resolve(time) : requestAnimationFrame(look))
+        requestAnimationFrame(look)
+      })
+    const isShown = (selector) =>
+      document.querySelector(selector)?.checkVisibility({ visibilityProperty: true })
+    window.firstScreen = window.frameWhen(() => isShown('main') && !isShown('#splash:not([hidden])'))
+    window.firstCard = window.frameWhen(() => isShown('article'))
+  })
+  const page = await context.newPage()
+  page.devtools = await context.newCDPSession(page)
+  await page.devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  return page
+}
+
+async function measureStarts(page) {
+  const times = () => page.evaluate(async () => [await window.firstScreen, await window.firstCard])
+  await page.goto(HOME)
+  const [, cold] = await times()
+  tell('first visit to the first cards', cold, 3000, 'ms')
+
+  await page.waitForFunction(() => caches.match('/index.html'), null, { timeout: 60_000 })
+  await page.reload()
+  const [screen, card] = await times()
+  tell('start to the first screen', screen, 1000, 'ms')
+  tell('start to the first cards', card, 1500, 'ms')
+}
+
+async function measureTaps(page) {
+  const area = page.locator('main .scroll-area')
+  await area.evaluate((element) => element.scrollBy(0, 1000))
+  await page.waitForTimeout(500)
+  const place = await area.evaluate((element) => element.scrollTop)
+
+  const open = async () => {
+    const opened = page.evaluate(async () => {
+      const pages = document.querySelectorAll('.page-frame').length
+      const tapped = new Promise((resolve) =>
+        addEventListener('touchend', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true }),
+      )
+      const shown = await window.frameWhen(() => document.querySelectorAll('.page-frame').length > pages)
+      return shown - (await tapped)
+    })
+    const box = await page.evaluate(() => {
+      const inView = [...document.querySelectorAll('article')].find(
+        (card) => card.getBoundingClientRect().top > 120,
+      )
+      const { left, top } = inView.getBoundingClientRect()
+      return { x: left + 40, y: top + 40 }
+    })
+    await page.touchscreen.tap(box.x, box.y)
+    const ms = await opened
+    await page.waitForTimeout(1000)
+    await page.goBack()
+    await page.waitForTimeout(500)
+    return ms
+  }
+  tell('tap to the open page, with its script to load', await open(), 300, 'ms')
+  tell('tap to the open page, later', await open(), 100, 'ms')
+
+  const moved = Math.abs((await area.evaluate((element) => element.scrollTop)) - place)
+  tell('the feed has moved on return', moved, 0, 'px')
+}
+
+async function measureStack(page) {
+  const { list } = await feedOf(page, 40)
+  const posts = list.filter(({ typeid }) => typeid === 31)
+  const megabytes = async () => {
+    await page.devtools.send('HeapProfiler.collectGarbage')
+    const { metrics } = await page.devtools.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'JSHeapUsedSize').value / 1024 / 1024
+  }
+  await page.devtools.send('Performance.enable')
+  for (let open = 1; open <= 20; open++) {
+    if (open > 1) {
+      const { lordid } = posts[open % posts.length]
+      await page.evaluate((id) => (location.hash = `/pages/info/info?id=${id}&n=${Math.random()}`), lordid)
+      await page.waitForFunction((count) => document.querySelectorAll('.page-frame').length === count, open)
+    }
+    await page.waitForTimeout(600) // a second link too soon is taken for a double tap
+    if ([1, 10, 20].includes(open)) tell(`memory with ${open} open pages`, await megabytes(), 15 + open, 'MB')
+  }
+}
+
+/**
+ * The demo posts over and over, until there are enough of them, under a steady finger. What counts is what the
+ * user sees: a frame that repeats the one before although the feed should have moved.
+ */
+async function measureScrolling(page) {
+  const { list } = await feedOf(page, 100)
+  await page.route('**/open/home/index?*', (route) => {
+    const p = Number(new URL(route.request().url()).searchParams.get('p'))
+    const posts = Array.from({ length: 10 }, (_, i) => p * 10 + i).map((n) => ({
+      ...list[n % list.length],
+      lordid: n + 1,
+    }))
+    return route.fulfill({
+      json: { code: 0, msg: '', data: { list: posts, page: p, hasMore: p < CARDS / 10 - 1 } },
+    })
+  })
+  await page.goto(HOME)
+  await page.locator('article').first().waitFor()
+
+  const frames = { BeginFrame: 0, DroppedFrame: 0 }
+  page.devtools.on('Tracing.dataCollected', ({ value }) => {
+    for (const { name, args } of value) if (name in frames && !args.hasPartialUpdate) frames[name] += 1
+  })
+  const ended = new Promise((resolve) => page.devtools.once('Tracing.tracingComplete', resolve))
+  await page.devtools.send('Tracing.start', { categories: 'disabled-by-default-devtools.timeline.frame' })
+
+  let cards = 0
+  while (!(await page.getByText('到底了').isVisible())) {
+    await page.devtools.send('Input.synthesizeScrollGesture', {
+      x: 200,
+      y: 600,
+      yDistance: -2000,
+      speed: 2000,
+      gestureSourceType: 'mouse', // glides like a finger; touches are not synthesized without a screen
+    })
+    cards = Math.max(cards, await page.locator('article').count())
+  }
+  await page.devtools.send('Tracing.end')
+  await ended
+  tell(
+    `dropped of 50 frames while ${CARDS} cards scroll by`,
+    (frames.DroppedFrame / frames.BeginFrame) * 50,
+    1,
+    'frames',
+  )
+  tell('cards in the document meanwhile', cards, 60, 'cards')
+}
+
+async function feedOf(page, pageSize) {
+  const reply = await page.request.get(`${HOME}open/home/index?pagetype=all&istuijian=1&pageSize=${pageSize}`)
+  return (await reply.json()).data
+}
