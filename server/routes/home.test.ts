@@ -35,7 +35,7 @@ test('each tab has its kind, and a list leaves out what the viewer may not or do
   const { context, user } = await startServer()
   const [author, blocked, me] = [user(), user(), user()]
   const add = (kind: number, row = {}) => addContent(context, { kind, user_id: author.id, ...row })
-  const [picture, video] = [add(31), add(35)]
+  const [picture, video, question] = [add(31), add(35), add(1)]
   const disliked = add(31)
   add(31, { power: 2 })
   add(31, { status: 0 })
@@ -46,9 +46,10 @@ test('each tab has its kind, and a list leaves out what the viewer may not or do
 
   const look = async (pagetype: string, istuijian: number) =>
     idsOf(await me.get('/open/home/index', { p: 0, pagetype, istuijian })).sort()
-  expect(await look('all', 1)).toEqual([picture, video])
+  expect(await look('all', 1)).toEqual([picture, video, question])
   expect(await look('all', 0)).toEqual([picture])
   expect(await look('video', 0)).toEqual([video])
+  expect(idsOf(await me.get('/open/home/wenda', { p: 0 }))).toEqual([question])
 })
 
 test('a place shows its own exhibitions that are not over, the nearest first', async () => {

@@ -24,6 +24,8 @@ export const homeRoutes: Routes = (app, context) => {
     return recommend(context, me, seed || Number(!text(request, 'scene')), paging)
   })
 
+  app.get('/open/home/wenda', (request) => newest(context, viewer(request), 1, pagesFrom0(request)))
+
   // Whether it is a preview does not matter: only its author sees what is not public.
   app.get('/open/home/detail', (request) => postDetail(context, viewer(request), id(request, 'lordid')))
 }

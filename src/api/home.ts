@@ -26,6 +26,8 @@ export interface CommentPage {
 export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
 
+  getQuestions: (p: number) => http.get<FeedPage>('/open/home/wenda', { p }),
+
   getDetail: (lordid: Id, isPreview?: boolean, options?: RequestOptions) =>
     http.get<PostDetail>('/open/home/detail', { lordid, preview: isPreview ? 1 : 0 }, options),
 

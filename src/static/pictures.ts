@@ -160,7 +160,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/activebom33.png': icon('heart', red, 24, { solid: true }),
   '/static/img/pinglunzan.png': icon('heart', faint, 18),
   '/static/img/wendazan.png': icon('heart', white, 18),
-  '/static/img/icowendaxin.png': icon('heart', white, 18),
+  '/static/img/icowendaxin.png': icon('heart', ink, 18),
   '/static/img/video7.png': icon('star', gold, 28, { solid: true }),
   '/static/img/icoc.png': icon('star', ink, 22),
   '/static/img/icoreview2.png': icon('star', ink, 24),

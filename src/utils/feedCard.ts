@@ -1,6 +1,6 @@
 import { ContentType, type Post } from '@/api/records'
 import { imgCache } from './imgCache'
-import { DEFAULT_AVATAR, firstImageUrl } from './mediaUrl'
+import { DEFAULT_AVATAR, firstImageUrl, resolveMediaUrl } from './mediaUrl'
 
 /** A post in a feed of two columns. */
 export interface FeedCard {
@@ -22,10 +22,16 @@ export interface FeedCard {
   collectCount?: number
 }
 
+/** A question as a tile, which a picture fills: its own, else the author's. */
+export interface QuestionCard extends FeedCard {
+  cardCover: string
+}
+
 const AVATAR_WIDTH = 22
+const TILE_WIDTH = 235
 
 /** The server leaves out what a post has not. */
-export type FeedItem = Partial<Post> & { username?: string }
+export type FeedItem = Partial<Post> & { username?: string; addname?: string }
 
 export function feedCard(item: FeedItem): FeedCard {
   const cover = firstImageUrl(item.imgs)
@@ -36,10 +42,15 @@ export function feedCard(item: FeedItem): FeedCard {
     img: cover && imgCache.cachedCover(cover),
     ratio: item.width && item.height ? item.width / item.height : undefined,
     avatar: avatar ? imgCache.cachedCover(avatar, AVATAR_WIDTH) : DEFAULT_AVATAR,
-    nickname: item.nickname || item.username || '',
+    nickname: item.nickname || item.username || item.addname || '',
     likeCount: item.laud ?? 0,
     isLiked: false,
     typeid: item.typeid!,
     isVideo: item.typeid === ContentType.video,
   }
+}
+
+export function questionCard(item: FeedItem): QuestionCard {
+  const card = feedCard(item)
+  return { ...card, cardCover: card.img || imgCache.cachedCover(resolveMediaUrl(item.imgurl), TILE_WIDTH) }
 }

@@ -1,7 +1,6 @@
 import { defineComponent } from 'vue'
 import type { FeedPage } from '@/api/home'
 import * as dialogs from '@/platform/dialogs'
-import * as navigation from '@/platform/navigation'
 import * as runtime from '@/platform/runtime'
 import { backExitRefreshMixin } from './backExitRefreshMixin'
 import type { FeedItem } from './feedCard'
@@ -9,7 +8,7 @@ import { listInteractionMixin } from './listInteractionMixin'
 import { offlineListMixin } from './offlineListMixin'
 import { type ListPage, pagedListMixin } from './pagedListMixin'
 import { privacy } from './privacy'
-import { publishShareMixin, type PublishSharePayload } from './publishShareMixin'
+import { type PublishedPost, publishedPostMixin } from './publishedPostMixin'
 import type { ApiResponse } from './request'
 import { tabsCollapseMixin } from './tabsCollapseMixin'
 
@@ -28,17 +27,15 @@ export interface HomeFeed<Card> {
   waitsForConsent?: boolean
   /** The app's first page: it ends the splash. */
   endsSplash?: boolean
-  /** How the post that was just published is shared; its page opens by the same route. */
-  published: PublishSharePayload & { route: string }
+  /** The kind of post whose form leads back to this tab. */
+  published: PublishedPost
 }
 
-const SUCCESS_BAR_MS = 5000
-
-/** A home tab: its posts, the tools around them, and the word about a post that was just published. */
+/** A home tab: its posts and the tools around them. `HomeFrame` shows what it keeps. */
 export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
   defineComponent({
     mixins: [
-      publishShareMixin,
+      publishedPostMixin(feed.published),
       tabsCollapseMixin,
       listInteractionMixin,
       backExitRefreshMixin,
@@ -51,24 +48,15 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
         postList: [] as Card[],
         /** The order of the posts, as the server named it. */
         seed: '' as string | number,
-        showSuccessMsg: false,
-        publishedId: null as string | null,
-        _successTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
 
-    onLoad({ publishSuccess, publishedId, success }) {
-      if (publishSuccess === 'true') this.showSuccessBar(publishedId)
-      else if (success === '1') this.showSuccessBar()
+    onLoad() {
       void this.loadData()
     },
 
     onReady() {
       if (feed.endsSplash) runtime.closeSplash()
-    },
-
-    onUnload() {
-      clearTimeout(this._successTimer)
     },
 
     methods: {
@@ -95,20 +83,5 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
         if (!hasMore) dialogs.toast('没有更多了', { duration: 1500 })
         return { rows: shown.map(feed.toCard), hasMore, nextPage }
       },
-
-      showSuccessBar(publishedId?: string): void {
-        this.publishedId = publishedId ?? null
-        this.showSuccessMsg = true
-        this._successTimer = setTimeout(() => (this.showSuccessMsg = false), SUCCESS_BAR_MS)
-      },
-
-      openPublished(): void {
-        if (!this.publishedId) return
-
-        this.showSuccessMsg = false
-        void navigation.push(`${feed.published.route}?id=${this.publishedId}`)
-      },
-
-      getPublishSharePayload: (): PublishSharePayload => feed.published,
     },
   })

@@ -1,0 +1,74 @@
+import { expect, type Page, test } from '@playwright/test'
+import { enter, logIn } from './support/login'
+
+const FEED = '**/open/home/index?*'
+
+const cards = (page: Page) => page.getByRole('main').getByRole('article')
+const openTab = (page: Page, name: string) =>
+  page.getByRole('navigation').getByText(name, { exact: true }).tap()
+
+test('the tab of picture posts passes over pages that hold none', async ({ page }) => {
+  await enter(page)
+  await page.goto('/')
+  const [video, exhibition, post, question] = [35, 2, 31, 1].map((typeid, i) => ({
+    lordid: 11 + i,
+    typeid,
+    title: `第 ${typeid} 类`,
+  }))
+  const pages = [[video, exhibition], [video], [post, exhibition], [question]]
+  const asked: string[] = []
+  await page.route(FEED, async (route) => {
+    const { search, searchParams } = new URL(route.request().url())
+    const p = Number(searchParams.get('p'))
+    asked.push(search)
+    await route.fulfill({ json: { code: 0, data: { list: pages[p], page: p, hasMore: p < 3 } } })
+  })
+
+  await openTab(page, '图文')
+  await expect(cards(page)).toHaveText([/第 31 类/, /第 1 类/])
+  await expect(page.getByText('没有更多了')).toBeVisible()
+  expect(asked).toEqual([0, 1, 2, 3].map((p) => `?p=${p}&pagetype=all&istuijian=0`))
+})
+
+test('a video goes on with the others of its tab', async ({ page }) => {
+  await enter(page)
+  await page.goto('/')
+  const reply = page.waitForResponse(/index\?.*pagetype=video/)
+  await openTab(page, '视频')
+  const { lordid, title } = (await (await reply).json()).data.list[2]
+
+  const third = cards(page).filter({ hasText: title })
+  await expect(third).toContainText('00:24')
+  await third.getByRole('button').first().tap()
+  await expect(page).toHaveURL(new RegExp(`info/video_android\\?id=${lordid}&feed=video&feedIndex=2&cover=`))
+})
+
+test('who comes from publishing a video sees its cover, and opens it', async ({ page }) => {
+  await enter(page)
+  await page.route('**/open/home/detail?*', (route) => route.abort())
+  const cover = encodeURIComponent('/static/img/empty.png;/static/img/user.png')
+  await page.goto(`/#/pages/index/index_video?publishSuccess=true&publishedId=4001&cover=${cover}`)
+
+  const word = page.getByRole('status').filter({ hasText: '发布成功.点击查看' })
+  await expect(word.locator('img').first()).toHaveAttribute('src', '/static/img/empty.png')
+  await word.getByRole('button', { name: '微信' }).tap()
+  await page.getByRole('button', { name: '取消' }).tap()
+  await word.getByRole('button').first().tap()
+  await expect(page).toHaveURL(/info\/video.*id=4001/)
+})
+
+test('a heart on a question leaves it closed, a tap beside it opens it', async ({ page }) => {
+  await logIn(page, '13800000018')
+  await page.goto('/#/pages/index/index_wenda?publishSuccess=true&publishedId=3001')
+  const question = cards(page).filter({ hasText: '锂电池' })
+  const heart = question.getByRole('button', { name: '点赞' })
+  const before = await heart.getAttribute('aria-pressed')
+  await heart.tap()
+  await expect(heart).not.toHaveAttribute('aria-pressed', before!)
+
+  await question.getByRole('button').first().tap()
+  await expect(page.getByRole('heading', { name: /锂电池/ })).toBeVisible()
+  await page.goBack()
+  await expect(question).toBeVisible()
+  await expect(page.getByText('发布成功.点击查看')).toBeHidden()
+})
