@@ -9,9 +9,9 @@ const BLOCK = /<\/?(p|div|li|h[1-6]|tr|section|blockquote)(\s[^>]*|\/)?>/gi
 /** Texts that were escaped more often than that are rare. */
 const ROUNDS = 3
 
-/** Removes the tags and nothing else: references such as "&lt;" stay. */
-export function stripTags(html: string): string {
-  return html.replace(TAG, '')
+/** Removes the tags, or puts `instead` in their place. References such as "&lt;" stay. */
+export function stripTags(html: string, instead = ''): string {
+  return html.replace(TAG, instead)
 }
 
 /** The lines of an HTML text, without those that are blank. */

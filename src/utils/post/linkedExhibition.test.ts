@@ -39,6 +39,10 @@ test('an exhibition without a name is gone, and nobody is asked', async () => {
   expect(seen).toEqual([])
 })
 
+test('the card tells in one line what may come as HTML', () => {
+  expect(tip({ tipdesc: '<p>春茶<br>新茶</p>\n<div>A &amp; B</div>' }).desc).toBe('春茶 新茶 A & B')
+})
+
 test('a post that is passed on stands as an exhibition, by whatever name it has', () => {
   const bare = { lordid: 5, content: '<p>第一行</p><p>第二行</p>' }
   expect(relayedTip(bare, 4)).toMatchObject({ id: 5, name: '展会', desc: '第一行 第二行' })

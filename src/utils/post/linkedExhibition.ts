@@ -1,7 +1,8 @@
 import { exhibitionApi } from '@/api/exhibition'
 import type { Id } from '@/api/records'
 import { checkVisibility, stateFromError } from '../detailState'
-import { htmlToParagraphs } from '../htmlText'
+import { decodeEntities } from '../htmlEntities'
+import { htmlToParagraphs, stripTags } from '../htmlText'
 import { MAP_ICON } from '../pictures'
 import { currentUserId } from '../session'
 import { picturesOf, type PostRecord } from './record'
@@ -34,9 +35,14 @@ export function parseTipInfo(post: PostRecord): TipExhibition | null {
     id: post.tiplordid,
     name: post.tipname || post.tiptitle || '',
     img: picturesOf(post.tipimg)[0] ?? MAP_ICON,
-    desc: post.tipdesc || post.tipothername || '',
+    desc: normalizeTipDesc(post.tipdesc || post.tipothername || ''),
     address: post.tipaddress || '',
   }
+}
+
+/** The card has one line for what may be HTML. */
+function normalizeTipDesc(html: string): string {
+  return decodeEntities(stripTags(html, ' ')).replace(/\s+/g, ' ').trim()
 }
 
 /** The card of a post that another post passes on. */

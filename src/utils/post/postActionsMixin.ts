@@ -98,6 +98,8 @@ export const postActionsMixin = defineComponent({
 
     /** Tells the server and every list; true when the post is disliked from now on. */
     async sendDislike(): Promise<boolean> {
+      if (this.blockInPreview()) return false
+
       const isSent = await this.guardedSubmit(
         async () => {
           await http.post('/open/interaction/nolike', { lordid: this.lordId })
@@ -118,12 +120,12 @@ export const postActionsMixin = defineComponent({
       void navigation.push(`/pages/index/jubao?type=lord&targetId=${this.lordId}`)
     },
 
-    /** `isReady`: the post has what its card in a chat shows. */
-    openShareSheet(isReady: boolean): void {
+    /** The post's card in a chat needs a title and a picture. */
+    onShare(): void {
       if (this.blockInPreview()) return
       if (!this.canShare) return dialogs.toast('该内容不允许转发')
 
-      if (this.detailLoaded && isReady) this.showShareSheet = true
+      if (this.detailLoaded && this.detail.title && this.bannerImages.length) this.showShareSheet = true
       else dialogs.toast('数据加载中，请稍后')
     },
 
@@ -167,3 +169,6 @@ export const postActionsMixin = defineComponent({
     },
   },
 })
+
+/** A page that takes the mixin, as the components in it see it. */
+export type PostView = InstanceType<typeof postActionsMixin>

@@ -5,6 +5,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import * as view from '@/platform/view'
 import { resolveAvatar } from '../avatar'
+import { coverRatios } from '../coverRatios'
 import { checkVisibility, stateFromError } from '../detailState'
 import { detailStateMixin } from '../detailStateMixin'
 import { goBackOr } from '../goBack'
@@ -77,10 +78,21 @@ export const postDetailMixin = defineComponent({
       return authorIdOf(this.detail)
     },
 
-    bannerImages(): string[] {
+    pictures(): string[] {
       const { lordid, imgs } = this.detail
       if (lordid) return picturesOf(imgs)
       return this.known?.img ? [this.known.img] : []
+    },
+
+    /** What stands above the text, and for the post wherever it is shared. A page may choose otherwise. */
+    bannerImages(): string[] {
+      return this.pictures
+    },
+
+    bannerRatio(): number {
+      const { width, height } = this.detail
+      if (width && height) return width / height
+      return this.known?.ratio ?? coverRatios.of(this.known?.img ?? '') ?? 0
     },
 
     authorAvatar(): string {

@@ -15,6 +15,8 @@ export interface PostPage {
   /** The kind that cards name, and the title of a share without one. */
   shareType: string
   shareTitle: string
+  /** Does not ask whether the viewer may open the exhibition that the post points to. */
+  trustsExhibition?: boolean
 }
 
 type Toggle = 'like' | 'collect' | 'follow'

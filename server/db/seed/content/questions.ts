@@ -18,7 +18,7 @@ export const QUESTIONS: readonly Question[] = [
     hoursAgo: 5,
     title: '9 平米标摊，预算两万，能做出什么效果？',
     text: '卖的是藤编家居，不想再用那种白色三面墙了。求思路，求踩坑提醒。',
-    imgs: [draw.booth('furniture', 'wide')],
+    imgs: [draw.booth('furniture', 'wide'), draw.tabletop('budget')],
     likes: 46,
     answers: [
       [
