@@ -17,6 +17,11 @@ test.each([
     value: '{"password":"a b","id":7,"token":"abc',
     shown: '{"password":"***","id":7,"token":"***"',
   },
+  {
+    rule: 'the code of a login, not that of a refusal',
+    value: [{ code: '481923' }, { code: 1001 }, 'phone=1&code=481923 {"code":"481923"} {"code":1001}'],
+    shown: [{ code: '***' }, { code: 1001 }, 'phone=***&code=*** {"code":"***"} {"code":1001}'],
+  },
   { rule: 'phone numbers in a sentence', value: '已发送至 13800138000', shown: '已发送至 ***' },
   {
     rule: 'times and ids stay',

@@ -1,4 +1,5 @@
-const SECRET_KEY = /password|passwd|pwd|token|sms.?code|captcha|verify.?code|phone|mobile|secret/i
+const SECRET_KEY =
+  /password|passwd|pwd|token|authorization|cookie|sms.?code|captcha|verify.?code|phone|mobile|secret/i
 
 const KEY_IN_TEXT = `[\\w.-]*(?:${SECRET_KEY.source})[\\w.-]*`
 
@@ -6,6 +7,8 @@ const KEY_IN_TEXT = `[\\w.-]*(?:${SECRET_KEY.source})[\\w.-]*`
 const SECRET_IN_QUERY = new RegExp(`(${KEY_IN_TEXT}(?:=|%(?:25)*3D))[^&#\\s"']+`, 'gi')
 /** `"key":…` in JSON, also when the text was cut off. */
 const SECRET_IN_JSON = new RegExp(`("${KEY_IN_TEXT}"\\s*:\\s*)(?:"(?:[^"\\\\]|\\\\.)*"?|[^\\s",}\\]]+)`, 'gi')
+/** Sent under the same short name as the number of a refusal. */
+const LOGIN_CODE = /\b(code(?:=|"\s*:\s*"))\d{4,8}(?!\d)/gi
 const PHONE_NUMBER = /(?<!\d)1[3-9]\d{9}(?!\d)/g
 
 /** Prints to the browser's console, in every build, so nothing secret may get through. */
@@ -33,14 +36,19 @@ export function redact(value: unknown, within: unknown[] = []): unknown {
   if (Array.isArray(value)) return value.map((item) => redact(item, path))
   if (!isRecord(value)) return Object.prototype.toString.call(value)
   return Object.fromEntries(
-    Object.entries(value).map(([key, item]) => [key, SECRET_KEY.test(key) ? '***' : redact(item, path)]),
+    Object.entries(value).map(([key, item]) => [key, isSecret(key, item) ? '***' : redact(item, path)]),
   )
+}
+
+function isSecret(key: string, value: unknown): boolean {
+  return SECRET_KEY.test(key) || (key === 'code' && typeof value === 'string')
 }
 
 function redactText(text: string): string {
   return text
     .replace(SECRET_IN_QUERY, '$1***')
     .replace(SECRET_IN_JSON, '$1"***"')
+    .replace(LOGIN_CODE, '$1***')
     .replace(PHONE_NUMBER, '***')
 }
 

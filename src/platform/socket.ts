@@ -16,9 +16,12 @@ export interface Socket {
   close(): void
 }
 
-/** Opens a websocket. Throws when the browser can make none for this address. */
-export function connectSocket(url: string, on: SocketEvents): Socket {
-  const socket = create(url)
+/**
+ * Opens a websocket. Throws when the browser can make none for this address. A secret goes into `protocols`:
+ * browsers write the address of a lost connection into their console.
+ */
+export function connectSocket(url: string, on: SocketEvents, protocols: string[] = []): Socket {
+  const socket = create(url, protocols)
   let closing = false
 
   const fail = (reason: string) => {
@@ -56,9 +59,9 @@ export function connectSocket(url: string, on: SocketEvents): Socket {
   }
 }
 
-function create(url: string): WebSocket {
+function create(url: string, protocols: string[]): WebSocket {
   try {
-    return new WebSocket(url)
+    return new WebSocket(url, protocols)
   } catch {
     throw new PlatformError('connectSocket', 'not supported')
   }

@@ -38,10 +38,12 @@ beforeEach(() => {
   heard.length = 0
 })
 
-test('who starts it twice still has one connection, with the login in its address', () => {
+test('who starts it twice still has one connection, with the login beside its address', () => {
   startUnreadSocket()
   expect(connect).toHaveBeenCalledOnce()
-  expect(connect.mock.lastCall![0]).toMatch(/^ws:\/\/.+\/ws\/unread\?token=a%2Bb$/)
+  const [url, , protocols] = connect.mock.lastCall!
+  expect(url).toMatch(/^ws:\/\/.+\/ws\/unread$/) // browsers print the address when the connection fails
+  expect(protocols).toContain('a%2Bb')
 })
 
 test.each([

@@ -4,11 +4,20 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { getToken, isLoggedIn } from '../session'
 
+/** The server takes this one of the two offered; the other one is the login. */
+const PROTOCOL = 'unread'
+
 const HEARTBEAT_MS = 25_000
 /** A server that says nothing for so long is gone, whatever the connection claims. */
 const SILENCE_MS = 70_000
 const FIRST_DELAY_MS = 3000
 const LONGEST_DELAY_MS = 30_000
+
+/** What the server sends; a "message" also names its conversation. */
+interface UnreadSocketFrame {
+  type?: unknown
+  sessionId?: number
+}
 
 let state: 'closed' | 'connecting' | 'open' = 'closed'
 let socket: Socket | null = null
@@ -41,7 +50,7 @@ export function startUnreadSocket(): void {
     }
 
   try {
-    socket = connectSocket(url, {
+    const reports = {
       open: handle(handleOpen),
       message: handle(handleFrame),
       close: handle(() => {
@@ -52,7 +61,8 @@ export function startUnreadSocket(): void {
         logger.log('[socket] 连接异常:', error.message)
         handleUnreadSocketClosed()
       }),
-    })
+    }
+    socket = connectSocket(url, reports, [PROTOCOL, encodeURIComponent(getToken())])
   } catch {
     logger.log('[socket] 当前平台不支持 WebSocket')
     handleUnreadSocketClosed()
@@ -61,7 +71,7 @@ export function startUnreadSocket(): void {
 
 function socketUrl(): string {
   const host = clientConfig.baseUrl.replace(/\/+$/, '').replace(/^http/i, 'ws')
-  return host && isLoggedIn() ? `${host}/ws/unread?token=${encodeURIComponent(getToken())}` : ''
+  return host && isLoggedIn() ? `${host}/ws/unread` : ''
 }
 
 function handleOpen(): void {
@@ -80,7 +90,7 @@ function handleFrame(text: string | ArrayBuffer): void {
   if (frame?.type === 'message') events.emit('bz:message', frame)
 }
 
-function parse(text: string | ArrayBuffer): { type?: unknown } | null {
+function parse(text: string | ArrayBuffer): UnreadSocketFrame | null {
   try {
     return typeof text === 'string' ? JSON.parse(text) : null
   } catch {
