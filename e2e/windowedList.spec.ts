@@ -1,0 +1,37 @@
+import { expect, type Page, test } from '@playwright/test'
+import { fixtureURL } from './fixtureUrl.ts'
+
+test.use({ baseURL: fixtureURL })
+
+const message = (page: Page, id: number) => page.getByText(`message ${id}`, { exact: true })
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).tap()
+const topOf = async (page: Page, id: number) => (await message(page, id).boundingBox())!.y
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/#/pages/history')
+  await expect(message(page, 500)).toBeVisible()
+})
+
+test('a list goes to rows that it has never drawn, whatever stands above it, and draws few', async ({
+  page,
+}) => {
+  await tap(page, 'grow the note')
+  await expect(message(page, 599)).toHaveCount(0)
+  for (const id of [599, 520]) {
+    await tap(page, `go to ${id}`)
+    await expect(message(page, id)).toBeInViewport({ ratio: 1 })
+    expect(await page.getByText(/^message/).count()).toBeLessThan(40)
+  }
+})
+
+for (const reader of [500, 520])
+  test(`older rows in front leave the reader of message ${reader} where he is`, async ({ page }) => {
+    if (reader > 500) await tap(page, `go to ${reader}`)
+    await expect(message(page, reader)).toBeInViewport({ ratio: 1 })
+    const place = await topOf(page, reader)
+    for (const rows of [150, 200, 250]) {
+      await tap(page, 'older')
+      await expect(page.getByRole('status')).toHaveText(`${rows} rows`)
+      await expect.poll(async () => Math.abs((await topOf(page, reader)) - place)).toBeLessThan(2)
+    }
+  })
