@@ -24,6 +24,22 @@ export const confirmDialogMixin = defineComponent({
     }
   },
 
+  computed: {
+    /** All that the dialog takes: `<ConfirmDialog v-bind="confirmDialog" />`. */
+    confirmDialog() {
+      return {
+        visible: this.confirmVisible,
+        title: this.confirmTitle,
+        content: this.confirmContent,
+        confirmText: this.confirmText,
+        confirmColor: this.confirmColor,
+        showCancel: this.confirmShowCancel,
+        onConfirm: this.onConfirmClick,
+        onCancel: this.closeConfirm,
+      }
+    },
+  },
+
   methods: {
     /** A further question takes the place of an open one. */
     openConfirm(question: string | ConfirmOptions, callback?: ConfirmCallback): void {
