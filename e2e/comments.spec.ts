@@ -152,6 +152,21 @@ test('emoji take the place of the keyboard, and it takes theirs, without a move'
   expect(await page.evaluate(() => (window as unknown as { places: Set<number> }).places.size)).toBe(1)
 })
 
+test('Esc closes one layer after the other, wherever the focus is', async ({ page }) => {
+  await logIn(page, WRITER)
+  await openPost(page, POST)
+  await page.getByRole('contentinfo').getByRole('button').last().tap()
+  const emoji = panel(page).getByRole('tab', { name: '收藏' })
+  await panel(page).getByRole('button', { name: '表情' }).tap()
+  await expect(emoji).toBeVisible()
+
+  for (const layer of [emoji, panel(page), page.getByRole('dialog', { name: '评论' })]) {
+    await page.keyboard.press('Escape')
+    await expect(layer).toBeHidden()
+  }
+  await expect(page).toHaveURL(new RegExp(`id=${POST}`))
+})
+
 test('a mention does not eat what an input method still holds back', async ({ page }) => {
   await logIn(page, WRITER)
   await openPost(page, POST)

@@ -1,3 +1,5 @@
+import { listen } from './listen'
+
 const handlers: (() => boolean)[] = []
 
 /**
@@ -11,6 +13,14 @@ export function onSystemBack(handler: () => boolean): () => void {
     const index = handlers.indexOf(entry)
     if (index >= 0) handlers.splice(index, 1)
   }
+}
+
+/** Esc does the same for open layers, wherever the focus is. It closes no page. */
+export function answerEscape(): void {
+  listen(window, ['keydown'], (event) => {
+    const { key, isComposing } = event as KeyboardEvent
+    if (key === 'Escape' && !isComposing) handleSystemBack()
+  })
 }
 
 /** Offers a back press to the open layers, newest first; true when one of them has used it. */

@@ -13,6 +13,7 @@ import { focusDirective } from '../elements/focus'
 import { longPressDirective } from '../elements/longPress'
 import { touchWithMouse } from '../mouseTouch'
 import * as runtime from '../runtime'
+import { answerEscape } from '../systemBack'
 import { startHistory } from './history'
 import { answerSystemBack, findRoute, isNavigating, redirect, register, settled } from './navigate'
 import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
@@ -24,6 +25,7 @@ import type { RouteRecord } from './types'
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
   touchWithMouse()
+  answerEscape()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
   const entry = routes.find((route) => route.isEntry)!
 
