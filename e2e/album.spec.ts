@@ -61,7 +61,7 @@ test('photos of the phone go into a comment, and the next time the album opens w
   expect(images.split(';')).toEqual([expect.stringMatching(/\.jpg$/), expect.stringMatching(/\.jpg$/)])
   await expect(comment).toBeHidden()
 
-  await page.reload()
+  await page.goto('about:blank')
   await openAlbum(page)
   await expect(photo(page, 3)).toBeVisible()
 })
