@@ -25,7 +25,7 @@ export interface Notice {
   reviewinfo?: string
 }
 
-export interface UnreadNotices {
+export interface UnreadCounts {
   follow: number
   like: number
   collect: number
@@ -61,9 +61,9 @@ export const messageApi = {
   getAllMessages: (page: number, pageSize: number, type?: NoticeType, types?: string) =>
     listNotices('list', { page, pageSize, type, types: types || undefined }),
 
-  getUnreadCount: (options?: RequestOptions) => http.get<UnreadNotices>('/open/message/unread', {}, options),
+  getUnreadCount: (options?: RequestOptions) => http.get<UnreadCounts>('/open/message/unread', {}, options),
 
-  getStats: () => http.get<UnreadNotices>('/open/message/stats'),
+  getStats: () => http.get<UnreadCounts>('/open/message/stats'),
 
   markAsRead: (messageId: Id) => http.post<null>('/open/message/read', { messageId }),
 

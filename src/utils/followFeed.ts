@@ -9,6 +9,17 @@ import { currentUserId, isLoggedIn } from './session'
 const LAST_VIEW_KEY = 'follow_last_view_v1_'
 const CLOCK_KEY = 'follow_badge_clock_v1'
 
+/** In the server's epoch ms. */
+interface FollowLastView {
+  at: number
+}
+
+/** The same moment by both clocks, in epoch ms. */
+interface FollowClock {
+  server: number
+  client: number
+}
+
 /** What followed users have posted since the last look at their feed. Every badge shows this one. */
 export const followNews = reactive({ count: 0 })
 
@@ -20,7 +31,7 @@ events.on('bz:logout', forget)
 /** When the user last looked at the follow feed, in the server's epoch ms; 0 when that is not known. */
 export function getFollowLastView(): number {
   const userId = currentUserId()
-  return userId ? countOf(storage.get<{ at?: unknown }>(LAST_VIEW_KEY + userId)?.at) : 0
+  return userId ? countOf(storage.get<Partial<FollowLastView>>(LAST_VIEW_KEY + userId)?.at) : 0
 }
 
 /** The user is looking at the follow feed now. */
@@ -62,7 +73,7 @@ async function countNews(): Promise<number> {
 
 /** The server's time, also on a device whose clock is wrong. */
 function followServerNow(): number {
-  const clock = storage.get<{ server?: unknown; client?: unknown }>(CLOCK_KEY)
+  const clock = storage.get<Partial<FollowClock>>(CLOCK_KEY)
   const [server, client] = [countOf(clock?.server), countOf(clock?.client)]
   return server && client ? server + Date.now() - client : Date.now()
 }
@@ -72,7 +83,7 @@ function saveLastView(at: number): void {
   if (userId) save(LAST_VIEW_KEY + userId, { at })
 }
 
-function save(key: string, value: object): void {
+function save(key: string, value: FollowLastView | FollowClock): void {
   try {
     storage.set(key, value)
   } catch {

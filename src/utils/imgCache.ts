@@ -11,6 +11,9 @@ interface KeptImage {
   s: number
 }
 
+/** By address. */
+type ImageCacheIndex = Record<string, KeptImage>
+
 const CARD_WIDTH = 176
 
 const KEY = 'bz_img_cache_index_v1'
@@ -43,7 +46,7 @@ function initImageCache(): void {
   else logger.log('[imgCache] 非 App 端，图片缓存不启用（交给 webview 的 HTTP 缓存）')
 }
 
-function savedIndex(): Record<string, KeptImage> {
+function savedIndex(): ImageCacheIndex {
   try {
     const saved = storage.get<unknown>(KEY)
     return Object(typeof saved === 'string' ? JSON.parse(saved) : saved)

@@ -14,10 +14,10 @@ export interface LoginModal {
 export const liveLoginModals: LoginModal[] = []
 
 /** What the overlays share, so that at most one shows at a time. */
-export const loginPrompt = {
-  open: false,
+export const promptState = {
+  loginPromptOpen: false,
   /** When one was last closed by the user, in ms. */
-  closedAt: 0,
+  loginPromptClosedAt: 0,
 }
 
 /** The plain dialog that offers the login page, for pages without an overlay of their own. */

@@ -1,11 +1,14 @@
 import * as storage from '@/platform/storage'
 
-export interface OfflineRecord<T = any> {
-  payload: T
+/** What is stored, as JSON text. */
+interface OfflineCacheRecord<T = any> {
+  v: number
   /** When it was saved, in ms. */
   ts: number
-  age: number
+  payload: T
 }
+
+export type OfflinePage<T> = Omit<OfflineCacheRecord<T>, 'v'> & { age: number }
 
 const PREFIX = 'bz_offline_cache_'
 const CACHE_VERSION = 1
@@ -28,15 +31,15 @@ function save(key: string, payload: unknown): boolean {
 }
 
 /** What was kept at most `maxAge` ms ago; 0 takes a record of any age. */
-function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflineRecord<T> | null {
-  const record = key ? parse(PREFIX + key) : null
+function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflinePage<T> | null {
+  const record = key ? parse<T>(PREFIX + key) : null
   if (!record) return null
 
   const age = Date.now() - record.ts
-  return maxAge > 0 && age > maxAge ? null : { payload: record.payload as T, ts: record.ts, age }
+  return maxAge > 0 && age > maxAge ? null : { payload: record.payload, ts: record.ts, age }
 }
 
-function parse(storageKey: string): { ts: number; payload: unknown } | null {
+function parse<T>(storageKey: string): OfflineCacheRecord<T> | null {
   try {
     const record = JSON.parse(storage.get<string>(storageKey) ?? 'null')
     return record?.v === CACHE_VERSION && record.ts ? record : null

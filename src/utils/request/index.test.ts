@@ -3,7 +3,7 @@ import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeSer
 import { shownQuestion, shownToast } from '@/testing/shown'
 import { networkState } from '../networkState'
 import { privacy } from '../privacy'
-import { getToken, setToken } from '../session'
+import { getToken, setToken, setUserInfo } from '../session'
 import { http, onLoginMissing } from '.'
 
 const HOUR_MS = 3600_000
@@ -113,7 +113,7 @@ test('without consent reads pass, and writes ask for it', async () => {
   expect(await shownToast()).toBe('')
 })
 
-test('identical calls share one request, and calls that differ deep inside do not', async () => {
+test('identical calls of one user share a request, and calls that differ deep inside do not', async () => {
   const seen = fakeServer(() => ok())
   const post = (data: object) => http.post('/like', data, { dedupe: true })
 
@@ -129,6 +129,11 @@ test('identical calls share one request, and calls that differ deep inside do no
     post({ a: '1', b: '2' }),
   ])
   expect(seen).toHaveLength(6)
+
+  const ofOneUser = post({ a: 1 })
+  setUserInfo({ userId: 2 })
+  await Promise.all([ofOneUser, post({ a: 1 })])
+  expect(seen).toHaveLength(8)
 })
 
 test.each<{ rule: string; reply: FakeReply }>([

@@ -4,7 +4,7 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { networkState } from '../networkState'
 import { privacy } from '../privacy'
-import { getToken } from '../session'
+import { currentUserId, getToken } from '../session'
 import { readReply, type Sent, wantsToast } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 import { upload } from './upload'
@@ -28,7 +28,7 @@ function call(method: Method, path: string, data: object, options: RequestOption
   if (method !== 'GET' && !privacy.isAgreed()) return refuseWrite(`${method} ${url}`, options)
   if (!options.dedupe) return send(method, url, data, options)
 
-  const key = JSON.stringify([method, url, sortedFields(data)])
+  const key = JSON.stringify([currentUserId(), method, url, sortedFields(data)])
   const running = inFlight.get(key)
   if (running) {
     logger.log('[HTTP] 命中在飞去重，复用未完成请求', method, path)
