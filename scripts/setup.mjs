@@ -81,16 +81,21 @@ function fingerprint(paths) {
   return hash.digest('hex')
 }
 
-/** Builds the app into `dist/` unless the build there is of these very sources. */
+/** The settings that are written into the build. */
+const buildSettings = () => Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+
+/** Builds the app into `dist/` unless the build there is of these very sources and settings. */
 export async function buildApp() {
-  const sources = fingerprint([
+  const files = fingerprint([
     'src',
     'public',
     'scripts',
     'index.html',
     'vite.config.ts',
+    'package.json',
     'package-lock.json',
   ])
+  const sources = JSON.stringify([files, buildSettings().sort()])
   const marker = join('.cache', 'built')
   if (existsSync('dist/index.html') && isSaved(marker, sources)) return 0
 
