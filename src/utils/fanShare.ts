@@ -3,7 +3,7 @@ import { userApi } from '@/api/user'
 import { type Id, type User } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { resolveAvatar } from './avatar'
-import { type ShareCardMessage } from './chatCards'
+import { type ShareCardMessage } from './sharer/cards'
 
 /** Somebody who follows the user and may get what is shared. */
 export interface Fan {

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import { resolveMediaUrl } from './mediaUrl'
 import { getUserInfo } from './session'
 import { type ShareInfo } from './sharer'
-import { contentShareLink, type ShareKind } from './shareLinks'
+import { contentShareLink, type ShareKind } from './sharer/links'
 import { clientConfig } from './clientConfig'
 
 /** How a page shares what was just published there. */

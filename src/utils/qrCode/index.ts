@@ -1,4 +1,4 @@
-import { encodeCodewords } from './qrCodewords'
+import { encodeCodewords } from './codewords'
 
 /** `modules[row][column]`, true for dark; without the light margin that a reader needs around it. */
 export interface QrMatrix {

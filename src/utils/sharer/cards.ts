@@ -1,6 +1,6 @@
 import { type ChatMessageType } from '@/api/chat'
-import { DEFAULT_SHARE_THUMB } from './mediaUrl'
-import { type ShareInfo } from './sharer'
+import { DEFAULT_SHARE_THUMB } from '../mediaUrl'
+import { type ShareInfo } from '.'
 
 export interface ShareCardMessage {
   content: string

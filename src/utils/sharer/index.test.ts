@@ -3,8 +3,8 @@ import * as device from '@/platform/device'
 import { PlatformError } from '@/platform/errors'
 import * as otherApps from '@/platform/otherApps'
 import { shownToast } from '@/testing/shown'
-import { clientConfig } from './clientConfig'
-import { copyShareLink, isShareAppInstalled, normalizeShareInfo, shareTo } from './sharer'
+import { clientConfig } from '../clientConfig'
+import { copyShareLink, isShareAppInstalled, normalizeShareInfo, shareTo } from '.'
 
 vi.mock('@/platform/otherApps')
 vi.mock('@/platform/device', { spy: true })

@@ -1,10 +1,10 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { defineComponent } from 'vue'
-import { clientConfig } from './clientConfig'
-import { publishShareMixin, type PublishSharePayload } from './publishShareMixin'
-import { setUserInfo } from './session'
-import { contentShareLink, siteHashLink, userShareLink } from './shareLinks'
+import { clientConfig } from '../clientConfig'
+import { publishShareMixin, type PublishSharePayload } from '../publishShareMixin'
+import { setUserInfo } from '../session'
+import { contentShareLink, siteHashLink, userShareLink } from './links'
 
 const site = clientConfig.site.url
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cardMeta, shareCardMessage } from './chatCards'
+import { cardMeta, shareCardMessage } from './cards'
 
 const NO_META = '{"type":"","authorName":"","authorAvatar":"","authorDesc":"","desc":""}'
 const THUMB = '/static/img/share-thumb.jpg'

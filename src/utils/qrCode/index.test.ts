@@ -1,6 +1,6 @@
 import jsQR from 'jsqr'
 import { expect, test } from 'vitest'
-import { buildQrMatrix, type QrMatrix } from './qrCode'
+import { buildQrMatrix, type QrMatrix } from '.'
 
 /** What a reader sees: four pixels a module and a light margin. */
 function scan({ modules, size }: QrMatrix): string | undefined {

@@ -1,5 +1,5 @@
 import { type Id } from '@/api/records'
-import { clientConfig } from './clientConfig'
+import { clientConfig } from '../clientConfig'
 
 const CONTENT_PATHS = {
   txt: '/info/txt/',
