@@ -56,11 +56,6 @@ export function findReload(page: Page): (() => unknown) | undefined {
   return name ? () => page[name]() : undefined
 }
 
-/** Back one page, or home from the only one. */
-export function leavePage(): Promise<unknown> {
-  return navigation.back().catch(() => navigation.relaunch('/pages/index/index'))
-}
-
 export function isInFront({ $page }: ComponentPublicInstance): boolean {
   return navigation.pages().at(-1) === $page
 }

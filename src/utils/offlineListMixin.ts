@@ -1,15 +1,10 @@
 import { defineComponent } from 'vue'
 import { confirmDialogMixin } from './confirmDialogMixin'
+import { goBackOr } from './goBack'
 import { logger } from './logger'
 import { networkState } from './networkState'
 import { offlineCache } from './offlineCache'
-import {
-  findReload,
-  leavePage,
-  NETWORK_SETTINGS_CONFIRM,
-  OFFLINE_LIST_FIELDS,
-  onNetworkReturn,
-} from './offlineDisplay'
+import { findReload, NETWORK_SETTINGS_CONFIRM, OFFLINE_LIST_FIELDS, onNetworkReturn } from './offlineDisplay'
 
 /** What the mixin reads of the page, where the page has it. */
 interface OfflineListHost {
@@ -165,7 +160,7 @@ export const offlineListMixin = defineComponent({
       if (this.offlineStateType === 'network') return this.onOfflineRetry()
 
       const { goBack } = this as OfflineListHost
-      return goBack ? goBack() : leavePage()
+      return goBack ? goBack() : goBackOr()
     },
 
     /** Only explains: the settings themselves are out of reach. */
