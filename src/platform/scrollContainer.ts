@@ -15,33 +15,10 @@ function isStill(element: HTMLElement): boolean {
 }
 
 /**
- * Tells where `element` begins in the scroll area around it, at once and whenever the content above it has
- * grown or shrunk. Returns the end of the watch.
+ * How far `element` stands below the beginning of the scroll area around it. Taken from offsets and not from
+ * rectangles, which move with a finger that pulls the content down.
  */
-export function watchPlaceInArea(
-  element: HTMLElement,
-  changed: (place: { area: HTMLElement; topPx: number }) => void,
-): () => void {
-  const area = scrollContainerOf(element.parentElement)
-  if (!area) return () => {}
-
-  let known = -1
-  const look = () => {
-    if (!element.getClientRects().length) return // the page is covered
-
-    const topPx = topWithin(area, element)
-    if (topPx !== known) changed({ area, topPx })
-    known = topPx
-  }
-  const sizes = new ResizeObserver(look)
-  for (let around = element.parentElement; around && around !== area; around = around.parentElement)
-    sizes.observe(around)
-  look()
-  return () => sizes.disconnect()
-}
-
-/** By offsets and not by rectangles, which move with a finger that pulls the content down. */
-function topWithin(area: HTMLElement, element: HTMLElement): number {
+export function topWithin(area: HTMLElement, element: HTMLElement): number {
   let top = 0
   let node: HTMLElement | null = element
   while (node && node !== area && area.contains(node)) {
