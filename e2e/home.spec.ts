@@ -103,19 +103,28 @@ test('a first page that the server refuses can be asked for again', async ({ pag
   await expect(cards(page).first()).toBeVisible()
 })
 
-test('a user likes a card', async ({ page }) => {
-  await logIn(page, '13800000003')
+test('a heart lights up on the card and on the page that it opens', async ({ page }) => {
+  await logIn(page, '13800000011')
+  const posts = page.waitForResponse(FEED)
   await page.goto('/')
-  const card = cards(page)
-    .filter({ has: page.getByRole('button', { name: '点赞', pressed: false }) })
-    .first()
-  const title = await card.getByRole('button').first().textContent()
-  const heart = cards(page).filter({ hasText: title! }).getByRole('button', { name: '点赞' })
-  const count = Number(await heart.textContent())
+  const { list } = (await (await posts).json()).data
+  const post = list.find(({ typeid }: { typeid: number }) => typeid === 31)
+  const card = cards(page).filter({ hasText: post.title })
+  const onCard = card.getByRole('button', { name: '点赞' })
+  const onPage = page.getByRole('contentinfo').getByRole('button', { name: '点赞' })
 
-  await heart.tap()
-  await expect(heart).toHaveAttribute('aria-pressed', 'true')
-  await expect(heart).toHaveText(String(count + 1))
+  const before = await onCard.getAttribute('aria-pressed')
+  await onCard.tap()
+  await expect(onCard).not.toHaveAttribute('aria-pressed', before!)
+  await card.getByRole('button', { name: post.title }).tap()
+  await expect(onPage).not.toHaveAttribute('aria-pressed', before!)
+
+  await onPage.tap()
+  await expect(onPage).toHaveAttribute('aria-pressed', before!)
+  const count = (await onPage.textContent())!
+  await page.goBack()
+  await expect(onCard).toHaveAttribute('aria-pressed', before!)
+  await expect(onCard).toHaveText(count)
 })
 
 test.describe('without a network', () => {
