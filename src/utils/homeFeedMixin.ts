@@ -1,13 +1,11 @@
 import { defineComponent } from 'vue'
 import type { FeedPage } from '@/api/home'
 import * as dialogs from '@/platform/dialogs'
-import * as runtime from '@/platform/runtime'
 import { backExitRefreshMixin } from './backExitRefreshMixin'
 import type { FeedItem } from './feedCard'
 import { listInteractionMixin } from './listInteractionMixin'
 import { offlineListMixin } from './offlineListMixin'
 import { type ListPage, pagedListMixin } from './pagedListMixin'
-import { privacy } from './privacy'
 import { type PublishedPost, publishedPostMixin } from './publishedPostMixin'
 import type { ApiResponse } from './request'
 import { tabsCollapseMixin } from './tabsCollapseMixin'
@@ -23,10 +21,6 @@ export interface HomeFeed<Card> {
   toCard(item: FeedItem): Card
   /** Kinds of posts that the tab leaves out. */
   leavesOut?: number[]
-  /** Asks for nothing before the user has agreed to the privacy policy. */
-  waitsForConsent?: boolean
-  /** The app's first page: it ends the splash. */
-  endsSplash?: boolean
   /** The kind of post whose form leads back to this tab. */
   published: PublishedPost
 }
@@ -55,10 +49,6 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
       void this.loadData()
     },
 
-    onReady() {
-      if (feed.endsSplash) runtime.closeSplash()
-    },
-
     methods: {
       offlineCacheKey: () => feed.cacheKey,
 
@@ -66,10 +56,6 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
 
       /** Goes on to the next page when a whole one holds only what the tab leaves out. */
       async loadListPage(page: number, isRefresh: boolean): Promise<ListPage<Card> | null> {
-        const request = this._listRequest
-        if (feed.waitsForConsent && privacy.isUndecided()) await new Promise<void>(privacy.whenAgreed)
-        if (request !== this._listRequest) return null
-
         const { code, data } = await feed.load(page, isRefresh ? '' : this.seed)
         if (code !== 0 || !data) return null
 

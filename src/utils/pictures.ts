@@ -80,3 +80,5 @@ export const LOGIN_BG_IMAGE = '/static/img/bglogin.png'
 export const ACTIVE_BG_IMAGE = '/static/img/activebgc.png'
 export const CARD_BACKGROUND_IMAGE = '/static/img/mingpianbg.png'
 export const EMPTY_IMAGE = '/static/img/empty.png'
+/** In place of one that is not there, or not yet. */
+export const MISSING_PICTURE = '/static/img/icouser2.png'

@@ -4,6 +4,7 @@ import * as navigation from '@/platform/navigation'
 import { imgCache } from './imgCache'
 import { logger } from './logger'
 import { firstImageUrl, resolveMediaUrl } from './mediaUrl'
+import { MISSING_PICTURE } from './pictures'
 import { publishShareMixin, type PublishSharePayload } from './publishShareMixin'
 import type { ApiResponse } from './request'
 import { getUserInfo } from './session'
@@ -18,7 +19,6 @@ export interface PublishedPost extends PublishSharePayload {
 
 const BAR_MS = 5000
 const PICTURE_WIDTH = 40
-const PICTURE_TO_COME = '/static/img/icouser2.png'
 
 /** Tells the author that a post is out, leads to it and offers to share it. */
 export const publishedPostMixin = (post: PublishedPost) =>
@@ -30,7 +30,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
         showSuccessMsg: false,
         publishedId: null as string | null,
         /** Empty where the author's picture is shown. */
-        currentCoverImage: post.load ? PICTURE_TO_COME : '',
+        currentCoverImage: post.load ? MISSING_PICTURE : '',
         _successTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -65,7 +65,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
     methods: {
       /** `known` is what the form already knew of the post's pictures. */
       async showCover(id: string, known: string): Promise<void> {
-        this.currentCoverImage = firstImageUrl(known, PICTURE_TO_COME)
+        this.currentCoverImage = firstImageUrl(known, MISSING_PICTURE)
         try {
           const { data } = await post.load!(id)
           this.currentCoverImage = firstImageUrl(data?.imgs, this.currentCoverImage)

@@ -3,7 +3,6 @@ import { homeApi } from '@/api/home'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
-import * as view from '@/platform/view'
 import { resolveAvatar } from '../avatar'
 import { coverRatios } from '../coverRatios'
 import { checkVisibility, stateFromError } from '../detailState'
@@ -36,7 +35,6 @@ export const postDetailMixin = defineComponent({
       detailLoaded: false,
       /** What the tapped card knew of the post. */
       known: null as KnownPost | null,
-      headerHeight: 88,
       contentParagraphs: [] as string[],
       customSections: [] as PostSection[],
       showInfo: null as ExhibitionInfo | null,
@@ -123,16 +121,7 @@ export const postDetailMixin = defineComponent({
     if (this.lordId) void this.loadDetail(false)
   },
 
-  onReady() {
-    void this.measureHeader()
-  },
-
   methods: {
-    async measureHeader(): Promise<void> {
-      const [header] = await view.measure(this, ['.fixed-header'])
-      if (header?.height) this.headerHeight = Math.round(header.height)
-    },
-
     /** It is enough for the frame of the page. */
     _beginWith(known: KnownPost): void {
       this.detail = { title: known.title, addname: known.nickname, addimg: known.avatar }
