@@ -17,6 +17,7 @@ import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 process.chdir(root)
+const parent = process.ppid
 
 /** Ends the program with one sentence instead of a stack trace. */
 export function stop(sentence) {
@@ -30,8 +31,11 @@ export function run(command, args, env = {}) {
     const child = spawn(command, args, { stdio: 'inherit', env: { ...process.env, ...env } })
     const pass = (signal) => child.kill(signal)
     process.on('SIGINT', pass).on('SIGTERM', pass)
+    // npm passes a signal to its shell, which ends without telling anybody.
+    const watch = setInterval(() => process.ppid === parent || pass('SIGTERM'), 500)
     child.on('error', () => resolve(127))
     child.on('exit', (code, signal) => {
+      clearInterval(watch)
       process.off('SIGINT', pass).off('SIGTERM', pass)
       resolve(code ?? (signal === 'SIGINT' || signal === 'SIGTERM' ? 0 : 1))
     })
@@ -100,7 +104,7 @@ export async function buildApp() {
   if (existsSync('dist/index.html') && isSaved(marker, sources)) return 0
 
   console.log('Building the app …')
-  const code = await tool('vite', ['build', '--logLevel', 'warn'])
+  const code = await tool('vite', ['build', '--logLevel', 'error'])
   if (!code) {
     mkdirSync('.cache', { recursive: true })
     writeFileSync(marker, sources)
