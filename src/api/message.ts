@@ -1,5 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { signListImages } from '@/utils/signedUrl'
+import { signListImages } from '@/utils/media/signedUrl'
 import { type Id } from './records'
 
 /** 0 new follower, 1 comment, 2 collect, 3 like, 7 mention, 8 system, 11 activity. */

@@ -2,7 +2,7 @@ import { chatApi } from '@/api/chat'
 import { userApi } from '@/api/user'
 import { type Id, type User } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
-import { resolveAvatar } from './avatar'
+import { resolveAvatar } from './media/avatar'
 import { type ShareCardMessage } from './sharer/cards'
 
 /** Somebody who follows the user and may get what is shared. */

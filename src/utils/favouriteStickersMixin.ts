@@ -6,7 +6,7 @@ import { chooseImages } from '@/platform/media'
 import { confirmDialogMixin } from './confirmDialogMixin'
 import { logger } from './logger'
 import { ensureLogin } from './loginGuard'
-import { resolveMediaUrl, stripStaticHost } from './mediaUrl'
+import { resolveMediaUrl, stripStaticHost } from './media/mediaUrl'
 import { isLoggedIn } from './session'
 import { isErrorAlreadyToasted } from './submitGuardMixin'
 

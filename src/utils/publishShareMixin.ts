@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { resolveMediaUrl } from './mediaUrl'
+import { resolveMediaUrl } from './media/mediaUrl'
 import { getUserInfo } from './session'
 import { type ShareInfo } from './sharer'
 import { contentShareLink, type ShareKind } from './sharer/links'

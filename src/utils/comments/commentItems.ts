@@ -1,5 +1,5 @@
 import type { Comment } from '@/api/records'
-import { resolveMediaUrl } from '../mediaUrl'
+import { resolveMediaUrl } from '../media/mediaUrl'
 import { commentTime } from './commentTime'
 
 export interface CommentReply {

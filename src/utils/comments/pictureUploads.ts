@@ -1,7 +1,7 @@
 import { fileApi } from '@/api/file'
 import { smallerCopy } from '@/platform/media'
 import { logger } from '../logger'
-import { stripStaticHost } from '../mediaUrl'
+import { stripStaticHost } from '../media/mediaUrl'
 
 export interface UploadPace {
   /** Pictures on their way at the same time. */

@@ -1,5 +1,5 @@
 import type { Id, PostDetail } from '@/api/records'
-import { resolveMediaUrl } from '../mediaUrl'
+import { resolveMediaUrl } from '../media/mediaUrl'
 import type { ExhibitionRecord, PostSection } from './sections'
 
 /** A post as the server sends it. Some lack fields, and some hold them under an older name. */

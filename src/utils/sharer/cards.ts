@@ -1,5 +1,5 @@
 import { type ChatMessageType } from '@/api/chat'
-import { DEFAULT_SHARE_THUMB } from '../mediaUrl'
+import { DEFAULT_SHARE_THUMB } from '../media/mediaUrl'
 import { type ShareInfo } from '.'
 
 export interface ShareCardMessage {

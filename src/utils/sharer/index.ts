@@ -2,7 +2,7 @@ import * as device from '@/platform/device'
 import * as dialogs from '@/platform/dialogs'
 import * as otherApps from '@/platform/otherApps'
 import { logger } from '../logger'
-import { DEFAULT_SHARE_THUMB, resolveMediaUrl } from '../mediaUrl'
+import { DEFAULT_SHARE_THUMB, resolveMediaUrl } from '../media/mediaUrl'
 
 /** What a page offers to share: out of the app, and as a card in a chat. */
 export interface ShareInfo {

@@ -1,13 +1,13 @@
 import { defineComponent } from 'vue'
 import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
-import { imgCache } from './imgCache'
-import { logger } from './logger'
-import { firstImageUrl, resolveMediaUrl } from './mediaUrl'
-import { MISSING_PICTURE } from './pictures'
-import { publishShareMixin, type PublishSharePayload } from './publishShareMixin'
-import type { ApiResponse } from './request'
-import { getUserInfo } from './session'
+import { imgCache } from '../media/imgCache'
+import { logger } from '../logger'
+import { firstImageUrl, resolveMediaUrl } from '../media/mediaUrl'
+import { MISSING_PICTURE } from '../pictures'
+import { publishShareMixin, type PublishSharePayload } from '../publishShareMixin'
+import type { ApiResponse } from '../request'
+import { getUserInfo } from '../session'
 
 /** What a page says about a post that its author has just published there. */
 export interface PublishedPost extends PublishSharePayload {

@@ -1,14 +1,14 @@
 import { defineComponent } from 'vue'
 import type { FeedPage } from '@/api/home'
 import * as dialogs from '@/platform/dialogs'
-import { backExitRefreshMixin } from './backExitRefreshMixin'
+import { backExitRefreshMixin } from '../backExitRefreshMixin'
 import type { FeedItem } from './feedCard'
-import { listInteractionMixin } from './listInteractionMixin'
-import { offlineListMixin } from './offlineListMixin'
-import { type ListPage, pagedListMixin } from './pagedListMixin'
+import { listInteractionMixin } from '../listInteractionMixin'
+import { offlineListMixin } from '../offlineListMixin'
+import { type ListPage, pagedListMixin } from '../pagedListMixin'
 import { type PublishedPost, publishedPostMixin } from './publishedPostMixin'
-import type { ApiResponse } from './request'
-import { tabsCollapseMixin } from './tabsCollapseMixin'
+import type { ApiResponse } from '../request'
+import { tabsCollapseMixin } from '../tabsCollapseMixin'
 
 /** What tells one home tab from another. */
 export interface HomeFeed<Card> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
-import { clientConfig } from './clientConfig'
+import { clientConfig } from '../clientConfig'
 import { DEFAULT_AVATAR, firstImageUrl, resizedImageUrl, resolveMediaUrl, stripStaticHost } from './mediaUrl'
 import { getSignedUrl, signListImages } from './signedUrl'
 

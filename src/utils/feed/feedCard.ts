@@ -1,6 +1,6 @@
 import { ContentType, type Post } from '@/api/records'
-import { imgCache } from './imgCache'
-import { DEFAULT_AVATAR, firstImageUrl, resolveMediaUrl } from './mediaUrl'
+import { imgCache } from '../media/imgCache'
+import { DEFAULT_AVATAR, firstImageUrl, resolveMediaUrl } from '../media/mediaUrl'
 
 /** A post in a feed of two columns. */
 export interface FeedCard {

@@ -3,7 +3,7 @@ import { PlatformError } from '@/platform/errors'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { held } from '@/testing/fakeServer'
-import { clientConfig } from './clientConfig'
+import { clientConfig } from '../clientConfig'
 import { imgCache } from './imgCache'
 
 vi.mock('@/platform/files')

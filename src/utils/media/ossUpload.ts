@@ -1,9 +1,9 @@
 import { type UploadedFile } from '@/api/file'
 import { type PlatformError } from '@/platform/errors'
 import * as network from '@/platform/network'
-import { logger } from './logger'
-import { randomId } from './randomId'
-import { type ApiResponse, http } from './request'
+import { logger } from '../logger'
+import { randomId } from '../randomId'
+import { type ApiResponse, http } from '../request'
 import { getSignedUrl } from './signedUrl'
 
 /** The right to put files of one type into the object store, for a short time. */

@@ -1,4 +1,4 @@
-import { clientConfig } from './clientConfig'
+import { clientConfig } from '../clientConfig'
 
 export const DEFAULT_AVATAR = '/static/img/user.png'
 export const DEFAULT_SHARE_THUMB = '/static/img/share-thumb.jpg'

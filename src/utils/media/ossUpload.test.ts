@@ -3,7 +3,7 @@ import * as files from '@/platform/files'
 import * as network from '@/platform/network'
 import { type FakeReply, fakeServer, ok } from '@/testing/fakeServer'
 import { ossDirectUpload, ossUploadError, uploadMedia } from './ossUpload'
-import { privacy } from './privacy'
+import { privacy } from '../privacy'
 
 vi.mock('@/platform/network', { spy: true })
 

@@ -1,8 +1,8 @@
 import { ContentType } from '@/api/records'
 import type { FeedCard } from './feedCard'
 import { type KnownPost, rememberPost } from './knownPosts'
-import { openPage } from './openPage'
-import { prefetchPostDetail, videoDetailUrl } from './videoRoute'
+import { openPage } from '../openPage'
+import { prefetchPostDetail, videoDetailUrl } from '../videoRoute'
 
 const PICTURE_POST_PAGE = '/pages/info/info'
 const PAGES: Record<number, string> = {

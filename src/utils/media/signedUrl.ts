@@ -1,5 +1,5 @@
-import { logger } from './logger'
-import { type ApiResponse, http } from './request'
+import { logger } from '../logger'
+import { type ApiResponse, http } from '../request'
 
 const ABSOLUTE = /^(https?:)?\/\//i
 

@@ -1,7 +1,7 @@
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
-import { logger } from './logger'
+import { logger } from '../logger'
 import { fittedImageUrl, resizedImageUrl } from './mediaUrl'
 
 /** A kept picture: file name, when it was saved in ms, bytes. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, held, ok } from '@/testing/fakeServer'
 import { followNews, getFollowLastView, markFollowViewed, refreshFollowNews } from './followFeed'
-import { setToken, setUserInfo } from './session'
+import { setToken, setUserInfo } from '../session'
 
 const DEVICE_NOW = Date.parse('2026-03-10T10:00:00+08:00')
 const SERVER_NOW = DEVICE_NOW + 2 * 3600_000
