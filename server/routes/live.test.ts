@@ -3,20 +3,18 @@ import type { WebSocket } from 'ws'
 import { LiveConnections } from '../services/live'
 import { startServer } from '../testing'
 
-test.each([
-  { way: 'address', connection: (token: string) => [`/ws/unread?token=${token}`] as const },
-  {
-    way: 'protocols',
-    connection: (token: string) =>
-      ['/ws/unread', { headers: { 'sec-websocket-protocol': `unread, ${token}` } }] as const,
-  },
-])(
-  'an app with its login in the $way hears of its own news until its session ends',
-  async ({ connection }) => {
+const ways: Record<string, (token: string) => [path: string, request?: object]> = {
+  address: (token) => [`/ws/unread?token=${token}`],
+  protocols: (token) => ['/ws/unread', { headers: { 'sec-websocket-protocol': `unread, ${token}` } }],
+}
+
+test.each(Object.keys(ways))(
+  'an app with its login in the %s hears of its own news until its session ends',
+  async (way) => {
     const { app, context, user } = await startServer()
     const [anna, ben] = [user(), user()]
     await app.ready()
-    const socket = await app.injectWS(...connection(anna.token))
+    const socket = await app.injectWS(...ways[way]!(anna.token))
     const frames: string[] = []
     socket.on('message', (frame) => frames.push(String(frame)))
     const ping = () => new Promise((resolve) => (socket.once('message', resolve), socket.send('ping')))
