@@ -105,25 +105,26 @@ test('a first page that the server refuses can be asked for again', async ({ pag
 
 test('a heart lights up on the card and on the page that it opens', async ({ page }) => {
   await logIn(page, '13800000011')
-  const posts = page.waitForResponse(FEED)
+  const replies = [FEED, '**/open/interaction/state?*'].map((url) => page.waitForResponse(url))
   await page.goto('/')
-  const { list } = (await (await posts).json()).data
+  const [{ list }, marks] = await Promise.all(replies.map(async (reply) => (await (await reply).json()).data))
   const post = list.find(({ typeid }: { typeid: number }) => typeid === 31)
   const card = cards(page).filter({ hasText: post.title })
   const onCard = card.getByRole('button', { name: '点赞' })
   const onPage = page.getByRole('contentinfo').getByRole('button', { name: '点赞' })
 
-  const before = await onCard.getAttribute('aria-pressed')
+  const before = String(marks[post.lordid].liked)
+  await expect(onCard).toHaveAttribute('aria-pressed', before)
   await onCard.tap()
-  await expect(onCard).not.toHaveAttribute('aria-pressed', before!)
+  await expect(onCard).not.toHaveAttribute('aria-pressed', before)
   await card.getByRole('button', { name: post.title }).tap()
-  await expect(onPage).not.toHaveAttribute('aria-pressed', before!)
+  await expect(onPage).not.toHaveAttribute('aria-pressed', before)
 
   await onPage.tap()
-  await expect(onPage).toHaveAttribute('aria-pressed', before!)
+  await expect(onPage).toHaveAttribute('aria-pressed', before)
   const count = (await onPage.textContent())!
   await page.goBack()
-  await expect(onCard).toHaveAttribute('aria-pressed', before!)
+  await expect(onCard).toHaveAttribute('aria-pressed', before)
   await expect(onCard).toHaveText(count)
 })
 
