@@ -135,7 +135,10 @@ test('a page slides in and out once, and nothing of it stays', async ({ page }) 
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   const running = await page.evaluate(async () => {
     await app.navigation.push('/pages/form')
-    return document.getAnimations().map((animation) => animation.effect!.getTiming().duration)
+    const moves = document.getAnimations().map(({ effect }) => effect as KeyframeEffect)
+    return moves
+      .filter((effect) => 'transform' in effect.getKeyframes()[0])
+      .map((effect) => effect.getTiming().duration)
   })
   expect(running).toEqual([expect.any(Number)])
   expect(running[0]).toBeLessThan(250)

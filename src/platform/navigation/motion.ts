@@ -5,6 +5,14 @@ const MOVES: Record<PageAnimation, Keyframe[]> = {
   'fade-in': [{ opacity: 0 }, { opacity: 1 }],
 }
 
+/** The second of two quick taps was meant for the page before. */
+const SECOND_TAP_MS = 250
+
+/** Lets a page that has just come to the front ignore the rest of a double tap. */
+export function holdTaps(frame: HTMLElement): void {
+  frame.animate({ pointerEvents: ['none', 'none'] }, SECOND_TAP_MS)
+}
+
 /** Plays a page's way in, or in reverse its way out. Nothing of it stays on the element. */
 export async function move(
   frame: Element,
