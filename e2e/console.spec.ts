@@ -1,0 +1,48 @@
+import { expect, type Page } from '@playwright/test'
+import { addUser } from '../server/db/seed/insert'
+import { hashPassword } from '../server/services/secrets'
+import { enter, logIn } from './support/login'
+import { test } from './support/ownServer'
+
+const PHONE = '13800138000'
+const PASSWORD = 'demo-login-1'
+
+/** All that the page, and the browser about it, writes into the console. */
+function listen(page: Page): () => string {
+  const lines: string[] = []
+  page.on('console', (message) => lines.push(message.text()))
+  return () => lines.join('\n')
+}
+
+test('a refused login leaves nothing secret in the console, even when the server repeats it', async ({
+  page,
+}) => {
+  const said = listen(page)
+  await enter(page)
+  await page.route('**/open/auth/login', (route) =>
+    route.fulfill({ json: { code: 1, msg: `refused: ${route.request().postData()}` } }),
+  )
+  await page.goto('/#/pages/login/login')
+  const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true })
+  await field('手机号').fill(PHONE)
+  await field('密码').fill(PASSWORD)
+  await page.getByText('我已阅读并同意').tap({ position: { x: 4, y: 4 } })
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('End') // on the slider, which has the focus
+
+  await expect.poll(said).toContain('refused: phone=***&password=***')
+  expect(said()).not.toMatch(new RegExp(`${PHONE}|${PASSWORD}`))
+})
+
+test('a lost server leaves no login in the console', async ({ page, server }) => {
+  addUser(server.context, { phone: PHONE, password: await hashPassword(PASSWORD) })
+  const { headers } = await logIn(page, PHONE)
+  const said = listen(page)
+  const connected = page.waitForEvent('websocket')
+  await page.goto('/')
+  await connected
+
+  await server.stop()
+  await expect.poll(said).toContain('/ws/unread')
+  expect(said()).not.toContain(headers.authorization)
+})
