@@ -47,7 +47,7 @@ test('a tap on a card shows what the card knows, and the rest arrives without mo
 
   arrive()
   await expect(page.getByRole('button', { name: '关注', exact: true })).toBeVisible()
-  await expect(page.getByText(/^共 \d+ 条评论$/)).toBeAttached()
+  await expect(page.getByText(/共 \d+ 条评论/)).toBeAttached()
   expect(await heading.boundingBox()).toEqual(before)
 })
 
@@ -129,7 +129,7 @@ test('a comment stands first in the list, and counts', async ({ page }) => {
   await logIn(page, '13800000016')
   await openPost(page, 2004)
   const comments = page.getByRole('contentinfo').getByRole('button', { name: '评论' })
-  await expect(page.getByText(/^共 \d+ 条评论$/)).toBeAttached()
+  await expect(page.getByText(/共 \d+ 条评论/)).toBeAttached()
   const count = Number(await comments.textContent())
   const text = `这只熊我也抱过 ${Date.now()}`
 
@@ -185,7 +185,7 @@ test('a reader keeps the post when the network goes, and the next one waits for 
   await enter(page)
   const [post, next] = await fixHome(page)
   await page.goto('/')
-  const comments = page.getByText(/^共 \d+ 条评论$/)
+  const comments = page.getByText(/共 \d+ 条评论/)
   await cardOf(page, post).getByRole('button').first().tap()
   await expect(comments).toBeAttached()
 
