@@ -14,7 +14,7 @@ let lastId = 0
 export function toast(text: string, { duration = TOAST_MS } = {}): void {
   attach()
   clearTimeout(toastTimer)
-  state.toast = { id: ++lastId, text, duration, low: Boolean(state.loading) }
+  state.toast = { id: ++lastId, text, duration }
   toastTimer = setTimeout(() => (state.toast = null), duration)
 }
 
@@ -22,7 +22,6 @@ export function toast(text: string, { duration = TOAST_MS } = {}): void {
 export function showLoading(text: string, { mask = false } = {}): void {
   attach()
   state.loading = { text, mask }
-  if (state.toast) state.toast.low = true
 }
 
 export function hideLoading(): void {

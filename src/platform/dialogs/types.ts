@@ -27,8 +27,7 @@ export interface OpenModal {
 }
 
 export interface DialogState {
-  /** `low`: it keeps clear of the loading box in the middle. */
-  toast: { id: number; text: string; duration: number; low: boolean } | null
+  toast: { id: number; text: string; duration: number } | null
   loading: { text: string; mask: boolean } | null
   modals: OpenModal[]
 }
