@@ -59,12 +59,14 @@ test('who comes from publishing a video sees its cover, and opens it', async ({ 
 
 test('a heart on a question leaves it closed, a tap beside it opens it', async ({ page }) => {
   await logIn(page, '13800000018')
+  const marksKnown = page.waitForResponse('**/open/interaction/state?*')
   await page.goto('/#/pages/index/index_wenda?publishSuccess=true&publishedId=3001')
+  await (await marksKnown).finished()
   const question = cards(page).filter({ hasText: '锂电池' })
   const heart = question.getByRole('button', { name: '点赞' })
-  const before = await heart.getAttribute('aria-pressed')
+  const count = await heart.textContent()
   await heart.tap()
-  await expect(heart).not.toHaveAttribute('aria-pressed', before!)
+  await expect(heart).not.toHaveText(count!)
 
   await question.getByRole('button').first().tap()
   await expect(page.getByRole('heading', { name: /锂电池/ })).toBeVisible()
