@@ -145,6 +145,19 @@ test('a comment stands first in the list, and counts', async ({ page }) => {
   await expect(page.getByText(text)).toBeVisible()
 })
 
+test('a look at a picture leaves the page as it was', async ({ page }) => {
+  await enter(page)
+  await openPost(page, 2004)
+  const font = () => page.evaluate(() => getComputedStyle(document.body).font)
+  const before = await font()
+
+  await page.getByRole('button', { name: '图片 1' }).tap()
+  await expect(page.getByText('1 / 3').last()).toBeVisible()
+  await page.goBack()
+  await expect(page.locator('.image-preview')).toBeHidden()
+  expect(await font()).toBe(before)
+})
+
 test('a long press on a picture offers to see less of its kind, and the post leaves every list', async ({
   page,
 }) => {
