@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { logIn } from './support/login'
 
-const POST = 2014
+const POST = 2019
 const PHOTOS = 50
 
 test.beforeEach(async ({ page }) => {
