@@ -60,6 +60,7 @@ test('a swipe turns the pages of the guide forth and back', async ({ page }) => 
   await drag(page, right, left)
   await expect(heading(page, '发现好展会')).toBeVisible()
   await expect(async () => {
+    await page.clock.setFixedTime(new Date()) // a turn asked for again at once counts as a double tap
     await drag(page, left, right) // in vain while the page has only just turned
     await expect(heading(page, '真实展会社区')).toBeVisible({ timeout: 500 })
   }).toPass()

@@ -20,7 +20,7 @@ test('the tab of picture posts passes over pages that hold none', async ({ page 
   await page.route(FEED, async (route) => {
     const { search, searchParams } = new URL(route.request().url())
     const p = Number(searchParams.get('p'))
-    asked.push(search)
+    if (searchParams.get('istuijian') === '0') asked.push(search) // the home page goes on loading meanwhile
     await route.fulfill({ json: { code: 0, data: { list: pages[p], page: p, hasMore: p < 3 } } })
   })
 
