@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { browser as findBrowser, buildApp, installPackages, stop } from './setup.mjs'
 
-const PORT = process.env.PORT ?? 4190
+const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
 const SLOWDOWN = 4
 const CARDS = 500
@@ -41,7 +41,7 @@ async function untilServed() {
     if (await fetch(`${HOME}open/app/config`).catch(() => null)) return
     await new Promise((resolve) => setTimeout(resolve, 500))
   }
-  stop(`The server does not answer at ${HOME}`)
+  throw new Error(`The server does not answer at ${HOME}`)
 }
 
 /** A phone whose user knows the app. */
