@@ -57,6 +57,7 @@ test('a swipe turns the pages of the guide forth and back', async ({ page }) => 
   const [left, right] = [120, 300].map((x) => ({ x, y: 400 }))
 
   await expect(heading(page, '真实展会社区')).toBeVisible()
+  await expect(page.getByRole('img', { name: '柏舟集', exact: true })).toBeHidden() // the splash took the touch
   await drag(page, right, left)
   await expect(heading(page, '发现好展会')).toBeVisible()
   await expect(async () => {

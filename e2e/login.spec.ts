@@ -34,6 +34,7 @@ const agree = (page: Page) =>
 const submit = (page: Page) => page.getByRole('button', { name: /^登录/ }).tap()
 
 async function slide(page: Page, share = 1): Promise<void> {
+  await page.getByRole('slider').tap({ trial: true }) // waits until the thumb is back at its start
   const thumb = (await page.getByRole('slider').boundingBox())!
   const track = (await page.getByRole('slider').locator('..').boundingBox())!
   const from = { x: thumb.x + thumb.width / 2, y: thumb.y + thumb.height / 2 }
