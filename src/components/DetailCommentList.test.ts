@@ -108,6 +108,23 @@ test('a list that cannot be loaded offers another try and does not call itself e
   await vi.waitFor(() => expect(list.text()).toContain('暂无评论，快来抢沙发~'))
 })
 
+test('after a failed reload, another try brings what is new to the top', async () => {
+  let written = 1
+  let isDown = false
+  const { list, texts } = mountList(() =>
+    isDown ? refused(500, '忙') : page(comments(1, written).reverse(), written, 0),
+  )
+  await vi.waitFor(() => expect(texts()).toEqual(['第1条']))
+  written = 2
+  isDown = true
+  await list.vm.load()
+  expect(texts()).toEqual(['第1条'])
+
+  isDown = false
+  await list.find('.retry-row').trigger('click')
+  await vi.waitFor(() => expect(texts()).toEqual(['第2条', '第1条']))
+})
+
 test('answers are folded; deleting a comment or an answer lowers the total by what is gone', async () => {
   const childlist = comments(100, 2)
   const { list, texts, totals, settled } = mountList(() => page(comments(1, 2, { childlist }), 2, 4))
