@@ -175,6 +175,45 @@ test('another tab wins over the rows that are still being read', async () => {
   expect(button('视频 1.*')).toBeDefined()
 })
 
+test('what is chosen while photos are being copied does not go out with them', async () => {
+  const { tap, confirmed } = await openPicker()
+  for (const n of [1, 2]) await tap(`照片 ${n}`)
+  let copy!: () => void
+  const copied = new Promise<void>((resolve) => (copy = resolve))
+  const { take } = phone
+  vi.spyOn(phone, 'take').mockImplementationOnce(async (id) => {
+    await copied
+    return take(id)
+  })
+  await tap('下一步\\(2\\)')
+  await tap('照片 1')
+  await tap('照片 3')
+  copy()
+  await flushPromises()
+  expect(confirmed()).toMatchObject([{ path: '_doc/image1' }, { path: '_doc/image2' }])
+})
+
+test('a thumbnail shows also when the folder is read again before it is made', async () => {
+  let readOn!: () => void
+  phone.refresh.mockReturnValueOnce(new Promise((resolve) => (readOn = resolve)))
+  let draw!: () => void
+  const drawn = new Promise<void>((resolve) => (draw = resolve))
+  vi.spyOn(phone, 'thumbnail').mockImplementationOnce(async () => {
+    await drawn
+    return { picture: new Blob(), duration: 0 }
+  })
+  const onePhoto = async () => ({
+    rows: [{ id: 'new', type: 'image' as const, size: 1, duration: 0 }],
+    total: 1,
+  })
+  vi.spyOn(phone, 'rows').mockImplementationOnce(onePhoto).mockImplementationOnce(onePhoto)
+  const { button } = await openPicker()
+  readOn()
+  await flushPromises()
+  draw()
+  await vi.waitFor(() => expect(button('照片 1').find('img').exists()).toBe(true))
+})
+
 test('who scrolls on while the folder is read again keeps his place', async () => {
   let arrive!: () => void
   phone.refresh.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
