@@ -25,6 +25,8 @@ test('comments come newest first with their replies in order, and both lists cou
   await write(reader, 'second')
   const answer = await write(author, 'answer', { parentid: first })
   await write(reader, 'answer to the answer', { parentid: first, replytoid: answer })
+  // Below an answer nobody would find it.
+  expect((await reader.post(ADD, { lordid, content: 'lost', parentid: answer })).code).toBe(400)
 
   const { data } = await guest.get(LIST, { lordid, p: 1, pageSize: 10 })
   expect(data).toMatchObject({ pingluncount: 2, childcount: 2 })
@@ -86,7 +88,9 @@ test('nobody reads comments of those they have blocked', async () => {
   const { context, user, author, reader, lordid } = await startPost()
   const viewer = user()
   const parentid = (await author.post(ADD, { lordid, content: 'first' })).data.id
-  for (const more of [{}, { parentid }]) await reader.post(ADD, { lordid, content: 'rude', ...more })
+  await reader.post(ADD, { lordid, content: 'rude', parentid })
+  const rude = (await reader.post(ADD, { lordid, content: 'rude' })).data.id
+  await author.post(ADD, { lordid, content: 'calm down', parentid: rude })
   addMark(context, viewer.id, 'block', reader.id)
 
   expect((await viewer.get(LIST, { lordid })).data).toMatchObject({

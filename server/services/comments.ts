@@ -44,9 +44,10 @@ interface ListedRow extends CommentRow {
 
 const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
 
-/** What ":me" reads below a content: not those whom ":me" has blocked. */
+/** What ":me" reads below a content: not those whom ":me" has blocked, nor the answers to them. */
 const SHOWN = `c.content_id = :contentId AND ${LIVE}
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = c.user_id)`
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block'
+    AND target_id IN (c.user_id, (SELECT user_id FROM comments WHERE id = c.parent_id)))`
 
 const LISTED = `SELECT c.*, u.nickname, u.avatar,
   (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
@@ -105,6 +106,7 @@ export function addComment(context: Context, me: number, comment: NewComment): n
   if (!mayComment(context, content, me)) fail(460, '无权评论')
 
   const parent = comment.parentId ? findComment(context, comment.parentId, content.id) : undefined
+  if (parent?.parent_id) fail(400, '参数错误') // nobody would see it: answers have no answers below them
   const answered = parent && comment.replyTo ? findComment(context, comment.replyTo, content.id) : parent
   if (answered && answered !== parent && answered.parent_id !== parent?.id) fail(400, '参数错误')
 
