@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { settings } from './settings'
 import { startServer } from './testing'
 
 test('the app learns its filing numbers and that it is up to date', async () => {
@@ -41,4 +42,22 @@ test.each([
 
   expect(reply.statusCode).toBe(status)
   expect(reply.json()).toMatchObject({ code, msg: expect.stringMatching(/\p{Script=Han}/u) })
+})
+
+test('an app from another origin may send its login and read the answer, also a refusal', async () => {
+  settings.appOrigin = 'https://app.example'
+  onTestFinished(() => void (settings.appOrigin = ''))
+  const { app } = await startServer()
+  const url = '/open/mine/userinfo'
+
+  const asked = await app.inject({ method: 'OPTIONS', url })
+  expect([asked.statusCode, asked.headers['access-control-allow-headers']]).toEqual([
+    204,
+    'authorization, content-type',
+  ])
+  const refused = await app.inject(url)
+  expect([refused.statusCode, refused.headers['access-control-allow-origin']]).toEqual([
+    401,
+    'https://app.example',
+  ])
 })

@@ -59,6 +59,7 @@ export async function buildApp(options: Options): Promise<Running> {
   await app.register(formBodies)
   await app.register(multipart)
   await app.register(websocket, { options: { maxPayload: 1024 } })
+  if (settings.appOrigin) admitApp(app, settings.appOrigin)
   rememberOrigins(app)
   resolveLogins(app, context)
   answerFailures(app)
@@ -73,6 +74,22 @@ export async function buildApp(options: Options): Promise<Running> {
 
   app.addHook('onClose', async () => db.close())
   return { app, context }
+}
+
+/** Lets an app from another origin read the replies; its browser asks first whether it may send a login. */
+function admitApp(app: FastifyInstance, origin: string): void {
+  app.addHook('onRequest', async (request, reply) => {
+    reply.headers({ 'access-control-allow-origin': origin, 'access-control-allow-credentials': 'true' })
+    if (request.method !== 'OPTIONS') return
+    return reply
+      .headers({
+        'access-control-allow-headers': 'authorization, content-type',
+        'access-control-allow-methods': 'GET, POST, DELETE',
+        'access-control-max-age': '7200',
+      })
+      .code(204)
+      .send()
+  })
 }
 
 /** What a handler returns is the `data` of the reply. */

@@ -7,6 +7,8 @@ export const settings = {
   host: env.HOST || 'localhost',
   /** The address under which the app is reached, when a proxy stands in front of the server. */
   publicUrl: (env.PUBLIC_URL || '').replace(/\/+$/, ''),
+  /** Origin of an app that does not come from this server: "https://app.example". */
+  appOrigin: env.APP_ORIGIN || '',
   /** The built app. */
   appDir: env.APP_DIR || 'dist',
   /** Database, uploads and the demo password. */
