@@ -88,6 +88,8 @@ test('a direct upload needs a permit that fits, and no one writes over the file 
   expect(await upload({ ...(await permit(anna, 'image')), key: '../../a.png' })).toBe(400)
   expect(await upload({ ...(await permit(anna, 'image')), signature: 'forged' })).toBe(403)
 
+  expect((await server.app.inject({ method: 'POST', url: '/upload', payload: { key } })).statusCode).toBe(400)
+
   const late = await permit(anna, 'image')
   server.clock.now += 3600_000
   expect(await upload(late)).toBe(403)

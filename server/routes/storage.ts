@@ -1,4 +1,4 @@
-import type { FastifyReply } from 'fastify'
+import type { FastifyError, FastifyReply } from 'fastify'
 import type { Context, Routes } from '../context'
 import { number, rawText, text } from '../http/input'
 import { FILE_KEY } from '../http/media'
@@ -18,8 +18,10 @@ export const storageRoutes: Routes = (app, context) => {
       await receiveUpload(context, request, (fields) => permittedPlace(context, fields))
       return reply.code(204).send()
     } catch (error) {
-      if (error instanceof Refusal) return sendRefusal(reply, error)
-      throw error
+      // The app takes every answer with status 200 for a stored file, so no refusal may have that.
+      const code = error instanceof Refusal ? error.code : ((error as FastifyError).statusCode ?? 500)
+      if (code >= 500) throw error
+      return sendRefusal(reply, code)
     }
   })
 
@@ -57,7 +59,7 @@ function permittedPlace(context: Context, { key = '', ...fields }: Record<string
 }
 
 /** In the words of the object store, which the app turns into its own. */
-function sendRefusal(reply: FastifyReply, { code }: Refusal): FastifyReply {
+function sendRefusal(reply: FastifyReply, code: number): FastifyReply {
   const [name, message] =
     code === 413
       ? ['EntityTooLarge', 'Your proposed upload exceeds the maximum allowed size.']
