@@ -56,6 +56,9 @@ export function kindOf(type: string): FileKind {
 export const extensionOf = (name: string, kind: FileKind): string =>
   /\.([a-z0-9]{1,5})$/.exec(name.toLowerCase())?.[1] ?? DEFAULT_EXTENSIONS[kind]
 
+/** The kind that a file is by its name. */
+export const kindOfFile = (name: string): FileKind => TYPES[extensionOf(name, 'file')]?.[0] ?? 'file'
+
 export const mimeOf = (key: string): string =>
   TYPES[extensionOf(key, 'file')]?.[1] ?? 'application/octet-stream'
 

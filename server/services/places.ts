@@ -1,5 +1,5 @@
 import type { Database } from '../db/database'
-import { CHOICE } from '../db/seed/choices'
+import { CHOICE } from './choices'
 
 export interface NamedPlace {
   province: string

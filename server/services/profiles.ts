@@ -1,5 +1,6 @@
 import type { Context } from '../context'
 import { mediaUrl } from '../http/media'
+import { CHOICE } from './choices'
 import { findUser, isHidden } from './users'
 
 const GENDERS = ['不公开', '男', '女']
@@ -41,7 +42,7 @@ export function ownProfile({ db }: Context, userId: number) {
     titleIsPublic: Number(!isHidden(user, 'title')),
     business1: industry,
     business1Name: industry,
-    business1Id: db.value('SELECT id FROM dics WHERE type = 7 AND name = ?', industry) ?? 0,
+    business1Id: db.value('SELECT id FROM dics WHERE type = ? AND name = ?', CHOICE.industry, industry) ?? 0,
     business1IsPublic: Number(!isHidden(user, 'industry')),
     company: user.company ?? '',
     email: user.email ?? '',

@@ -1,9 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Context } from '../../context'
+import { CHOICE } from '../../services/choices'
 import type { Database } from '../database'
-
-/** The numbers of `dics.type`. */
-export const CHOICE = { category: 2, region: 3, profession: 6, industry: 7, activity: 8 } as const
 
 const CATEGORIES = {
   消费品: '家具 照明 礼品 玩具 化妆品 厨房卫浴 婴童用品 文具 智能家居 箱包',

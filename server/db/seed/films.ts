@@ -19,7 +19,7 @@ export interface Film {
 export function addFilms(context: Context): Film[] {
   return FILMS.map(({ name, width, height }) => {
     const bytes = readFileSync(new URL(`films/${name}`, import.meta.url))
-    return { key: addFile(context, BY.film, name, bytes, { kind: 'video', width, height }), width, height }
+    return { key: addFile(context, BY.film, name, bytes, { width, height }), width, height }
   })
 }
 

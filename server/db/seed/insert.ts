@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Context } from '../../context'
-import { extensionOf, mimeOf } from '../../services/fileTypes'
+import { extensionOf, kindOfFile, mimeOf } from '../../services/fileTypes'
 import type { MarkKind } from '../../services/marks'
 import { sha256 } from '../../services/secrets'
 
@@ -34,7 +34,7 @@ export function addContent({ db, now }: Context, content: NewContent): number {
 }
 
 /** The number of `status` that makes a kind of content public. */
-export function publicStatus(kind: number): number {
+function publicStatus(kind: number): number {
   if (kind === 11 || kind === 12) return 2
   return kind === 50 ? 1 : 5
 }
@@ -74,7 +74,7 @@ export function addFile(
   db.insert('files', {
     key,
     user_id: userId,
-    kind: mimeOf(key).split('/')[0].replace('application', 'file'),
+    kind: kindOfFile(key),
     name,
     size: bytes.length,
     mime: mimeOf(key),

@@ -17,4 +17,8 @@ test('the main account can sign in and has what a role application asks for', as
   await demoPassword(context, folder, 'chosen-1')
   expect([(await login(madeUp)).code, (await login('chosen-1')).code]).toEqual([400, 0])
   expect(await demoPassword(context, folder, '')).toBe('chosen-1')
+
+  context.db.run('UPDATE users SET password = NULL') // as in a new database beside the old password
+  await demoPassword(context, folder, '')
+  expect((await login('chosen-1')).code).toBe(0)
 })

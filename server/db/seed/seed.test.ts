@@ -17,6 +17,9 @@ test('every picture, film and sound that the demo data names exists', async () =
   const stored = context.db.all<{ key: string }>('SELECT key FROM files')
   const known = new Set(stored.map(({ key }) => key))
 
+  const kinds = context.db.all<{ kind: string }>('SELECT DISTINCT kind FROM files ORDER BY kind')
+  expect(kinds.map(({ kind }) => kind)).toEqual(['audio', 'file', 'image', 'video'])
+
   const keys = named.flatMap(({ media }) => (media ?? '').split(';')).filter(Boolean)
   expect(keys.length).toBeGreaterThan(100)
   expect(keys.filter((key) => !known.has(key))).toEqual([])

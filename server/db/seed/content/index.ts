@@ -1,6 +1,7 @@
 import type { Context } from '../../../context'
 import { dateText, dayStart } from '../../../http/time'
-import { CHOICE, choiceId } from '../choices'
+import { CHOICE } from '../../../services/choices'
+import { choiceId } from '../choices'
 import type { Film } from '../films'
 import { addComment, addMark } from '../insert'
 import { BY } from './authors'

@@ -23,7 +23,7 @@ const SHAPES = {
 
 type Shape = keyof typeof SHAPES
 
-/** An illustration that the demo data shows. It is drawn once, when the data is laid out. */
+/** An illustration that the demo data shows. It is drawn once, when somebody wants it or the server has time. */
 export interface Picture {
   key: string
   name: string
