@@ -6,7 +6,6 @@ export const FILE_KEY = /^[0-9a-f]{32}(_cover)?\.[a-z0-9]{1,5}$/
 
 const KEY = '[0-9a-f]{32}(?:_cover)?\\.[a-z0-9]{1,5}'
 const OWN_URL = new RegExp(`^https?://[^/]+/files/(${KEY})(?:[?#].*)?$`)
-const OWN_URL_IN_HTML = new RegExp(`(src=["'])https?://[^/"']+/files/(${KEY})[^"']*`, 'g')
 const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY})(?=["'])`, 'g')
 
 const HOST = /^([\w.-]+|\[[\da-f:]+\])(:\d{1,5})?$/i
@@ -42,5 +41,4 @@ export function mediaKey(value: string): string {
 export const mediaKeys = (value: string): string => value.split(';').map(mediaKey).filter(Boolean).join(';')
 
 /** Stored HTML names our files by key, so that it outlives a change of address. */
-export const htmlIn = (html: string): string => html.replace(OWN_URL_IN_HTML, '$1$2')
 export const htmlOut = (html: string): string => html.replace(KEY_IN_HTML, `$1${origin()}/files/$2`)

@@ -41,7 +41,7 @@ function paging(request: FastifyRequest, page: number, index: number, defaultSiz
   return { page, size, offset: index * size }
 }
 
-export function pageOf<Item>(list: Item[], total: number, { page, size, offset }: Paging): Page<Item> {
+function pageOf<Item>(list: Item[], total: number, { page, size, offset }: Paging): Page<Item> {
   const hasMore = offset + size < total
   return { list, total, page, totalPages: Math.ceil(total / size), hasMore, pageInfo: { hasMore } }
 }

@@ -10,19 +10,17 @@ export class Refusal extends Error {
 }
 
 /**
- * Turns a request down: 400 bad input, 404 gone, 409 already done, 410 offline, 429 too often, 460 not allowed.
+ * Turns a request down: 400 bad input, 404 gone, 409 already done, 429 too often, 460 not allowed or taken offline.
  * Never 401 or 403, nor a text about logging in: they end the app's session (see `requireUser`).
  */
 export function fail(code: number, text: string): never {
   throw new Refusal(code, text)
 }
 
-/** A reply that is not just `data`: with a text to show, a field beside `data`, or no envelope at all. */
+/** A reply that is not just `data`: with a text to show, or a field beside `data`. */
 export class WholeReply {
   constructor(readonly body: unknown) {}
 }
 
 export const replyWith = (more: { msg?: string; data?: unknown; [field: string]: unknown }) =>
   new WholeReply({ code: 0, msg: '', ...more })
-
-export const replyRaw = (body: unknown) => new WholeReply(body)

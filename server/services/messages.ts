@@ -46,7 +46,7 @@ const MAX_CONTENT = 5000
 const WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
 
 /** What a member has not read: of the message "x" and the member "m". */
-export const UNREAD = `x.id > max(m.read_id, m.clear_id) AND x.user_id <> m.user_id AND x.recalled_at IS NULL
+const UNREAD = `x.id > max(m.read_id, m.clear_id) AND x.user_id <> m.user_id AND x.recalled_at IS NULL
   AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'hide' AND user_id = m.user_id AND target_id = x.id)`
 
 /** The unread messages of all chats that are not muted. */

@@ -25,7 +25,7 @@ export function endSession({ db }: Context, token: string): void {
   db.run('DELETE FROM tokens WHERE hash = ?', sha256(token))
 }
 
-/** Signs a user out everywhere; `except` is the token that may stay. */
-export function endSessions({ db }: Context, userId: number, except = ''): void {
-  db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(except))
+/** Signs a user out everywhere. */
+export function endSessions({ db }: Context, userId: number): void {
+  db.run('DELETE FROM tokens WHERE user_id = ?', userId)
 }

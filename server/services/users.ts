@@ -97,7 +97,7 @@ const exchanged = (other: string) =>
 export const haveExchangedCards = ({ db }: Context, me: number, other: number): boolean =>
   db.value(`SELECT ${exchanged(':other')}`, { me, other }) === 1
 
-export function verification(db: Database, userId: number): Verification {
+function verification(db: Database, userId: number): Verification {
   const status = (kind: string) =>
     db.value(
       'SELECT status FROM applications WHERE user_id = ? AND kind = ? ORDER BY id DESC',
@@ -107,7 +107,7 @@ export function verification(db: Database, userId: number): Verification {
   return { renzhengGr: status('gr'), renzhengQy: status('qy'), renzhengJs: status('js') }
 }
 
-export function identityText({ renzhengQy, renzhengGr }: Verification): string {
+function identityText({ renzhengQy, renzhengGr }: Verification): string {
   return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
 }
 
