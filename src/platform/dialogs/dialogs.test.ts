@@ -25,6 +25,19 @@ test('a toast outlives the loading box and stays its own time', async () => {
   expect(await shown()).not.toContain('已保存')
 })
 
+test('a new text keeps what is below a loading box out of reach', async () => {
+  dialogs.showLoading('视频上传 1%', { mask: true })
+  dialogs.showLoading('视频上传 2%')
+  expect(await shown()).toContain('2%')
+  expect(document.querySelector('.loading-mask')).not.toBeNull()
+
+  dialogs.hideLoading()
+  dialogs.showLoading('加载中')
+  await shown()
+  expect(document.querySelector('.loading-mask')).toBeNull()
+  dialogs.hideLoading()
+})
+
 test('system back cancels the newest question, but none that must be answered', async () => {
   const forced = dialogs.modal({ content: '必须升级', showCancel: false, confirmText: '升级' })
   const question = dialogs.modal({ content: '退出？' })

@@ -18,8 +18,8 @@ export function toast(text: string, { duration = TOAST_MS } = {}): void {
   toastTimer = setTimeout(() => (state.toast = null), duration)
 }
 
-/** Shows that something runs, or changes the text of it. With `mask` nothing below takes touches. */
-export function showLoading(text: string, { mask = false } = {}): void {
+/** Shows that something runs, or changes the text of it. With `mask` nothing below takes touches until it ends. */
+export function showLoading(text: string, { mask = state.loading?.mask ?? false } = {}): void {
   attach()
   state.loading = { text, mask }
 }
