@@ -2,8 +2,10 @@
 import { installPackages, run, tool } from './setup.mjs'
 
 await installPackages()
-await Promise.race([
+const programs = [
   run(process.execPath, ['--watch', '--import', 'tsx', 'server/main.ts']),
   tool('vite', ['--host']),
-])
-process.exit()
+]
+await Promise.race(programs)
+process.emit('SIGTERM', 'SIGTERM') // "q" ends Vite alone: the server would keep its port
+await Promise.all(programs)
