@@ -8,6 +8,7 @@ import { requireLogin, resetLoginModals } from './loginGuard'
 import { logger } from './logger'
 import { networkState } from './networkState'
 import { privacy } from './privacy'
+import { DEFAULT_STATUS_BAR_PX, statusBarHeight } from './screen'
 
 declare module 'vue' {
   interface ComponentCustomProperties {
@@ -20,7 +21,6 @@ declare module 'vue' {
   }
 }
 
-const DEFAULT_STATUS_BAR_PX = 44
 /** Pages that show their own offline state switch the toast off meanwhile. */
 const OFFLINE_TOAST_DELAY_MS = 120
 
@@ -49,9 +49,8 @@ export const pageBehaviour = defineComponent({
 
   methods: {
     initSystemInfo(): void {
-      const { statusBarHeight, safeArea } = device.info()
-      this.statusBarHeight = statusBarHeight || DEFAULT_STATUS_BAR_PX
-      this.safeBottom = safeArea.bottom
+      this.statusBarHeight = statusBarHeight()
+      this.safeBottom = device.info().safeArea.bottom
     },
 
     applyNoBounce(): void {

@@ -1,6 +1,7 @@
 import * as device from '@/platform/device'
 
-const DEFAULT_STATUS_BAR_PX = 44
+/** Where the system reports none. */
+export const DEFAULT_STATUS_BAR_PX = 44
 
 /** Height in px that the system's status bar covers at the top of every page. */
 export function statusBarHeight(): number {
