@@ -1,9 +1,9 @@
 import { nextTick } from 'vue'
 
-/** The toast on screen; empty when there is none, or when it is fading. */
+/** The toast on screen; empty when there is none. */
 export async function shownToast(): Promise<string> {
   await nextTick()
-  return document.querySelector('.toast-text:not(.pop-leave-active)')?.textContent?.trim() ?? ''
+  return document.querySelector('.toast-text')?.textContent?.trim() ?? ''
 }
 
 /** The text of the question on top; empty when nothing is asked. */

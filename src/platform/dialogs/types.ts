@@ -19,7 +19,6 @@ export interface OpenModal {
   title: string
   content: string
   confirmText: string
-  confirmColor?: string
   /** Empty: the user has no way to cancel. */
   cancelText: string
   input?: { placeholder?: string }
