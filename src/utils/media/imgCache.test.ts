@@ -103,6 +103,18 @@ test.each([
   expect(imgCache.imageCacheSrc('0')).toBe('0')
 })
 
+test('a picture that a list shows stays, though it is the oldest', async () => {
+  setSize(30 * MB)
+  await load('first')
+  const shown = imgCache.imageCacheSrc('first')
+  for (const url of ['second', 'third']) {
+    vi.advanceTimersByTime(1)
+    await load(url)
+  }
+  expect(imgCache.imageCacheSrc('first')).toBe(shown)
+  expect(imgCache.imageCacheSrc('second')).toBe('second')
+})
+
 test('the next run of the app knows the copies that a screen full of pictures left', async () => {
   const write = vi.spyOn(storage, 'set')
   await load('a', 'b', 'c')

@@ -32,6 +32,8 @@ const queue: string[] = []
 /** Queued or downloading. */
 const pending = new Set<string>()
 const failed = new Set<string>()
+/** Shown from the device in this run: open lists go on pointing at these files. */
+const shown = new Set<string>()
 let running = 0
 let isLoaded = false
 let saveTimer: ReturnType<typeof setTimeout> | undefined
@@ -60,7 +62,10 @@ function imageCacheSrc(url: string): string {
   if (!url || typeof url !== 'string' || ON_DEVICE.test(url) || !files.hasFolder()) return url
 
   const kept = index.get(url)
-  if (kept) return FOLDER + kept.f
+  if (kept) {
+    shown.add(url)
+    return FOLDER + kept.f
+  }
 
   if (!pending.has(url) && !failed.has(url)) {
     pending.add(url)
@@ -108,7 +113,7 @@ function fileNameOf(url: string): string {
 }
 
 function removeExcess(): void {
-  const oldestFirst = [...index].sort(([, a], [, b]) => a.t - b.t)
+  const oldestFirst = [...index].filter(([url]) => !shown.has(url)).sort(([, a], [, b]) => a.t - b.t)
   let { bytes } = getImageCacheStats()
   const removed: KeptImage[] = []
   for (const [url, image] of oldestFirst) {
@@ -154,6 +159,7 @@ function clearImageCache(): void {
   index.clear()
   pending.clear()
   failed.clear()
+  shown.clear()
   queue.length = 0
   clearTimeout(saveTimer)
   saveTimer = undefined
