@@ -31,6 +31,8 @@ type ServerStates = Record<string, { liked?: boolean; collected?: boolean }>
 
 const KINDS: InteractionKind[] = ['like', 'collect']
 const KEPT_LISTS = 3
+/** Of a long list its end is new. The ids of all its posts would no longer fit into an address. */
+const MOST_ASKED = 200
 const TOGGLE_HOLDS_MS = 5000
 
 /** Shared by all pages: a post is toggled once at a time, wherever its card stands. */
@@ -92,7 +94,8 @@ export const listInteractionMixin = defineComponent({
           for (const item of items) if (ids.has(this.listItemId(item))) this._setMark(item, kind, true)
       }
 
-      if (items.length && isLoggedIn() && serverKnowsStates) await this._askForStates(items)
+      if (items.length && isLoggedIn() && serverKnowsStates)
+        await this._askForStates(items.slice(-MOST_ASKED))
     },
 
     async _askForStates(items: ListItem[]): Promise<void> {

@@ -60,6 +60,14 @@ test('the server knows better, also for a list that came straight from a reply',
   expect([...listInteractionState.getLordIdSet('like')]).toEqual(['6'])
 })
 
+test('the server is asked about the newest posts of a long list, however long it grows', async () => {
+  const seen = fakeServer(({ query }) => ok({ [query.ids.split(',').at(-1)!]: { liked: true } }))
+  const page = open(...Array.from({ length: 600 }, (_, index) => ({ id: index + 1 })))
+  await page.vm.syncListInteractionState(page.vm.postList)
+  expect(seen[0].query.ids.length).toBeLessThan(2000)
+  expect(page.vm.postList.at(-1)).toMatchObject({ id: 600, isLiked: true })
+})
+
 test('a like shows on every page, and a second tap waits for the first', async () => {
   const answer = held<FakeReply>()
   const seen = fakeServer(() => answer.reply)
