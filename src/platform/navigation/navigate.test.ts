@@ -83,11 +83,14 @@ test('navigations run one after another, in the order of the calls', async () =>
   expect(openRoutes()).toEqual(['pages/start', 'pages/b'])
 })
 
-test('the same relaunch asked for twice runs once', async () => {
-  const opened = [navigation.relaunch('/pages/counted'), navigation.relaunch('/pages/counted')]
-  await expect(Promise.all(opened)).resolves.toEqual([true, true])
-  expect(created).toHaveBeenCalledTimes(1)
+test.each(['push', 'redirect', 'relaunch'] as const)(
+  'the same %s asked for again while the page loads runs once',
+  async (kind) => {
+    const opened = [navigation[kind]('/pages/counted'), navigation[kind]('/pages/counted')]
+    await expect(Promise.all(opened)).resolves.toEqual([true, true])
+    expect(created).toHaveBeenCalledTimes(1)
 
-  await navigation.relaunch('/pages/counted')
-  expect(created).toHaveBeenCalledTimes(2)
-})
+    await navigation[kind]('/pages/counted')
+    expect(created).toHaveBeenCalledTimes(2)
+  },
+)

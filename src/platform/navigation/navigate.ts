@@ -20,8 +20,8 @@ const interceptors: Interceptor[] = []
 /** Settles with the last navigation asked for. */
 let queue: Promise<unknown> = Promise.resolve()
 let waiting = 0
-/** The last navigation asked for, when it is a relaunch that has not ended. */
-let relaunching: { url: string; opened: Promise<boolean> } | null = null
+/** The last navigation asked for, when it opens a page and has not ended. */
+let opening: { kind: NavigationKind; url: string; opened: Promise<boolean> } | null = null
 
 /** Makes pages reachable; nothing else opens. */
 export function register(records: RouteRecord[]): void {
@@ -103,11 +103,12 @@ async function navigate(kind: NavigationKind, address: string, options: PushOpti
   const url = address.startsWith('/') ? address : `/${address}`
   const concerned = interceptors.filter(({ kinds }) => kinds.includes(kind))
   if (!concerned.every(({ allow }) => allow(url, kind))) return false
-  // At a start without consent both the app and its first page ask for the consent page.
-  if (kind === 'relaunch' && relaunching?.url === url) return relaunching.opened
+  // Who taps again because a page loads slowly wants it once. And at a start without consent both the app
+  // and its first page ask for the consent page.
+  if (opening?.kind === kind && opening.url === url) return opening.opened
 
   const opened = enqueue(() => open(kind, url, options))
-  if (kind === 'relaunch') relaunching = { url, opened }
+  opening = { kind, url, opened }
   try {
     return await opened
   } catch (error) {
@@ -118,11 +119,11 @@ async function navigate(kind: NavigationKind, address: string, options: PushOpti
 
 /** One navigation at a time, in the order of the calls. */
 function enqueue<T>(task: () => Promise<T>): Promise<T> {
-  relaunching = null
+  opening = null
   waiting += 1
   const done = queue.then(task).finally(() => {
     waiting -= 1
-    if (!waiting) relaunching = null
+    if (!waiting) opening = null
   })
   queue = done.catch(() => {}) // the caller hears of it, the next navigation doesn't care
   return done
