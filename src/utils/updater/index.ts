@@ -34,7 +34,14 @@ export interface CheckOptions {
 let isChecking = false
 /** A dialog, a download or an installed update waits: a second offer would come on top of it. */
 let isOffering = false
+let isOpeningForcedPage = false
 let forceUpdateBypassed = false
+
+// Nothing opens above the forced-update page: no link, no late step of a page, no tap while it still loads.
+navigation.intercept(
+  ['push', 'redirect', 'relaunch'],
+  () => forceUpdateBypassed || !(isOpeningForcedPage || isForcedPageOpen()),
+)
 
 /** Lets the user past forced updates until the next start. */
 export function bypassForcedUpdate(): void {
@@ -93,7 +100,7 @@ function offer(info: UpdateInfo): void {
 
 async function openForcedUpdatePage(info: UpdateInfo): Promise<void> {
   if (forceUpdateBypassed) return logger.log('[Updater] 本次启动已临时跳过强制更新，不再进入更新页')
-  if (navigation.pages().some(({ route }) => `/${route}` === FORCED_UPDATE_PAGE)) return
+  if (isForcedPageOpen()) return
 
   try {
     storage.remove(FORCED_UPDATE_KEY) // an older offer must not stay when this one finds no room
@@ -102,9 +109,17 @@ async function openForcedUpdatePage(info: UpdateInfo): Promise<void> {
     logger.error('[Updater] 写入强制更新信息失败:', error)
   }
   try {
-    await navigation.push(FORCED_UPDATE_PAGE)
+    const opened = navigation.push(FORCED_UPDATE_PAGE)
+    isOpeningForcedPage = true
+    await opened
   } catch (error) {
     logger.error('[Updater] 强制更新页跳转失败，回退弹窗:', error)
     offer(info)
+  } finally {
+    isOpeningForcedPage = false
   }
+}
+
+function isForcedPageOpen(): boolean {
+  return navigation.pages().some(({ route }) => `/${route}` === FORCED_UPDATE_PAGE)
 }

@@ -1,15 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import * as navigation from '@/platform/navigation'
 import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
 import { openPages, startEmptyApp } from '@/testing/app'
-import { fakeServer, type FakeReply, ok } from '@/testing/fakeServer'
+import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
 import { shownQuestion } from '@/testing/shown'
-import { checkUpdate, isNewer, splitUpdateLog, type UpdateInfo } from '.'
+import { bypassForcedUpdate, checkUpdate, isNewer, splitUpdateLog, type UpdateInfo } from '.'
 import { downloadUpdatePackage, encodeAddress, installUpdatePackage } from './installPackage'
 
 const OFFER: UpdateInfo = { versionCode: 9001, versionName: '9.0.1', downloadUrl: 'https://host/9001.wgt' }
 
-await startEmptyApp(['pages/index/index', 'pages/update/force-update'])
+const FORCED_PAGE = '/pages/update/force-update'
+
+await startEmptyApp(['pages/index/index', 'pages/info/info', FORCED_PAGE.slice(1)])
 
 beforeEach(() => {
   storage.clear()
@@ -69,8 +72,28 @@ test('a version that was put off comes again when the user asks, or when it beco
   offer = { ...OFFER, forceUpdate: true }
   await checkUpdate({ ignoreInterval: true })
   await checkUpdate({ ignoreInterval: true })
-  expect(openPages()).toEqual(['/pages/index/index', '/pages/update/force-update'])
+  expect(openPages()).toEqual(['/pages/index/index', FORCED_PAGE])
   expect(storage.get('force_update_info')).toEqual(offer)
+  await navigation.back()
+})
+
+test('nothing opens above the forced-update page, nor while that still loads', async () => {
+  fakeServer(() => ok({ ...OFFER, forceUpdate: true }))
+  const page = navigation.findRoute(FORCED_PAGE)!
+  const code = held<Awaited<ReturnType<typeof page.load>>>()
+  const load = vi.spyOn(page, 'load').mockReturnValue(code.reply)
+
+  const checked = checkUpdate({ force: true })
+  await vi.waitFor(() => expect(load).toHaveBeenCalled())
+  const tapped = navigation.push('/pages/info/info')
+  code.give({ default: { render: () => null } })
+  await Promise.all([checked, tapped])
+  await navigation.relaunch('/pages/info/info')
+  expect(openPages()).toEqual(['/pages/index/index', FORCED_PAGE])
+
+  bypassForcedUpdate()
+  await navigation.relaunch('/pages/info/info')
+  expect(openPages()).toEqual(['/pages/info/info'])
 })
 
 test.each<{ rule: string; reply: FakeReply | 'no reply'; heard: string }>([
