@@ -74,6 +74,18 @@ test('a personal page asks for the login and opens after it, as it was asked for
   await expect(page.getByRole('alertdialog')).toBeHidden()
 })
 
+test('a double tap on the login button leaves the slider check open', async ({ page }) => {
+  await enter(page)
+  await page.goto('/#/pages/login/login')
+  await page.addStyleTag({ content: ':root { --calm: 2s !important }' }) // a busy machine taps slowly
+  await fillIn(page, PHONE, PASSWORD)
+  await agree(page)
+
+  const { x, y, height } = (await page.getByRole('button', { name: '登录', exact: true }).boundingBox())!
+  for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x + 20, y + height - 4)
+  await page.getByRole('slider').tap({ trial: true }) // waits until it can be touched
+})
+
 test('without a network the login says so, and works when it is back', async ({ page, server }) => {
   await addAccount(server)
   await enter(page)
