@@ -4,6 +4,7 @@ import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { settled } from '@/platform/navigation/navigate'
 import { openPages, startEmptyApp } from '@/testing/app'
+import { shownToast } from '@/testing/shown'
 import { guideSwipeMixin } from './guideSwipeMixin'
 
 const FIRST = '/pages/guide/guide1'
@@ -51,6 +52,15 @@ test('a swipe back on the only page puts the one before in its place', async () 
   await navigation.relaunch(SECOND)
   await swipe(mount(Second), 100, 0, 300)
   expect(openPages()).toEqual([FIRST])
+})
+
+test('a page that does not load is told, and may be tried again at once', async () => {
+  const { vm } = mount(Second)
+  vi.spyOn(navigation.findRoute(THIRD)!, 'load').mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  await vm.guideGoNext()
+  expect(await shownToast()).toBe('打开失败，请稍后重试')
+  await vm.guideGoNext()
+  expect(openPages().at(-1)).toBe(THIRD)
 })
 
 test('two quick taps turn one page', async () => {

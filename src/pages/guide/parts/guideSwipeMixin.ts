@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 
 const SWIPE_MS = 800
@@ -59,7 +60,12 @@ export const guideSwipeMixin = defineComponent({
 
       this._guideLocked = true
       setTimeout(() => (this._guideLocked = false), LOCK_MS)
-      await turn().catch(() => (this._guideLocked = false))
+      try {
+        await turn()
+      } catch {
+        this._guideLocked = false
+        dialogs.toast('打开失败，请稍后重试')
+      }
     },
   },
 })

@@ -6,6 +6,7 @@ import { delayedStepMixin } from '@/utils/delayedStepMixin'
 import { HOME_PAGE } from '@/utils/guide'
 import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/networkState'
+import { openPage } from '@/utils/openPage'
 import { privacy } from '@/utils/privacy'
 import { type ApiResponse, http } from '@/utils/request'
 import { isErrorAlreadyToasted, submitGuardMixin } from '@/utils/submitGuardMixin'
@@ -58,7 +59,7 @@ export const loginMixin = defineComponent({
       if (opened >= 0) return navigation.back(pages.length - 1 - opened)
 
       const query = this.redirectUrl && `?redirect=${encodeURIComponent(this.redirectUrl)}`
-      await navigation.push(path + query)
+      await openPage(path + query)
     },
 
     /** Runs `action` once the slider check is passed, which holds for the whole visit of the page. */
