@@ -67,3 +67,10 @@ test('a mere notice has one button', async () => {
   await page.vm.$nextTick()
   expect(buttons()).toEqual(['知道了'])
 })
+
+test('a page chooses the colour of what cannot be undone', async () => {
+  const { page } = openPage()
+  page.vm.openConfirm({ content: '确定删除吗？', confirmColor: '#ff108f' })
+  await page.vm.$nextTick()
+  expect(page.get('[type=submit]').attributes('style')).toContain('#ff108f')
+})

@@ -19,6 +19,8 @@ export interface OpenModal {
   title: string
   content: string
   confirmText: string
+  /** Only `ConfirmDialog` sets it. */
+  confirmColor?: string
   /** Empty: the user has no way to cancel. */
   cancelText: string
   input?: { placeholder?: string }
