@@ -35,7 +35,7 @@ export async function showLoginConfirm(target = ''): Promise<void> {
 
 /** Asks for a login, or first for consent. After it, the user comes to `target`, or back to this page. */
 export function requireLogin(target = ''): void {
-  if (privacy.isBrowsing()) return privacy.promptAgree('该功能需要同意《服务协议》与《隐私政策》后才能使用。')
+  if (privacy.isBrowsing()) return privacy.promptForUse()
 
   const modal = currentModal()
   if (modal) modal.show(target)

@@ -27,6 +27,8 @@ const PRIVACY_FREE_PAGES = [
 ]
 
 const PROMPT_TEXT = '该功能需要同意《服务协议》与《隐私政策》后才能使用。您也可以继续浏览展会内容。'
+const UNDECIDED_TEXT = '请先阅读并同意《服务协议》与《隐私政策》，再使用柏舟。'
+const BROWSING_TEXT = '该功能需要同意《服务协议》与《隐私政策》后才能使用。'
 const PROMPT_PAUSE_MS = 1500
 
 const promptModals: PromptModal[] = []
@@ -130,6 +132,11 @@ function promptAgree(text = PROMPT_TEXT): void {
   else void askInDialog(text)
 }
 
+/** The prompt for whatever is more than reading. */
+function promptForUse(): void {
+  promptAgree(getMode() === 'none' ? UNDECIDED_TEXT : BROWSING_TEXT)
+}
+
 function isCurrent(modal: PromptModal): boolean {
   try {
     return modal.isCurrentPage?.() ?? true
@@ -188,6 +195,7 @@ export const privacy = {
   isLoginEntryPage,
   goConsent,
   promptAgree,
+  promptForUse,
   registerPromptModal,
   unregisterPromptModal,
   setPendingTarget,

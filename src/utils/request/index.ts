@@ -41,10 +41,7 @@ function call(method: Method, path: string, data: object, options: RequestOption
 }
 
 function refuseWrite(title: string, { silent }: RequestOptions): Promise<never> {
-  const text = privacy.isUndecided()
-    ? '请先阅读并同意《服务协议》与《隐私政策》，再使用柏舟。'
-    : '该功能需要同意《服务协议》与《隐私政策》后才能使用。'
-  if (!silent) privacy.promptAgree(text)
+  if (!silent) privacy.promptForUse()
   logger.log('[HTTP] 未同意隐私政策，拦截写请求', title)
   return Promise.reject(new Error('privacy_not_agreed'))
 }
