@@ -1,0 +1,24 @@
+import { shallowMount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer, ok, refused } from '@/testing/fakeServer'
+import { privacy } from '@/utils/privacy'
+import { setToken } from '@/utils/session'
+import ReportPage from './jubao.vue'
+
+beforeEach(() => {
+  privacy.markAgreed()
+  setToken('t')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+test.each([
+  { reply: refused(500, '稍后再试'), sent: 2 },
+  { reply: ok(), sent: 1 },
+])('two taps, one after the other, send $sent reports when the answer is $reply', async ({ reply, sent }) => {
+  const seen = fakeServer(() => reply)
+  const { vm } = shallowMount(ReportPage, { global: { stubs: { 'status-bar': true } } })
+  Object.assign(vm, { targetType: 'lord', targetId: 5, selectedIndex: 0 })
+  await vm.submit()
+  await vm.submit()
+  expect(seen).toHaveLength(sent)
+})
