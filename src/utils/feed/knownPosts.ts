@@ -12,18 +12,21 @@ export interface KnownPost {
   isLiked?: boolean
 }
 
-const LIMIT = 20
-const posts = new Map<string, KnownPost>()
+let tapped: KnownPost | null = null
 
 /** To be called in the tap: the post's page shows this at once, while the rest loads. */
 export function rememberPost(post: KnownPost): void {
-  const key = String(post.id)
-  posts.delete(key)
-  posts.set(key, { ...post })
-  if (posts.size > LIMIT) posts.delete(posts.keys().next().value!)
+  tapped = post
 }
 
-/** What the tapped card knew, or null when the page was opened in another way. */
-export function knownPost(id: string | number): KnownPost | null {
-  return posts.get(String(id)) ?? null
+/**
+ * What the tapped card knew, or null when the page was opened in another way. Handed out once: by the next
+ * visit the marks, and the user, may be others.
+ */
+export function takeKnownPost(id: string | number): KnownPost | null {
+  if (String(tapped?.id) !== String(id)) return null
+
+  const post = tapped
+  tapped = null
+  return post
 }

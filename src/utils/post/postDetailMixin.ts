@@ -8,7 +8,7 @@ import { coverRatios } from '../media/coverRatios'
 import { checkVisibility, stateFromError } from '../detailState'
 import { detailStateMixin } from '../detailStateMixin'
 import { goBackOr } from '../goBack'
-import { type KnownPost, knownPost } from '../feed/knownPosts'
+import { type KnownPost, takeKnownPost } from '../feed/knownPosts'
 import { logger } from '../logger'
 import { recordView } from '../recordView'
 import { currentUserId, isLoggedIn } from '../session'
@@ -112,7 +112,7 @@ export const postDetailMixin = defineComponent({
       return
     }
 
-    this.known = knownPost(this.lordId)
+    this.known = takeKnownPost(this.lordId)
     if (this.known) this._beginWith(this.known)
     void this.loadDetail(!this.known)
   },
