@@ -103,6 +103,16 @@ test('only a first screen is kept, unless the list was refreshed', () => {
   expect(save({ _exitRefreshAt: 0 }, true)).toEqual([{ id: 2 }])
 })
 
+test('a kept screen that the user has refreshed is not loaded again when the page comes back', async () => {
+  offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
+  failRequest()
+  await page.vm.handleLoadError()
+  networkState.markOnline()
+  page.vm.saveOfflineCache(true)
+  events.emit('bz:page-show')
+  expect(page.vm.loads).toBe(0)
+})
+
 test('a covered page waits until it is in front again', async () => {
   setDevice('none')
   await page.vm.checkOfflineBlock()

@@ -101,6 +101,7 @@ export const offlineListMixin = defineComponent({
       const key = this.offlineCacheKey()
       const { page = 1, _exitRefreshAt = 0 } = this as OfflineListHost
       this.offlineUpdatedAt = 0
+      if (force) this.offlineRendering = false // or the page would load once more when it is shown again
       if (!key || (!force && page > 1)) return
       if (Date.now() - _exitRefreshAt < EXIT_REFRESH_MS) {
         logger.log('[offline] 退出前刷新，跳过缓存写入:', key)

@@ -4,6 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import { backExitRefreshMixin } from '../backExitRefreshMixin'
 import type { FeedItem } from './feedCard'
 import { listInteractionMixin } from '../listInteractionMixin'
+import { isInFront } from '../offlineDisplay'
 import { offlineListMixin } from '../offlineListMixin'
 import { type ListPage, pagedListMixin } from '../pagedListMixin'
 import { type PublishedPost, publishedPostMixin } from './publishedPostMixin'
@@ -66,7 +67,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
         if (items.length && !shown.length && hasMore) return this.loadListPage(nextPage, isRefresh)
 
         this.seed = data.seed || this.seed
-        if (!hasMore) dialogs.toast('没有更多了', { duration: 1500 })
+        if (!hasMore && isInFront(this)) dialogs.toast('没有更多了', { duration: 1500 })
         return { rows: shown.map(feed.toCard), hasMore, nextPage }
       },
     },
