@@ -15,26 +15,23 @@ export interface ShownMark {
 
 /**
  * The marks of a detail page: each needs a login, is sent once at a time and changes only when the server has
- * accepted it. The methods resolve with what the page shows from now on, or with undefined for no change.
+ * accepted it. Of a like or collect "lord:interaction" tells then, to this page as to every list.
  */
 export const markToggleMixin = defineComponent({
   mixins: [submitGuardMixin],
 
   methods: {
-    sendLike(mark: ShownMark): Promise<ShownMark | undefined> {
+    sendLike(mark: ShownMark): Promise<void> {
       return this._sendMark('like', mark, (form) => http.post('/open/interaction/like', form))
     },
 
-    sendCollect(
-      mark: ShownMark,
-      typeid: number,
-      options?: { silent: boolean },
-    ): Promise<ShownMark | undefined> {
+    sendCollect(mark: ShownMark, typeid: number, options?: { silent: boolean }): Promise<void> {
       return this._sendMark('collect', mark, (form) =>
         http.post('/open/interaction/collect', { ...form, typeid }, options),
       )
     },
 
+    /** Whether the user follows from now on; undefined for no change. */
     async sendFollow(userId: Id, follows: boolean): Promise<boolean | undefined> {
       if (!ensureLogin()) return
 
@@ -52,15 +49,14 @@ export const markToggleMixin = defineComponent({
       kind: InteractionKind,
       { lordId, active, count }: ShownMark,
       send: (form: { lordid: Id; state: 0 | 1 }) => Promise<unknown>,
-    ): Promise<ShownMark | undefined> {
+    ): Promise<void> {
       if (!ensureLogin()) return
 
-      return this.guardedSubmit(
+      await this.guardedSubmit(
         async () => {
           await send({ lordid: lordId, state: active ? 0 : 1 })
-          const mark = { lordId, active: !active, count: count + (active ? -1 : 1) }
-          listInteractionState.broadcastInteraction({ ...mark, kind })
-          return mark
+          const newCount = count + (active ? -1 : 1)
+          listInteractionState.broadcastInteraction({ lordId, kind, active: !active, count: newCount })
         },
         { key: `interaction-${kind}` },
       )

@@ -6,6 +6,7 @@ import * as media from '@/platform/media'
 import * as network from '@/platform/network'
 import { fakeServer, type FakeReply, held, ok, refused, type SeenRequest } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
+import { listInteractionState } from '../listInteractionState'
 import { privacy } from '../privacy'
 import { setToken, setUserInfo } from '../session'
 import { postActionsMixin } from './postActionsMixin'
@@ -79,6 +80,14 @@ test('a like outlives the reply to a question asked before it', async () => {
   late.give(ok({ ...POST, laud: 12, keepnum: 4 }))
   await reload
   expect(vm.$data).toMatchObject({ isLiked: true, likeCount: 11, collectCount: 4 })
+})
+
+test('a heart tapped on the card just before it was opened lights up on the page, too', async () => {
+  const { vm } = await openPost(POST)
+  listInteractionState.broadcastInteraction({ lordId: 6, kind: 'like', active: true, count: 3 })
+  expect(vm.isLiked).toBe(false)
+  listInteractionState.broadcastInteraction({ lordId: 5, kind: 'like', active: true, count: 11 })
+  expect(vm.$data).toMatchObject({ isLiked: true, likeCount: 11 })
 })
 
 test('a like that the server refuses changes nothing', async () => {

@@ -1,5 +1,7 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
+import * as events from '@/platform/events'
+import type { LordInteraction } from '../listInteractionState'
 import { markToggleMixin } from '../markToggleMixin'
 import type { PostPage } from './postPage'
 import type { PostRecord } from './record'
@@ -20,9 +22,18 @@ export const postMarksMixin = defineComponent({
       isFollowed: false,
       likeCount: 0,
       collectCount: 0,
-      /** How often the user has changed each mark on this page. */
+      /** How often the user has changed each mark since the page was opened. */
       _toggles: { like: 0, collect: 0, follow: 0 } as Record<Toggle, number>,
+      _stopMarkEvents: () => {},
     }
+  },
+
+  created() {
+    this._stopMarkEvents = events.on('lord:interaction', this._showMark)
+  },
+
+  beforeUnmount() {
+    this._stopMarkEvents()
   },
 
   methods: {
@@ -30,11 +41,7 @@ export const postMarksMixin = defineComponent({
       if (this.blockInPreview()) return
 
       const { lordId, isLiked: active, likeCount: count } = this
-      const mark = await this.sendLike({ lordId, active, count })
-      if (!mark) return
-      this._toggles.like += 1
-      this.isLiked = mark.active
-      this.likeCount = mark.count
+      await this.sendLike({ lordId, active, count })
     },
 
     async toggleCollect(): Promise<void> {
@@ -43,11 +50,7 @@ export const postMarksMixin = defineComponent({
       const { lordId, isCollected: active, collectCount: count } = this
       const { typeid = 0, collectsSilently: silent } = this.postPage()
       const kind = Number(this.detail.typeid) || typeid
-      const mark = await this.sendCollect({ lordId, active, count }, kind, { silent })
-      if (!mark) return
-      this._toggles.collect += 1
-      this.isCollected = mark.active
-      this.collectCount = mark.count
+      await this.sendCollect({ lordId, active, count }, kind, { silent })
     },
 
     async toggleFollow(): Promise<void> {
@@ -57,6 +60,15 @@ export const postMarksMixin = defineComponent({
       if (follows === undefined) return
       this._toggles.follow += 1
       this.isFollowed = follows
+    },
+
+    /** The server has taken a tap on this page, or one on the post's card just before that opened it. */
+    _showMark({ lordId, kind, active, count = 0 }: LordInteraction): void {
+      if (lordId !== this.lordId) return
+
+      this._toggles[kind] += 1
+      if (kind === 'like') Object.assign(this, { isLiked: active, likeCount: count })
+      else Object.assign(this, { isCollected: active, collectCount: count })
     },
 
     /** Shows what the server knew after `toggles`; what the user has changed since, or is changing, stands. */
