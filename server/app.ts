@@ -14,7 +14,7 @@ import { liveRoute } from './routes/live'
 import { storageRoutes } from './routes/storage'
 import { serveUpdates } from './routes/updates'
 import { serveWebsite } from './routes/website'
-import { LiveConnections } from './services/live'
+import { LiveConnections } from './services/chats/live'
 import { randomToken } from './services/secrets'
 import { settings } from './settings'
 

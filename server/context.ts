@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from './db/database'
-import type { Frame } from './services/live'
+import type { Frame } from './services/chats/live'
 
 /** What the routes and services work with; made once for a running server. */
 export interface Context {

@@ -6,7 +6,7 @@ import { onTestFinished } from 'vitest'
 import { buildApp } from './app'
 import type { Context } from './context'
 import { addUser, type NewUser } from './db/seed/insert'
-import { startSession } from './services/sessions'
+import { startSession } from './services/accounts/sessions'
 
 /** A reply as the app reads it, with the HTTP status beside it. */
 export interface Answer {

@@ -10,10 +10,10 @@ import { routes } from './routes'
 import './styles/index.css'
 import { imgCache } from './utils/media/imgCache'
 import { logger } from './utils/logger'
-import { answerLoginGuard } from './utils/loginGuard'
-import { networkState } from './utils/networkState'
-import { pageBehaviour } from './utils/pageBehaviour'
-import { textOfDrafts } from './utils/userData'
+import { answerLoginGuard } from './utils/login/loginGuard'
+import { networkState } from './utils/offline/networkState'
+import { pageBehaviour } from './utils/page/pageBehaviour'
+import { textOfDrafts } from './utils/login/userData'
 
 const SPLASH_LIMITS_MS = [6000, 12000, 18000]
 

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Context } from '../context'
-import { userOfToken } from '../services/sessions'
+import { userOfToken } from '../services/accounts/sessions'
 import { Refusal } from './reply'
 
 declare module 'fastify' {

@@ -2,12 +2,12 @@ import type { Routes } from '../context'
 import { rawText, text } from '../http/input'
 import { requireUser } from '../http/login'
 import { fail } from '../http/reply'
-import { accountOfPhone, checkPassword, isPhone, signIn } from '../services/accounts'
-import { sendNewCode, takeCode } from '../services/codes'
-import { deleteAccount } from '../services/deletion'
+import { accountOfPhone, checkPassword, isPhone, signIn } from '../services/accounts/accounts'
+import { sendNewCode, takeCode } from '../services/accounts/codes'
+import { deleteAccount } from '../services/accounts/deletion'
 import { sha256 } from '../services/secrets'
-import { endSession } from '../services/sessions'
-import { markSeen } from '../services/users'
+import { endSession } from '../services/accounts/sessions'
+import { markSeen } from '../services/accounts/users'
 
 /** "/open/auth": signing in and out. */
 export const authRoutes: Routes = (app, context) => {

@@ -3,9 +3,9 @@ import { id, optionalId, rawText, text, whole } from '../http/input'
 import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { fail } from '../http/reply'
-import { findPrivateChat, openPrivateChat } from '../services/chats'
-import { countUnread, sendMessage } from '../services/messages'
-import { findUser, haveExchangedCards, isHidden, isOnline } from '../services/users'
+import { findPrivateChat, openPrivateChat } from '../services/chats/chats'
+import { countUnread, sendMessage } from '../services/chats/messages'
+import { findUser, haveExchangedCards, isHidden, isOnline } from '../services/accounts/users'
 
 /** "/open/chat": conversations. */
 export const chatRoutes: Routes = (app, context) => {

@@ -4,7 +4,7 @@ import { requireUser, viewer } from '../http/login'
 import { mediaKeys } from '../http/media'
 import { MAX_SIZE, pagesFrom1 } from '../http/paging'
 import { fail } from '../http/reply'
-import { addComment, deleteComment, likeComment, listComments } from '../services/comments'
+import { addComment, deleteComment, likeComment, listComments } from '../services/content/comments'
 
 const LENGTH_LIMIT = 200
 const PICTURE_LIMIT = 9

@@ -3,9 +3,9 @@ import { text } from '../http/input'
 import { requireUser, viewer } from '../http/login'
 import { mediaUrl, origin } from '../http/media'
 import { fail } from '../http/reply'
-import { findFile, receiveUpload, signedUrl } from '../services/files'
-import { kindOf } from '../services/fileTypes'
-import { uploadPermit } from '../services/permits'
+import { findFile, receiveUpload, signedUrl } from '../services/files/files'
+import { kindOf } from '../services/files/fileTypes'
+import { uploadPermit } from '../services/files/permits'
 
 /** "/open/file": uploads through the API, and the permits for direct ones. */
 export const fileRoutes: Routes = (app, context) => {

@@ -1,8 +1,8 @@
 import type { Routes } from '../context'
 import { id, number } from '../http/input'
 import { requireUser } from '../http/login'
-import { LISTED } from '../services/content'
-import { hasMark } from '../services/marks'
+import { LISTED } from '../services/content/content'
+import { hasMark } from '../services/content/marks'
 
 /** "/open/home/follow": the feed of those whom the user follows. */
 export const followRoutes: Routes = (app, context) => {

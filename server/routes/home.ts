@@ -2,8 +2,8 @@ import type { Routes } from '../context'
 import { flag, id, number, text, whole } from '../http/input'
 import { viewer } from '../http/login'
 import { pagesFrom0 } from '../http/paging'
-import { exhibitionsAt, MAX_SEED, newest, recommend } from '../services/homeFeed'
-import { postDetail } from '../services/postDetail'
+import { exhibitionsAt, MAX_SEED, newest, recommend } from '../services/content/homeFeed'
+import { postDetail } from '../services/content/postDetail'
 
 /** "/open/home": what the home pages show. */
 export const homeRoutes: Routes = (app, context) => {

@@ -2,8 +2,8 @@ import type { Routes } from '../context'
 import { flag, id, ids } from '../http/input'
 import { requireUser, viewer } from '../http/login'
 import { replyWith } from '../http/reply'
-import { countMarks, visibleContent } from '../services/content'
-import { addEvent, follow, setMark, toggleMark, unfollow } from '../services/marks'
+import { countMarks, visibleContent } from '../services/content/content'
+import { addEvent, follow, setMark, toggleMark, unfollow } from '../services/content/marks'
 
 /** "/open/interaction": what users do with content and with each other. */
 export const interactionRoutes: Routes = (app, context) => {

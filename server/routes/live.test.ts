@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WebSocket } from 'ws'
-import { LiveConnections } from '../services/live'
+import { LiveConnections } from '../services/chats/live'
 import { startServer } from '../testing'
 
 const ways: Record<string, (token: string) => [path: string, request?: object]> = {

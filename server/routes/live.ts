@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify'
 import type { Context } from '../context'
 import { text } from '../http/input'
-import { type LiveConnections, sendFrame } from '../services/live'
-import { userOfToken } from '../services/sessions'
+import { type LiveConnections, sendFrame } from '../services/chats/live'
+import { userOfToken } from '../services/accounts/sessions'
 
 /** "/ws/unread": tells an open app at once that something new is there. */
 export function liveRoute(app: FastifyInstance, context: Context, live: LiveConnections): void {

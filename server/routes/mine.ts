@@ -3,8 +3,8 @@ import { id, text } from '../http/input'
 import { requireUser } from '../http/login'
 import { mediaKey, mediaUrl } from '../http/media'
 import { fail } from '../http/reply'
-import { ownProfile } from '../services/profiles'
-import { ownRecord } from '../services/users'
+import { ownProfile } from '../services/accounts/profiles'
+import { ownRecord } from '../services/accounts/users'
 
 /** "/open/mine": the signed-in user's own area. */
 export const mineRoutes: Routes = (app, context) => {

@@ -3,7 +3,7 @@ import { text } from '../http/input'
 import { viewer } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { pagesFrom1, selectPage } from '../http/paging'
-import { BLOCKED, type ListedUser, listedUser, userItem } from '../services/users'
+import { BLOCKED, type ListedUser, listedUser, userItem } from '../services/accounts/users'
 
 const TOPIC_LIMIT = 20
 

@@ -3,8 +3,8 @@ import type { Routes } from '../context'
 import { id, optionalId, text, whole } from '../http/input'
 import { requireUser } from '../http/login'
 import { type Page, pagesFrom1, selectPage } from '../http/paging'
-import { follow, unfollow } from '../services/marks'
-import { type ListedUser, listedUser, userItem } from '../services/users'
+import { follow, unfollow } from '../services/content/marks'
+import { type ListedUser, listedUser, userItem } from '../services/accounts/users'
 
 const FANS = `marks m JOIN users u ON u.id = m.user_id WHERE m.kind = 'follow' AND m.target_id = :user`
 const FRIENDS = `users u LEFT JOIN marks m ON m.kind = 'follow' AND m.user_id = :user AND m.target_id = u.id

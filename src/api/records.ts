@@ -12,7 +12,15 @@ export interface Page<T> {
 }
 
 /** What a kind of content is, in the field `typeid`. */
-export const ContentType = { question: 1, exhibition: 2, picturePost: 31, video: 35, activity: 50 } as const
+export const ContentType = {
+  question: 1,
+  exhibition: 2,
+  groupTour: 11,
+  visa: 12,
+  picturePost: 31,
+  video: 35,
+  activity: 50,
+} as const
 
 export interface User {
   userId: number

@@ -4,12 +4,15 @@ import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
 import { openPages } from '@/testing/app'
 import { fakeServer, ok } from '@/testing/fakeServer'
-import { requireLogin } from '@/utils/loginGuard'
-import { setToken, setUserInfo } from '@/utils/session'
+import { requireLogin } from '@/utils/login/loginGuard'
+import { setToken, setUserInfo } from '@/utils/login/session'
 import BottomNav from './BottomNav.vue'
 
 vi.mock('@/platform/socket')
-vi.mock('@/utils/loginGuard', async (original) => ({ ...(await original<object>()), requireLogin: vi.fn() }))
+vi.mock('@/utils/login/loginGuard', async (original) => ({
+  ...(await original<object>()),
+  requireLogin: vi.fn(),
+}))
 
 const HOME = '/pages/index/index'
 const page = defineComponent({ render: () => h(BottomNav) })

@@ -1,7 +1,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { auth } from '@/utils/auth'
-import { ensureLogin, liveLoginModals, requireLogin, resetLoginModals } from '@/utils/loginGuard'
+import { ensureLogin, liveLoginModals, requireLogin, resetLoginModals } from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
 import GlobalLoginModal from './GlobalLoginModal.vue'
 

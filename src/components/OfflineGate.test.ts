@@ -4,7 +4,7 @@ import { type defineComponent } from 'vue'
 import { PlatformError } from '@/platform/errors'
 import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'
-import { networkState } from '@/utils/networkState'
+import { networkState } from '@/utils/offline/networkState'
 import OfflineGate from './OfflineGate.vue'
 
 vi.mock('@/platform/network', { spy: true })

@@ -5,7 +5,7 @@
 import { h } from 'vue'
 import StatusBar from '@/components/StatusBar.vue'
 import * as navigation from '@/platform/navigation'
-import { networkState } from '@/utils/networkState'
+import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '@/utils/privacy'
 import '@/styles/index.css'
 

@@ -5,8 +5,8 @@ import { PlatformError } from '@/platform/errors'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'
-import { networkState } from './networkState'
-import { offlineCache } from './offlineCache'
+import { networkState } from './offline/networkState'
+import { offlineCache } from './offline/offlineCache'
 import { offlineListMixin } from './offlineListMixin'
 
 vi.mock('@/platform/network', { spy: true })

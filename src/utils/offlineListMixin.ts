@@ -1,10 +1,15 @@
 import { defineComponent } from 'vue'
 import { confirmDialogMixin } from './confirmDialogMixin'
-import { goBackOr } from './goBack'
+import { goBackOr } from './page/goBack'
 import { logger } from './logger'
-import { networkState } from './networkState'
-import { offlineCache } from './offlineCache'
-import { findReload, NETWORK_SETTINGS_CONFIRM, OFFLINE_LIST_FIELDS, onNetworkReturn } from './offlineDisplay'
+import { networkState } from './offline/networkState'
+import { offlineCache } from './offline/offlineCache'
+import {
+  findReload,
+  NETWORK_SETTINGS_CONFIRM,
+  OFFLINE_LIST_FIELDS,
+  onNetworkReturn,
+} from './offline/offlineDisplay'
 
 /** What the mixin reads of the page, where the page has it. */
 interface OfflineListHost {

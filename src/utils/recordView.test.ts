@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { privacy } from './privacy'
 import { recordView } from './recordView'
-import { setToken, setUserInfo } from './session'
+import { setToken, setUserInfo } from './login/session'
 
 let now = Date.now()
 

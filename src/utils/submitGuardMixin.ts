@@ -1,6 +1,7 @@
 import { defineComponent, markRaw } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from './logger'
+import { isErrorAlreadyToasted } from './showFailure'
 
 export interface GuardOptions {
   /** Names the action and, in a list, its row: what runs under one key runs once at a time. */
@@ -13,14 +14,6 @@ export interface GuardOptions {
   rethrow?: boolean
   /** In ms; then the key is free again although the action still runs. */
   maxWait?: number
-}
-
-const LOGIN_MISSING = /请登录|未登录|没有登录|登录.*(过期|失效)|token.*(无效|失效)/i
-
-/** `http` answers the server's refusals and a missing login itself: a further toast would cover its own. */
-export function isErrorAlreadyToasted(error: unknown): boolean {
-  const { code, message } = (error ?? {}) as { code?: number; message?: string }
-  return code !== undefined || LOGIN_MISSING.test(message ?? '')
 }
 
 /** Keeps a write from running twice: a second tap is dropped while the first is under way. */

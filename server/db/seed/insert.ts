@@ -1,8 +1,8 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Context } from '../../context'
-import { extensionOf, kindOfFile, mimeOf } from '../../services/fileTypes'
-import type { MarkKind } from '../../services/marks'
+import { extensionOf, kindOfFile, mimeOf } from '../../services/files/fileTypes'
+import type { MarkKind } from '../../services/content/marks'
 import { sha256 } from '../../services/secrets'
 
 /** The columns that seed and tests set; every other one has a default. */

@@ -2,7 +2,7 @@ import { shallowMount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
-import { setToken } from '@/utils/session'
+import { setToken } from '@/utils/login/session'
 import ReportPage from './jubao.vue'
 
 beforeEach(() => {

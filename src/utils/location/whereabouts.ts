@@ -1,6 +1,6 @@
 import { locationApi } from '@/api/location'
 import { logger } from '../logger'
-import { getUserInfo } from '../session'
+import { getUserInfo } from '@/utils/login/session'
 import { within } from '../within'
 import { messageOf } from './availability'
 import type { IpPlace, Place } from './cache'

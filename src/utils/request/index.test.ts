@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
 import { shownQuestion, shownToast } from '@/testing/shown'
-import { networkState } from '../networkState'
+import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
-import { getToken, setToken, setUserInfo } from '../session'
+import { getToken, setToken, setUserInfo } from '@/utils/login/session'
 import { http, onLoginMissing } from '.'
 
 const HOUR_MS = 3600_000

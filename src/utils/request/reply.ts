@@ -2,7 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import { type HttpReply } from '@/platform/network'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
-import { getToken, setToken } from '../session'
+import { getToken, setToken } from '@/utils/login/session'
 import { ApiError, type ApiResponse, type RequestOptions } from './types'
 
 /** A request on its way: what is needed to judge its reply. */

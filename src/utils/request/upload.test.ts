@@ -3,7 +3,7 @@ import * as files from '@/platform/files'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { privacy } from '../privacy'
-import { setToken } from '../session'
+import { setToken } from '@/utils/login/session'
 import { http } from '.'
 
 beforeEach(() => {

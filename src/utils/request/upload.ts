@@ -4,7 +4,7 @@ import * as transfers from '@/platform/transfers'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
-import { getToken } from '../session'
+import { getToken } from '@/utils/login/session'
 import { isSuccess } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 

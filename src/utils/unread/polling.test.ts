@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
-import { setToken, setUserInfo } from '../session'
+import { setToken, setUserInfo } from '@/utils/login/session'
 import { startUnreadPolling, stopUnreadPolling } from './polling'
 
 test('asks every ten seconds, but never while the app is hidden', () => {

@@ -1,7 +1,7 @@
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
 import { logger } from '../logger'
-import { isLoggedIn } from '../session'
+import { isLoggedIn } from '@/utils/login/session'
 
 const INTERVAL_MS = 10_000
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
 import { connectSocket, type SocketEvents } from '@/platform/socket'
-import { setToken, setUserInfo } from '../session'
+import { setToken, setUserInfo } from '@/utils/login/session'
 import { isUnreadSocketOpen, startUnreadSocket } from './socket'
 
 vi.mock('@/platform/socket')

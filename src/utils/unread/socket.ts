@@ -2,7 +2,7 @@ import * as events from '@/platform/events'
 import { connectSocket, type Socket } from '@/platform/socket'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
-import { getToken, isLoggedIn } from '../session'
+import { getToken, isLoggedIn } from '@/utils/login/session'
 
 /** The server takes this one of the two offered; the other one is the login. */
 const PROTOCOL = 'unread'

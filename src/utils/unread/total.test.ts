@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
 import { fakeServer, held, ok, refused } from '@/testing/fakeServer'
-import { setToken, setUserInfo } from '../session'
+import { setToken, setUserInfo } from '@/utils/login/session'
 import { countUnreadNews, fetchUnreadTotal, unread } from './total'
 
 const answers = (notices: object, chats: object) => (request: { path: string }) =>

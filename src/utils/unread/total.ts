@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { chatApi } from '@/api/chat'
 import { messageApi } from '@/api/message'
 import * as events from '@/platform/events'
-import { countOf } from '../counts'
-import { isLoggedIn } from '../session'
+import { countOf } from '@/utils/text/counts'
+import { isLoggedIn } from '@/utils/login/session'
 
 const MAX_AGE_MS = 1500
 const NOTICE_KINDS = ['follow', 'like', 'collect', 'comment', 'at', 'system', 'activity'] as const

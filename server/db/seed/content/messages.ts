@@ -1,6 +1,6 @@
 import type { Context } from '../../../context'
-import { openPrivateChat } from '../../../services/chats'
-import { MESSAGE } from '../../../services/messages'
+import { openPrivateChat } from '../../../services/chats/chats'
+import { MESSAGE } from '../../../services/chats/messages'
 import { booth } from '../pictures'
 import { addFile } from '../insert'
 import { BY } from './authors'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from '../../../context'
-import { firstPicture, pageOfContent } from '../../../services/content'
+import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { NOTICE } from '../../../services/notices'
 import * as draw from '../pictures'
 import { addContent, addMark } from '../insert'

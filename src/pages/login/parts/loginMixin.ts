@@ -2,14 +2,15 @@ import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { auth, type LoggedInUser } from '@/utils/auth'
-import { delayedStepMixin } from '@/utils/delayedStepMixin'
+import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { HOME_PAGE } from '@/utils/guide'
 import { logger } from '@/utils/logger'
-import { networkState } from '@/utils/networkState'
-import { openPage } from '@/utils/openPage'
+import { networkState } from '@/utils/offline/networkState'
+import { openPage } from '@/utils/page/open'
 import { privacy } from '@/utils/privacy'
 import { type ApiResponse, http } from '@/utils/request'
-import { isErrorAlreadyToasted, submitGuardMixin } from '@/utils/submitGuardMixin'
+import { showFailure } from '@/utils/showFailure'
+import { submitGuardMixin } from '@/utils/submitGuardMixin'
 
 export type LoginReply = LoggedInUser & { token?: string }
 
@@ -106,7 +107,7 @@ export const loginMixin = defineComponent({
       const isOffline = await networkState.confirmOffline()
       logger.error(isOffline ? `${title}失败（无网）:` : `${title}失败:`, error)
       if (isOffline) tellOffline()
-      else if (!isErrorAlreadyToasted(error)) dialogs.toast(text)
+      else showFailure(error, text)
     },
 
     /** Begins the session that a login reply brings; `failed` tells of a reply that brings none. */

@@ -1,0 +1,55 @@
+import { randomInt } from 'node:crypto'
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { passwordMatches } from '../secrets'
+import { startSession } from './sessions'
+import { markSeen, ownRecord } from './users'
+
+const FAILURES_MS = 15 * 60_000
+const MAX_FAILURES = 10
+
+export const isPhone = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
+
+/** Checks a password login and gives the user's id. */
+export async function checkPassword(
+  context: Context,
+  phone: string,
+  password: string,
+  ip: string,
+): Promise<number> {
+  const { db, now } = context
+  if (!isPhone(phone)) fail(400, '手机号或密码错误')
+  const user = db.get<{ id: number; password: string }>(
+    'SELECT id, password FROM users WHERE phone = ?',
+    phone,
+  )
+
+  // Each try counts as failed until the password has matched, so that many at once cannot slip through.
+  const failures = db.value(
+    "SELECT count(*) FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ? AND created_at > ?",
+    phone,
+    ip,
+    now() - FAILURES_MS,
+  )!
+  if (failures >= MAX_FAILURES) fail(429, '尝试次数过多，请15分钟后再试')
+  const tried = { purpose: 'failure', target: phone, ip, created_at: now(), expires_at: now() + FAILURES_MS }
+  db.insert('codes', tried)
+
+  if (!(await passwordMatches(password, user?.password)) || !user) return fail(400, '手机号或密码错误')
+  db.run("DELETE FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ?", phone, ip)
+  return user.id
+}
+
+/** The account of a confirmed phone number; a new number gets a new account. */
+export function accountOfPhone({ db, now }: Context, phone: string): number {
+  return (
+    db.value('SELECT id FROM users WHERE phone = ?', phone) ??
+    db.insert('users', { phone, nickname: `柏舟用户${randomInt(100_000, 1_000_000)}`, created_at: now() })
+  )
+}
+
+/** What a login answers: the user's own record with a new token. */
+export function signIn(context: Context, userId: number) {
+  markSeen(context, userId)
+  return { ...ownRecord(context, userId), token: startSession(context, userId) }
+}

@@ -1,0 +1,66 @@
+import { randomInt } from 'node:crypto'
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { sameText, signature } from '../secrets'
+
+export type Purpose = 'login' | 'password' | 'phone' | 'email'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const LIFETIME_MS = 5 * MINUTE_MS
+const MAX_TRIES = 5
+const PER_TARGET_AND_HOUR = 5
+const PER_ADDRESS_AND_HOUR = 20
+
+interface Code {
+  id: number
+  hash: string
+  tries: number
+}
+
+/** Sends a fresh code of 6 digits; `ip` is who asks for it. */
+export async function sendNewCode(
+  context: Context,
+  purpose: Purpose,
+  target: string,
+  ip: string,
+): Promise<void> {
+  const { db, now } = context
+  const sentSince = (column: 'target' | 'ip', value: string, ms: number) =>
+    db.value(
+      `SELECT count(*) FROM codes WHERE ${column} = ? AND hash IS NOT NULL AND created_at > ?`,
+      value,
+      now() - ms,
+    )!
+
+  if (sentSince('target', target, MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
+  if (sentSince('target', target, HOUR_MS) >= PER_TARGET_AND_HOUR)
+    fail(429, '获取验证码太频繁，请1小时后再试')
+  if (sentSince('ip', ip, HOUR_MS) >= PER_ADDRESS_AND_HOUR) fail(429, '获取验证码太频繁，请1小时后再试')
+
+  const code = String(randomInt(1_000_000)).padStart(6, '0')
+  const hash = hashCode(context, target, code)
+  db.run('DELETE FROM codes WHERE expires_at < ?', now() - HOUR_MS)
+  db.insert('codes', { purpose, target, hash, ip, created_at: now(), expires_at: now() + LIFETIME_MS })
+  await context.sendCode(target, code)
+}
+
+/** Uses up the newest code sent to `target`, or refuses the one that was typed. */
+export function takeCode(context: Context, purpose: Purpose, target: string, typed: string): void {
+  const { db, now } = context
+  const code = db.get<Code>(
+    `SELECT id, hash, tries FROM codes
+     WHERE target = ? AND purpose = ? AND used_at IS NULL AND expires_at > ? ORDER BY id DESC`,
+    target,
+    purpose,
+    now(),
+  )
+  if (!code || code.tries >= MAX_TRIES) return fail(400, '验证码已失效，请重新获取')
+
+  db.run('UPDATE codes SET tries = tries + 1 WHERE id = ?', code.id)
+  if (!sameText(hashCode(context, target, typed), code.hash)) fail(400, '验证码错误')
+  db.run('UPDATE codes SET used_at = ? WHERE target = ? AND purpose = ?', now(), target, purpose)
+}
+
+const hashCode = ({ secret }: Context, target: string, code: string): string =>
+  signature(secret, `${target}:${code}`)

@@ -1,0 +1,157 @@
+import type { Context } from '../../context'
+import type { Database } from '../../db/database'
+import { mediaUrl } from '../../http/media'
+import { timeText } from '../../http/time'
+
+export interface UserRow {
+  id: number
+  phone: string | null
+  password: string | null
+  bound_email: string | null
+  email: string | null
+  username: string | null
+  nickname: string
+  avatar: string | null
+  cover: string | null
+  bio: string | null
+  gender: number
+  birthday: string | null
+  province: string | null
+  city: string | null
+  profession: string | null
+  industry: string | null
+  company: string | null
+  tags: string
+  hidden: string
+  settings: string
+  card: string
+  seen_at: number | null
+}
+
+/** What a user may keep from others. */
+export type Hidden = 'city' | 'title' | 'industry' | 'expos' | 'trail'
+
+/** 0 none, 1 in review, 2 verified, 3 rejected. */
+export interface Verification {
+  renzhengGr: number
+  renzhengQy: number
+  renzhengJs: number
+}
+
+export const DELETED_NAME = '已注销用户'
+
+const DEFAULT_CARD_FIELDS = ['avatar', 'name', 'company', 'title', 'identity', 'industry']
+
+export function findUser(db: Database, userId: number): UserRow | undefined {
+  return db.get<UserRow>('SELECT * FROM users WHERE id = ? AND deleted_at IS NULL', userId)
+}
+
+/** The signed-in user's own record. */
+export function ownRecord({ db }: Context, userId: number) {
+  const user = findUser(db, userId)!
+  const tags = JSON.parse(user.tags) as string[]
+  const card = JSON.parse(user.card) as { identities?: string[]; cardVisibleCustom?: string[] }
+  const verified = verification(db, userId)
+  return {
+    userId,
+    nickname: user.nickname,
+    username: user.username ?? '',
+    avatar: mediaUrl(user.avatar),
+    bannerurl: mediaUrl(user.cover),
+    phone: user.phone ?? '',
+    email: user.bound_email ?? '',
+    hasPassword: user.password !== null,
+    sex: user.gender,
+    signature: user.bio ?? '',
+    tag: tags.join(','),
+    tags,
+    province: user.province ?? '',
+    city: user.city ?? '',
+    title: user.profession ?? '',
+    company: user.company ?? '',
+    business1: user.industry ?? '',
+    pianhaokaiguan: Number(isHidden(user, 'expos')),
+    followCount: countFollows(db, 'user_id', userId),
+    fanCount: countFollows(db, 'target_id', userId),
+    ...verified,
+    identity: identityText(verified),
+    identities: card.identities ?? [],
+    cardVisibleCustom: card.cardVisibleCustom ?? DEFAULT_CARD_FIELDS,
+  }
+}
+
+export const isHidden = (user: Pick<UserRow, 'hidden'>, field: Hidden): boolean =>
+  (JSON.parse(user.hidden) as string[]).includes(field)
+
+export const markSeen = ({ db, now }: Context, userId: number) =>
+  db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), userId)
+
+/** Seen within the last two minutes. */
+export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
+  (user.seen_at ?? 0) > now() - 2 * 60_000
+
+/** Whether ":me" and the user `other` have exchanged cards. */
+const exchanged = (other: string) =>
+  `EXISTS(SELECT 1 FROM cards WHERE status = 1 AND (from_id, to_id) IN (VALUES(${other}, :me), (:me, ${other})))`
+
+export const haveExchangedCards = ({ db }: Context, me: number, other: number): boolean =>
+  db.value(`SELECT ${exchanged(':other')}`, { me, other }) === 1
+
+function verification(db: Database, userId: number): Verification {
+  const status = (kind: string) =>
+    db.value(
+      'SELECT status FROM applications WHERE user_id = ? AND kind = ? ORDER BY id DESC',
+      userId,
+      kind,
+    ) ?? 0
+  return { renzhengGr: status('gr'), renzhengQy: status('qy'), renzhengJs: status('js') }
+}
+
+function identityText({ renzhengQy, renzhengGr }: Verification): string {
+  return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
+}
+
+function countFollows(db: Database, side: 'user_id' | 'target_id', userId: number): number {
+  return db.value(`SELECT count(*) FROM marks WHERE kind = 'follow' AND ${side} = ?`, userId)!
+}
+
+/** Whether ":me" and the user "u" want nothing of each other, whoever has decided that. */
+export const BLOCKED = `EXISTS(SELECT 1 FROM marks
+  WHERE kind = 'block' AND (user_id = u.id AND target_id = :me OR user_id = :me AND target_id = u.id))`
+
+export interface ListedUser extends Pick<
+  UserRow,
+  'id' | 'nickname' | 'avatar' | 'profession' | 'province' | 'city' | 'hidden'
+> {
+  follows: number
+  follows_me: number
+  exchanged: number
+  since: number | null
+}
+
+/** The columns of `userItem`, for a query on "users u" with the viewer as ":me"; `since` is the time to show. */
+export const listedUser = (since = 'u.created_at') => `
+  u.id, u.nickname, u.avatar, u.profession, u.province, u.city, u.hidden, ${since} AS since,
+  EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = :me AND target_id = u.id) AS follows,
+  EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = u.id AND target_id = :me) AS follows_me,
+  ${exchanged('u.id')} AS exchanged`
+
+/** A user as a row of a list, without what the user hides. */
+export function userItem(user: ListedUser) {
+  const isMutual = Boolean(user.follows && user.follows_me)
+  const placeHidden = isHidden(user, 'city')
+  return {
+    userId: user.id,
+    nickname: user.nickname,
+    avatar: mediaUrl(user.avatar),
+    title: isHidden(user, 'title') ? '' : (user.profession ?? ''),
+    province: placeHidden ? '' : (user.province ?? ''),
+    city: placeHidden ? '' : (user.city ?? ''),
+    isFollowing: Boolean(user.follows),
+    followed: Boolean(user.follows),
+    isFollowed: Boolean(user.follows_me),
+    isMutual,
+    isFriend: isMutual || Boolean(user.exchanged),
+    addtime: timeText(user.since),
+  }
+}

@@ -1,0 +1,64 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { hasMark } from '../content/marks'
+import { findUser } from '../accounts/users'
+
+export interface ChatRow {
+  id: number
+  kind: 'user' | 'group'
+  pair: string | null
+  name: string | null
+  avatar: string | null
+  intro: string | null
+  notice: string | null
+  owner_id: number | null
+  open: number
+  need_follow: number
+  content_id: number | null
+  created_at: number
+  closed_at: number | null
+}
+
+const pairOf = (one: number, other: number) => `${Math.min(one, other)}-${Math.max(one, other)}`
+
+export const findPrivateChat = ({ db }: Context, one: number, other: number): number | undefined =>
+  db.value('SELECT id FROM chats WHERE pair = ?', pairOf(one, other))
+
+/** The private chat of two users, made when there is none. */
+export function openPrivateChat(context: Context, me: number, other: number): number {
+  const { db, now } = context
+  if (me === other) fail(400, '不能和自己聊天')
+  if (!findUser(db, other)) fail(404, '用户不存在或已注销')
+
+  return db.transaction(() => {
+    const known = findPrivateChat(context, me, other)
+    if (known) return known
+
+    const chat = db.insert('chats', { kind: 'user', pair: pairOf(me, other), created_at: now() })
+    for (const user_id of [me, other]) db.insert('members', { chat_id: chat, user_id, joined_at: now() })
+    return chat
+  })
+}
+
+/** A chat that the user takes part in; refused otherwise. */
+export function ownChat({ db }: Context, chatId: number, userId: number): ChatRow {
+  return (
+    db.get<ChatRow>(
+      `SELECT c.* FROM chats c JOIN members m ON m.chat_id = c.id
+       WHERE c.id = ? AND m.user_id = ? AND m.left_at IS NULL AND c.closed_at IS NULL`,
+      chatId,
+      userId,
+    ) ?? fail(460, '无权访问该会话')
+  )
+}
+
+export const memberIds = ({ db }: Context, chatId: number): number[] =>
+  db
+    .all<{ user_id: number }>('SELECT user_id FROM members WHERE chat_id = ? AND left_at IS NULL', chatId)
+    .map((member) => member.user_id)
+
+/** Stops a private message between two who do not want to hear from each other. */
+export function refuseWhenBlocked(context: Context, sender: number, receiver: number): void {
+  if (hasMark(context, receiver, 'block', sender)) fail(460, '对方已拒收你的消息')
+  if (hasMark(context, sender, 'block', receiver)) fail(460, '你已拉黑对方，无法发送消息')
+}

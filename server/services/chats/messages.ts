@@ -1,0 +1,146 @@
+import type { Context } from '../../context'
+import { mediaKey } from '../../http/media'
+import { fail } from '../../http/reply'
+import { memberIds, ownChat, refuseWhenBlocked } from './chats'
+import { findFile } from '../files/files'
+
+export const MESSAGE = {
+  text: 0,
+  image: 1,
+  share: 2,
+  system: 3,
+  voice: 4,
+  file: 5,
+  invitation: 6,
+  contact: 7,
+  video: 8,
+} as const
+
+export interface NewMessage {
+  type: number
+  content: string
+  /** Address or key of what was sent along. */
+  media?: string
+  quoteId?: number
+  /** The app's own name for the message; sent again, it is the same message. */
+  clientId?: string
+}
+
+export interface MessageRow {
+  id: number
+  chat_id: number
+  user_id: number
+  type: number
+  content: string
+  media: string | null
+  ref_id: number | null
+  quote_id: number | null
+  client_id: string | null
+  created_at: number
+  recalled_at: number | null
+}
+
+/** Emoji from the panel may take a text beyond the input's own limit; it is never cut. */
+const MAX_CONTENT = 5000
+
+const WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
+
+/** What a member has not read: of the message "x" and the member "m". */
+const UNREAD = `x.id > max(m.read_id, m.clear_id) AND x.user_id <> m.user_id AND x.recalled_at IS NULL
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'hide' AND user_id = m.user_id AND target_id = x.id)`
+
+/** The unread messages of all chats that are not muted. */
+export function countUnread({ db }: Context, userId: number): number {
+  return db.value(
+    `SELECT count(*) FROM members m JOIN chats c ON c.id = m.chat_id JOIN messages x ON x.chat_id = c.id
+     WHERE m.user_id = ? AND m.left_at IS NULL AND m.mute = 0 AND c.closed_at IS NULL AND ${UNREAD}`,
+    userId,
+  )!
+}
+
+/** Sends a message to a chat, in the name of one of its members. */
+export function sendMessage(
+  context: Context,
+  userId: number,
+  chatId: number,
+  message: NewMessage,
+): MessageRow {
+  const { db, now, notify } = context
+  const chat = ownChat(context, chatId, userId)
+  const others = memberIds(context, chatId).filter((member) => member !== userId)
+  if (chat.kind === 'user') others.forEach((other) => refuseWhenBlocked(context, userId, other))
+
+  const clientId = message.clientId || null
+  const known = db.get<MessageRow>(
+    'SELECT * FROM messages WHERE chat_id = ? AND user_id = ? AND client_id = ?',
+    chatId,
+    userId,
+    clientId,
+  )
+  if (known) return known
+
+  const checked = checkMessage(context, userId, message)
+  const { sent, blockers } = db.transaction(() => {
+    const id = db.insert('messages', {
+      ...checked,
+      chat_id: chatId,
+      user_id: userId,
+      quote_id: ownQuote(context, chatId, message.quoteId),
+      client_id: clientId,
+      created_at: now(),
+    })
+    db.run('UPDATE members SET hidden = 0 WHERE chat_id = ? AND block = 0', chatId)
+    db.run('UPDATE members SET read_id = ? WHERE chat_id = ? AND user_id = ?', id, chatId, userId)
+    return {
+      sent: db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', id)!,
+      blockers: hideFromBlockers(context, id),
+    }
+  })
+
+  notify(userId, { type: 'message', sessionId: chatId })
+  for (const other of others.filter((member) => !blockers.includes(member))) {
+    notify(other, { type: 'message', sessionId: chatId })
+    notify(other, { type: 'unread' })
+  }
+  return sent
+}
+
+/** What is stored of a message, or the reason why it cannot be sent. */
+function checkMessage(context: Context, userId: number, { type, content, media = '' }: NewMessage) {
+  if (!(Object.values(MESSAGE) as number[]).includes(type) || type === MESSAGE.system)
+    fail(400, '不支持的消息类型')
+  if (content.length > MAX_CONTENT) fail(400, '消息内容过长')
+  if (type === MESSAGE.text && !content.trim()) fail(400, '消息内容不能为空')
+
+  const key = mediaKey(media)
+  const file = findFile(context, key)
+  if (WITH_FILE.includes(type) && (!file || file.private)) fail(400, '文件不存在，请重新发送')
+  if (type === MESSAGE.file && file?.kind !== 'file') fail(400, '不支持该文件格式')
+  return {
+    type,
+    content,
+    media: key || null,
+    ref_id: type === MESSAGE.invitation ? invitedGroup(context, userId, content) : null,
+  }
+}
+
+/** An invitation ("name|group") opens a closed group, so only a member can write one. */
+function invitedGroup(context: Context, userId: number, content: string): number {
+  return ownChat(context, Number(content.split('|').at(-1)) || 0, userId).id
+}
+
+const ownQuote = ({ db }: Context, chatId: number, quoteId = 0): number | null =>
+  db.value('SELECT id FROM messages WHERE id = ? AND chat_id = ?', quoteId, chatId) ?? null
+
+/** Members who block this conversation never see the message, not even after they have changed their mind. */
+function hideFromBlockers({ db, now }: Context, messageId: number): number[] {
+  return db
+    .all<{ user_id: number }>(
+      `INSERT INTO marks(user_id, kind, target_id, at)
+       SELECT m.user_id, 'hide', x.id, ? FROM messages x JOIN members m ON m.chat_id = x.chat_id
+       WHERE x.id = ? AND m.block = 1 AND m.user_id <> x.user_id RETURNING user_id`,
+      now(),
+      messageId,
+    )
+    .map((member) => member.user_id)
+}

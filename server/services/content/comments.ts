@@ -1,0 +1,198 @@
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import type { Paging } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'
+import { addEvent, clearMark, hasMark, setMark } from './marks'
+import { addNotice, NOTICE } from '../notices'
+import { findUser } from '../accounts/users'
+
+export interface NewComment {
+  contentId: number
+  body: string
+  /** File keys joined by ";". */
+  imgs: string
+  city: string
+  /** The comment it stands under; 0: none. */
+  parentId: number
+  /** The reply it answers; 0: none. */
+  replyTo: number
+  /** Users it mentions. */
+  mentioned: number[]
+}
+
+interface CommentRow {
+  id: number
+  content_id: number
+  user_id: number
+  parent_id: number
+  reply_to: number | null
+  body: string
+  imgs: string
+  city: string | null
+  created_at: number
+}
+
+interface ListedRow extends CommentRow {
+  nickname: string
+  avatar: string | null
+  answered: string | null
+  likes: number
+  liked: number
+}
+
+const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
+
+/** What ":me" reads below a content: not those whom ":me" has blocked, nor the answers to them. */
+const SHOWN = `c.content_id = :contentId AND ${LIVE}
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block'
+    AND target_id IN (c.user_id, (SELECT user_id FROM comments WHERE id = c.parent_id)))`
+
+const LISTED = `SELECT c.*, u.nickname, u.avatar,
+  (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
+  (SELECT count(*) FROM marks WHERE kind = 'clike' AND target_id = c.id) AS likes,
+  EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
+  FROM comments c JOIN users u ON u.id = c.user_id`
+
+/** Comments, the newest first, each with its replies in the order in which they were written. */
+export function listComments(context: Context, contentId: number, me: number, { size, offset }: Paging) {
+  const { db } = context
+  if (!canSee(context, contentId, me)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
+
+  const comments = db.all<ListedRow>(
+    `${LISTED} WHERE ${SHOWN} AND c.parent_id = 0
+     ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
+    { me, contentId, size, offset },
+  )
+  const replies = db.all<ListedRow>(
+    `${LISTED} WHERE ${SHOWN} AND c.parent_id IN (SELECT value FROM json_each(:parents))
+     ORDER BY c.created_at, c.id`,
+    { me, contentId, parents: JSON.stringify(comments.map((comment) => comment.id)) },
+  )
+  const count = (replies: string) =>
+    db.value(`SELECT count(*) FROM comments c WHERE ${SHOWN} AND c.parent_id ${replies}`, { contentId, me })!
+  return {
+    pinglunlist: comments.map((comment) => ({
+      ...commentItem(comment),
+      childlist: replies.filter((reply) => reply.parent_id === comment.id).map(commentItem),
+    })),
+    pingluncount: count('= 0'),
+    childcount: count('> 0'),
+  }
+}
+
+function commentItem(comment: ListedRow) {
+  return {
+    reviewid: comment.id,
+    addcode: comment.user_id,
+    addname: comment.nickname,
+    imgurl: mediaUrl(comment.avatar),
+    content: comment.body,
+    laud: comment.likes,
+    dianzan: Boolean(comment.liked),
+    adddate: timeText(comment.created_at),
+    location: comment.city ?? '',
+    imgs: mediaUrls(comment.imgs),
+    baid: comment.parent_id,
+    toname: comment.answered ?? '',
+  }
+}
+
+/** Publishes a comment and tells whom it concerns. */
+export function addComment(context: Context, me: number, comment: NewComment): number {
+  const { db, now } = context
+  const content = visibleContent(context, comment.contentId, me)
+  if (!mayComment(context, content, me)) fail(460, '无权评论')
+
+  const parent = comment.parentId ? findComment(context, comment.parentId, content.id) : undefined
+  if (parent?.parent_id) fail(400, '参数错误') // nobody would see it: answers have no answers below them
+  const answered = parent && comment.replyTo ? findComment(context, comment.replyTo, content.id) : parent
+  if (answered && answered !== parent && answered.parent_id !== parent?.id) fail(400, '参数错误')
+
+  return db.transaction(() => {
+    const id = db.insert('comments', {
+      kind: 'comment',
+      content_id: content.id,
+      user_id: me,
+      parent_id: parent?.id ?? 0,
+      reply_to: answered === parent ? null : answered?.id,
+      body: comment.body,
+      imgs: comment.imgs,
+      city: comment.city || null,
+      created_at: now(),
+    })
+    addEvent(context, { kind: 'comment', user_id: me, owner_id: content.user_id, content_id: content.id })
+    announce(context, me, content, comment, answered)
+    return id
+  })
+}
+
+/** Everybody hears of a comment once: as the one it answers, as one it mentions, or as the author. */
+function announce(
+  context: Context,
+  me: number,
+  content: ContentRow,
+  { body, mentioned }: NewComment,
+  answered?: CommentRow,
+): void {
+  const told = new Set<number>()
+  const tell = (userId: number, type: 1 | 7, answer?: CommentRow): void => {
+    if (told.has(userId) || !canHear(context, userId, me, content)) return
+    told.add(userId)
+    addNotice(context, {
+      user_id: userId,
+      type,
+      actor_id: me,
+      comment_id: answer?.id,
+      content: body || '[图片]',
+      quote: answer && (answer.body || '[图片]'),
+      link: pageOfContent(content),
+      img: firstPicture(content),
+    })
+  }
+
+  if (answered) tell(answered.user_id, NOTICE.comment, answered)
+  for (const userId of mentioned) tell(userId, NOTICE.at)
+  tell(content.user_id, NOTICE.comment)
+}
+
+/** Not of what the user may not see, nor from somebody the user has blocked. */
+function canHear(context: Context, userId: number, from: number, content: ContentRow): boolean {
+  return (
+    findUser(context.db, userId) !== undefined &&
+    canSee(context, content.id, userId) &&
+    !hasMark(context, userId, 'block', from)
+  )
+}
+
+/** Who may comment is the author's choice: 0 all, 1 fans, 2 mutual followers, 3 nobody else. */
+function mayComment(context: Context, { user_id: author, who_comment }: ContentRow, me: number): boolean {
+  if (author === me || !who_comment) return true
+  if (who_comment === 3 || !hasMark(context, me, 'follow', author)) return false
+  return who_comment === 1 || hasMark(context, author, 'follow', me)
+}
+
+export function likeComment(context: Context, me: number, id: number, on: boolean): void {
+  const { content_id } = findComment(context, id)
+  visibleContent(context, content_id, me)
+  if (on) setMark(context, me, 'clike', id)
+  else clearMark(context, me, 'clike', id)
+}
+
+/** Removes an own comment and with it the answers to it. */
+export function deleteComment(context: Context, me: number, id: number): void {
+  const { user_id, content_id } = findComment(context, id)
+  if (user_id !== me) fail(460, '无权删除该评论')
+  context.db.run(
+    `UPDATE comments SET deleted_at = :now
+     WHERE content_id = :content_id AND (id = :id OR parent_id = :id) AND deleted_at IS NULL`,
+    { id, content_id, now: context.now() },
+  )
+}
+
+function findComment({ db }: Context, id: number, contentId?: number): CommentRow {
+  const comment = db.get<CommentRow>(`SELECT * FROM comments c WHERE c.id = ? AND ${LIVE}`, id)
+  if (!comment || (contentId && comment.content_id !== contentId)) return fail(404, '评论不存在或已删除')
+  return comment
+}

@@ -1,0 +1,82 @@
+import type { Context } from '../../context'
+import type { Database } from '../../db/database'
+import { fail } from '../../http/reply'
+
+export interface ContentRow {
+  id: number
+  kind: number
+  user_id: number
+  status: number
+  remark: string | null
+  title: string
+  body: string
+  imgs: string
+  power: number
+  power_ids: string
+  who_comment: number
+  who_share: number
+  download: number
+  city: string | null
+  place: string | null
+  address: string | null
+  lat: number | null
+  lng: number | null
+  start_at: number | null
+  end_at: number | null
+  cat_id: number | null
+  region_id: number | null
+  link_id: number | null
+  price: number | null
+  data: string
+  top_at: number | null
+  created_at: number
+  published_at: number | null
+  deleted_at: number | null
+  public: number
+}
+
+/** Whether the viewer ":me" (0: nobody) may see the row "c" of `content`. Every read of others' content asks this. */
+export const VISIBLE = `(c.public = 1 AND (c.user_id = :me OR
+  NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = c.user_id AND target_id = :me)
+  AND CASE c.power
+    WHEN 0 THEN 1
+    WHEN 1 THEN (SELECT count(*) FROM marks WHERE kind = 'follow'
+      AND (user_id = :me AND target_id = c.user_id OR user_id = c.user_id AND target_id = :me)) = 2
+    WHEN 3 THEN :me IN (SELECT value FROM json_each(c.power_ids))
+    WHEN 4 THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
+    ELSE 0 END))`
+
+/** The same for lists, which also leave out what the viewer dislikes and whom the viewer blocks. */
+export const LISTED = `(${VISIBLE}
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'nolike' AND target_id = c.id)
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = c.user_id))`
+
+export const canSee = ({ db }: Context, id: number, me: number): boolean =>
+  db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1
+
+/** What the viewer acts on; refused when it is gone or hidden. */
+export function visibleContent({ db }: Context, id: number, me: number): ContentRow {
+  return (
+    db.get<ContentRow>(`SELECT * FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) ??
+    fail(404, '内容不存在或已删除')
+  )
+}
+
+const PAGES: Record<number, string> = {
+  1: '/pages/info/wenda',
+  2: '/pages/info/zhan',
+  11: '/pages/durad/pro_groupinfo',
+  12: '/pages/durad/pro_visainfo',
+  31: '/pages/info/info',
+  35: '/pages/info/video',
+  50: '/pages/durad/activeinfo',
+}
+
+/** The app's page of a content, for links in notices. */
+export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
+  `${PAGES[kind]}?id=${id}`
+
+export const firstPicture = ({ imgs }: Pick<ContentRow, 'imgs'>): string => imgs.split(';')[0]
+
+export const countMarks = (db: Database, kind: string, targetId: number): number =>
+  db.value('SELECT count(*) FROM marks WHERE kind = ? AND target_id = ?', kind, targetId)!

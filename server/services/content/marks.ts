@@ -1,0 +1,112 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { firstPicture, pageOfContent, visibleContent } from './content'
+import { addNotice, NOTICE } from '../notices'
+import { findUser } from '../accounts/users'
+
+export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
+
+export interface NewEvent {
+  kind:
+    | 'view'
+    | 'home'
+    | 'like'
+    | 'unlike'
+    | 'collect'
+    | 'comment'
+    | 'danmu'
+    | 'share'
+    | 'follow'
+    | 'unfollow'
+    | 'match'
+  user_id: number | null
+  /** Whose content or homepage it was. */
+  owner_id?: number
+  content_id?: number
+}
+
+/** Whether the mark is new. */
+export function setMark({ db, now }: Context, userId: number, kind: MarkKind, targetId: number): boolean {
+  const sql = 'INSERT OR IGNORE INTO marks(user_id, kind, target_id, at) VALUES(?, ?, ?, ?)'
+  return db.run(sql, userId, kind, targetId, now()) > 0
+}
+
+/** Whether there was one. */
+export function clearMark({ db }: Context, userId: number, kind: MarkKind, targetId: number): boolean {
+  return (
+    db.run('DELETE FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) > 0
+  )
+}
+
+export const hasMark = ({ db }: Context, userId: number, kind: MarkKind, targetId: number): boolean =>
+  db.value('SELECT 1 FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) ===
+  1
+
+/** Writes the history from which the figures are counted. */
+export function addEvent({ db, now }: Context, event: NewEvent): void {
+  db.insert('events', { ...event, at: now() })
+}
+
+/** What the app reads in a refusal to correct its own mark ("已点赞": it is on). */
+const REFUSALS = {
+  like: { on: '已点赞', off: '未点赞' },
+  collect: { on: '已收藏', off: '未收藏' },
+  go: { on: '已标记去过', off: '未标记去过' },
+}
+
+/** Likes or collects a content, marks an exhibition as visited, or takes that back. */
+export function toggleMark(
+  context: Context,
+  userId: number,
+  kind: 'like' | 'collect' | 'go',
+  id: number,
+  on: boolean,
+): void {
+  context.db.transaction(() => {
+    if (!on) {
+      if (!clearMark(context, userId, kind, id)) fail(409, REFUSALS[kind].off)
+      if (kind === 'like')
+        addEvent(context, { kind: 'unlike', user_id: userId, owner_id: ownerOf(context, id), content_id: id })
+      return
+    }
+
+    const content = visibleContent(context, id, userId)
+    if (!setMark(context, userId, kind, id)) fail(409, REFUSALS[kind].on)
+    if (kind === 'go') return
+    addEvent(context, { kind, user_id: userId, owner_id: content.user_id, content_id: id })
+    addNotice(context, {
+      user_id: content.user_id,
+      type: NOTICE[kind],
+      actor_id: userId,
+      link: pageOfContent(content),
+      img: firstPicture(content),
+    })
+  })
+}
+
+const ownerOf = ({ db }: Context, contentId: number): number | undefined =>
+  db.value('SELECT user_id FROM content WHERE id = ?', contentId)
+
+export function follow(context: Context, userId: number, targetId: number): void {
+  if (userId === targetId) fail(400, '不能关注自己')
+  if (!findUser(context.db, targetId)) fail(404, '用户不存在或已注销')
+  if (hasMark(context, targetId, 'block', userId)) fail(460, '无权关注该用户')
+
+  context.db.transaction(() => {
+    if (!setMark(context, userId, 'follow', targetId)) fail(409, '已关注')
+    addEvent(context, { kind: 'follow', user_id: userId, owner_id: targetId })
+    addNotice(context, {
+      user_id: targetId,
+      type: NOTICE.follow,
+      actor_id: userId,
+      link: `/pages/user/user?userId=${userId}`,
+    })
+  })
+}
+
+export function unfollow(context: Context, userId: number, targetId: number): void {
+  context.db.transaction(() => {
+    if (!clearMark(context, userId, 'follow', targetId)) fail(409, '未关注')
+    addEvent(context, { kind: 'unfollow', user_id: userId, owner_id: targetId })
+  })
+}

@@ -1,0 +1,117 @@
+import type { Context } from '../../context'
+import { htmlOut, mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
+import { hasMark } from './marks'
+import { findPost } from './posts'
+import { DELETED_NAME, findUser, isHidden } from '../accounts/users'
+
+const OFFLINE = 6
+
+/**
+ * One post, question, exhibition or video with everything that its page shows. Whoever may not see it gets
+ * only what the app needs to say why.
+ */
+export function postDetail(context: Context, me: number, id: number) {
+  const { db } = context
+  const post = db.get<ContentRow>(
+    'SELECT * FROM content WHERE id = ? AND kind IN(1, 2, 31, 35) AND deleted_at IS NULL',
+    id,
+  )
+  if (!post) return fail(404, '内容不存在或已删除')
+
+  const isOwn = post.user_id === me
+  if (!isOwn && post.status === OFFLINE) fail(460, '内容已下架')
+  if (!isOwn && !post.public) fail(404, '内容不存在或已删除')
+  if (!isOwn && hasMark(context, post.user_id, 'block', me)) fail(460, '无权查看该内容')
+
+  const access = accessOf(context, post, me)
+  return isOwn || canSee(context, id, me) ? { ...access, ...wholePost(context, post, me) } : access
+}
+
+/** Only the author learns whom a list of viewers names; everybody else, whether it names them. */
+function accessOf(context: Context, post: ContentRow, me: number) {
+  const listed = (JSON.parse(post.power_ids) as number[]).filter((id) => post.user_id === me || id === me)
+  return {
+    lordid: post.id,
+    typeid: post.kind,
+    statusid: post.status,
+    addcode: post.user_id,
+    datapower: post.power,
+    useryes: post.power === 3 ? listed.join() : '',
+    userno: post.power === 4 ? listed.join() : '',
+    guanzhuta: hasMark(context, me, 'follow', post.user_id),
+    authorFollowsMe: hasMark(context, post.user_id, 'follow', me),
+  }
+}
+
+function wholePost(context: Context, post: ContentRow, me: number) {
+  const { db } = context
+  // Named one by one: what else is kept with a post, such as a change not yet published, is for its author.
+  const { title2, syncbaizhou, shows, videos, videoWidth, videoHeight, tags, extraData } = JSON.parse(
+    post.data,
+  )
+  return {
+    title2,
+    syncbaizhou,
+    videoWidth,
+    videoHeight,
+    tags,
+    extraData,
+    ...findPost(db, post.id)!,
+    content: htmlOut(post.body),
+    isdianzan: hasMark(context, me, 'like', post.id),
+    isshoucang: hasMark(context, me, 'collect', post.id),
+    ...authorOf(context, post.user_id),
+    adddate: timeText(post.published_at ?? post.created_at),
+    location: post.city ?? '',
+    locationName: post.place ?? '',
+    locationAdd: post.address ?? '',
+    locationLat: post.lat,
+    locationLng: post.lng,
+    latitude: post.lat,
+    longitude: post.lng,
+    whocanping: post.who_comment,
+    whocanzhuan: post.who_share,
+    allowdownload: post.download,
+    shareNum: db.value("SELECT count(*) FROM events WHERE kind = 'share' AND content_id = ?", post.id),
+    ...linkOf(context, post.link_id, me),
+    ...(typeof videos === 'string' && { videos: mediaUrl(videos) }),
+    ...(shows !== undefined && { startdatastj: shows }),
+  }
+}
+
+function authorOf({ db }: Context, userId: number) {
+  const user = findUser(db, userId)
+  const title = user && !isHidden(user, 'title') ? (user.profession ?? '') : ''
+  const city = user && !isHidden(user, 'city') ? (user.city ?? '') : ''
+  const nickname = user?.nickname ?? DELETED_NAME
+  const avatar = mediaUrl(user?.avatar)
+  return {
+    addname: nickname,
+    addimg: avatar,
+    authortitle: title,
+    authorcity: city,
+    author: { userid: userId, nickname, avatar, usertitle: title, location: city },
+  }
+}
+
+/** The exhibition that the post belongs to. A hidden one keeps its name to itself; a deleted one has none. */
+function linkOf({ db }: Context, linkId: number | null, me: number) {
+  if (!linkId) return {}
+
+  const link = db.get<ContentRow & { visible: number }>(
+    `SELECT c.*, ${VISIBLE} AS visible FROM content c WHERE c.id = :linkId AND c.deleted_at IS NULL`,
+    { linkId, me },
+  )
+  if (!link?.visible) return { tiplordid: linkId, tipname: link ? '展会' : '', tipimg: '', tipdesc: '' }
+
+  return {
+    tiplordid: linkId,
+    tipname: link.title,
+    tipimg: mediaUrl(firstPicture(link)),
+    tipdesc: [link.city, link.place].filter(Boolean).join(' · '),
+    tipaddress: link.address ?? '',
+  }
+}

@@ -1,0 +1,166 @@
+import { randomBytes } from 'node:crypto'
+import { createWriteStream, existsSync, renameSync } from 'node:fs'
+import { mkdir, open, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { FastifyRequest } from 'fastify'
+import sharp from 'sharp'
+import type { Context } from '../../context'
+import { origin } from '../../http/media'
+import { fail, Refusal } from '../../http/reply'
+import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
+import { renditionsOf } from './renditions'
+import { sameText, signature } from '../secrets'
+
+const SIGNED_FOR_MS = 10 * 60_000
+
+/** Of one request; the size of the file is counted in `write`. */
+const PARTS = { files: 1, fileSize: Infinity, fields: 10, fieldSize: 10_000 }
+
+export interface StoredFile {
+  key: string
+  user_id: number
+  kind: FileKind
+  name: string | null
+  private: number
+}
+
+/** Where an upload goes. */
+export interface Place {
+  userId: number
+  kind: FileKind
+  /** The uploader's own name for it; without one the file gets a new key. */
+  key?: string
+}
+
+/**
+ * Stores the file of a multipart request and gives its key. The fields come before the file, so `placeOf` can
+ * refuse it before anything is written. Whatever is not stored is gone afterwards.
+ */
+export async function receiveUpload(
+  context: Context,
+  request: FastifyRequest,
+  placeOf: (fields: Record<string, string>) => Place,
+): Promise<string> {
+  const path = join(context.tempDir, randomBytes(16).toString('hex'))
+  const fields: Record<string, string> = {}
+  let key = ''
+  await mkdir(context.tempDir, { recursive: true })
+  try {
+    for await (const part of request.parts({ limits: PARTS })) {
+      if (part.type === 'field') {
+        fields[part.fieldname] = String(part.value)
+        continue
+      }
+      const place = placeOf(fields)
+      const size = await write(part.file, path, SIZE_LIMITS[place.kind])
+      key = await keep(context, place, { name: part.filename ?? '', path, size })
+    }
+    return key || fail(400, '请选择要上传的文件')
+  } catch (error) {
+    // The parser's own errors are plain ones: the request was never whole.
+    const isCutOff = (error as Error).constructor === Error && !('code' in (error as Error))
+    throw isCutOff ? new Refusal(400, '上传内容不完整，请重试') : error
+  } finally {
+    // A refused upload is read to its end all the same, or the app would not hear why.
+    request.raw.unpipe().resume()
+    await rm(path, { force: true })
+  }
+}
+
+/** Writes a stream to `path`, up to `limit` bytes, and gives its size. */
+async function write(source: Readable, path: string, limit: number): Promise<number> {
+  let size = 0
+  await pipeline(
+    source,
+    async function* (chunks: AsyncIterable<Buffer>) {
+      for await (const chunk of chunks) {
+        size += chunk.length
+        if (size > limit) throw new Refusal(413, '文件过大，请选择更小的文件', 413)
+        yield chunk
+      }
+    },
+    createWriteStream(path),
+  )
+  return size
+}
+
+/** Keeps a written file when it is what it says it is. */
+async function keep(
+  context: Context,
+  { userId, kind, key: wanted }: Place,
+  { name, path, size }: { name: string; path: string; size: number },
+): Promise<string> {
+  const { db, filesDir, now } = context
+  const extension = extensionOf(wanted ?? name, kind)
+  const key = wanted ?? `${randomBytes(16).toString('hex')}.${extension}`
+  if (!size) fail(400, '请选择要上传的文件')
+  if (!fits(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
+  const { width = null, height = null } = kind === 'image' ? await measure(path) : {}
+
+  // Nothing may come between the look at the key's owner and the new file, so this waits for nothing.
+  const known = findFile(context, key)
+  if (known && (known.user_id !== userId || known.private)) fail(400, '上传校验未通过，请重试')
+  renameSync(path, join(filesDir, key))
+  db.run('DELETE FROM files WHERE key = ?', key)
+  db.insert('files', {
+    key,
+    user_id: userId,
+    kind,
+    name: [...name].slice(-200).join(''),
+    size,
+    mime: mimeOf(key),
+    width,
+    height,
+    created_at: now(),
+  })
+  return key
+}
+
+export function findFile({ db }: Context, key: string): StoredFile | undefined {
+  return db.get<StoredFile>('SELECT key, user_id, kind, name, private FROM files WHERE key = ?', key)
+}
+
+/** Where a stored file lies; undefined when it is lost. */
+export async function pathOf({ filesDir, makeFile }: Context, key: string): Promise<string | undefined> {
+  const path = join(filesDir, key)
+  if (!existsSync(path)) await makeFile(path)
+  return existsSync(path) ? path : undefined
+}
+
+/** Removes a user's own file with its smaller copies; a file of somebody else stays. */
+export async function removeFile(context: Context, userId: number, key: string): Promise<void> {
+  if (!context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)) return
+  await rm(join(context.filesDir, key), { force: true })
+  await rm(renditionsOf(context, key), { recursive: true, force: true })
+}
+
+/** An address that opens a private file for ten minutes. */
+export function signedUrl({ secret, now }: Context, key: string): string {
+  const end = now() + SIGNED_FOR_MS
+  return `${origin()}/files/${key}?e=${end}&s=${signature(secret, `${key}:${end}`)}`
+}
+
+export function signatureHolds({ secret, now }: Context, key: string, end: number, signed: string): boolean {
+  return end > now() && sameText(signed, signature(secret, `${key}:${end}`))
+}
+
+async function readHead(path: string): Promise<Buffer> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
+/** Width and height as shown. Some phones' pictures cannot be read here; the app then measures them itself. */
+async function measure(path: string): Promise<{ width?: number; height?: number }> {
+  try {
+    return (await sharp(path).metadata()).autoOrient
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,32 @@
+import type { Context } from '../../context'
+import { Refusal } from '../../http/reply'
+import type { FileKind } from './fileTypes'
+import { sameText, signature } from '../secrets'
+
+const LIFETIME_MS = 30 * 60_000
+
+interface Permit {
+  userId: number
+  kind: FileKind
+  end: number
+}
+
+/** Lets its holder upload files of one kind without a login, for a while. */
+export function uploadPermit({ secret, now }: Context, userId: number, kind: FileKind) {
+  const permit: Permit = { userId, kind, end: now() + LIFETIME_MS }
+  const policy = Buffer.from(JSON.stringify(permit)).toString('base64')
+  return { policy, signature: signature(secret, policy), accessKeyId: 'local' }
+}
+
+/** Reads back what `uploadPermit` gave out. */
+export function readPermit(
+  { secret, now }: Context,
+  fields: { policy?: string; signature?: string },
+): Permit {
+  const { policy = '', signature: signed = '' } = fields
+  const permit = sameText(signed, signature(secret, policy))
+    ? (JSON.parse(Buffer.from(policy, 'base64').toString()) as Permit)
+    : null
+  if (!permit || permit.end < now()) throw new Refusal(403, '上传签名已失效，请重试', 403)
+  return permit
+}

@@ -1,0 +1,106 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as device from '@/platform/device'
+import * as events from '@/platform/events'
+import { fakeServer, ok, refused } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import { COMMENT_DELETED, COMMENT_MENU_OPEN, type CommentMenuPayload } from './events'
+import { privacy } from '@/utils/privacy'
+import CommentActionMenu from './CommentActionMenu.vue'
+
+const OWN: CommentMenuPayload = {
+  lordId: '5',
+  reviewId: 2,
+  parentId: 1,
+  content: '你好',
+  nickname: '林',
+  canDelete: true,
+}
+const copy = vi.spyOn(device, 'copyText').mockResolvedValue()
+const deleted = vi.fn()
+
+async function openMenu(payload: Partial<CommentMenuPayload> = {}) {
+  const menu = mount(CommentActionMenu, { global: { stubs: { transition: true } } })
+  events.emit(COMMENT_MENU_OPEN, { ...OWN, ...payload })
+  await menu.vm.$nextTick()
+  const buttons = () => menu.findAll('button').map((button) => button.text())
+  const tap = (name: string) =>
+    menu
+      .findAll('button')
+      .find((button) => button.text() === name)!
+      .trigger('click')
+  return { menu, buttons, tap }
+}
+
+enableAutoUnmount(afterEach)
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.clearAllMocks()
+  privacy.markAgreed()
+  events.on(COMMENT_DELETED, deleted)
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  events.off(COMMENT_DELETED, deleted)
+})
+
+test('the finger that opened the menu does not close it when it leaves the glass', async () => {
+  vi.useFakeTimers()
+  const { menu, buttons } = await openMenu({ canDelete: false })
+  const beside = menu.find('.bottom-sheet')
+  expect(buttons()).toEqual(['复制', '取消'])
+
+  await beside.trigger('click') // it began before the menu was there
+  await beside.trigger('pointerdown')
+  await beside.trigger('click') // too soon
+  expect(buttons()).toHaveLength(2)
+
+  vi.advanceTimersByTime(400)
+  await beside.trigger('click')
+  expect(buttons()).toHaveLength(2)
+  await beside.trigger('pointerdown')
+  await beside.trigger('click')
+  expect(buttons()).toHaveLength(0)
+})
+
+test('copying says so; there is nothing to copy of a picture', async () => {
+  const { buttons, tap } = await openMenu()
+  await tap('复制')
+  expect(await shownToast()).toBe('已复制')
+  expect(buttons()).toEqual([])
+
+  events.emit(COMMENT_MENU_OPEN, { ...OWN, content: '' })
+  await shownToast()
+  await tap('复制')
+  expect(copy.mock.calls).toEqual([['你好']])
+  expect(buttons()).toEqual([])
+})
+
+test('a menu does not wait on a page that comes back to the front', async () => {
+  const { menu, buttons } = await openMenu()
+  events.emit('bz:page-show')
+  await menu.vm.$nextTick()
+  expect(buttons()).toEqual([])
+})
+
+test.each([
+  {
+    rule: 'every list hears of it',
+    reply: ok(),
+    told: [[{ lordId: '5', reviewId: 2, parentId: 1 }]],
+    toast: '已删除',
+  },
+  { rule: 'a refusal changes nothing', reply: refused(460, '无权删除'), told: [], toast: '无权删除' },
+])('a comment is deleted after a question: $rule', async ({ reply, told, toast }) => {
+  const seen = fakeServer(() => reply)
+  const { menu, tap } = await openMenu()
+  await tap('删除')
+  expect(menu.text()).toContain('删除后不可恢复，确定删除这条评论吗？')
+  expect(seen).toEqual([])
+
+  await menu.find('form').trigger('submit')
+  await vi.waitFor(async () => expect(await shownToast()).toBe(toast))
+  expect(deleted.mock.calls).toEqual(told)
+})

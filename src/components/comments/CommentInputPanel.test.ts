@@ -1,0 +1,173 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as files from '@/platform/files'
+import * as media from '@/platform/media'
+import { type FakeReply, fakeServer, ok, refused, type SeenRequest } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import * as location from '@/utils/location'
+import { privacy } from '@/utils/privacy'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import CommentInputPanel from './CommentInputPanel.vue'
+
+const ADD = '/open/interaction/review/add'
+const STICKER = 'http://localhost:3000/files/sticker.png'
+
+vi.spyOn(location, 'getCurrentCityName').mockResolvedValue('上海')
+const choose = vi.spyOn(media, 'chooseImages')
+
+async function chosenPicture(): Promise<media.Picked> {
+  return { path: await files.keep(new Blob(['x']), 'a.jpg'), size: 1, width: 1, height: 1 }
+}
+
+async function openPanel(props = {}, answer: (request: SeenRequest) => FakeReply = () => ok({})) {
+  const seen = fakeServer((request) => {
+    if (request.path === '/open/user/fans') return ok({ list: [{ userId: 2, nickname: '林' }] })
+    if (request.path === '/open/mine/sticker/list') return ok([{ id: 1, url: 'sticker.png' }])
+    return answer(request)
+  })
+  const panel = mount(CommentInputPanel, {
+    props: {
+      visible: true,
+      lordId: '5',
+      'onUpdate:visible': (visible: boolean) => panel.setProps({ visible }),
+      ...props,
+    },
+    global: {
+      components: { 'status-bar': { render: () => null } },
+      directives: { longPress: {} },
+      stubs: { transition: true },
+    },
+  })
+  await panel.vm.$nextTick()
+  const button = (name: string) =>
+    panel.findAll('button').find((found) => (found.attributes('aria-label') ?? found.text()) === name)!
+  const tap = (name: string) => button(name).trigger('click')
+  const write = (text: string) => panel.find('textarea').setValue(text)
+  const sent = () =>
+    seen.filter(({ path }) => path === ADD).map(({ body }) => Object.fromEntries(new URLSearchParams(body)))
+  return { panel, seen, button, tap, write, sent }
+}
+
+enableAutoUnmount(afterEach)
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  localStorage.clear()
+  privacy.markAgreed()
+  setToken('token')
+  setUserInfo({ userId: 1 })
+})
+
+test('a comment goes out with its mentions, its sticker and the city; then the panel closes, empty', async () => {
+  const { panel, button, tap, write, sent } = await openPanel()
+  await write(' 看展 ')
+  await tap('提到的人')
+  await vi.waitFor(() => expect(button('林')).toBeDefined())
+  await tap('林')
+  await tap('表情')
+  await tap('😀')
+  await tap('收藏')
+  await vi.waitFor(() => expect(button('自定义')).toBeDefined())
+  await tap('自定义')
+  await tap('发送')
+  await vi.waitFor(() => expect(panel.emitted('submit')).toHaveLength(1))
+
+  expect(sent()).toEqual([
+    { lordid: '5', content: '看展 @林 😀', atuserids: '2', location: '上海', images: 'sticker.png' },
+  ])
+  expect(await shownToast()).toBe('评论成功')
+  expect(panel.find('.cmt-panel').exists()).toBe(false)
+  await panel.setProps({ visible: true })
+  expect(panel.find('textarea').element.value).toBe('')
+})
+
+test.each([
+  { target: { reviewId: 3, nickname: '陈屿' }, ids: { parentid: '3' } },
+  { target: { reviewId: 3, nickname: '陈屿', subReplyReviewId: 4 }, ids: { parentid: '3', replytoid: '4' } },
+])('an answer to $target names what it answers', async ({ target, ids }) => {
+  const { panel, tap, write, sent } = await openPanel({ replyTarget: target })
+  expect(panel.find('textarea').attributes('placeholder')).toBe('回复 陈屿')
+  await panel.setProps({ replyTarget: null }) // the host may forget it
+  await write('好')
+  await tap('发送')
+  await vi.waitFor(() => expect(sent()).toEqual([{ lordid: '5', content: '好', location: '上海', ...ids }]))
+})
+
+test.each([
+  {
+    fault: 'a picture fails',
+    answer: ({ path }: SeenRequest) => (path === ADD ? ok({}) : refused(400, '不支持该文件格式')),
+    toast: '第2张图片上传失败',
+    posts: 0,
+  },
+  {
+    fault: 'the server refuses',
+    answer: ({ path }: SeenRequest) => (path === ADD ? refused(460, '无权评论') : ok({ url: 'a.jpg' })),
+    toast: '无权评论',
+    posts: 1,
+  },
+])('when $fault, the user reads "$toast" and keeps everything', async ({ answer, toast, posts }) => {
+  choose.mockResolvedValue([await chosenPicture()])
+  const { panel, button, tap, write, sent } = await openPanel({}, answer)
+  await write('看展')
+  await tap('表情')
+  await tap('收藏')
+  await vi.waitFor(() => expect(button('自定义')).toBeDefined())
+  await tap('自定义')
+  await tap('图片')
+  await vi.waitFor(() => expect(panel.findAll('.picture')).toHaveLength(2))
+  await tap('发送')
+
+  await vi.waitFor(async () => expect(await shownToast()).toBe(toast))
+  expect(sent()).toHaveLength(posts)
+  await vi.waitFor(() => expect(button('发送').attributes('disabled')).toBeUndefined())
+  expect(panel.find('textarea').element.value).toBe('看展')
+  expect(panel.findAll('.picture')).toHaveLength(2)
+})
+
+test.each([
+  { fault: 'blanks', text: '  ', toast: '请输入评论内容或添加图片' },
+  { fault: 'emoji beyond the limit', text: '字'.repeat(199), toast: '评论最多输入200个字', emoji: true },
+  { fault: 'a preview', text: '好', toast: '预览模式下不支持此操作', props: { isPreview: true } },
+])('$fault: "$toast"', async ({ text, toast, emoji, props }) => {
+  const { tap, write, sent } = await openPanel(props)
+  await write(text)
+  await tap('表情')
+  if (emoji) await tap('😀')
+  await tap('发送')
+  expect(await shownToast()).toBe(toast)
+  expect(sent()).toEqual([])
+})
+
+test('the tenth picture is refused', async () => {
+  choose.mockResolvedValue(Array(9).fill(await chosenPicture()))
+  const { panel, tap } = await openPanel()
+  await tap('图片')
+  await vi.waitFor(() => expect(panel.findAll('.picture')).toHaveLength(9))
+  choose.mockClear()
+  await tap('图片')
+  expect(await shownToast()).toBe('最多9张图片')
+  expect(choose).not.toHaveBeenCalled()
+})
+
+test('a new sticker comes first and is sent by its key, not by an address that expires', async () => {
+  choose.mockResolvedValue([await chosenPicture()])
+  const { panel, button, tap, sent } = await openPanel({}, ({ path }) =>
+    path === '/open/mine/sticker/add'
+      ? ok(9)
+      : ok({ url: 'new.png', signedUrl: 'http://elsewhere/new.png?sign=1' }),
+  )
+  await tap('表情')
+  await tap('收藏')
+  await vi.waitFor(() => expect(button('自定义')).toBeDefined())
+  await tap('添加表情')
+  await vi.waitFor(async () => expect(await shownToast()).toBe('已收藏'))
+  expect(panel.findAll('.sticker img').map((img) => img.attributes('src')?.split('?')[0])).toEqual([
+    expect.any(String),
+    'http://elsewhere/new.png',
+    STICKER,
+  ])
+  await tap('自定义')
+  await tap('发送')
+  await vi.waitFor(() => expect(sent()).toMatchObject([{ content: '', images: 'new.png' }]))
+})

@@ -1,0 +1,191 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import * as events from '@/platform/events'
+import { type FakeReply, fakeServer, held, ok, refused, type SeenRequest } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import { COMMENT_DELETED, COMMENT_MENU_OPEN } from './events'
+import { privacy } from '@/utils/privacy'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import DetailCommentList from './DetailCommentList.vue'
+
+/** Draws every row: here nothing has a height to scroll. */
+const WholeList = defineComponent({
+  inheritAttrs: false,
+  props: { rows: { type: Array, required: true } },
+  render() {
+    return this.rows.map((row, index) => this.$slots.default!({ row, index }))
+  },
+})
+
+const comments = (from: number, count: number, more = {}) =>
+  Array.from({ length: count }, (_, index) => ({
+    reviewid: from + index,
+    addcode: 7,
+    addname: `用户${from + index}`,
+    content: `第${from + index}条`,
+    ...more,
+  }))
+
+const page = (pinglunlist: object[], pingluncount: number, childcount?: number) =>
+  ok({ pinglunlist, pingluncount, childcount })
+
+function mountList(answer: (request: SeenRequest) => FakeReply | Promise<FakeReply>, props = {}) {
+  const seen = fakeServer(answer)
+  const list = mount(DetailCommentList, {
+    props: { lordId: '5', authorId: 7, ...props },
+    global: { directives: { longPress: {} }, stubs: { WindowedList: WholeList } },
+  })
+  const texts = () => list.findAll('.text').map((text) => text.text())
+  const totals = () => (list.emitted('totalChange') ?? []).flat()
+  const settled = () => vi.waitFor(() => expect(list.vm.loadingComments).toBe(false))
+  return { list, seen, texts, totals, settled }
+}
+
+enableAutoUnmount(afterEach)
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  localStorage.clear()
+  privacy.markAgreed()
+  setToken('token')
+  setUserInfo({ userId: 7 })
+})
+
+test('pages follow one another until one is short; what moved to the next page comes once', async () => {
+  const { list, texts, totals, settled } = mountList(({ query }) =>
+    query.p === '1' ? page(comments(1, 10), 12, 3) : page(comments(10, 3), 12, 3),
+  )
+  await settled()
+  expect(list.text()).toContain('上滑加载更多')
+  await list.vm.loadMore()
+  expect(texts()).toEqual(comments(1, 12).map(({ content }) => content))
+  expect(list.text()).not.toContain('上滑加载更多')
+  expect(totals()).toEqual([15, 15])
+})
+
+test('without a count of answers, those of all loaded pages count', async () => {
+  const childlist = [{ reviewid: 100, content: '答' }]
+  const { list, totals, settled } = mountList(({ query }) =>
+    page(query.p === '1' ? comments(1, 10, { childlist }) : comments(11, 1), 11),
+  )
+  await settled()
+  await list.vm.loadMore()
+  expect(totals()).toEqual([21, 21])
+})
+
+test('another post begins at once, and late comments of the last one are dropped', async () => {
+  const late = held<FakeReply>()
+  const { list, texts, settled } = mountList(({ query }) =>
+    query.lordid === '5' ? late.reply : page(comments(50, 1), 1, 0),
+  )
+  await list.setProps({ lordId: '6' })
+  await settled()
+  late.give(page(comments(1, 1), 1, 0))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(texts()).toEqual(['第50条'])
+})
+
+test('when pages fail, the whole list comes from the older path, once', async () => {
+  const { list, seen, texts, totals, settled } = mountList(({ path }) =>
+    path === '/info/addreview_list' ? page(comments(1, 12), 12) : refused(500, '忙'),
+  )
+  await settled()
+  await list.vm.loadMore()
+  expect(texts()).toHaveLength(12)
+  expect(totals()).toEqual([12])
+  expect(seen).toHaveLength(2)
+})
+
+test('a list that cannot be loaded offers another try and does not call itself empty', async () => {
+  let isDown = true
+  const { list, settled } = mountList(() => (isDown ? refused(500, '忙') : page([], 0, 0)))
+  await settled()
+  expect(list.text()).not.toContain('暂无评论')
+
+  isDown = false
+  await list.find('.retry-row').trigger('click')
+  await vi.waitFor(() => expect(list.text()).toContain('暂无评论，快来抢沙发~'))
+})
+
+test('after a failed reload, another try brings what is new to the top', async () => {
+  let written = 1
+  let isDown = false
+  const { list, texts } = mountList(() =>
+    isDown ? refused(500, '忙') : page(comments(1, written).reverse(), written, 0),
+  )
+  await vi.waitFor(() => expect(texts()).toEqual(['第1条']))
+  written = 2
+  isDown = true
+  await list.vm.load()
+  expect(texts()).toEqual(['第1条'])
+
+  isDown = false
+  await list.find('.retry-row').trigger('click')
+  await vi.waitFor(() => expect(texts()).toEqual(['第2条', '第1条']))
+})
+
+test('answers are folded; deleting a comment or an answer lowers the total by what is gone', async () => {
+  const childlist = comments(100, 2)
+  const { list, texts, totals, settled } = mountList(() => page(comments(1, 2, { childlist }), 2, 4))
+  await settled()
+  expect(texts()).toHaveLength(2)
+  await list.find('[aria-expanded="false"]').trigger('click')
+  expect(texts()).toHaveLength(4)
+
+  events.emit(COMMENT_DELETED, { lordId: 6, reviewId: 1 })
+  events.emit(COMMENT_DELETED, { lordId: 5, reviewId: 100 })
+  events.emit(COMMENT_DELETED, { lordId: 5, reviewId: 2 })
+  expect(totals()).toEqual([6, 5, 2])
+})
+
+test('a long press on what somebody wrote opens the menu', async () => {
+  const opened: unknown[] = []
+  const stop = events.on(COMMENT_MENU_OPEN, (payload) => opened.push(payload))
+  const childlist = [{ reviewid: 2, addcode: 8, addname: '林', content: ' 答 ' }]
+  const { list, settled } = mountList(() =>
+    page([...comments(1, 1, { childlist }), { reviewid: 3, content: '  ' }], 2, 1),
+  )
+  await settled()
+  await list.find('[aria-expanded]').trigger('click')
+  for (const entry of list.findAllComponents({ name: 'CommentEntry' })) entry.vm.$emit('press')
+  stop()
+
+  expect(opened).toEqual([
+    { lordId: '5', reviewId: 1, parentId: 0, content: '第1条', nickname: '用户1', canDelete: true },
+    { lordId: '5', reviewId: 2, parentId: 1, content: '答', nickname: '林', canDelete: false },
+  ])
+})
+
+test('a like counts when the server has taken it, and a second tap waits for that', async () => {
+  const likes = [held<FakeReply>(), held<FakeReply>()]
+  let tries = 0
+  const { list, seen, settled } = mountList(({ path }) =>
+    path.endsWith('/like') ? likes[tries++].reply : page(comments(1, 1, { laud: 2 }), 1, 0),
+  )
+  await settled()
+  const heart = list.find('.like')
+  await heart.trigger('click')
+  await heart.trigger('click')
+  expect(heart.text()).toBe('2')
+  likes[0].give(ok())
+  await vi.waitFor(() => expect(heart.text()).toBe('3'))
+  expect(heart.attributes('aria-pressed')).toBe('true')
+
+  await heart.trigger('click')
+  likes[1].give(refused(500, '忙'))
+  await vi.waitFor(async () => expect(await shownToast()).toBe('忙'))
+  expect(heart.text()).toBe('3')
+  expect(seen.filter(({ path }) => path.endsWith('/like')).map(({ body }) => String(body))).toEqual([
+    'reviewid=1&action=1',
+    'reviewid=1&action=0',
+  ])
+})
+
+test('the preview of a post takes no likes', async () => {
+  const { list, seen, settled } = mountList(() => page(comments(1, 1), 1, 0), { isPreview: true })
+  await settled()
+  await list.find('.like').trigger('click')
+  expect(await shownToast()).toBe('预览模式下不支持此操作')
+  expect(seen).toHaveLength(1)
+})

@@ -1,0 +1,91 @@
+import type { Comment } from '@/api/records'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { commentTime } from './commentTime'
+
+export interface CommentReply {
+  reviewId: number
+  userId: number
+  nickname: string
+  /** "" without one. */
+  avatar: string
+  content: string
+  /** Whom it answers, when that is another reply. */
+  replyToNickname: string
+  likeCount: number
+  isLiked: boolean
+  createTime: string
+  /** How long ago, and from where. */
+  timeFormatted: string
+  imgs: string[]
+  parentId: number
+  /** Written by the author of the post. */
+  isAuthor: boolean
+}
+
+/** A comment as lists keep it. Hosts hand it back as the target of an answer. */
+export interface CommentItem extends Omit<CommentReply, 'replyToNickname'> {
+  location: string
+  _showReplies: boolean
+  replies: CommentReply[]
+}
+
+/** The fields come from servers of several ages, so each may be missing. */
+export type CommentRecord = Partial<Comment> & { createtime?: string }
+
+export function toCommentItem(record: CommentRecord, authorId: number | string): CommentItem {
+  const { replyToNickname: _, ...entry } = toCommentReply(record, authorId)
+  return {
+    ...entry,
+    location: record.location ?? '',
+    _showReplies: false,
+    replies: (record.childlist ?? []).map((reply) => toCommentReply(reply, authorId)),
+  }
+}
+
+function toCommentReply(record: CommentRecord, authorId: number | string): CommentReply {
+  const createTime = record.adddate || record.createtime || ''
+  return {
+    reviewId: record.reviewid ?? 0,
+    userId: record.addcode ?? 0,
+    nickname: record.addname || '匿名用户',
+    avatar: record.imgurl ? resolveMediaUrl(record.imgurl) : '',
+    content: record.content ?? '',
+    replyToNickname: record.toname ?? '',
+    likeCount: record.laud || 0,
+    isLiked: Boolean(record.dianzan),
+    createTime,
+    timeFormatted: [commentTime(createTime), record.location].filter(Boolean).join(' '),
+    imgs: pictures(record.imgs),
+    parentId: record.baid ?? 0,
+    isAuthor: isSameUser(record.addcode, authorId),
+  }
+}
+
+/** Neither is empty and both are the same, whether they came as numbers or as texts. */
+export function isSameUser(one: number | string | undefined, other: number | string): boolean {
+  return Boolean(one && other) && String(one) === String(other)
+}
+
+function pictures(paths: unknown): string[] {
+  const text = String(paths ?? '')
+  return text
+    .split(text.includes(';') ? ';' : ',')
+    .map((path) => path.trim())
+    .filter(Boolean)
+    .map((path) => resolveMediaUrl(path))
+}
+
+export function countReplies(comments: CommentItem[]): number {
+  return comments.reduce((sum, comment) => sum + comment.replies.length, 0)
+}
+
+/** Takes a comment with its answers, or one answer, out of the list; tells how many texts are gone. */
+export function removeComment(comments: CommentItem[], reviewId: number): number {
+  const index = comments.findIndex((comment) => comment.reviewId === reviewId)
+  if (index >= 0) return 1 + comments.splice(index, 1)[0].replies.length
+
+  const parent = comments.find(({ replies }) => replies.some((reply) => reply.reviewId === reviewId))
+  if (!parent) return 0
+  parent.replies = parent.replies.filter((reply) => reply.reviewId !== reviewId)
+  return 1
+}

@@ -1,0 +1,101 @@
+import { defineComponent } from 'vue'
+import { fileApi } from '@/api/file'
+import { addSticker, deleteSticker, getStickerList } from '@/api/mine'
+import * as dialogs from '@/platform/dialogs'
+import { chooseImages } from '@/platform/media'
+import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { logger } from '@/utils/logger'
+import { ensureLogin } from '@/utils/login/loginGuard'
+import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
+import { isLoggedIn } from '@/utils/login/session'
+import { showFailure } from '@/utils/showFailure'
+
+/** A favourite sticker. */
+export interface StickerItem {
+  id?: number
+  /** An address that shows it. */
+  url: string
+  label: string
+  /** What records keep of it, where the address may expire. */
+  key?: string
+}
+
+const LABEL = '自定义'
+
+/** The user's favourite stickers, kept on the server. The page places a `ConfirmDialog` for `confirmDialogMixin`. */
+export const favouriteStickersMixin = defineComponent({
+  mixins: [confirmDialogMixin],
+
+  data() {
+    return { favEmojis: [] as StickerItem[] }
+  },
+
+  methods: {
+    async loadFavEmojis(): Promise<void> {
+      if (!isLoggedIn()) {
+        this.favEmojis = []
+        return
+      }
+      try {
+        const reply = await getStickerList()
+        this.favEmojis = (reply.data ?? reply).map(({ id, url, label }) => ({
+          id,
+          url: resolveMediaUrl(url),
+          label: label || LABEL,
+        }))
+      } catch (error) {
+        logger.error('加载收藏表情失败:', error)
+        this.favEmojis = []
+      }
+    },
+
+    async addFavEmoji(isModal = false): Promise<void> {
+      if (!ensureLogin()) return
+
+      try {
+        const [picture] = await chooseImages({ count: 1, compressed: true })
+        dialogs.showLoading('上传中...', { mask: isModal })
+        const { data } = await fileApi.uploadImage(picture.path).finally(dialogs.hideLoading)
+        const key = stripStaticHost(data?.src || data?.url)
+        if (!key) return dialogs.toast('上传失败')
+
+        const added = await addSticker(key, LABEL)
+        if (added.code !== 0 && added.code !== 200) return dialogs.toast(added.msg || '收藏失败')
+
+        const url = data.signedUrl || resolveMediaUrl(key)
+        this.favEmojis.unshift({ id: added.data, url, label: LABEL, key })
+        dialogs.toast('已收藏')
+      } catch (error) {
+        if (/cancel/.test((error as Error).message)) return
+        logger.warn('[sticker] 收藏失败:', error)
+        showFailure(error, '收藏失败')
+      }
+    },
+
+    askToDeleteFavEmoji(sticker: StickerItem): void {
+      if (!ensureLogin()) return
+      if (!sticker.id) return dialogs.toast('该表情未同步')
+
+      this.openConfirm(
+        {
+          title: '删除收藏',
+          content: '确定删除该收藏表情吗？',
+          confirmText: '删除',
+          confirmColor: '#FF4D4F',
+        },
+        () => this.deleteFavEmoji(sticker.id!),
+      )
+    },
+
+    async deleteFavEmoji(id: number): Promise<void> {
+      try {
+        await deleteSticker(id)
+        this.favEmojis = this.favEmojis.filter((sticker) => sticker.id !== id)
+        dialogs.toast('已删除')
+      } catch (error) {
+        logger.warn('[sticker] 删除失败:', error)
+        showFailure(error, '删除失败')
+      }
+    },
+  },
+})

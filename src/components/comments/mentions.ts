@@ -1,0 +1,38 @@
+import { userApi } from '@/api/user'
+import { type Fan, loadFans, toFan } from '@/components/share/fanShare'
+
+const MOST = 50
+
+/** Whom a user may want to mention: the newest fans, else friends. */
+export async function loadMentionCandidates(userId: string): Promise<Fan[]> {
+  const fans = await loadFans(userId)
+  return withoutDoubles(fans.length ? fans : await loadFriends(userId))
+}
+
+async function loadFriends(userId: string): Promise<Fan[]> {
+  try {
+    const { data } = await userApi.getFriends(userId, 1, MOST)
+    return (data?.list ?? []).map(toFan)
+  } catch {
+    return [] // the fans were the ones asked for
+  }
+}
+
+function withoutDoubles(people: Fan[]): Fan[] {
+  const known = new Set([''])
+  return people.filter(({ addcode }) => !known.has(addcode) && known.add(addcode))
+}
+
+export interface MentionedText {
+  text: string
+  /** In the order of selection. */
+  userIds: string[]
+}
+
+/** Mentions somebody at the end of the text, or takes the mention back. */
+export function toggleMention({ text, userIds }: MentionedText, person: Fan): MentionedText {
+  const mention = `@${person.nickname} `
+  return userIds.includes(person.addcode)
+    ? { text: text.replace(mention, () => ''), userIds: userIds.filter((id) => id !== person.addcode) }
+    : { text: text + mention, userIds: [...userIds, person.addcode] }
+}

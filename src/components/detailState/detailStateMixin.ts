@@ -1,0 +1,72 @@
+import { defineComponent } from 'vue'
+import * as navigation from '@/platform/navigation'
+import { auth } from '@/utils/auth'
+import { type DetailStateLook, type DetailStateType, stateFromError } from './states'
+
+/** What a page brings along to take `detailStateMixin`; its first loading method is the one to repeat. */
+export interface DetailStateHost {
+  /** Back one page, or home when there is none below. */
+  goBack(): unknown
+  loadDetail?(): unknown
+  loadData?(): unknown
+  loadActivity?(): unknown
+  loadPage?(): unknown
+}
+
+/** Holds why a detail page cannot show its content, and answers the buttons of its `DetailState`. */
+export const detailStateMixin = defineComponent({
+  data() {
+    return {
+      /** Empty while the content is shown. */
+      detailState: '' as DetailStateType | '',
+      /** Texts and icon in place of the usual ones. */
+      detailStateOptions: {} as Partial<DetailStateLook>,
+    }
+  },
+
+  methods: {
+    setDetailState(type: DetailStateType | '' = '', options: Partial<DetailStateLook> = {}): void {
+      this.detailState = type
+      this.detailStateOptions = options
+    },
+
+    clearDetailState(): void {
+      this.setDetailState()
+    },
+
+    /** Shows the state that a failed load stands for. */
+    applyDetailError(error: unknown, options: { isLoggedIn?: boolean } = {}): DetailStateType {
+      const type = stateFromError(error, { isLoggedIn: auth.isLoggedIn(), ...options })
+      this.setDetailState(type)
+      return type
+    },
+
+    onDetailStatePrimary(): unknown {
+      if (this.detailState === 'login') return this.goDetailLogin()
+      if (this.detailState === 'error') return this.retryDetailLoad()
+      if (this.detailState === 'invalid') return this.goDetailHome()
+      return (this as unknown as DetailStateHost).goBack()
+    },
+
+    onDetailStateSecondary(): unknown {
+      if (this.detailState === 'login') return (this as unknown as DetailStateHost).goBack()
+      return this.goDetailHome()
+    },
+
+    goDetailLogin(): void {
+      void auth.redirectToLogin()
+    },
+
+    goDetailHome(): void {
+      void navigation.relaunch('/pages/index/index')
+    },
+
+    retryDetailLoad(): unknown {
+      const host = this as unknown as DetailStateHost
+      const name = (['loadDetail', 'loadData', 'loadActivity', 'loadPage'] as const).find(
+        (load) => host[load],
+      )
+      return host[name ?? 'goBack']!()
+    },
+  },
+})

@@ -1,0 +1,201 @@
+import { currentUserId } from '@/utils/login/session'
+
+/** Why a page shows something else than its content. */
+export type DetailStateType =
+  'deleted' | 'offline' | 'private' | 'permission' | 'login' | 'error' | 'network' | 'invalid'
+
+/** What a state looks like. An empty button text means no button. */
+export interface DetailStateLook {
+  icon: string
+  title: string
+  desc: string
+  primaryText: string
+  secondaryText: string
+}
+
+export const DETAIL_STATE_DELETED = 'deleted'
+export const DETAIL_STATE_OFFLINE = 'offline'
+export const DETAIL_STATE_PRIVATE = 'private'
+export const DETAIL_STATE_PERMISSION = 'permission'
+export const DETAIL_STATE_LOGIN = 'login'
+export const DETAIL_STATE_ERROR = 'error'
+export const DETAIL_STATE_INVALID = 'invalid'
+
+export const DETAIL_STATE_PRESETS: Readonly<Record<DetailStateType, DetailStateLook>> = {
+  deleted: {
+    icon: '/static/img/ico_state_deleted.svg',
+    title: '内容不存在或已被删除',
+    desc: '该内容可能已被作者删除，看看其他内容吧',
+    primaryText: '返回',
+    secondaryText: '去首页',
+  },
+  offline: {
+    icon: '/static/img/ico_state_offline.svg',
+    title: '内容已下架',
+    desc: '该内容已下架，暂时无法查看，看看其他内容吧',
+    primaryText: '返回',
+    secondaryText: '去首页',
+  },
+  private: {
+    icon: '/static/img/ico_state_lock.svg',
+    title: '内容暂未公开',
+    desc: '该内容尚未公开，仅作者本人可以查看',
+    primaryText: '返回',
+    secondaryText: '去首页',
+  },
+  permission: {
+    icon: '/static/img/ico_state_lock.svg',
+    title: '无权查看该内容',
+    desc: '作者设置了可见范围，你没有查看权限',
+    primaryText: '返回',
+    secondaryText: '去首页',
+  },
+  login: {
+    icon: '/static/img/ico_state_lock.svg',
+    title: '登录后查看',
+    desc: '登录账号后即可查看该内容详情',
+    primaryText: '去登录',
+    secondaryText: '返回',
+  },
+  error: {
+    icon: '/static/img/ico_state_error.svg',
+    title: '加载失败',
+    desc: '服务暂时不可用，请稍后重试',
+    primaryText: '重新加载',
+    secondaryText: '返回',
+  },
+  network: {
+    icon: '/static/img/ico_state_network.svg',
+    title: '当前网络不可用',
+    desc: '请检查本地网络设置后重试',
+    primaryText: '设置网络',
+    secondaryText: '重新加载',
+  },
+  invalid: {
+    icon: '/static/img/ico_state_error.svg',
+    title: '页面参数有误',
+    desc: '链接不完整或已失效，请从列表重新进入',
+    primaryText: '返回首页',
+    secondaryText: '',
+  },
+}
+
+type Value = number | string | null
+
+interface Author {
+  userid?: Value
+  userId?: Value
+}
+
+interface ViewOptions {
+  /** A preview shows everything; the server hands it to the author alone. */
+  isPreview?: boolean
+  /** The viewer, unless it is the signed-in user. */
+  myId?: Value
+}
+
+/** The state of a service product, '' when it can be shown. */
+export function stateFromStatusid(
+  detail: { statusid?: Value; addcode?: Value; adduserid?: Value },
+  { isPreview, myId }: ViewOptions = {},
+): DetailStateType | '' {
+  const status = parseFloat(String(detail.statusid))
+  if (isPreview) return ''
+  if (status === 4 || status === 5) return 'offline'
+
+  const isUnpublished = status === 0 || status === 1 || status === 3
+  return isUnpublished && !isViewer(detail.addcode || detail.adduserid, myId) ? 'private' : ''
+}
+
+/** The state of an activity, '' when it can be shown. */
+export function stateFromStatusId(
+  detail: { state?: Value; statusId?: Value; author?: Author | null; addcode?: Value },
+  { isPreview, myId }: ViewOptions = {},
+): DetailStateType | '' {
+  const { state, statusId, author, addcode } = detail
+  if (isPreview) return ''
+  if (Number(state) === 1) return 'deleted'
+  if (statusId == null || statusId === '' || Number(statusId) === 1) return ''
+  if (Number(statusId) === 2) return 'offline'
+  return Number(statusId) === 0 && isViewer(author?.userId || addcode, myId) ? '' : 'private'
+}
+
+export type VisibilityCheck =
+  | { blocked: false; type?: undefined; desc?: undefined }
+  | { blocked: true; type: DetailStateType; desc: string }
+
+/** Whether the author of a post lets this viewer see it. */
+export function checkVisibility(
+  detail: {
+    datapower?: Value
+    useryes?: string | null
+    userno?: string | null
+    addcode?: Value
+    author?: Author | null
+    isFollowed?: boolean
+    isFollow?: boolean
+    guanzhuta?: boolean
+    authorFollowsMe?: boolean
+  },
+  { isPreview, myId }: ViewOptions = {},
+): VisibilityCheck {
+  const power = Number(detail.datapower ?? 0)
+  const viewer = viewerId(myId)
+  const isAuthor = isViewer(detail.addcode || detail.author?.userid || detail.author?.userId, myId)
+  const follows = detail.isFollowed || detail.isFollow || detail.guanzhuta
+  if (isPreview || ![1, 2, 3, 4].includes(power)) return { blocked: false }
+
+  if (!viewer)
+    return power === 4 ? { blocked: false } : { blocked: true, type: 'login', desc: '登录后即可查看该内容' }
+
+  const refuse = (desc: string): VisibilityCheck => ({ blocked: true, type: 'permission', desc })
+  if (power === 4 && ids(detail.userno).includes(viewer)) return refuse('你没有权限查看该内容')
+  if (power === 4 || isAuthor) return { blocked: false }
+  if (power === 2) return refuse('该内容为私密内容，仅作者本人可见')
+  if (power === 1 && !(follows && detail.authorFollowsMe)) return refuse('该内容仅互相关注的人可见')
+  if (power === 3 && !ids(detail.useryes).includes(viewer)) return refuse('该内容仅指定用户可见')
+  return { blocked: false }
+}
+
+function ids(joined: string | null | undefined): string[] {
+  return (joined ?? '').split(',').map((id) => id.trim())
+}
+
+function viewerId(myId: Value | undefined): string {
+  return String(myId ?? currentUserId()).trim()
+}
+
+function isViewer(author: Value | undefined, myId: Value | undefined): boolean {
+  const viewer = viewerId(myId)
+  return viewer !== '' && String(author ?? '').trim() === viewer
+}
+
+/** The client's own texts for a server that is down. They say nothing about the content. */
+const SERVER_FAILED = /^(服务器错误|后端返回了错误页面|接口不存在)/
+
+/** What the server's words mean; the first that fit decide. */
+const MEANINGS: [RegExp, DetailStateType][] = [
+  [SERVER_FAILED, 'error'],
+  [/未登录|请登录|登录已?(失效|过期)|token.*(无效|失效|过期)/i, 'login'],
+  [/下架|下线|已停止|停售/, 'offline'],
+  [/未公开|尚未发布|暂未发布|尚未公开/, 'private'],
+  [/无权|没有权限|权限不足|不可见|仅.*可见/, 'permission'],
+  [/删除|不存在|找不到|已失效|已被移除/, 'deleted'],
+]
+
+/** The state for content that could not be loaded. A guest is asked to log in unless the network failed. */
+export function stateFromError(
+  error: unknown,
+  { isLoggedIn = true }: { isLoggedIn?: boolean } = {},
+): DetailStateType {
+  const { code, message = '' } = (error ?? {}) as { code?: number; message?: string }
+  if (code === 401) return 'login'
+  if (code === 403) return 'permission'
+  if (code === 404 || code === 410) return 'deleted'
+
+  const meaning = MEANINGS.find(([words]) => words.test(message))?.[1]
+  if (meaning) return meaning
+
+  const networkFailed = code === undefined && /网络|超时|timeout|fail|请求失败/i.test(message)
+  return isLoggedIn || networkFailed ? 'error' : 'login'
+}

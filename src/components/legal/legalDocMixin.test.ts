@@ -1,0 +1,91 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import * as storage from '@/platform/storage'
+import { fakeServer, type FakeReply, ok } from '@/testing/fakeServer'
+import { privacy } from '@/utils/privacy'
+import { LEGAL_DOCS } from './texts'
+import { legalDocMixin } from './legalDocMixin'
+
+const MINUTE_MS = 60_000
+const WEEK_MS = 7 * 24 * 60 * MINUTE_MS
+const KEY = 'legal_doc_v1_service'
+
+const builtIn = LEGAL_DOCS.service!
+const newer = { ...builtIn, docTitle: '新的协议', blocks: [] }
+
+const Page = defineComponent({
+  mixins: [legalDocMixin],
+  methods: { legalDocCode: () => 'service' },
+  template: '<h1>{{ legalDoc.docTitle }}</h1>',
+})
+
+async function openPage() {
+  const page = mount(Page)
+  await page.vm.loadLegalDoc()
+  return page
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  privacy.setBrowseMode()
+})
+
+test('the built-in text is shown, and nothing is sent, until the user has decided', async () => {
+  privacy.clearAgreed()
+  const seen = fakeServer(() => ok(newer))
+  const page = await openPage()
+  expect(page.text()).toBe(builtIn.docTitle)
+  expect(seen).toEqual([])
+
+  privacy.setBrowseMode()
+  await page.vm.loadLegalDoc()
+  expect(seen).toMatchObject([{ path: '/open/legal/doc', query: { code: 'service' } }])
+})
+
+test('a newer text of the server is shown, and kept on the device for a week', async () => {
+  fakeServer(() => ok(newer))
+  expect((await openPage()).text()).toBe(newer.docTitle)
+
+  fakeServer(() => 'no reply')
+  vi.setSystemTime(Date.now() + WEEK_MS)
+  expect((await openPage()).text()).toBe(newer.docTitle)
+  vi.setSystemTime(Date.now() + 1)
+  expect((await openPage()).text()).toBe(builtIn.docTitle)
+})
+
+test.each<{ what: string; reply: FakeReply }>([
+  { what: 'nothing', reply: ok() },
+  { what: 'another document', reply: ok({ ...newer, code: 'privacy' }) },
+  { what: 'a document without blocks', reply: ok({ ...newer, blocks: null }) },
+  { what: 'an error', reply: { status: 500 } },
+])('a server that sends $what changes nothing', async ({ reply }) => {
+  fakeServer(() => reply)
+  expect((await openPage()).text()).toBe(builtIn.docTitle)
+  expect(storage.get(KEY)).toBeNull()
+})
+
+test.each([
+  { kept: 'a record as JSON text', value: JSON.stringify({ data: newer }), shown: newer },
+  { kept: 'a record without a time', value: { data: newer }, shown: newer },
+  { kept: 'damaged text', value: '{"data":', shown: builtIn },
+  { kept: 'a record of another form', value: { data: {} }, shown: builtIn },
+])('$kept is read as far as it can be', async ({ value, shown }) => {
+  fakeServer(() => 'no reply')
+  storage.set(KEY, value)
+  expect((await openPage()).text()).toBe(shown.docTitle)
+})
+
+test('a page asks every ten minutes at most, also after a failure', async () => {
+  const seen = fakeServer(() => 'no reply')
+  const page = await openPage()
+  vi.setSystemTime(Date.now() + 10 * MINUTE_MS - 1)
+  await page.vm.loadLegalDoc()
+  expect(seen).toHaveLength(1)
+
+  vi.setSystemTime(Date.now() + 1)
+  await page.vm.loadLegalDoc()
+  expect(seen).toHaveLength(2)
+})

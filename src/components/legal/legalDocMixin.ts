@@ -1,0 +1,108 @@
+import { defineComponent } from 'vue'
+import * as storage from '@/platform/storage'
+import { logger } from '@/utils/logger'
+import { privacy } from '@/utils/privacy'
+import { http } from '@/utils/request'
+import { EMPTY_DOC, LEGAL_DOCS, type LegalDoc, type LegalDocBlock } from './texts'
+
+const KEY_PREFIX = 'legal_doc_v1_'
+const KEPT_MS = 7 * 24 * 3600_000
+const FETCH_PAUSE_MS = 10 * 60_000
+
+interface CacheRecord {
+  ts?: number
+  data: LegalDoc
+}
+
+/** What a page brings along to take `legalDocMixin`. */
+export interface LegalDocHost {
+  legalDocCode?(): string
+}
+
+/** Shows a legal document: the server's newest, the one kept on this device, or the one built in. */
+export const legalDocMixin = defineComponent({
+  data() {
+    return {
+      legalDocRemote: null as LegalDoc | null,
+      _legalDocFetchedAt: 0,
+    }
+  },
+
+  computed: {
+    legalDoc(): LegalDoc {
+      const code = this._legalDocCode()
+      const remote = this.legalDocRemote
+      return remote && (!code || remote.code === code) ? remote : (LEGAL_DOCS[code] ?? EMPTY_DOC)
+    },
+
+    legalDocBlocks(): LegalDocBlock[] {
+      return Array.isArray(this.legalDoc.blocks) ? this.legalDoc.blocks : []
+    },
+  },
+
+  onLoad() {
+    void this.loadLegalDoc()
+  },
+
+  onShow() {
+    void this.loadLegalDoc()
+  },
+
+  methods: {
+    _legalDocCode(): string {
+      return (this as LegalDocHost).legalDocCode?.() ?? ''
+    },
+
+    /** Never rejects and never disturbs the reader: without a newer text, the page keeps what it shows. */
+    async loadLegalDoc({ force = false } = {}): Promise<LegalDoc | null> {
+      const code = this._legalDocCode()
+      if (!code) {
+        logger.warn('[legalDoc] 页面没有实现 legalDocCode()，只能显示空内容')
+        return null
+      }
+
+      this.legalDocRemote = this._readLegalDocCache(code) ?? this.legalDocRemote
+      if (privacy.isUndecided()) {
+        logger.log('[legalDoc] 尚未选择隐私授权，跳过接口拉取，使用本地文案：', code)
+      } else if (force || Date.now() - this._legalDocFetchedAt >= FETCH_PAUSE_MS) {
+        this._legalDocFetchedAt = Date.now()
+        await this.fetchLegalDoc(code)
+      }
+      return this.legalDocRemote
+    },
+
+    async fetchLegalDoc(code: string): Promise<void> {
+      try {
+        const reply = await http.get<LegalDoc | undefined>('/open/legal/doc', { code }, { silent: true })
+        const doc = reply.data
+        if (doc?.code === code && Array.isArray(doc.blocks)) {
+          this.legalDocRemote = doc
+          this._writeLegalDocCache(code, doc)
+        } else {
+          logger.warn('[legalDoc] 接口返回结构不符合预期，继续用本地文案：', code, reply)
+        }
+      } catch (error) {
+        logger.warn('[legalDoc] 拉取失败，降级本地文案：', code, (error as Error).message)
+      }
+    },
+
+    _readLegalDocCache(code: string): LegalDoc | null {
+      try {
+        const saved = storage.get<CacheRecord | string>(KEY_PREFIX + code)
+        const record = typeof saved === 'string' ? (JSON.parse(saved) as CacheRecord) : saved
+        const isOld = !!record?.ts && Date.now() - record.ts > KEPT_MS
+        return !isOld && Array.isArray(record?.data?.blocks) ? record.data : null
+      } catch {
+        return null // damaged; the next document overwrites it
+      }
+    },
+
+    _writeLegalDocCache(code: string, data: LegalDoc): void {
+      try {
+        storage.set(KEY_PREFIX + code, { ts: Date.now(), data })
+      } catch {
+        // shown all the same, and fetched again next time
+      }
+    },
+  },
+})

@@ -1,0 +1,52 @@
+import { defineComponent } from 'vue'
+import * as navigation from '@/platform/navigation'
+import { logger } from '@/utils/logger'
+
+/** What a page brings along to take `backExitRefreshMixin`: one of the two. */
+export interface BackExitRefreshHost {
+  onExitRefresh?(): unknown
+  onPullRefresh?(): unknown
+}
+
+const PAUSE_MS = 1500
+
+/** Refreshes a top-level page when system back leaves the app, so that it is current on return. */
+export const backExitRefreshMixin = defineComponent({
+  data() {
+    return {
+      _exitRefreshAt: 0,
+      _lastExitRefreshAt: 0,
+    }
+  },
+
+  onBackPress() {
+    if (navigation.pages().length > 1) return
+
+    this._exitRefreshAt = Date.now()
+    try {
+      this.refreshOnExit()
+    } catch (error) {
+      logger.warn('[backExit] 退出前刷新异常', error)
+    }
+  },
+
+  methods: {
+    refreshOnExit(): unknown {
+      if (Date.now() - this._lastExitRefreshAt < PAUSE_MS) return
+
+      const page = this as BackExitRefreshHost
+      const refresh = page.onExitRefresh ?? page.onPullRefresh
+      if (!refresh) {
+        logger.warn('[backExit] 页面既没有 onExitRefresh 也没有 onPullRefresh，跳过刷新')
+        return
+      }
+      this._lastExitRefreshAt = Date.now()
+      logger.log(
+        page.onExitRefresh
+          ? '[backExit] 退出前刷新：走页面自定义 onExitRefresh'
+          : '[backExit] 退出前刷新：走下拉刷新 onPullRefresh',
+      )
+      return refresh()
+    },
+  },
+})

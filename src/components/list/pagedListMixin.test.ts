@@ -1,0 +1,112 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import { held } from '@/testing/fakeServer'
+import { type ListPage, pagedListMixin } from './pagedListMixin'
+import { ApiError } from '@/utils/request'
+
+type Reply = ListPage | null | Error
+
+let replies: (Reply | Promise<Reply>)[]
+let asked: number[]
+
+beforeEach(() => {
+  asked = []
+  vi.clearAllMocks()
+  vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+const Posts = defineComponent({
+  mixins: [pagedListMixin],
+  data: () => ({ postList: [] as { id: number }[] }),
+  methods: {
+    async loadListPage(page: number): Promise<ListPage | null> {
+      asked.push(page)
+      const reply = await replies.shift()!
+      if (reply instanceof Error) throw reply
+      return reply
+    },
+  },
+  template: '<ul />',
+})
+
+function open(...given: typeof replies) {
+  replies = given
+  const { vm } = mount(Posts, { global: { mocks: { $page: { el: document.body } } } })
+  return { list: vm, ids: () => vm.postList.map((post) => post.id) }
+}
+
+const rows = (...ids: number[]): ListPage => ({ rows: ids.map((id) => ({ id })), hasMore: true })
+const refusal = new ApiError('内容已下架', { code: 410, msg: '内容已下架', data: null })
+
+test('pages follow each other, and a row that comes again is left out', async () => {
+  const { list, ids } = open(rows(1, 2), { ...rows(2, 3), nextPage: 7 }, { ...rows(4), hasMore: false })
+  for (let load = 0; load < 4; load++) await list.loadData()
+  expect(asked).toEqual([0, 1, 7])
+  expect(ids()).toEqual([1, 2, 3, 4])
+})
+
+test('triggers during a load ask for nothing more', async () => {
+  const first = held<Reply>()
+  const { list } = open(first.reply)
+  const load = list.loadData()
+  await Promise.all([list.loadData(), list.onPullRefresh()])
+  first.give(rows(1))
+  await load
+  expect(asked).toEqual([0])
+})
+
+test('a refresh takes the place of the list with its reply, and not before', async () => {
+  const refresh = held<Reply>()
+  const { list, ids } = open(rows(1, 2), rows(3), refresh.reply, rows(6))
+  await list.loadData()
+  await list.loadData()
+
+  const load = list.loadData(true)
+  expect(ids()).toEqual([1, 2, 3])
+  refresh.give(rows(2, 5))
+  await load
+  expect(ids()).toEqual([2, 5])
+  await list.loadData()
+  expect(asked).toEqual([0, 1, 0, 1])
+})
+
+test('a refresh that fails leaves the list and its next page alone', async () => {
+  const { list, ids } = open(rows(1), new Error('timeout'), rows(2))
+  await list.loadData()
+  await list.loadData(true)
+  expect(list.listFailed).toBe(false)
+  await list.loadData()
+  expect(ids()).toEqual([1, 2])
+  expect(asked).toEqual([0, 0, 1])
+})
+
+test('a reply that comes after a newer request is dropped', async () => {
+  const late = held<Reply>()
+  const { list, ids } = open(late.reply, rows(9))
+  const old = list.loadData()
+  await list.loadData(true)
+  late.give(rows(1))
+  await old
+  expect(ids()).toEqual([9])
+  expect(list.loading).toBe(false)
+})
+
+test.each<{ rule: string; failure: Reply; toasts: string[][] }>([
+  { rule: 'a failure without a word', failure: new Error('timeout'), toasts: [['加载失败']] },
+  { rule: 'a refusal, which `http` has told', failure: refusal, toasts: [] },
+  { rule: 'a reply without content', failure: null, toasts: [] },
+])('after $rule the same page can be asked for again', async ({ failure, toasts }) => {
+  const { list, ids } = open(failure, rows(1), failure, rows(2))
+  for (const shown of [[1], [1, 2]]) {
+    await list.loadData()
+    expect(list.listFailed).toBe(true)
+    await list.retryList()
+    expect(list.listFailed).toBe(false)
+    expect(ids()).toEqual(shown)
+  }
+  expect(asked).toEqual([0, 0, 1, 1])
+  expect(vi.mocked(dialogs.toast).mock.calls).toEqual([...toasts, ...toasts])
+})

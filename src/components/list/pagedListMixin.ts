@@ -1,0 +1,168 @@
+import { defineComponent, nextTick, toRaw } from 'vue'
+import * as view from '@/platform/view'
+import { logger } from '@/utils/logger'
+import { lordIdOf } from '@/utils/nolike'
+import { showFailure } from '@/utils/showFailure'
+
+/** One page of a list as its endpoint gave it. */
+export interface ListPage<Row = any> {
+  rows: Row[]
+  hasMore: boolean
+  /** What to ask for next, where that is not simply the next number. */
+  nextPage?: number
+}
+
+/** What a page brings along to take `pagedListMixin`. The optional methods come with other mixins. */
+export interface PagedListHost {
+  /** Asks for one page. Null for a reply without content: the list stays and offers to try again. */
+  loadListPage(page: number, isRefresh: boolean): Promise<ListPage | null>
+  syncListInteractionState?(rows: any[]): Promise<void>
+  saveOfflineCache?(isRefresh: boolean): void
+  /** True when the offline display takes over. */
+  handleLoadError?(): Promise<boolean>
+}
+
+const NEAR_END_PX = 300
+const MIN_REFRESH_MS = 320
+
+/**
+ * One list that grows page by page. The page shows its rows and, behind them, an element of the class
+ * "sentinel" while `hasMore` is true; `listFailed` asks for a `RetryRow` that calls `retryList`.
+ */
+export const pagedListMixin = defineComponent({
+  data() {
+    return {
+      /** What to ask for next. A list that counts from 1 says so in its own `data`. */
+      page: 0,
+      hasMore: true,
+      loading: false,
+      /** The user has pulled the list down and is shown that it loads. */
+      refreshing: false,
+      listFailed: false,
+      _firstListPage: 0,
+      /** Each request has a number; the reply of an older one is dropped. */
+      _listRequest: 0,
+      _stopListEndWatch: () => {},
+    }
+  },
+
+  created() {
+    this._firstListPage = this.page
+  },
+
+  onShow() {
+    this._watchListEnd()
+  },
+
+  onHide() {
+    this._stopListEndWatch()
+  },
+
+  onUnload() {
+    this._stopListEndWatch()
+    this._listRequest += 1
+  },
+
+  methods: {
+    /** The page's field that holds the rows. */
+    pagedListField(): string {
+      return 'postList'
+    },
+
+    listRowId(row: unknown): string {
+      return lordIdOf(row)
+    },
+
+    /** What a failure says in the log and, unless the user has been told already, on the screen. */
+    listFailureTexts(): { log: string; toast: string } {
+      return { log: '[list] 加载数据失败', toast: '加载失败' }
+    },
+
+    /** The next page; or, as a refresh, the first one in place of all rows, whatever is still loading. */
+    async loadData(isRefresh = false): Promise<void> {
+      if (!isRefresh && (this.loading || !this.hasMore)) return
+
+      const request = ++this._listRequest
+      const isCurrent = (): boolean => request === this._listRequest
+      const page = isRefresh ? this._firstListPage : this.page
+      this.loading = true
+      this.listFailed = false
+      try {
+        const reply = await this._listHost().loadListPage(page, isRefresh)
+        if (!isCurrent()) return
+        if (reply) this._showListPage(reply, page, isRefresh)
+        else this.listFailed = true
+      } catch (error) {
+        if (isCurrent()) await this._onListFailed(error, isRefresh)
+      } finally {
+        if (isCurrent()) this.loading = false
+      }
+    },
+
+    retryList(): Promise<void> {
+      return this.loadData(!this._listRows().length)
+    },
+
+    async onPullRefresh(): Promise<void> {
+      if (!this.refreshing && !this.loading) await this.refreshList()
+    },
+
+    /** A refresh that can be seen: its mark stays long enough not to flash. */
+    async refreshList(): Promise<void> {
+      this.refreshing = true
+      const shownLongEnough = new Promise((resolve) => setTimeout(resolve, MIN_REFRESH_MS))
+      await Promise.all([this.loadData(true), shownLongEnough])
+      this.refreshing = false
+    },
+
+    _showListPage({ rows, hasMore, nextPage }: ListPage, page: number, isRefresh: boolean): void {
+      const shown = isRefresh ? [] : this._listRows()
+      const host = this._listHost()
+      this._setListRows([...shown, ...this._newRows(rows, shown)])
+      this.page = nextPage ?? page + 1
+      this.hasMore = hasMore
+
+      void host.syncListInteractionState?.(this._listRows())
+      host.saveOfflineCache?.(isRefresh)
+      // A page may add too little to move the end out of sight, and an end that stays is not reported again.
+      if (rows.length) void nextTick(this._watchListEnd)
+    },
+
+    /** Whatever is published meanwhile moves rows to the next page, where they come again. */
+    _newRows(rows: unknown[], shown: unknown[]): unknown[] {
+      const known = new Set(shown.map(this.listRowId))
+      return rows.filter((row) => {
+        const id = this.listRowId(row)
+        const isNew = !id || !known.has(id)
+        known.add(id)
+        return isNew
+      })
+    },
+
+    async _onListFailed(error: unknown, isRefresh: boolean): Promise<void> {
+      const { log, toast } = this.listFailureTexts()
+      logger.error(log, error)
+      this.listFailed = !isRefresh || !this._listRows().length
+      if (await this._listHost().handleLoadError?.()) return
+      showFailure(error, toast)
+    },
+
+    _watchListEnd(): void {
+      this._stopListEndWatch()
+      this._stopListEndWatch = view.watchNearEnd(this, '.sentinel', NEAR_END_PX, () => void this.loadData())
+    },
+
+    _listHost(): PagedListHost {
+      return this as unknown as PagedListHost
+    },
+
+    /** Without what makes them reactive: reading a thousand rows through that takes longer than a frame. */
+    _listRows(): unknown[] {
+      return toRaw((this as unknown as Record<string, unknown[]>)[this.pagedListField()])
+    },
+
+    _setListRows(rows: unknown[]): void {
+      ;(this as unknown as Record<string, unknown[]>)[this.pagedListField()] = rows
+    },
+  },
+})

@@ -1,0 +1,88 @@
+import { defineComponent } from 'vue'
+import type { PostDetail } from '@/api/records'
+import * as navigation from '@/platform/navigation'
+import { imgCache } from '@/utils/media/imgCache'
+import { logger } from '@/utils/logger'
+import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { MISSING_PICTURE } from '@/utils/pictures'
+import { publishShareMixin, type PublishSharePayload } from './publishShareMixin'
+import type { ApiResponse } from '@/utils/request'
+import { getUserInfo } from '@/utils/login/session'
+
+/** What a page says about a post that its author has just published there. */
+export interface PublishedPost extends PublishSharePayload {
+  /** The post's own page. */
+  route: string
+  /** Asks for the post, whose first picture then stands for it. Without this, the author's does. */
+  load?(id: string): Promise<ApiResponse<PostDetail>>
+}
+
+const BAR_MS = 5000
+const PICTURE_WIDTH = 40
+
+/** Tells the author that a post is out, leads to it and offers to share it. */
+export const publishedPostMixin = (post: PublishedPost) =>
+  defineComponent({
+    mixins: [publishShareMixin],
+
+    data() {
+      return {
+        showSuccessMsg: false,
+        publishedId: null as string | null,
+        /** Empty where the author's picture is shown. */
+        currentCoverImage: post.load ? MISSING_PICTURE : '',
+        _successTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+      }
+    },
+
+    computed: {
+      currentUserAvatar(): string {
+        const user = getUserInfo()
+        return resolveMediaUrl(user?.avatar || user?.imgurl)
+      },
+
+      publishedPicture(): string {
+        const cover = this.currentCoverImage
+        return cover ? imgCache.cachedCover(cover, PICTURE_WIDTH) : this.currentUserAvatar
+      },
+    },
+
+    onLoad({ publishSuccess, publishedId, cover, success }) {
+      if (publishSuccess !== 'true' && success !== '1') return
+
+      this.showSuccessMsg = true
+      this._successTimer = setTimeout(() => (this.showSuccessMsg = false), BAR_MS)
+      if (!publishedId) return
+
+      this.publishedId = publishedId
+      if (post.load) void this.showCover(publishedId, navigation.decodeQueryValue(cover ?? ''))
+    },
+
+    onUnload() {
+      clearTimeout(this._successTimer)
+    },
+
+    methods: {
+      /** `known` is what the form already knew of the post's pictures. */
+      async showCover(id: string, known: string): Promise<void> {
+        this.currentCoverImage = firstImageUrl(known, MISSING_PICTURE)
+        try {
+          const { data } = await post.load!(id)
+          this.currentCoverImage = firstImageUrl(data?.imgs, this.currentCoverImage)
+        } catch (error) {
+          logger.warn('[published] 未取得封面', error)
+        }
+      },
+
+      openPublished(): void {
+        if (!this.publishedId) return
+
+        this.showSuccessMsg = false
+        void navigation.push(`${post.route}?id=${this.publishedId}`)
+      },
+
+      getPublishSharePayload(): PublishSharePayload {
+        return { ...post, image: this.currentCoverImage }
+      },
+    },
+  })

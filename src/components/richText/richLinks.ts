@@ -1,0 +1,129 @@
+import type { Id, Page } from '@/api/records'
+import { searchApi } from '@/api/search'
+import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
+import { logger } from '@/utils/logger'
+import { htmlToText } from '@/utils/text/htmlText'
+
+export interface Segment {
+  type: 'text' | 'topic' | 'user'
+  /** As shown. */
+  text: string
+  /** The name alone. */
+  value: string
+}
+
+interface FoundTopic {
+  talkid?: Id
+  talkname?: string
+  urlimg?: string
+}
+
+interface FoundUser {
+  userId?: Id
+  userid?: Id
+  addcode?: Id
+  nickname?: string
+  addname?: string
+  name?: string
+}
+
+const TOPIC = /#([^#\r\n]{1,30})#/g
+const USER = /@([\w\u4e00-\u9fa5·\-.．]{1,30})/g
+
+/** Mentions hold names only; what a name stands for is looked up once. */
+const knownTopics = new Map<string, FoundTopic>()
+const knownUsers = new Map<string, Id>()
+
+/** Takes a text apart into plain pieces, #topics# and @users. A mention inside another one is part of it. */
+export function parseSegments(html: unknown): Segment[] {
+  const text = htmlToText(html)
+  const links = [...findLinks(text, TOPIC, 'topic'), ...findLinks(text, USER, 'user')]
+  links.sort((a, b) => a.start - b.start)
+
+  const segments: Segment[] = []
+  let position = 0
+  const addPlain = (end: number) => {
+    const plain = text.slice(position, end)
+    if (plain) segments.push({ type: 'text', text: plain, value: plain })
+  }
+  for (const { start, ...link } of links) {
+    if (start < position) continue
+    addPlain(start)
+    segments.push(link)
+    position = start + link.text.length
+  }
+  addPlain(text.length)
+  return segments
+}
+
+function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segment & { start: number })[] {
+  return [...text.matchAll(pattern)]
+    .map((match) => ({ type, text: match[0], value: match[1].trim(), start: match.index }))
+    .filter(({ value }) => value)
+}
+
+/** Resolves with whether the topic's page has opened; the user knows why not. */
+export async function openTopicByName(name: string): Promise<boolean> {
+  const word = name.trim()
+  if (!word) return false
+
+  try {
+    const topic = knownTopics.get(word) ?? (await findTopic(word))
+    if (topic) return await openTopic(topic)
+    dialogs.toast('话题不存在或已下线')
+  } catch (error) {
+    logger.warn('[rich-link] 打开话题失败:', word, error)
+    dialogs.toast('话题打开失败，请稍后重试')
+  }
+  return false
+}
+
+async function findTopic(name: string): Promise<FoundTopic | undefined> {
+  const topics: FoundTopic[] = listOf((await searchApi.findTopics(name)).data)
+  const found = topics.find(({ talkname }) => talkname?.trim() === name) ?? topics[0]
+  if (!found?.talkid) return undefined
+
+  const topic = { ...found, talkname: found.talkname || name }
+  knownTopics.set(name, topic)
+  return topic
+}
+
+function openTopic({ talkid, talkname = '', urlimg = '' }: FoundTopic): Promise<boolean> {
+  const [name, picture] = [talkname, urlimg].map(encodeURIComponent)
+  return navigation.push(`/pages/index/index_huati_info?talkid=${talkid}&talkname=${name}&urlimg=${picture}`)
+}
+
+/** Resolves with whether the user's page has opened; the user knows why not. */
+export async function openUserByNickname(nickname: string): Promise<boolean> {
+  const name = nickname.trim()
+  if (!name) return false
+
+  try {
+    const id = knownUsers.get(name) ?? (await findUser(name))
+    if (id) return await navigation.push(`/pages/user/user?userId=${id}`)
+    dialogs.toast('未找到该用户')
+  } catch (error) {
+    logger.warn('[rich-link] 打开用户主页失败:', name, error)
+    dialogs.toast('用户主页打开失败，请稍后重试')
+  }
+  return false
+}
+
+async function findUser(name: string): Promise<Id | undefined> {
+  const users: FoundUser[] = listOf((await searchApi.findUsers(name)).data)
+  const user = users.find((candidate) => nameOf(candidate) === name) ?? longestThatBeginsWith(name, users)
+  const id = user?.userId || user?.userid || user?.addcode
+  if (id) knownUsers.set(name, id)
+  return id
+}
+
+/** A mention ends at the first character that no link may hold, so a name can be longer than it. */
+function longestThatBeginsWith(name: string, users: FoundUser[]): FoundUser | undefined {
+  const candidates = users.filter((user) => nameOf(user).startsWith(name))
+  return candidates.sort((a, b) => nameOf(b).length - nameOf(a).length)[0]
+}
+
+const nameOf = ({ nickname, addname, name }: FoundUser): string => (nickname || addname || name || '').trim()
+
+const listOf = <T>(data: T[] | Page<T> | null): T[] => (Array.isArray(data) ? data : (data?.list ?? []))

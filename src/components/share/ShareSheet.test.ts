@@ -1,0 +1,179 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { handleSystemBack } from '@/platform/systemBack'
+import * as storage from '@/platform/storage'
+import { type FakeReply, fakeServer, ok, refused, type SeenRequest } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import * as loginGuard from '@/utils/login/loginGuard'
+import { privacy } from '@/utils/privacy'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import ShareSheet from './ShareSheet.vue'
+
+const POST = { title: '开展|了', cardLink: '/pages/info/info?id=7', type: 'txt', imageUrl: 'a.jpg' }
+const FANS = [
+  { userId: 2, nickname: '林小舟', avatar: '"lin.jpg"' },
+  { id: 3, addname: '陈屿', avatar: 'null' },
+]
+
+const login = vi.spyOn(loginGuard, 'ensureLogin')
+
+/** Answers as the server does; `send` is asked first about each message. */
+function server({ fans = FANS, send = (_request: SeenRequest): FakeReply => ok({}) } = {}): SeenRequest[] {
+  return fakeServer((request) => {
+    if (request.path === '/open/user/fans') return ok({ list: fans })
+    if (request.path === '/open/chat/chat') return ok({ sessionId: request.query.userId === '2' ? 20 : null })
+    return send(request)
+  })
+}
+
+const sentOf = (seen: SeenRequest[]) =>
+  seen.filter(({ path }) => path === '/open/chat/send').map(({ body }) => Object.fromEntries(body))
+
+async function openSheet(props = {}) {
+  const sheet = mount(ShareSheet, {
+    props: {
+      visible: true,
+      shareInfo: POST,
+      'onUpdate:visible': (visible: boolean) => sheet.setProps({ visible }),
+      ...props,
+    },
+    global: { directives: { focus: {} }, stubs: { transition: true } },
+  })
+  await vi.waitFor(() => expect(sheet.find('[aria-busy="true"]').exists()).toBe(false))
+  const tap = (name: string) => {
+    const button = sheet
+      .findAll('button')
+      .find((found) => (found.attributes('aria-label') ?? found.text()) === name)
+    return button!.trigger('click')
+  }
+  const buttons = () => sheet.findAll('button').map((button) => button.text())
+  return { sheet, tap, buttons }
+}
+
+enableAutoUnmount(afterEach)
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.clearAllMocks()
+  localStorage.clear()
+  privacy.markAgreed()
+  setToken('token')
+  setUserInfo({ userId: 1 })
+})
+
+test('a fan gets the card, then the words, and the sheet closes', async () => {
+  const seen = server()
+  const { sheet, tap } = await openSheet()
+  await tap('林小舟')
+  await sheet.find('input').setValue(' 去看看 ')
+  await sheet.find('form').trigger('submit')
+  await vi.waitFor(() => expect(sheet.emitted('close')).toHaveLength(1))
+
+  const meta = '{"type":"txt","authorName":"","authorAvatar":"","authorDesc":"","desc":""}'
+  const [card, words] = sentOf(seen)
+  expect(card).toMatchObject({
+    sessionId: '20',
+    messageType: '2',
+    content: `开展｜了|/pages/info/info?id=7|${meta}`,
+    imageUrl: 'a.jpg',
+  })
+  expect(words).toMatchObject({ messageType: '0', content: '去看看' })
+  expect(sheet.emitted('share-friend')).toEqual([[{ friend: expect.objectContaining({ addcode: '2' }) }]])
+  expect(await shownToast()).toBe('分享成功')
+})
+
+test('a second try repeats the ids of the first, so that nothing arrives twice', async () => {
+  let tries = 0
+  const seen = server({
+    send: ({ body }) => (body.get('messageType') === '0' && !tries++ ? refused(7, '太快了') : ok({})),
+  })
+  const { sheet, tap } = await openSheet()
+  await tap('林小舟')
+  await sheet.find('input').setValue('去看看')
+  await sheet.find('form').trigger('submit')
+  await vi.waitFor(async () => expect(await shownToast()).toBe('太快了'))
+  await vi.waitFor(() => expect(sheet.vm.submitBusy).toBe(false))
+  expect(sheet.emitted('close')).toBeUndefined()
+
+  await sheet.find('form').trigger('submit')
+  await vi.waitFor(() => expect(sheet.emitted('close')).toHaveLength(1))
+  const ids = sentOf(seen).map(({ clientMsgId }) => clientMsgId)
+  expect(ids.slice(2)).toEqual(ids.slice(0, 2))
+  expect(new Set(ids).size).toBe(2)
+})
+
+test('the list sends to one fan after the other and stays open', async () => {
+  server()
+  const { sheet, tap, buttons } = await openSheet()
+  await tap('私信好友')
+  await tap('发送给林小舟')
+  await vi.waitFor(() => expect(buttons()).toEqual(['✓', '发送', '取消']))
+  await tap('发送给陈屿')
+  await vi.waitFor(async () => expect(await shownToast()).toBe('创建会话失败'))
+  expect(buttons()).toEqual(['✓', '发送', '取消'])
+  expect(sheet.emitted('close')).toBeUndefined()
+})
+
+test('a fan who is tapped again is no longer chosen, and the words go', async () => {
+  server()
+  const { sheet, tap, buttons } = await openSheet()
+  await tap('林小舟')
+  await sheet.find('input').setValue('去看看')
+  expect(buttons()).toEqual(['林小舟', '陈屿', '发送'])
+  await tap('林小舟')
+  expect(buttons()).toContain('取消')
+  await tap('林小舟')
+  expect(sheet.find('input').element.value).toBe('')
+})
+
+test.each([
+  { rule: 'all ways', props: {}, entries: ['私信好友', '微信好友', '朋友圈', 'QQ好友', 'QQ空间', '取消'] },
+  {
+    rule: 'the ways the page asks for',
+    props: { platforms: ['qq', 'msg'] },
+    entries: ['私信好友', 'QQ好友', '取消'],
+  },
+  { rule: 'the QR code', props: { platforms: [], showQrcode: true }, entries: ['我的二维码', '取消'] },
+])('without fans the sheet offers $rule', async ({ props, entries }) => {
+  server({ fans: [] })
+  const { buttons } = await openSheet(props)
+  expect(buttons()).toEqual(entries)
+})
+
+test('a guest sees no fans and is asked to log in', async () => {
+  storage.clear()
+  privacy.markAgreed()
+  const seen = server()
+  login.mockReturnValueOnce(false)
+  const { sheet, tap, buttons } = await openSheet()
+  expect(buttons()[0]).toBe('私信好友')
+  await tap('私信好友')
+  expect(login).toHaveBeenCalled()
+  expect(buttons()[0]).toBe('私信好友')
+  expect(seen).toEqual([])
+
+  setToken('token')
+  setUserInfo({ userId: 1 })
+  await sheet.setProps({ visible: false })
+  await sheet.setProps({ visible: true })
+  await vi.waitFor(() => expect(buttons()).toContain('林小舟'))
+})
+
+test('the list offers another try when it did not load', async () => {
+  let isDown = true
+  fakeServer(() => (isDown ? refused(500, '系统繁忙') : ok({ list: FANS })))
+  const { tap, buttons } = await openSheet()
+  await tap('私信好友')
+  await vi.waitFor(() => expect(buttons()).toEqual(['加载失败，点击重试', '取消']))
+  isDown = false
+  await tap('加载失败，点击重试')
+  await vi.waitFor(() => expect(buttons()).toEqual(['发送', '发送', '取消']))
+})
+
+test('system back closes the sheet, and only the sheet', async () => {
+  server()
+  const { sheet } = await openSheet()
+  expect(handleSystemBack()).toBe(true)
+  await vi.waitFor(() => expect(sheet.find('[role="dialog"]').exists()).toBe(false))
+  expect(handleSystemBack()).toBe(false)
+})

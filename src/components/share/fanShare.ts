@@ -1,0 +1,59 @@
+import { chatApi } from '@/api/chat'
+import { userApi } from '@/api/user'
+import { type Id, type User } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { resolveAvatar } from '@/utils/media/avatar'
+import { type ShareCardMessage } from '@/utils/sharer/cards'
+
+/** Somebody who follows the user and may get what is shared. */
+export interface Fan {
+  /** The user's id. */
+  addcode: string
+  nickname: string
+  avatar: string
+}
+
+/** Some servers send older names. */
+type FanRecord = Partial<User> & { addcode?: Id; id?: Id; addname?: string; imgurl?: string }
+
+const MOST_FANS = 50
+
+/** The newest fans of a user. */
+export async function loadFans(userId: Id): Promise<Fan[]> {
+  const { data } = await userApi.getFans(userId, 1, MOST_FANS)
+  return (data?.list ?? []).map(toFan)
+}
+
+export function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }: FanRecord): Fan {
+  return {
+    addcode: String(userId || addcode || id || ''),
+    nickname: nickname || addname || '用户',
+    avatar: resolveAvatar(avatar, imgurl),
+  }
+}
+
+/**
+ * Sends a card into the chat with a fan, then the words that go with it. A second try with the same
+ * `shareId` sends nothing twice. Resolves with whether the fan has it.
+ */
+export async function sendToFan(
+  fan: Fan,
+  card: ShareCardMessage,
+  shareId: string,
+  words = '',
+): Promise<boolean> {
+  const { data } = await chatApi.getChatByUserId(fan.addcode)
+  if (!data?.sessionId) {
+    dialogs.toast('创建会话失败')
+    return false
+  }
+
+  const { sessionId } = data
+  await chatApi.sendMessage(sessionId, card.content, card.messageType, card.imageUrl, {
+    clientMsgId: shareId,
+  })
+  const text = words.trim()
+  // Other words are another message, so they are part of its id.
+  if (text) await chatApi.sendMessage(sessionId, text, 0, '', { clientMsgId: `${shareId}:${text}` })
+  return true
+}

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { followNews, getFollowLastView, markFollowViewed, refreshFollowNews } from './followFeed'
+import { setToken, setUserInfo } from '@/utils/login/session'
+
+const DEVICE_NOW = Date.parse('2026-03-10T10:00:00+08:00')
+const SERVER_NOW = DEVICE_NOW + 2 * 3600_000
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: DEVICE_NOW })
+  localStorage.clear()
+  setToken('token')
+  setUserInfo({ userId: 1 })
+  followNews.count = 0
+})
+
+test('counting begins with the first answer, in the time of the server', async () => {
+  const seen = fakeServer(() => ok({ now: SERVER_NOW, count: 3 }))
+  await refreshFollowNews()
+  expect(followNews.count).toBe(0)
+  await refreshFollowNews()
+  expect(followNews.count).toBe(3)
+  expect(seen.map(({ query }) => query.since)).toEqual(['0', String(SERVER_NOW)])
+})
+
+test('a last look that lies in the future is set right', async () => {
+  fakeServer(() => ok({ now: DEVICE_NOW - 5000, count: 3 }))
+  markFollowViewed()
+  await refreshFollowNews()
+  expect(followNews.count).toBe(0)
+  expect(getFollowLastView()).toBe(DEVICE_NOW - 5000)
+})
+
+test('a look at the feed takes the count away and is noted in the time of the server', async () => {
+  fakeServer(() => ok({ now: SERVER_NOW, count: 3 }))
+  await refreshFollowNews()
+  await refreshFollowNews()
+  vi.advanceTimersByTime(60_000)
+  markFollowViewed()
+  expect(followNews.count).toBe(0)
+  expect(getFollowLastView()).toBe(SERVER_NOW + 60_000)
+})
+
+test('a count that was asked for before the look says nothing any more', async () => {
+  fakeServer(() => ok({ now: SERVER_NOW }))
+  await refreshFollowNews()
+  const late = held<ReturnType<typeof ok>>()
+  fakeServer(() => late.reply)
+  const asked = refreshFollowNews()
+  markFollowViewed()
+  late.give(ok({ now: SERVER_NOW, count: 3 }))
+  await asked
+  expect(followNews.count).toBe(0)
+})

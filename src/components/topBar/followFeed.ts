@@ -1,0 +1,97 @@
+import { reactive } from 'vue'
+import * as events from '@/platform/events'
+import * as storage from '@/platform/storage'
+import { countOf } from '@/utils/text/counts'
+import { logger } from '@/utils/logger'
+import { http } from '@/utils/request'
+import { currentUserId, isLoggedIn } from '@/utils/login/session'
+
+const LAST_VIEW_KEY = 'follow_last_view_v1_'
+const CLOCK_KEY = 'follow_badge_clock_v1'
+
+/** In the server's epoch ms. */
+interface FollowLastView {
+  at: number
+}
+
+/** The same moment by both clocks, in epoch ms. */
+interface FollowClock {
+  server: number
+  client: number
+}
+
+/** What followed users have posted since the last look at their feed. Every badge shows this one. */
+export const followNews = reactive({ count: 0 })
+
+/** Number of the last question: only its answer counts. */
+let asked = 0
+
+events.on('bz:logout', forget)
+
+/** When the user last looked at the follow feed, in the server's epoch ms; 0 when that is not known. */
+export function getFollowLastView(): number {
+  const userId = currentUserId()
+  return userId ? countOf(storage.get<Partial<FollowLastView>>(LAST_VIEW_KEY + userId)?.at) : 0
+}
+
+/** The user is looking at the follow feed now. */
+export function markFollowViewed(): void {
+  saveLastView(followServerNow())
+  forget()
+}
+
+export async function refreshFollowNews(): Promise<void> {
+  if (!isLoggedIn() || !currentUserId()) return forget()
+
+  const question = ++asked
+  try {
+    const count = await countNews()
+    if (question === asked) followNews.count = count
+  } catch {
+    // the badge keeps its count
+  }
+}
+
+async function countNews(): Promise<number> {
+  const since = getFollowLastView()
+  const { data } = await http.get('/open/home/follow/newcount', { since }, { silent: true })
+  const now = countOf(data?.now)
+  if (now) save(CLOCK_KEY, { server: now, client: Date.now() })
+
+  // Without a last look, or with one from the future, counting begins here.
+  if (since && (!now || since <= now)) {
+    const count = countOf(data?.count)
+    logger.log('[followBadge] 新增内容', count, 'since', since)
+    return count
+  }
+  if (now) {
+    saveLastView(now)
+    logger.log('[followBadge] 建立基线', now)
+  }
+  return 0
+}
+
+/** The server's time, also on a device whose clock is wrong. */
+function followServerNow(): number {
+  const clock = storage.get<Partial<FollowClock>>(CLOCK_KEY)
+  const [server, client] = [countOf(clock?.server), countOf(clock?.client)]
+  return server && client ? server + Date.now() - client : Date.now()
+}
+
+function saveLastView(at: number): void {
+  const userId = currentUserId()
+  if (userId) save(LAST_VIEW_KEY + userId, { at })
+}
+
+function save(key: string, value: FollowLastView | FollowClock): void {
+  try {
+    storage.set(key, value)
+  } catch {
+    // the next answer sets it again
+  }
+}
+
+function forget(): void {
+  asked += 1
+  followNews.count = 0
+}

@@ -1,0 +1,42 @@
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { emitUpdateProgress } from '@/utils/updater/progressEvent'
+import { sizeText, speedText } from './texts'
+import UpdateProgress from './UpdateProgress.vue'
+
+enableAutoUnmount(afterEach)
+
+test('the figure counts up to the progress, and a new start is not pulled back', async () => {
+  vi.useFakeTimers()
+  const overlay = mount(UpdateProgress)
+  emitUpdateProgress({ type: 'show' })
+  emitUpdateProgress({ type: 'progress', percent: 40, downloadedSize: 1536, totalSize: 5242880 })
+  vi.advanceTimersByTime(150)
+  await overlay.vm.$nextTick()
+  expect(Number(overlay.find('.figure').text().slice(0, -1))).toBeGreaterThan(10)
+  expect(overlay.find('[role=progressbar]').attributes('aria-valuenow')).toBe('40')
+  expect(overlay.find('.meta').text()).toBe('0 KB/s · 1.5 KB / 5.00 MB')
+
+  emitUpdateProgress({ type: 'show' })
+  vi.advanceTimersByTime(500)
+  await overlay.vm.$nextTick()
+  expect(overlay.find('.figure').text()).toBe('0%')
+  vi.useRealTimers()
+})
+
+test('a failure offers another try, and hides before it begins', async () => {
+  const overlay = mount(UpdateProgress, { global: { stubs: { transition: true } } })
+  const onRetry = vi.fn(() => expect(overlay.vm.visible).toBe(false))
+  emitUpdateProgress({ type: 'show', onRetry })
+  emitUpdateProgress({ type: 'error' })
+  await overlay.vm.$nextTick()
+  expect(overlay.text()).toContain('下载出错，请检查网络后重试')
+  await overlay.findAll('button')[1]!.trigger('click')
+  expect(onRetry).toHaveBeenCalledOnce()
+})
+
+test.each([
+  { text: sizeText(0), shown: '0 B' },
+  { text: sizeText(1536), shown: '1.5 KB' },
+  { text: speedText(2097152), shown: '2.00 MB/s' },
+])('$shown', ({ text, shown }) => expect(text).toBe(shown))

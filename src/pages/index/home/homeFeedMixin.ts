@@ -1,0 +1,74 @@
+import { defineComponent } from 'vue'
+import type { FeedPage } from '@/api/home'
+import * as dialogs from '@/platform/dialogs'
+import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
+import type { FeedItem } from '@/components/feed/feedItems'
+import { listInteractionMixin } from '@/components/marks/listInteractionMixin'
+import { isInFront } from '@/utils/offline/offlineDisplay'
+import { offlineListMixin } from '@/utils/offlineListMixin'
+import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
+import { type PublishedPost, publishedPostMixin } from '@/components/publish/publishedPostMixin'
+import type { ApiResponse } from '@/utils/request'
+import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
+
+/** What tells one home tab from another. */
+export interface HomeFeed<Card> {
+  /** Names the tab in the log. */
+  tag: string
+  /** Under it the first page is kept for a start without a network. */
+  cacheKey: string
+  /** `seed` is what the last reply brought; empty for a new order. */
+  load(page: number, seed: string | number): Promise<ApiResponse<FeedPage>>
+  toCard(item: FeedItem): Card
+  /** Kinds of posts that the tab leaves out. */
+  leavesOut?: number[]
+  /** The kind of post whose form leads back to this tab. */
+  published: PublishedPost
+}
+
+/** A home tab: its posts and the tools around them. `HomeFrame` shows what it keeps. */
+export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
+  defineComponent({
+    mixins: [
+      publishedPostMixin(feed.published),
+      tabsCollapseMixin,
+      listInteractionMixin,
+      backExitRefreshMixin,
+      offlineListMixin,
+      pagedListMixin,
+    ],
+
+    data() {
+      return {
+        postList: [] as Card[],
+        /** The order of the posts, as the server named it. */
+        seed: '' as string | number,
+      }
+    },
+
+    onLoad() {
+      void this.loadData()
+    },
+
+    methods: {
+      offlineCacheKey: () => feed.cacheKey,
+
+      listFailureTexts: () => ({ log: `[${feed.tag}] 加载数据失败`, toast: '加载失败' }),
+
+      /** Goes on to the next page when a whole one holds only what the tab leaves out. */
+      async loadListPage(page: number, isRefresh: boolean): Promise<ListPage<Card> | null> {
+        const { code, data } = await feed.load(page, isRefresh ? '' : this.seed)
+        if (code !== 0 || !data) return null
+
+        const items = data.list ?? []
+        const shown = items.filter((item) => !feed.leavesOut?.includes(item.typeid))
+        const hasMore = Boolean(data.hasMore)
+        const nextPage = Number(data.page ?? page) + 1
+        if (items.length && !shown.length && hasMore) return this.loadListPage(nextPage, isRefresh)
+
+        this.seed = data.seed || this.seed
+        if (!hasMore && isInFront(this)) dialogs.toast('没有更多了', { duration: 1500 })
+        return { rows: shown.map(feed.toCard), hasMore, nextPage }
+      },
+    },
+  })

@@ -1,0 +1,79 @@
+import type { Id, PostDetail } from '@/api/records'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import type { ExhibitionRecord, PostSection } from './sections'
+
+/** A post as the server sends it. Some lack fields, and some hold them under an older name. */
+export interface PostRecord extends Omit<Partial<PostDetail>, 'author' | 'tiplordid'> {
+  author?: Partial<PostDetail['author']> & { userId?: Id; addnamecity?: string }
+  /** HTML. */
+  othername?: string
+  text?: string
+  summary?: string
+  username?: string
+  collectCount?: number
+  commentCount?: number
+  addnamecity?: string
+  isFollowed?: boolean
+  isFollow?: boolean
+  startdatastj?: ExhibitionRecord
+  extraData?: string | PostSection[]
+  tiplordid?: Id
+  tiptitle?: string
+  tipothername?: string
+  tipaddress?: string
+  /** Of a post that passes on another one. */
+  relaylordid?: Id
+}
+
+export function isPost(record: PostRecord | null | undefined): record is PostRecord {
+  return Boolean(record?.lordid || record?.title || record?.typeid)
+}
+
+export function bodyOf({ othername, content, text }: PostRecord): string {
+  return othername || content || text || ''
+}
+
+/** The pictures of a text that joins their paths by ";" or, without one, by ",". */
+export function picturesOf(paths: unknown): string[] {
+  const joined = String(paths ?? '')
+  return joined
+    .split(joined.includes(';') ? ';' : ',')
+    .map((path) => path.trim())
+    .filter(Boolean)
+    .map((path) => resolveMediaUrl(path))
+}
+
+export function authorIdOf({ addcode, author }: PostRecord): string {
+  return String(addcode || author?.userid || author?.userId || '')
+}
+
+/** What the author does, and where. */
+export function authorLine({ authortitle, authorcity }: PostRecord): string {
+  return [authortitle, authorcity].filter(Boolean).join(' · ')
+}
+
+/** "03-10 发布于 上海"; a date that cannot be read stands as it came. */
+export function publishTimeText({ adddate, location, addnamecity }: PostRecord): string {
+  if (!adddate) return ''
+
+  const date = new Date(adddate.replaceAll('-', '/'))
+  const twoDigits = (value: number): string => String(value).padStart(2, '0')
+  const day = isNaN(+date) ? adddate : `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+  const place = location || addnamecity
+  return place ? `${day} 发布于 ${place}` : day
+}
+
+export interface Relation {
+  isAuthor: boolean
+  /** The viewer follows the author, and the author the viewer. */
+  follows: boolean
+  followsMe: boolean
+}
+
+/** Whether an author's choice ("all", "fans", "mutual followers", "only me") includes the viewer. */
+export function isAllowed(who: unknown, { isAuthor, follows, followsMe }: Relation): boolean {
+  if (isAuthor) return true
+  if (who === 1) return follows
+  if (who === 2) return follows && followsMe
+  return who !== 3
+}

@@ -1,0 +1,133 @@
+import { htmlToParagraphs } from '@/utils/text/htmlText'
+import { bodyOf, type PostRecord } from './record'
+
+/** A part of a post with a heading of its own. The server may send types that the app does not show. */
+export interface PostSection {
+  type: 'observation' | 'summary' | 'infolist' | (string & {})
+  title?: string
+  /** Of "observation" and "infolist". */
+  items?: SectionItem[]
+  /** Of "summary". */
+  content?: string
+  extraNote?: string
+  /** Of "infolist". */
+  iconUrl?: string
+}
+
+export interface SectionItem {
+  /** Of "observation". */
+  title?: string
+  content?: string[]
+  conclusion?: string
+  /** Of "infolist". */
+  label?: string
+  value?: string
+  tag?: string
+}
+
+/** An exhibition as the post names it; the names of the fields have changed over time. */
+export interface ExhibitionRecord {
+  showname?: string
+  name?: string
+  addr?: string
+  address?: string
+  reservation?: string
+  isFree?: unknown
+  showtime?: string
+  stime?: string
+}
+
+export interface ExhibitionInfo {
+  name: string
+  address: string
+  reservation: string
+  isFree: boolean
+  time: string
+}
+
+export function exhibitionInfo(show: ExhibitionRecord): ExhibitionInfo {
+  return {
+    name: show.showname || show.name || '',
+    address: show.addr || show.address || '',
+    reservation: show.reservation || '线上预约或者现场预约都行',
+    isFree: Boolean(show.isFree),
+    time: show.showtime || show.stime || '',
+  }
+}
+
+export interface PostBody {
+  paragraphs: string[]
+  sections: PostSection[]
+}
+
+/**
+ * The text of a post and its sections: those that the server sends, else those that the author has marked
+ * in the text by headings ("### "). What a section shows is not told twice.
+ */
+export function readBody(post: PostRecord): PostBody {
+  const given = givenSections(post.extraData)
+  const marked = post.othername || post.content || ''
+  if (given.length || !marked.includes('###'))
+    return { paragraphs: htmlToParagraphs(bodyOf(post)), sections: given }
+
+  const { sections, rest } = markedSections(marked)
+  return { paragraphs: htmlToParagraphs(rest.join('\n')), sections }
+}
+
+function givenSections(data: PostRecord['extraData']): PostSection[] {
+  try {
+    const list: unknown = typeof data === 'string' ? JSON.parse(data) : data
+    return Array.isArray(list) ? (list as PostSection[]) : []
+  } catch {
+    return []
+  }
+}
+
+/** Splits a text with headings. `rest` are the lines that no section shows. */
+function markedSections(body: string): { sections: PostSection[]; rest: string[] } {
+  const sections: PostSection[] = []
+  const rest: string[] = []
+  for (const line of body.split('\n').filter((text) => text.trim())) {
+    const text = line.trim()
+    if (text.startsWith('### ')) sections.push(sectionOf(text.slice(4).trim()))
+    else if (!addLine(sections.at(-1), line, text)) rest.push(line)
+  }
+  return { sections, rest }
+}
+
+function sectionOf(title: string): PostSection {
+  if (/观察|核心/.test(title)) return { type: 'observation', title, items: [] }
+  if (/总结|结论/.test(title)) return { type: 'summary', title, content: '' }
+  return { type: 'infolist', title, items: [] }
+}
+
+/** Whether the section has taken the line. */
+function addLine(section: PostSection | undefined, line: string, text: string): boolean {
+  if (section?.type === 'summary') {
+    if (text.startsWith('>')) section.extraNote = text.slice(1).trim()
+    else section.content = section.content ? `${section.content}\n${text}` : text
+    return true
+  }
+  if (section?.type !== 'observation') return false
+
+  const items = section.items!
+  const last = items.at(-1)
+  if (/^- \*/.test(text)) items.push(itemOf(text))
+  else if (last && line.startsWith('  ')) continueItem(last, text.replace(/^[-*]\s*/, ''))
+  else return false
+  return true
+}
+
+/** "- **title**：*content*", or a title alone. */
+function itemOf(text: string): SectionItem {
+  const [, title, content] = /^[-*] *\**([^*\s][^*]*)\**[：:]\*(.+)\*$/.exec(text) ?? []
+  if (title) return { title: title.trim(), content: [content.trim()] }
+
+  const [words] = text.replace(/^[-*] *\**/, '').split(':', 1)
+  return { title: words.trimEnd().replace(/\*+$/, '').trim(), content: [] }
+}
+
+function continueItem(item: SectionItem, text: string): void {
+  if (text.startsWith('结论')) item.conclusion = text.replace(/^[结论：:\s]+/, '')
+  else item.content!.push(text)
+}

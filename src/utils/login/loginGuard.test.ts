@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { shownQuestion } from '@/testing/shown'
+import { auth } from '@/utils/auth'
+import { answerLoginGuard, ensureLogin, liveLoginModals, requireLogin } from './loginGuard'
+import { privacy } from '@/utils/privacy'
+
+const HOUR_MS = 3600_000
+
+/** Overlays that say which of them was shown, for which page. */
+function overlays(...pages: ('current' | 'covered' | 'broken')[]): string[] {
+  const shown: string[] = []
+  const modals = pages.map((page, index) => ({
+    show: (target: string) => shown.push(`${index} ${target}`),
+    reset() {},
+    isCurrentPage() {
+      if (page === 'broken') throw new Error()
+      return page === 'current'
+    },
+  }))
+  liveLoginModals.splice(0, Infinity, ...modals)
+  return shown
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime(Date.now() + HOUR_MS)
+  localStorage.clear()
+  privacy.markAgreed()
+  overlays()
+  document
+    .querySelectorAll<HTMLButtonElement>('[role="alertdialog"] [type="button"]')
+    .forEach((cancel) => cancel.click())
+  await vi.waitFor(async () => expect(await shownQuestion()).toBe(''))
+})
+
+test.each([
+  {
+    rule: 'the newest overlay of the current page',
+    pages: ['current', 'current', 'covered'] as const,
+    shown: ['1 /a'],
+  },
+  { rule: 'an overlay that cannot say where it is', pages: ['current', 'broken'] as const, shown: ['1 /a'] },
+])('$rule asks for the login', ({ pages, shown }) => {
+  for (const ask of [requireLogin, answerLoginGuard]) {
+    const seen = overlays(...pages)
+    ask('/a')
+    expect(seen).toEqual(shown)
+  }
+})
+
+test('a plain dialog asks where only covered pages have an overlay; the event then asks nothing', async () => {
+  overlays('covered')
+  answerLoginGuard('/a')
+  expect(await shownQuestion()).toBe('')
+  requireLogin('/a')
+  expect(await shownQuestion()).toContain('您还没有登录，请先登录')
+})
+
+test('the event has an answer without any overlay', async () => {
+  answerLoginGuard()
+  expect(await shownQuestion()).toContain('您还没有登录，请先登录')
+})
+
+test('while browsing only, consent comes before the login', async () => {
+  privacy.setBrowseMode()
+  const shown = overlays('current')
+  expect(ensureLogin()).toBe(false)
+  expect(shown).toEqual([])
+  expect(await shownQuestion()).toContain('该功能需要同意')
+})
+
+test('who is logged in is not asked', () => {
+  const shown = overlays('current')
+  auth.beginSession('token-1', { userId: 1 })
+  expect(ensureLogin()).toBe(true)
+  expect(shown).toEqual([])
+})

@@ -1,0 +1,43 @@
+import * as storage from '@/platform/storage'
+import { listInteractionState } from '@/utils/listInteractionState'
+import { logger } from '@/utils/logger'
+import { clearNolikeIds } from '@/utils/nolike'
+import { offlineCache } from '@/utils/offline/offlineCache'
+import { clearRemovedSearchWords } from '@/utils/searchHistory'
+
+/** Records of modules that are loaded with their pages, so they may not be there to clear them. */
+const KEYS = ['renzheng_status_cache', 'card_yu_set', 'card_yu_match_pending']
+const DRAFT_PREFIX = 'post_local_draft_'
+
+/** Removes what this device keeps for one user, apart from the session itself. */
+export function clearUserData(keepsDraft: (key: string) => boolean): void {
+  attempt('[auth] 本地记录清除失败', () => KEYS.forEach((key) => storage.remove(key)))
+  clearNolikeIds()
+  listInteractionState.clear()
+  attempt('[localDraft] 清理本地草稿失败', () => {
+    const drafts = draftKeys().filter((key) => !keepsDraft(key))
+    drafts.forEach((key) => storage.remove(key))
+  })
+  offlineCache.clearAll()
+  clearRemovedSearchWords()
+}
+
+const draftKeys = (): string[] => storage.keys().filter((key) => key.startsWith(DRAFT_PREFIX))
+
+/** All stored form drafts as one text, in which the paths of their files can be found. */
+export function textOfDrafts(): string {
+  return JSON.stringify(draftKeys().map((key) => storage.get(key)))
+}
+
+/** Whether a stored form draft belongs to the user with this id. */
+export function isDraftOf(userId: string, key: string): boolean {
+  return userId !== '' && key.endsWith(`_${userId}`)
+}
+
+function attempt(warning: string, step: () => void): void {
+  try {
+    step()
+  } catch (error) {
+    logger.warn(warning, error)
+  }
+}

@@ -1,0 +1,150 @@
+import * as dialogs from '@/platform/dialogs'
+import * as network from '@/platform/network'
+import { logger } from '@/utils/logger'
+
+const OFFLINE_TOAST_TEXT = '网络不太顺畅，请检查网络设置'
+const SERVER_FAIL_TOAST_TEXT = '服务器连接失败，请稍后重试'
+const TOAST_MS = 2500
+const TOAST_PAUSE_MS = 3000
+const RECENT_FAIL_MS = 15000
+
+type Listener = (value: boolean) => void
+
+const availabilityListeners = new Set<Listener>()
+const requestListeners = new Set<Listener>()
+
+let watching = false
+let deviceOffline = false
+let networkType = 'unknown'
+/** No request has succeeded since the last one failed, on a device that kept its connection. */
+let serverUnreachable = false
+let lastFailAt = 0
+let lastToastAt = 0
+let toastSuppressed = false
+let pendingProbe: Promise<boolean> | null = null
+
+/** Begins to follow the device's connection; a further call does nothing. */
+function initNet(): void {
+  if (watching) return
+
+  watching = true
+  void probeNetwork().then((offline) => logger.log('[net] 初始化完成，offline =', offline))
+  try {
+    network.onNetworkChange(({ connected, type }) => setDevice(!connected || type === 'none', type))
+  } catch (error) {
+    logger.warn('[net] 无法监听网络变化，仅依赖探测与请求结果:', error)
+  }
+}
+
+function isOffline(): boolean {
+  return deviceOffline || serverUnreachable
+}
+
+function hasRecentRequestFail(withinMs = RECENT_FAIL_MS): boolean {
+  return lastFailAt > 0 && Date.now() - lastFailAt <= withinMs
+}
+
+/** Asks the device, never a server. Callers that ask at the same time share one answer. */
+function probeNetwork(): Promise<boolean> {
+  pendingProbe ??= askDevice().finally(() => (pendingProbe = null))
+  return pendingProbe
+}
+
+async function askDevice(): Promise<boolean> {
+  try {
+    const type = await network.networkType()
+    setDevice(type === 'none', type)
+  } catch {
+    // the last known state stands
+  }
+  return deviceOffline
+}
+
+function setDevice(offline: boolean, type: string): void {
+  change(() => {
+    deviceOffline = offline
+    networkType = type || networkType
+    if (!offline) serverUnreachable = false // a device that comes back gets a fresh chance
+  })
+}
+
+/** Every reply proves the connection, whatever its status. */
+function markOnline(): void {
+  change(() => {
+    deviceOffline = false
+    serverUnreachable = false
+    lastFailAt = 0
+  })
+  tell(requestListeners, true, '[net] 请求结果监听器执行失败')
+}
+
+/** For a request without a reply. One that the app itself gave up says nothing about the network. */
+function reportRequestFail(failure: unknown): void {
+  const { errMsg, message } = (failure ?? {}) as { errMsg?: string; message?: string }
+  if (/abort|cancel/i.test(errMsg || message || '')) return
+
+  change(() => {
+    serverUnreachable = true
+    lastFailAt = Date.now()
+  })
+  tell(requestListeners, false, '[net] 请求结果监听器执行失败')
+}
+
+function change(update: () => void): void {
+  const before = isOffline()
+  update()
+  const offline = isOffline()
+  if (offline === before) return
+
+  if (!offline) lastToastAt = 0 // the next loss is told at once
+  logger.log('[net] 网络可用性变化 →', offline ? '不可用（页面走离线兜底）' : '可用', '| type =', networkType)
+  tell(availabilityListeners, offline, '[net] 监听器执行失败')
+}
+
+function tell(listeners: Set<Listener>, value: boolean, warning: string): void {
+  for (const listener of [...listeners]) {
+    try {
+      listener(value)
+    } catch (error) {
+      logger.warn(warning, error)
+    }
+  }
+}
+
+function add(listeners: Set<Listener>, listener: Listener): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Shows the offline toast; false when it is suppressed or was shown just now. */
+function notifyOffline(text?: string): boolean {
+  if (toastSuppressed || Date.now() - lastToastAt < TOAST_PAUSE_MS) return false
+
+  lastToastAt = Date.now()
+  dialogs.toast(text || (deviceOffline ? OFFLINE_TOAST_TEXT : SERVER_FAIL_TOAST_TEXT), { duration: TOAST_MS })
+  return true
+}
+
+/** The app's one view of connectivity, made of the device's state and the outcome of every request. */
+export const networkState = {
+  OFFLINE_TOAST_TEXT,
+  SERVER_FAIL_TOAST_TEXT,
+  initNet,
+  isOffline,
+  isDeviceOffline: (): boolean => deviceOffline,
+  hasRecentRequestFail,
+  probeNetwork,
+  confirmOffline: probeNetwork,
+  markOnline,
+  reportRequestFail,
+  getNetworkType: (): string => networkType,
+  /** Calls `listener` with the new `isOffline` at each change, until the returned function is called. */
+  subscribe: (listener: Listener) => add(availabilityListeners, listener),
+  /** Calls `listener` after each request: true for a reply, false for none. */
+  subscribeRequest: (listener: Listener) => add(requestListeners, listener),
+  notifyOffline,
+  setOfflineToastSuppressed(suppressed: boolean): void {
+    toastSuppressed = suppressed
+  },
+  isOfflineToastSuppressed: (): boolean => toastSuppressed,
+}

@@ -1,0 +1,78 @@
+import { type ComponentOptions, defineComponent } from 'vue'
+import * as device from '@/platform/device'
+import { installDragGuard } from '@/platform/dragGuard'
+import * as events from '@/platform/events'
+import * as navigation from '@/platform/navigation'
+import { auth } from '@/utils/auth'
+import { requireLogin, resetLoginModals } from '@/utils/login/loginGuard'
+import { logger } from '@/utils/logger'
+import { networkState } from '@/utils/offline/networkState'
+import { privacy } from '@/utils/privacy'
+import { DEFAULT_STATUS_BAR_PX, statusBarHeight } from './screen'
+
+declare module 'vue' {
+  interface ComponentCustomProperties {
+    /** Height in px to keep free at the top. */
+    statusBarHeight: number
+    /** Height in px to keep free at the bottom. */
+    safeBottom: number
+    initSystemInfo(): void
+    applyNoBounce(): void
+  }
+}
+
+/** Pages that show their own offline state switch the toast off meanwhile. */
+const OFFLINE_TOAST_DELAY_MS = 120
+
+/** What every page does. Components have the data and methods too; the hooks run for the page alone. */
+export const pageBehaviour = defineComponent({
+  data() {
+    return { statusBarHeight: DEFAULT_STATUS_BAR_PX, safeBottom: 0 }
+  },
+
+  onLoad() {
+    this.initSystemInfo()
+  },
+
+  onShow() {
+    resetLoginModals()
+    events.emit('bz:page-show')
+    setTimeout(() => {
+      if (networkState.isDeviceOffline()) networkState.notifyOffline()
+    }, OFFLINE_TOAST_DELAY_MS)
+    admitToPage()
+  },
+
+  onReady() {
+    this.applyNoBounce()
+  },
+
+  methods: {
+    initSystemInfo(): void {
+      this.statusBarHeight = statusBarHeight()
+      this.safeBottom = device.info().safeArea.bottom
+    },
+
+    applyNoBounce(): void {
+      installDragGuard()
+    },
+  },
+}) as ComponentOptions
+
+/** Sends the user to the consent page, or asks for a login over this one, when the page needs it. */
+function admitToPage(): void {
+  const page = navigation.pages().at(-1)
+  if (!page) return
+
+  const { route, fullPath } = page
+  if (!privacy.isAgreed() && privacy.isLoginEntryPage(route)) {
+    logger.log('[隐私门] 未同意隐私政策，登录相关页面不允许进入:', route)
+    void navigation.relaunch(privacy.CONSENT_PAGE)
+  } else if (privacy.isUndecided() && !privacy.isPrivacyFreePage(route)) {
+    logger.log('[隐私门] 未做隐私选择，踢回同意页:', route)
+    void navigation.relaunch(privacy.CONSENT_PAGE)
+  } else if (auth.isAuthRequired(`/${route}`) && !auth.isLoggedIn()) {
+    logger.log('[全局登录验证] 未登录，弹窗提示:', fullPath)
+    requireLogin(fullPath)
+  }
+}

@@ -1,0 +1,56 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import * as navigation from '@/platform/navigation'
+import { openPages, startEmptyApp } from '@/testing/app'
+import { auth } from '@/utils/auth'
+import { liveLoginModals } from '@/utils/login/loginGuard'
+import { privacy } from '@/utils/privacy'
+import { routeGuard } from './routeGuard'
+
+const prompted = vi.fn()
+liveLoginModals.push({ show: prompted, reset() {}, isCurrentPage: () => true })
+
+beforeAll(async () => {
+  await startEmptyApp(['pages/index/index', 'pages/info/info', 'pages/messages/messages'])
+  privacy.markAgreed()
+  routeGuard.initRouteGuard()
+})
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  later(1000)
+  await navigation.relaunch('/pages/index/index')
+  prompted.mockClear()
+})
+
+function later(ms: number): void {
+  vi.setSystemTime(Date.now() + ms)
+}
+
+test('two taps within 500 ms open one page, whatever its query', async () => {
+  expect(await navigation.push('/pages/info/info?id=1')).toBe(true)
+  later(400)
+  expect(await navigation.push('/pages/info/info?id=2')).toBe(false)
+  later(100)
+  expect(await navigation.push('/pages/info/info?id=3')).toBe(true)
+  expect(openPages()).toEqual(['/pages/index/index', '/pages/info/info?id=1', '/pages/info/info?id=3'])
+})
+
+test('a page that could not be opened may be tried in another way at once', async () => {
+  await expect(navigation.push('/pages/none/none')).rejects.toThrow('page not found')
+  await expect(navigation.relaunch('/pages/none/none')).rejects.toThrow('page not found')
+})
+
+test('a personal page asks for a login once instead of opening', async () => {
+  expect(await navigation.push('/pages/messages/messages?tab=1')).toBe(false)
+  later(200)
+  expect(await navigation.push('pages/messages/messages')).toBe(false)
+  expect(prompted.mock.calls).toEqual([['/pages/messages/messages?tab=1']])
+
+  auth.beginSession('token-1', { userId: 1 })
+  later(500)
+  expect(await navigation.push('/pages/messages/messages')).toBe(true)
+  await navigation.push('/pages/info/info')
+  auth.clearLocalAuth()
+  await navigation.back()
+  expect(openPages().at(-1)).toBe('/pages/messages/messages')
+})

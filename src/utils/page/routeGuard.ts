@@ -1,0 +1,36 @@
+import * as navigation from '@/platform/navigation'
+import { auth } from '@/utils/auth'
+import { requireLogin } from '@/utils/login/loginGuard'
+
+const SAME_PATH_PAUSE_MS = 500
+
+let lastPath = ''
+let lastAt = 0
+
+/** From now on, double taps open one page and personal pages ask for a login instead of opening. */
+function initRouteGuard(): void {
+  // After a failure the same path may be tried in another way at once.
+  navigation.intercept(['push', 'redirect', 'relaunch'], allow, () => (lastPath = ''))
+}
+
+function allow(url: string): boolean {
+  const path = url.split('?')[0]
+  if (path && path === lastPath && Date.now() - lastAt < SAME_PATH_PAUSE_MS) return false
+
+  lastPath = path
+  lastAt = Date.now()
+  if (!auth.isAuthRequired(path) || auth.isLoggedIn()) return true
+
+  requireLogin(url)
+  return false
+}
+
+/** True when somebody is logged in; else the login page opens. */
+function checkAuth(): boolean {
+  if (auth.isLoggedIn()) return true
+
+  void auth.redirectToLogin()
+  return false
+}
+
+export const routeGuard = { initRouteGuard, checkAuth }
