@@ -1,0 +1,43 @@
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { decodeEntities } from './htmlEntities'
+import { IMG_TAG, pickImageSrc } from './htmlImages'
+import { stripTags } from './htmlText'
+
+/** A text, or pictures that follow each other; never both. */
+export interface HtmlParagraph {
+  text: string
+  imgs: string[]
+}
+
+const UNSEEN = /<(script|style)\b[\s\S]*?<\/\1\s*>|<!--[\s\S]*?-->/gi
+/** What ends a paragraph. The pictures are kept between the pieces. */
+const END = new RegExp(
+  `(${IMG_TAG.source})|</(?:p|div|li|h[1-6]|tr|section|article|blockquote|figure)\\s*>|<hr(?:\\s[^>]*|/)?>|\\n\\s*\\n`,
+  'gi',
+)
+const LINE_BREAK = /<br(?:\s[^>]*|\/)?>/gi
+
+/** An HTML description as plain texts and picture addresses: shown as such, nothing in it can run. */
+export function htmlParagraphs(html: string | null | undefined): HtmlParagraph[] {
+  const paragraphs: HtmlParagraph[] = []
+  const pieces = (html ?? '').replace(/\r\n?/g, '\n').replace(UNSEEN, '').split(END)
+  for (const piece of pieces) {
+    if (!piece) continue
+    if (piece.search(IMG_TAG) !== 0) {
+      const text = plainText(piece)
+      if (text) paragraphs.push({ text, imgs: [] })
+      continue
+    }
+    const src = pickImageSrc(piece).replaceAll('&amp;', '&')
+    const last = paragraphs.at(-1)
+    if (src && last?.imgs.length) last.imgs.push(resolveMediaUrl(src))
+    else if (src) paragraphs.push({ text: '', imgs: [resolveMediaUrl(src)] })
+  }
+  return paragraphs
+}
+
+function plainText(html: string): string {
+  const lines = html.split(LINE_BREAK).map((line) => decodeEntities(stripTags(line)))
+  const tidy = lines.map((line) => line.replace(/\s+/g, ' ').trim())
+  return tidy.join('\n').trim()
+}
