@@ -6,10 +6,10 @@ import {
   type LordInteraction,
 } from '@/utils/listInteractionState'
 import { logger } from '@/utils/logger'
-import { ensureLogin } from '@/utils/login/loginGuard'
 import { endWith } from '@/utils/page/endWith'
 import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
+import { isMarkNewer, markAfter, type ShownMark, toggleCollect, toggleLike } from './toggleMark'
 
 /** A card of a list. Which fields hold its marks and counts is the page's choice. */
 export type ListItem = Record<string, any>
@@ -38,11 +38,9 @@ const KINDS: InteractionKind[] = ['like', 'collect']
 const KEPT_LISTS = 3
 /** Of a long list its end is new. The ids of all its posts would no longer fit into an address. */
 const MOST_ASKED = 200
+/** A state that the server sent before it heard of the tap must not undo it. */
 const TOGGLE_HOLDS_MS = 5000
 
-/** Shared by all pages: a post is toggled once at a time, wherever its card stands. */
-const inFlight = new Set<string>()
-const toggledAt = new Map<string, number>()
 let serverKnowsStates = true
 
 /** Likes and collects on the cards of a list, the same on every page of the stack. */
@@ -116,7 +114,7 @@ export const listInteractionMixin = defineComponent({
         for (const kind of KINDS) {
           const id = this.listItemId(item)
           const active = states[id]?.[kind === 'like' ? 'liked' : 'collected']
-          if (active === undefined || wasJustToggled(`${kind}:${id}`)) continue
+          if (active === undefined || isMarkNewer(kind, id, Date.now() - TOGGLE_HOLDS_MS)) continue
 
           listInteractionState.setLordIdState(id, kind, active)
           this._setMark(item, kind, active)
@@ -134,57 +132,34 @@ export const listInteractionMixin = defineComponent({
     async _toggleInteraction(item: ListItem, kind: InteractionKind, event?: Event): Promise<void> {
       event?.stopPropagation() // the card below opens the post
       const id = this.listItemId(item)
-      const key = `${kind}:${id}`
-      if (!id || !ensureLogin() || inFlight.has(key)) return
-
-      inFlight.add(key)
-      const active = !this._hasMark(item, kind)
-      try {
-        await this._sendInteraction(item, kind, active)
-        const count = Math.max(0, this.listInteractionCount(item, kind) + (active ? 1 : -1))
-        this._setMark(item, kind, active)
-        this.setListInteractionCount(item, kind, count)
-        toggledAt.set(key, Date.now())
-        listInteractionState.broadcastInteraction({ lordId: id, kind, active, count })
-      } catch (error) {
-        this._onToggleFailed(item, kind, (error as Error).message)
-      } finally {
-        inFlight.delete(key)
-      }
+      const shown = this._markOf(item, kind)
+      const mark = await (kind === 'like'
+        ? toggleLike(id, shown)
+        : toggleCollect(id, shown, this._typeidOf(item), { silent: true }))
+      if (mark.active !== shown.active) this._showMark(item, kind, mark)
     },
 
-    _sendInteraction(item: ListItem, kind: InteractionKind, active: boolean): Promise<unknown> {
-      const form = { lordid: this.listItemId(item), state: active ? 1 : 0 }
-      if (kind === 'like') return http.post('/open/interaction/like', form)
-
+    _typeidOf(item: ListItem): number | undefined {
       const type = item[this.interactionKeys().typeid]
-      const typeid = type == null || type === '' ? undefined : Number(type)
-      return http.post('/open/interaction/collect', { ...form, typeid }, { silent: true })
-    },
-
-    /** "Already liked" and "not liked" tell the true state. */
-    _onToggleFailed(item: ListItem, kind: InteractionKind, message: string): void {
-      if (kind === 'collect') return logger.log('[listInteraction] 收藏失败：', message)
-
-      if (message.includes('已点赞')) this._setMark(item, kind, true)
-      if (message.includes('未点赞')) this._setMark(item, kind, false)
-      listInteractionState.setLordIdState(this.listItemId(item), kind, this._hasMark(item, kind))
+      return type == null || type === '' ? undefined : Number(type)
     },
 
     /** A toggle on any page, this one included. */
     _onLordInteraction({ lordId, kind, active, count }: LordInteraction): void {
-      for (const item of this._interactionLists.flat()) {
-        if (this.listItemId(item) !== lordId) continue
-
-        const step = this._hasMark(item, kind) === active ? 0 : active ? 1 : -1
-        this._setMark(item, kind, active)
-        this.setListInteractionCount(item, kind, count ?? this.listInteractionCount(item, kind) + step)
-      }
+      for (const item of this._interactionLists.flat())
+        if (this.listItemId(item) === lordId)
+          this._showMark(item, kind, markAfter({ active, count }, this._markOf(item, kind)))
     },
 
-    _hasMark(item: ListItem, kind: InteractionKind): boolean {
+    _markOf(item: ListItem, kind: InteractionKind): ShownMark {
       const { liked, collected } = this.interactionKeys()
-      return Boolean(item[kind === 'like' ? liked : collected])
+      const active = Boolean(item[kind === 'like' ? liked : collected])
+      return { active, count: this.listInteractionCount(item, kind) }
+    },
+
+    _showMark(item: ListItem, kind: InteractionKind, { active, count }: ShownMark): void {
+      this._setMark(item, kind, active)
+      this.setListInteractionCount(item, kind, count)
     },
 
     _setMark(item: ListItem, kind: InteractionKind, active: boolean): void {
@@ -193,10 +168,3 @@ export const listInteractionMixin = defineComponent({
     },
   },
 })
-
-/** A state that the server sent before it heard of the tap must not undo it. */
-function wasJustToggled(key: string): boolean {
-  const isRecent = Date.now() - (toggledAt.get(key) ?? 0) < TOGGLE_HOLDS_MS
-  if (!isRecent) toggledAt.delete(key)
-  return isRecent
-}

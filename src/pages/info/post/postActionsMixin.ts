@@ -15,6 +15,7 @@ import { markNolike } from '@/utils/nolike'
 import { http } from '@/utils/request'
 import { contentShareLink } from '@/utils/sharer/links'
 import type { ShareInfo } from '@/utils/sharer'
+import { submitGuardMixin } from '@/utils/submitGuardMixin'
 import { postDetailMixin } from './postDetailMixin'
 import { authorLine } from './record'
 
@@ -22,7 +23,7 @@ const HTTP_OK = 200
 
 /** What a viewer can do with a post besides marking it: dislike, report, save its pictures, comment. */
 export const postActionsMixin = defineComponent({
-  mixins: [postDetailMixin, delayedStepMixin],
+  mixins: [postDetailMixin, submitGuardMixin, delayedStepMixin],
 
   data() {
     return {

@@ -137,10 +137,10 @@ export const postDetailMixin = defineComponent({
 
     async loadDetailInner(showsLoading: boolean): Promise<void> {
       if (showsLoading) dialogs.showLoading('加载中...')
-      const toggles = { ...this._toggles }
+      const askedAt = Date.now()
       try {
         const { data } = await homeApi.getDetail(this.lordId, this.isPreview, { silent: true })
-        if (isPost(data)) this.takeMarks(data, toggles)
+        if (isPost(data)) this.takeMarks(data, askedAt)
         this._showReply(data)
       } catch (error) {
         logger.error('加载详情失败:', error)

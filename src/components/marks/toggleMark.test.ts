@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as events from '@/platform/events'
+import { type FakeReply, fakeServer, held, ok, refused } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import { type LordInteraction, listInteractionState } from '@/utils/listInteractionState'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import { privacy } from '@/utils/privacy'
+import { isMarkNewer, toggleCollect, toggleFollow, toggleLike } from './toggleMark'
+
+const heard: LordInteraction[] = []
+events.on('lord:interaction', (change) => heard.push(change))
+
+beforeEach(() => {
+  heard.length = 0
+  listInteractionState.clear()
+  privacy.markAgreed()
+  setToken('t')
+  setUserInfo({ userId: 7 })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+test.each([
+  { toggle: toggleLike, message: '已点赞', wasOn: false, isOn: true },
+  { toggle: toggleLike, message: '未点赞', wasOn: true, isOn: false },
+  { toggle: toggleCollect, message: '已收藏', wasOn: false, isOn: true },
+  { toggle: toggleCollect, message: '未收藏', wasOn: true, isOn: false },
+])('"$message" sets the mark right everywhere and leaves the count', async ({ toggle, ...told }) => {
+  fakeServer(() => refused(409, told.message))
+  const mark = await toggle(5, { active: told.wasOn, count: 4 })
+  expect(mark).toEqual({ active: told.isOn, count: 4, isAccepted: false })
+  expect(heard).toMatchObject([{ lordId: '5', active: told.isOn, count: 4 }])
+})
+
+test('any other failure changes nothing and tells nobody', async () => {
+  fakeServer(() => refused(500, '稍后再试'))
+  const mark = await toggleLike(5, { active: false, count: 4 })
+  expect(mark).toEqual({ active: false, count: 4, isAccepted: false })
+  expect(heard).toEqual([])
+})
+
+test.each([
+  { reply: ok(), follows: true, toast: '关注成功' },
+  { reply: refused(409, '已关注'), follows: true, toast: '已关注' },
+  { reply: refused(460, '无权关注该用户'), follows: false, toast: '无权关注该用户' },
+])('a follow that is answered by "$toast"', async ({ reply, follows, toast }) => {
+  fakeServer(() => reply)
+  expect(await toggleFollow(9, false)).toBe(follows)
+  expect(await shownToast()).toBe(toast)
+})
+
+test('each mark of each post has a lock of its own, and outdates what the server said before', async () => {
+  const answer = held<FakeReply>()
+  const seen = fakeServer(() => answer.reply)
+  const off = { active: false, count: 0 }
+  const askedAt = Date.now()
+  const taps = [toggleLike(71, off), toggleLike(71, off), toggleLike(72, off), toggleCollect(71, off, 31)]
+  expect(isMarkNewer('like', 71, askedAt)).toBe(true)
+  answer.give(ok())
+  await Promise.all(taps)
+  expect(seen.map(({ path, body }) => `${path.split('/').pop()} ${body}`)).toEqual([
+    'like lordid=71&state=1',
+    'like lordid=72&state=1',
+    'collect lordid=71&state=1&typeid=31',
+  ])
+  expect(isMarkNewer('like', 71, askedAt)).toBe(true)
+  expect(isMarkNewer('like', 71, Date.now() + 1)).toBe(false)
+  expect(isMarkNewer('like', 73, askedAt)).toBe(false)
+})

@@ -1,0 +1,107 @@
+import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { type InteractionKind, listInteractionState } from '@/utils/listInteractionState'
+import { logger } from '@/utils/logger'
+import { ensureLogin } from '@/utils/login/loginGuard'
+import { http } from '@/utils/request'
+
+/** A like or collect as the screen shows it at the tap. */
+export interface ShownMark {
+  active: boolean
+  count: number
+}
+
+type MarkKind = InteractionKind | 'follow'
+
+/** "已点赞", "未点赞": a refusal that tells how the mark really stands. */
+const TRUE_STATE = /(已|未)(点赞|收藏|关注)/
+
+/** Shared by all pages: a mark is sent once at a time, wherever its buttons stand. */
+const inFlight = new Set<string>()
+const changedAt = new Map<string, number>()
+
+/** How a mark stands after a tap. Without `isAccepted` nothing was sent, or the server has refused. */
+export interface ToggledMark extends ShownMark {
+  isAccepted: boolean
+}
+
+/** Likes a content, or takes that back. Every card and page that shows it hears "lord:interaction". */
+export function toggleLike(lordId: Id, shown: ShownMark): Promise<ToggledMark> {
+  return toggleOnContent('like', lordId, shown, (form) => http.post('/open/interaction/like', form))
+}
+
+/** As `toggleLike`. `typeid` is the kind of content. */
+export function toggleCollect(
+  lordId: Id,
+  shown: ShownMark,
+  typeid?: number,
+  options?: { silent: boolean },
+): Promise<ToggledMark> {
+  return toggleOnContent('collect', lordId, shown, (form) =>
+    http.post('/open/interaction/collect', { ...form, typeid }, options),
+  )
+}
+
+/** Follows a user, or stops; returns whether the viewer follows them now. */
+export async function toggleFollow(userId: Id, follows: boolean): Promise<boolean> {
+  const { active, isAccepted } = await toggle('follow', userId, follows, () =>
+    http.post(`/open/interaction/follow/${follows ? 'cancel' : 'add'}`, { usero: userId }),
+  )
+  if (isAccepted) dialogs.toast(active ? '关注成功' : '已取消关注')
+  return active
+}
+
+/** Whether the user has changed the mark since `time`, or is changing it: what the server said then is old. */
+export function isMarkNewer(kind: MarkKind, id: Id, time: number): boolean {
+  const key = `${kind}:${id}`
+  return inFlight.has(key) || (changedAt.get(key) ?? 0) >= time
+}
+
+/** A mark after a change on any page. Not every change comes with the new number. */
+export function markAfter({ active, count }: Partial<ShownMark>, shown: ShownMark): ShownMark {
+  const step = active === shown.active ? 0 : active ? 1 : -1
+  return { active: Boolean(active), count: count ?? Math.max(0, shown.count + step) }
+}
+
+async function toggleOnContent(
+  kind: InteractionKind,
+  lordId: Id,
+  shown: ShownMark,
+  send: (form: { lordid: Id; state: 0 | 1 }) => Promise<unknown>,
+): Promise<ToggledMark> {
+  const form = { lordid: lordId, state: shown.active ? 0 : 1 } as const
+  const { active, isAccepted } = await toggle(kind, lordId, shown.active, () => send(form))
+  if (active === shown.active) {
+    listInteractionState.setLordIdState(lordId, kind, active)
+    return { ...shown, isAccepted }
+  }
+
+  const { count } = isAccepted ? markAfter({ active }, shown) : shown // a refusal corrects the mark alone
+  listInteractionState.broadcastInteraction({ lordId, kind, active, count })
+  return { active, count, isAccepted }
+}
+
+async function toggle(
+  kind: MarkKind,
+  id: Id,
+  active: boolean,
+  send: () => Promise<unknown>,
+): Promise<{ active: boolean; isAccepted: boolean }> {
+  const key = `${kind}:${id}`
+  if (!id || !ensureLogin() || inFlight.has(key)) return { active, isAccepted: false }
+
+  inFlight.add(key)
+  try {
+    await send()
+    changedAt.set(key, Date.now())
+    return { active: !active, isAccepted: true }
+  } catch (error) {
+    const { message } = error as Error
+    logger.log(`[marks] ${key} 没有更改：`, message)
+    const [, word] = TRUE_STATE.exec(message) ?? []
+    if (word) changedAt.set(key, Date.now())
+    return { active: word ? word === '已' : active, isAccepted: false }
+  } finally {
+    inFlight.delete(key)
+  }
+}
