@@ -107,6 +107,19 @@ export default tseslint.config(
     },
   },
   {
+    files: ['server/routes/**/*.ts'],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: ":matches(MemberExpression > Identifier.property, Property > Identifier.key)[name='db']",
+          message: 'A route reads the request; its SQL belongs to server/services.',
+        },
+      ],
+    },
+  },
+  {
     // With types, which cost time: only where a lost failure would hide.
     files: ['src/**/*.ts', 'server/**/*.ts'],
     languageOptions: {

@@ -8,6 +8,7 @@ import { storageRoutes } from './routes/storage'
 import { openPrivateChat } from './services/chats/chats'
 import { sendMessage } from './services/chats/messages'
 import { hashPassword } from './services/secrets'
+import { KIND } from './services/content/kinds'
 import { startServer } from './testing'
 
 const PHONE = '13800000001'
@@ -19,7 +20,11 @@ const recorder = { get: listed('GET'), post: listed('POST'), delete: listed('DEL
 for (const add of [...routes, storageRoutes]) add(recorder as unknown as FastifyInstance, {} as Context)
 
 /** Every name by which a path reads something. */
-const sources = import.meta.glob<string>('./routes/*.ts', { query: '?raw', import: 'default', eager: true })
+const sources = import.meta.glob<string>('./routes/**/*.ts', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
 const names = new Set(
   Object.values(sources).flatMap((code) =>
     [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1]),
@@ -44,7 +49,7 @@ async function startWithAnna() {
     bound_email: 'anna@a.example',
   })
   const ben = user()
-  const content_id = addContent(context, { kind: 31, user_id: anna.id, title: 'Hi' })
+  const content_id = addContent(context, { kind: KIND.picturePost, user_id: anna.id, title: 'Hi' })
   addComment(context, { content_id, user_id: anna.id })
   addMark(context, anna.id, 'follow', ben.id)
   context.db.insert('stickers', { user_id: anna.id, url: 'https://a.example/1.png' })

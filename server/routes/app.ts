@@ -14,18 +14,18 @@ interface Version {
 }
 
 /** "/open/app", "/open/legal": what the app asks before anybody has signed in. */
-export const appRoutes: Routes = (app, { db }) => {
+export const appRoutes: Routes = (app, context) => {
   app.get('/open/app/config', () => {
     const {
       icpNumber = '',
       psbNumber = '',
       companyName = '',
-    } = config<Record<string, string>>(db, 'app') ?? {}
+    } = config<Record<string, string>>(context, 'app') ?? {}
     return { icpNumber, psbNumber, companyName }
   })
 
   app.get('/open/app/version/check', (request) => {
-    const offer = config<Version>(db, 'version')
+    const offer = config<Version>(context, 'version')
     if (!offer) return undefined
 
     // A native package is newer than the installed package, anything else than the running app.
@@ -34,5 +34,5 @@ export const appRoutes: Routes = (app, { db }) => {
     return { ...offer, downloadUrl: new URL(offer.downloadUrl, origin()).href }
   })
 
-  app.get('/open/legal/doc', (request) => config(db, `legal:${text(request, 'code')}`))
+  app.get('/open/legal/doc', (request) => config(context, `legal:${text(request, 'code')}`))
 }

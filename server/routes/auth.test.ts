@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { addContent, addFile } from '../db/seed/insert'
 import { hashPassword } from '../services/secrets'
+import { KIND } from '../services/content/kinds'
 import { client, startServer } from '../testing'
 
 const PHONE = '13800000001'
@@ -87,8 +88,8 @@ test('a deleted account takes its own pictures along, not those of others', asyn
 test('a deleted account frees its number and leaves public posts under a neutral name', async () => {
   const { context, user, guest } = await startServer()
   const anna = user({ phone: PHONE, nickname: 'Anna' })
-  const post = addContent(context, { kind: 31, user_id: anna.id })
-  addContent(context, { kind: 31, user_id: anna.id, status: 0 })
+  const post = addContent(context, { kind: KIND.picturePost, user_id: anna.id })
+  addContent(context, { kind: KIND.picturePost, user_id: anna.id, status: 0 })
 
   expect(await anna.postJson('/open/auth/deleteAccount', { keepContent: true })).toMatchObject({ code: 0 })
   expect(await anna.get('/open/mine/userinfo')).toMatchObject({ code: 401 })

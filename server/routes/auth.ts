@@ -3,16 +3,13 @@ import { rawText, text } from '../http/input'
 import { requireUser } from '../http/login'
 import { fail } from '../http/reply'
 import { accountOfPhone, checkPassword, isPhone, signIn } from '../services/accounts/accounts'
-import { sendNewCode, takeCode } from '../services/accounts/codes'
+import { confirmQrLogin, sendNewCode, takeCode } from '../services/accounts/codes'
 import { deleteAccount } from '../services/accounts/deletion'
-import { sha256 } from '../services/secrets'
 import { endSession } from '../services/accounts/sessions'
-import { markSeen } from '../services/accounts/users'
+import { isUsernameTaken, markSeen } from '../services/accounts/users'
 
 /** "/open/auth": signing in and out. */
 export const authRoutes: Routes = (app, context) => {
-  const { db, now } = context
-
   app.post('/open/auth/login', async (request) => {
     const userId = await checkPassword(
       context,
@@ -47,25 +44,12 @@ export const authRoutes: Routes = (app, context) => {
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false')
   })
 
-  app.get('/open/auth/checkUsername', (request) => {
-    const me = requireUser(request)
-    return {
-      exists: Boolean(
-        db.value('SELECT 1 FROM users WHERE username = ? AND id <> ?', text(request, 'username'), me),
-      ),
-    }
-  })
+  app.get('/open/auth/checkUsername', (request) => ({
+    exists: isUsernameTaken(context, text(request, 'username'), requireUser(request)),
+  }))
 
   /** A phone confirms the login that a computer shows as a QR code. */
-  app.post('/open/auth/qrconfirm', (request) => {
-    const confirmed = db.run(
-      `UPDATE codes SET user_id = ?, used_at = ?
-       WHERE purpose = 'qr' AND target = ? AND used_at IS NULL AND expires_at > ?`,
-      requireUser(request),
-      now(),
-      sha256(text(request, 'token')),
-      now(),
-    )
-    if (!confirmed) fail(404, '二维码已过期，请在电脑上刷新后重试')
-  })
+  app.post('/open/auth/qrconfirm', (request) =>
+    confirmQrLogin(context, requireUser(request), text(request, 'token')),
+  )
 }

@@ -1,11 +1,10 @@
-import type { Context, Routes } from '../context'
+import type { Routes } from '../context'
 import { id, optionalId, rawText, text, whole } from '../http/input'
 import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
-import { fail } from '../http/reply'
 import { findPrivateChat, openPrivateChat } from '../services/chats/chats'
+import { peerRecord } from '../services/chats/peers'
 import { countUnread, sendMessage } from '../services/chats/messages'
-import { findUser, haveExchangedCards, isHidden, isOnline } from '../services/accounts/users'
 
 /** "/open/chat": conversations. */
 export const chatRoutes: Routes = (app, context) => {
@@ -33,21 +32,4 @@ export const chatRoutes: Routes = (app, context) => {
     })
     return { messageId: sent.id, addtime: sent.created_at, imageUrl: mediaUrl(sent.media) }
   })
-}
-
-/** The other side of a private chat, as its page shows it. */
-function peerRecord(context: Context, me: number, peerId: number) {
-  const peer = findUser(context.db, peerId) ?? fail(404, '用户不存在或已注销')
-  const [tag = '', tag2 = ''] = JSON.parse(peer.tags) as string[]
-  return {
-    userId: peer.id,
-    nickname: peer.nickname,
-    avatar: mediaUrl(peer.avatar),
-    tag,
-    tag2,
-    city: isHidden(peer, 'city') ? '' : (peer.city ?? ''),
-    business1: isHidden(peer, 'industry') ? '' : (peer.industry ?? ''),
-    onlineStatus: Number(isOnline(context, peer)),
-    isSwappedCard: haveExchangedCards(context, me, peerId),
-  }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addContent, addMark } from '../db/seed/insert'
+import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
 
 const LIST = '/open/interaction/review/list'
@@ -8,7 +9,7 @@ const ADD = '/open/interaction/review/add'
 async function startPost(choice: object = {}) {
   const server = await startServer()
   const [author, reader] = [server.user({ nickname: 'Author' }), server.user({ nickname: 'Reader' })]
-  const lordid = addContent(server.context, { kind: 31, user_id: author.id, ...choice })
+  const lordid = addContent(server.context, { kind: KIND.picturePost, user_id: author.id, ...choice })
   return { ...server, author, reader, lordid }
 }
 
@@ -107,7 +108,7 @@ test.each([
   { fault: 'an answer to a comment of another post', sent: { content: 'a', parentid: 'other' } },
 ])('a comment with $fault is refused', async ({ sent }) => {
   const { context, author, reader, lordid } = await startPost()
-  const elsewhere = addContent(context, { kind: 31, user_id: author.id })
+  const elsewhere = addContent(context, { kind: KIND.picturePost, user_id: author.id })
   const other = (await reader.post(ADD, { lordid: elsewhere, content: 'a' })).data.id
   const parentid = 'parentid' in sent ? other : 0
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addContent, addMark } from '../db/seed/insert'
+import { KIND, type Kind, POSTS } from '../services/content/kinds'
 import { startServer } from '../testing'
 
 const DAY_MS = 24 * 3_600_000
@@ -11,7 +12,7 @@ test('a seed keeps the order of the recommended posts, page by page, and a new l
   const author = user()
   for (let i = 0; i < 25; i++)
     addContent(context, {
-      kind: [1, 2, 31, 35][i % 4],
+      kind: POSTS[i % 4],
       user_id: author.id,
       published_at: clock.now - i * 60_000,
     })
@@ -34,13 +35,13 @@ test('a seed keeps the order of the recommended posts, page by page, and a new l
 test('each tab has its kind, and a list leaves out what the viewer may not or does not want to see', async () => {
   const { context, user } = await startServer()
   const [author, blocked, me] = [user(), user(), user()]
-  const add = (kind: number, row = {}) => addContent(context, { kind, user_id: author.id, ...row })
-  const [picture, video, question] = [add(31), add(35), add(1)]
-  const disliked = add(31)
-  add(31, { power: 2 })
-  add(31, { status: 0 })
-  add(35, { user_id: blocked.id })
-  add(50)
+  const add = (kind: Kind, row = {}) => addContent(context, { kind, user_id: author.id, ...row })
+  const [picture, video, question] = [add(KIND.picturePost), add(KIND.video), add(KIND.question)]
+  const disliked = add(KIND.picturePost)
+  add(KIND.picturePost, { power: 2 })
+  add(KIND.picturePost, { status: 0 })
+  add(KIND.video, { user_id: blocked.id })
+  add(KIND.activity)
   addMark(context, me.id, 'nolike', disliked)
   addMark(context, me.id, 'block', blocked.id)
 
@@ -57,7 +58,7 @@ test('a place shows its own exhibitions that are not over, the nearest first', a
   const author = user()
   const add = (city: string, lat: number, days: number) =>
     addContent(context, {
-      kind: 2,
+      kind: KIND.exhibition,
       user_id: author.id,
       city,
       lat,

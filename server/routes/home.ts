@@ -3,6 +3,7 @@ import { flag, id, number, text, whole } from '../http/input'
 import { viewer } from '../http/login'
 import { pagesFrom0 } from '../http/paging'
 import { exhibitionsAt, MAX_SEED, newest, recommend } from '../services/content/homeFeed'
+import { KIND } from '../services/content/kinds'
 import { postDetail } from '../services/content/postDetail'
 
 /** "/open/home": what the home pages show. */
@@ -11,20 +12,22 @@ export const homeRoutes: Routes = (app, context) => {
     const me = viewer(request)
     const paging = pagesFrom0(request)
     const type = text(request, 'pagetype')
-    if (type === 'video') return newest(context, me, 35, paging)
+    if (type === 'video') return newest(context, me, KIND.video, paging)
     if (type === 'zhanhui') {
       const place = { province: text(request, 'province'), city: text(request, 'city') }
       const position = { latitude: number(request, 'latitude'), longitude: number(request, 'longitude') }
       return exhibitionsAt(context, me, { ...place, ...position }, paging)
     }
-    if (!flag(request, 'istuijian')) return newest(context, me, 31, paging)
+    if (!flag(request, 'istuijian')) return newest(context, me, KIND.picturePost, paging)
 
     const seed = whole(request, 'seed', 0, 0, MAX_SEED)
     // Without a scene the app sends no seed either, and its pages have to fit together all the same.
     return recommend(context, me, seed || Number(!text(request, 'scene')), paging)
   })
 
-  app.get('/open/home/wenda', (request) => newest(context, viewer(request), 1, pagesFrom0(request)))
+  app.get('/open/home/wenda', (request) =>
+    newest(context, viewer(request), KIND.question, pagesFrom0(request)),
+  )
 
   // Whether it is a preview does not matter: only its author sees what is not public.
   app.get('/open/home/detail', (request) => postDetail(context, viewer(request), id(request, 'lordid')))

@@ -9,7 +9,9 @@ import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
 import { locationRoutes } from './location'
 import { messageRoutes } from './message'
-import { mineRoutes } from './mine'
+import { profileRoutes } from './mine/profile'
+import { reportRoutes } from './mine/reports'
+import { stickerRoutes } from './mine/stickers'
 import { searchRoutes } from './search'
 import { userRoutes } from './user'
 
@@ -24,7 +26,9 @@ export const routes: Routes[] = [
   interactionRoutes,
   locationRoutes,
   messageRoutes,
-  mineRoutes,
+  profileRoutes,
+  reportRoutes,
   searchRoutes,
+  stickerRoutes,
   userRoutes,
 ]

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { addContent, addMark } from '../db/seed/insert'
+import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
 
 test('a like is counted and announced once, however often it comes and goes', async () => {
   const { context, user } = await startServer()
   const [author, fan] = [user(), user({ nickname: 'Fan' })]
-  const lordid = addContent(context, { kind: 35, user_id: author.id })
+  const lordid = addContent(context, { kind: KIND.video, user_id: author.id })
   const like = async (state: number) => (await fan.post('/open/interaction/like', { lordid, state })).msg
   const state = async () => (await fan.get('/open/interaction/state', { ids: `${lordid},999` })).data
 
@@ -21,7 +22,7 @@ test('a like is counted and announced once, however often it comes and goes', as
 test('nobody hears of own deeds, or of what is switched off', async () => {
   const { context, user } = await startServer()
   const [author, fan] = [user({ settings: { interactionNotify: false } }), user()]
-  const lordid = addContent(context, { kind: 31, user_id: author.id })
+  const lordid = addContent(context, { kind: KIND.picturePost, user_id: author.id })
 
   await author.post('/open/interaction/collect', { lordid, state: 1 })
   await fan.post('/open/interaction/collect', { lordid, state: 1 })
@@ -42,7 +43,12 @@ test.each([
   addMark(context, author.id, 'follow', friend.id)
   addMark(context, fan.id, 'follow', author.id)
   addMark(context, author.id, 'block', blocked.id)
-  const lordid = addContent(context, { kind: 31, user_id: author.id, power, power_ids: [named.id] })
+  const lordid = addContent(context, {
+    kind: KIND.picturePost,
+    user_id: author.id,
+    power,
+    power_ids: [named.id],
+  })
 
   const liked: string[] = []
   for (const [name, person] of Object.entries(people)) {
@@ -68,7 +74,7 @@ test('following tells the other side, fills both lists and counts new posts', as
 
   const since = clock.now
   clock.now += 1000
-  addContent(context, { kind: 31, user_id: ben.id })
-  addContent(context, { kind: 31, user_id: ben.id, power: 2 })
+  addContent(context, { kind: KIND.picturePost, user_id: ben.id })
+  addContent(context, { kind: KIND.picturePost, user_id: ben.id, power: 2 })
   expect((await anna.get('/open/home/follow/newcount', { since })).data).toEqual({ now: clock.now, count: 1 })
 })

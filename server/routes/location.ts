@@ -3,23 +3,24 @@ import type { Routes } from '../context'
 import { number } from '../http/input'
 import { requireUser } from '../http/login'
 import { fail } from '../http/reply'
+import { keepPosition } from '../services/accounts/users'
 import { config } from '../services/config'
 import { placeOfPoint } from '../services/places'
 
 /** Where somebody is. */
-export const locationRoutes: Routes = (app, { db, now }) => {
+export const locationRoutes: Routes = (app, context) => {
   app.get('/open/durad/zhan/location', (request) => {
     const { latitude, longitude } = point(request)
-    return placeOfPoint(db, latitude, longitude)
+    return placeOfPoint(context, latitude, longitude)
   })
 
   // This server knows no list of network addresses: it stands where its users are.
-  app.get('/open/durad/ip-location', () => config(db, 'place'))
+  app.get('/open/durad/ip-location', () => config(context, 'place'))
 
   app.post('/open/user/location', (request) => {
-    const user = requireUser(request)
+    const me = requireUser(request)
     const { latitude, longitude } = point(request)
-    db.run('UPDATE users SET lat = ?, lng = ?, located_at = ? WHERE id = ?', latitude, longitude, now(), user)
+    keepPosition(context, me, latitude, longitude)
   })
 }
 

@@ -1,7 +1,7 @@
-import type { Database } from '../db/database'
+import type { Context } from '../context'
 
 /** What the operator has set under `key`. */
-export function config<Value>(db: Database, key: string): Value | undefined {
+export function config<Value>({ db }: Context, key: string): Value | undefined {
   const value = db.value<string>('SELECT value FROM config WHERE key = ?', key)
   return value === undefined ? undefined : (JSON.parse(value) as Value)
 }

@@ -1,4 +1,4 @@
-import type { Database } from '../db/database'
+import type { Context } from '../context'
 import { CHOICE } from './choices'
 
 export interface NamedPlace {
@@ -7,7 +7,7 @@ export interface NamedPlace {
 }
 
 /** The nearest city of the region tree and what it lies in: a province, or a country. */
-export function placeOfPoint(db: Database, latitude: number, longitude: number): NamedPlace | undefined {
+export function placeOfPoint({ db }: Context, latitude: number, longitude: number): NamedPlace | undefined {
   return db.get<NamedPlace>(
     `SELECT replace(region.name, '中国', '') province, city.name city FROM dics city JOIN dics region ON region.id = city.parent_id
      WHERE city.type = :type AND city.lat IS NOT NULL

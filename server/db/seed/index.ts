@@ -1,12 +1,51 @@
 import type { Context } from '../../context'
 import { addChoices } from './choices'
-import { addHomeContent } from './content'
-import { addChats } from './content/messages'
-import { addOwnThings } from './content/own'
-import { addServices } from './content/services'
-import { addFilms, addVoice } from './films'
+import { addActivities } from './activities/addActivities'
+import { addTickets } from './activities/addTickets'
+import { addCards } from './chats/addCards'
+import { addChats } from './chats/addChats'
+import { addNotices } from './chats/addNotices'
+import { addExhibitions } from './exhibitions/addExhibitions'
+import { addFilms } from './films'
+import { addDrafts } from './mine/addDrafts'
+import { addFigures } from './mine/addFigures'
+import { addHistory } from './mine/addHistory'
 import { addPeople, PEOPLE } from './people'
 import { allPictures } from './pictures'
+import { addComments } from './posts/addComments'
+import { addPosts, addQuestions, addVideos } from './posts/addPosts'
+import { addSearches, addTopics } from './posts/addTopics'
+import { addBookings, addOrders } from './products/addOrders'
+import { addProducts } from './products/addProducts'
+import { addReviews } from './products/addReviews'
+
+/** The demo data by subject; each step may speak of what those above it have added. */
+const STEPS: ((context: Context) => void)[] = [
+  addConfig,
+  addChoices,
+  addPeople,
+  addFilms,
+  addExhibitions,
+  addPosts,
+  addQuestions,
+  addVideos,
+  addTopics,
+  addComments,
+  addProducts,
+  addActivities,
+  addReviews,
+  addChats,
+  addOrders,
+  addBookings,
+  addTickets,
+  addNotices,
+  addCards,
+  addDrafts,
+  addHistory,
+  addFigures,
+  addSearches,
+  addPictures,
+]
 
 /** Fills an empty database with the demo data, wholly or not at all. */
 export function seedWhenEmpty(context: Context): void {
@@ -16,7 +55,11 @@ export function seedWhenEmpty(context: Context): void {
 
 /** Everything, with the pictures by name alone: `drawPicture` draws them later. */
 export function addDemoData(context: Context): void {
-  context.db.insert('config', {
+  for (const add of STEPS) add(context)
+}
+
+function addConfig({ db }: Context): void {
+  db.insert('config', {
     key: 'app',
     value: {
       icpNumber: '沪ICP备00000000号-1',
@@ -24,18 +67,10 @@ export function addDemoData(context: Context): void {
       companyName: '柏舟集演示站',
     },
   })
-  context.db.insert('config', {
+  db.insert('config', {
     key: 'place',
     value: { province: '上海市', city: '上海市', latitude: 31.23, longitude: 121.47 },
   })
-  addChoices(context)
-  addPeople(context)
-  const films = addFilms(context)
-  addHomeContent(context, films)
-  addServices(context)
-  addChats(context, films[0].key, addVoice(context))
-  addOwnThings(context)
-  addPictures(context)
 }
 
 function addPictures({ db, now }: Context): void {

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Context } from '../../context'
 import { extensionOf, kindOfFile, mimeOf } from '../../services/files/fileTypes'
+import { type Kind, publicStatus } from '../../services/content/kinds'
 import type { MarkKind } from '../../services/content/marks'
 import { sha256 } from '../../services/secrets'
 
@@ -14,8 +15,7 @@ export interface NewUser extends Row {
 }
 
 export interface NewContent extends Row {
-  /** 1 question, 2 exhibition, 11 group tour, 12 visa, 31 picture post, 35 video, 50 activity. */
-  kind: number
+  kind: Kind
   user_id: number
 }
 
@@ -31,12 +31,6 @@ export function addContent({ db, now }: Context, content: NewContent): number {
     published_at: now(),
     ...content,
   })
-}
-
-/** The number of `status` that makes a kind of content public. */
-function publicStatus(kind: number): number {
-  if (kind === 11 || kind === 12) return 2
-  return kind === 50 ? 1 : 5
 }
 
 /** `kind` is "comment", "review" (with a score) or "danmu" (with its second). */

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { sameText, signature } from '../secrets'
+import { sameText, sha256, signature } from '../secrets'
 
 export type Purpose = 'login' | 'password' | 'phone' | 'email'
 
@@ -60,6 +60,19 @@ export function takeCode(context: Context, purpose: Purpose, target: string, typ
   db.run('UPDATE codes SET tries = tries + 1 WHERE id = ?', code.id)
   if (!sameText(hashCode(context, target, typed), code.hash)) fail(400, '验证码错误')
   db.run('UPDATE codes SET used_at = ? WHERE target = ? AND purpose = ?', now(), target, purpose)
+}
+
+/** Lets the computer in that shows this QR code. */
+export function confirmQrLogin({ db, now }: Context, userId: number, token: string): void {
+  const confirmed = db.run(
+    `UPDATE codes SET user_id = ?, used_at = ?
+     WHERE purpose = 'qr' AND target = ? AND used_at IS NULL AND expires_at > ?`,
+    userId,
+    now(),
+    sha256(token),
+    now(),
+  )
+  if (!confirmed) fail(404, '二维码已过期，请在电脑上刷新后重试')
 }
 
 const hashCode = ({ secret }: Context, target: string, code: string): string =>

@@ -86,6 +86,14 @@ export const isHidden = (user: Pick<UserRow, 'hidden'>, field: Hidden): boolean 
 export const markSeen = ({ db, now }: Context, userId: number) =>
   db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), userId)
 
+/** Whether somebody else has this name. */
+export const isUsernameTaken = ({ db }: Context, username: string, me: number): boolean =>
+  db.value('SELECT 1 FROM users WHERE username = ? AND id <> ?', username, me) === 1
+
+/** Remembers where a user is. */
+export const keepPosition = ({ db, now }: Context, userId: number, latitude: number, longitude: number) =>
+  db.run('UPDATE users SET lat = ?, lng = ?, located_at = ? WHERE id = ?', latitude, longitude, now(), userId)
+
 /** Seen within the last two minutes. */
 export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
   (user.seen_at ?? 0) > now() - 2 * 60_000

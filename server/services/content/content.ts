@@ -1,10 +1,10 @@
 import type { Context } from '../../context'
-import type { Database } from '../../db/database'
 import { fail } from '../../http/reply'
+import { KIND, type Kind } from './kinds'
 
 export interface ContentRow {
   id: number
-  kind: number
+  kind: Kind
   user_id: number
   status: number
   remark: string | null
@@ -62,14 +62,14 @@ export function visibleContent({ db }: Context, id: number, me: number): Content
   )
 }
 
-const PAGES: Record<number, string> = {
-  1: '/pages/info/wenda',
-  2: '/pages/info/zhan',
-  11: '/pages/durad/pro_groupinfo',
-  12: '/pages/durad/pro_visainfo',
-  31: '/pages/info/info',
-  35: '/pages/info/video',
-  50: '/pages/durad/activeinfo',
+const PAGES: Record<Kind, string> = {
+  [KIND.question]: '/pages/info/wenda',
+  [KIND.exhibition]: '/pages/info/zhan',
+  [KIND.groupTour]: '/pages/durad/pro_groupinfo',
+  [KIND.visa]: '/pages/durad/pro_visainfo',
+  [KIND.picturePost]: '/pages/info/info',
+  [KIND.video]: '/pages/info/video',
+  [KIND.activity]: '/pages/durad/activeinfo',
 }
 
 /** The app's page of a content, for links in notices. */
@@ -78,5 +78,5 @@ export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): st
 
 export const firstPicture = ({ imgs }: Pick<ContentRow, 'imgs'>): string => imgs.split(';')[0]
 
-export const countMarks = (db: Database, kind: string, targetId: number): number =>
+export const countMarks = ({ db }: Context, kind: string, targetId: number): number =>
   db.value('SELECT count(*) FROM marks WHERE kind = ? AND target_id = ?', kind, targetId)!

@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto'
 import type { Context } from '../../context'
 import type { Page, Paging } from '../../http/paging'
 import { LISTED } from './content'
+import { KIND, type Kind, POSTS } from './kinds'
 import { type PostItem, selectPosts } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
@@ -25,7 +26,7 @@ export function recommend({ db }: Context, me: number, seed: number, paging: Pag
   const order = seed || randomInt(1, MAX_SEED)
   const page = selectPosts(
     db,
-    `WHERE ${LISTED} AND c.id IN (SELECT id FROM content WHERE public = 1 AND kind IN(1, 2, 31, 35)
+    `WHERE ${LISTED} AND c.id IN (SELECT id FROM content WHERE public = 1 AND kind IN(${POSTS})
        ORDER BY published_at DESC LIMIT ${MIXED_POSTS})
      ORDER BY c.published_at - ${CHANCE} * ${MIXED_MS} DESC, c.id`,
     { me, order },
@@ -35,9 +36,23 @@ export function recommend({ db }: Context, me: number, seed: number, paging: Pag
 }
 
 /** One kind alone, the newest first. */
-export function newest({ db }: Context, me: number, kind: number, paging: Paging): Page<PostItem> {
+export function newest({ db }: Context, me: number, kind: Kind, paging: Paging): Page<PostItem> {
   const rest = `WHERE c.kind = :kind AND ${LISTED} ORDER BY c.published_at DESC, c.id DESC`
   return selectPosts(db, rest, { me, kind }, paging)
+}
+
+const MAX_NEW = 99
+
+/** How many posts those whom the user follows have published after `since`, up to 99; 0 when that was never. */
+export function countNewOfFollowed({ db }: Context, me: number, since: number): number {
+  if (since <= 0) return 0
+  return db.value(
+    `SELECT count(*) FROM (SELECT 1 FROM content c
+       WHERE c.kind IN(${POSTS}) AND c.published_at > :since AND ${LISTED}
+         AND EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'follow' AND target_id = c.user_id)
+       LIMIT ${MAX_NEW})`,
+    { me, since },
+  )!
 }
 
 export interface Place {
@@ -54,7 +69,7 @@ export function exhibitionsAt(
   place: Place,
   paging: Paging,
 ): Page<PostItem> {
-  const rest = `WHERE c.kind = 2 AND c.end_at >= :now AND ${LISTED}
+  const rest = `WHERE c.kind = ${KIND.exhibition} AND c.end_at >= :now AND ${LISTED}
     AND substr(c.city, 1, length(:city)) = :city
     AND (:province = '' OR EXISTS(SELECT 1 FROM dics r JOIN dics p ON p.id = r.parent_id
       WHERE r.id = c.region_id AND substr(p.name, 1, length(:province)) = :province))

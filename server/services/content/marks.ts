@@ -84,6 +84,45 @@ export function toggleMark(
   })
 }
 
+/** Keeps a content out of the user's lists. */
+export function dislike(context: Context, userId: number, id: number): void {
+  setMark(context, userId, 'nolike', visibleContent(context, id, userId).id)
+}
+
+/** Notes that a user has opened a content, now. */
+export function addView(context: Context, userId: number, id: number): void {
+  const { db, now } = context
+  const { user_id: owner_id } = visibleContent(context, id, userId)
+  db.transaction(() => {
+    if (!setMark(context, userId, 'view', id))
+      db.run(
+        "UPDATE marks SET at = ? WHERE user_id = ? AND kind = 'view' AND target_id = ?",
+        now(),
+        userId,
+        id,
+      )
+    addEvent(context, { kind: 'view', user_id: userId, owner_id, content_id: id })
+  })
+}
+
+/** Notes that a content was passed on, by a user or (0) a guest. */
+export function addShare(context: Context, userId: number, id: number): void {
+  const { user_id: owner_id } = visibleContent(context, id, userId)
+  addEvent(context, { kind: 'share', user_id: userId || null, owner_id, content_id: id })
+}
+
+/** Which of these the user has liked and collected. */
+export function ownMarks({ db }: Context, userId: number, ids: number[]) {
+  const marks = db.all<{ kind: string; target_id: number }>(
+    `SELECT kind, target_id FROM marks
+     WHERE user_id = ? AND kind IN('like', 'collect') AND target_id IN (SELECT value FROM json_each(?))`,
+    userId,
+    JSON.stringify(ids),
+  )
+  const has = (kind: string, id: number) => marks.some((mark) => mark.kind === kind && mark.target_id === id)
+  return Object.fromEntries(ids.map((id) => [id, { liked: has('like', id), collected: has('collect', id) }]))
+}
+
 const ownerOf = ({ db }: Context, contentId: number): number | undefined =>
   db.value('SELECT user_id FROM content WHERE id = ?', contentId)
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addContent, addMark } from '../../db/seed/insert'
+import { KIND } from './kinds'
 import { startServer } from '../../testing'
 
 const SECRET = '只说给能看的人听'
@@ -11,14 +12,20 @@ async function startWithPosts() {
     server.user(),
   ]
   const add = (row: object = {}) =>
-    addContent(server.context, { kind: 31, user_id: author.id, title: SECRET, body: SECRET, ...row })
+    addContent(server.context, {
+      kind: KIND.picturePost,
+      user_id: author.id,
+      title: SECRET,
+      body: SECRET,
+      ...row,
+    })
   const look = (who: { get: typeof viewer.get }, lordid: number) => who.get('/open/home/detail', { lordid })
   return { ...server, author, viewer, add, look }
 }
 
 test('a post comes with its author, the marks of the viewer and the exhibition it belongs to', async () => {
   const { context, author, viewer, guest, add, look } = await startWithPosts()
-  const expo = add({ kind: 2, title: '茶业展', imgs: `${'a'.repeat(32)}.jpg` })
+  const expo = add({ kind: KIND.exhibition, title: '茶业展', imgs: `${'a'.repeat(32)}.jpg` })
   const post = add({ link_id: expo, city: '上海市', data: { extraData: [{ type: 'summary' }] } })
   addMark(context, viewer.id, 'like', post)
   addMark(context, viewer.id, 'follow', author.id)
@@ -95,7 +102,9 @@ test.each([
 test('a linked exhibition keeps its name from those who may not see it', async () => {
   const { viewer, add, look } = await startWithPosts()
   const linkTo = async (row: object) => {
-    const { tipname, tipdesc } = (await look(viewer, add({ link_id: add({ kind: 2, ...row }) }))).data
+    const { tipname, tipdesc } = (
+      await look(viewer, add({ link_id: add({ kind: KIND.exhibition, ...row }) }))
+    ).data
     return tipname + tipdesc
   }
   expect(await linkTo({ power: 2, title: '内部展', city: '上海市' })).toBe('展会')

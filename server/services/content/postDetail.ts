@@ -3,6 +3,7 @@ import { htmlOut, mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
+import { POSTS } from './kinds'
 import { hasMark } from './marks'
 import { findPost } from './posts'
 import { DELETED_NAME, findUser, isHidden } from '../accounts/users'
@@ -16,7 +17,7 @@ const OFFLINE = 6
 export function postDetail(context: Context, me: number, id: number) {
   const { db } = context
   const post = db.get<ContentRow>(
-    'SELECT * FROM content WHERE id = ? AND kind IN(1, 2, 31, 35) AND deleted_at IS NULL',
+    `SELECT * FROM content WHERE id = ? AND kind IN(${POSTS}) AND deleted_at IS NULL`,
     id,
   )
   if (!post) return fail(404, '内容不存在或已删除')

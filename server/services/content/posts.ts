@@ -3,6 +3,7 @@ import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { dateText, timeText } from '../../http/time'
 import { firstPicture } from './content'
+import { KIND } from './kinds'
 
 interface PostRow {
   id: number
@@ -73,7 +74,7 @@ function postItem(post: PostRow) {
     addtime: timeText(post.published_at),
     duration: post.duration ?? '',
     istop: Number(post.top_at !== null),
-    ...(post.kind === 2 && {
+    ...(post.kind === KIND.exhibition && {
       stime: dateText(post.start_at),
       etime: dateText(post.end_at),
       lick: post.views,

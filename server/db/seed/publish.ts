@@ -1,7 +1,8 @@
-import type { Context } from '../../../context'
-import { seedOf } from '../pictures/random'
-import type { Picture } from '../pictures'
-import { addContent, addMark } from '../insert'
+import type { Context } from '../../context'
+import type { Kind } from '../../services/content/kinds'
+import { seedOf } from './pictures/random'
+import type { Picture } from './pictures'
+import { addContent, addMark } from './insert'
 
 export const HOUR = 3_600_000
 
@@ -18,7 +19,7 @@ export const FIRST = {
 
 export interface Entry {
   id: number
-  kind: number
+  kind: Kind
   user_id: number
   hoursAgo: number
   title: string

@@ -1,4 +1,4 @@
-import type { Author } from './authors'
+import type { Author } from '../authors'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
 

@@ -2,8 +2,9 @@ import type { Context } from '../../../context'
 import { openPrivateChat } from '../../../services/chats/chats'
 import { MESSAGE } from '../../../services/chats/messages'
 import { booth } from '../pictures'
+import { FILMS, VOICE } from '../films'
 import { addFile } from '../insert'
-import { BY } from './authors'
+import { BY } from '../authors'
 import {
   FAN_CHAT,
   FRIEND_CHAT,
@@ -13,7 +14,7 @@ import {
   type Line,
   MERCHANT_CHAT,
 } from './chats'
-import { FIRST, HOUR } from './publish'
+import { FIRST, HOUR } from '../publish'
 
 const MINUTE = HOUR / 60
 
@@ -37,7 +38,7 @@ interface Message {
 }
 
 /** The main account's conversations. */
-export function addChats(context: Context, film: string, voice: string): void {
+export function addChats(context: Context): void {
   const me = BY.planner
   const groups = GROUPS.map((group, i) => addGroup(context, group, 2 + i * 5))
 
@@ -65,8 +66,8 @@ export function addChats(context: Context, film: string, voice: string): void {
         row: { ref_id: groups[0] },
       },
       { from: friend, text: '发错了发错了', row: { recalled_at: context.now() - HOUR } },
-      { from: friend, text: '', type: MESSAGE.video, media: film },
-      { from: friend, text: '|5|', type: MESSAGE.voice, media: voice },
+      { from: friend, text: '', type: MESSAGE.video, media: FILMS[0].key },
+      { from: friend, text: '|5|', type: MESSAGE.voice, media: VOICE },
       ...linesOf(FRIEND_CHAT_END, friend),
     ],
     0.2,

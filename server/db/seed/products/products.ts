@@ -1,6 +1,6 @@
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
-import type { Author } from './authors'
+import type { Author } from '../authors'
 
 interface Product {
   title: string

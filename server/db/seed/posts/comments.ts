@@ -1,6 +1,6 @@
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
-import type { Author } from './authors'
+import type { Author } from '../authors'
 
 /** A known author, or one of the visitors by number (21 to 108). */
 export type Voice = Author | number

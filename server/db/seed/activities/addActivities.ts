@@ -1,0 +1,87 @@
+import { randomInt } from 'node:crypto'
+import type { Context } from '../../../context'
+import { timeText } from '../../../http/time'
+import { CHOICE } from '../../../services/choices'
+import { KIND } from '../../../services/content/kinds'
+import { BY } from '../authors'
+import { choiceId } from '../choices'
+import { crowd, FIRST, HOUR, publish } from '../publish'
+import { ACTIVITIES, type Activity } from './activities'
+
+const FEN = 100
+
+/** Activities with their guests. */
+export function addActivities(context: Context): void {
+  ACTIVITIES.forEach((activity, i) => addActivity(context, activity, i))
+}
+
+function addActivity(context: Context, activity: Activity, i: number): void {
+  const { db, now } = context
+  const { by, title, category, tag, text, img, place, from, hours, seats, joined, fee = 0 } = activity
+  const id = FIRST.activity + i
+  const start = Math.round((now() + from * HOUR) / (HOUR / 2)) * (HOUR / 2)
+  publish(context, {
+    id,
+    kind: KIND.activity,
+    user_id: BY[by],
+    hoursAgo: Math.max(48, 60 - from),
+    title,
+    text,
+    imgs: [img],
+    likes: Math.min(90, joined * 2),
+    row: {
+      place,
+      address: place,
+      lat: 31.19 + i / 200,
+      lng: 121.3 + ((i * 7) % 14) / 100,
+      start_at: start,
+      end_at: start + hours * HOUR,
+      cat_id: choiceId(db, CHOICE.activity, category),
+      price: fee * FEN,
+      data: {
+        tags: String(choiceId(db, CHOICE.activity, tag)),
+        tagNames: tag,
+        deadline: timeText(start - 2 * HOUR).slice(0, 16),
+        maxPeople: seats,
+        feeType: Number(fee > 0),
+        cancelPolicy: '开始前 24 小时可免费取消。',
+        disclaimer: '请注意人身与财物安全，听从现场工作人员安排。',
+        ishot: Number(joined > 25),
+      },
+    },
+  })
+  const guests = crowd(title, joined + 1).filter((guest) => guest !== BY[by])
+  for (const guest of guests.slice(0, joined)) {
+    addTicket(context, id, guest, from + hours < 0 ? 'used' : 'open')
+  }
+}
+
+/** One person's place in an activity, as a ticket of the wallet. */
+export function addTicket({ db, now }: Context, activityId: number, buyer: number, status: string): number {
+  const { user_id, title, price } = db.get<{ user_id: number; title: string; price: number }>(
+    'SELECT user_id, title, price FROM content WHERE id = ?',
+    activityId,
+  )!
+  const { nickname, phone } = db.get<{ nickname: string; phone: string }>(
+    'SELECT nickname, phone FROM users WHERE id = ?',
+    buyer,
+  )!
+  return db.insert('orders', {
+    no: ticketNumber(),
+    kind: 'signup',
+    buyer_id: buyer,
+    seller_id: user_id,
+    content_id: activityId,
+    title,
+    qty: 1,
+    unit: price,
+    total: price,
+    status,
+    people: [{ name: nickname, phone: phone ?? '' }],
+    created_at: now() - 36 * HOUR,
+  })
+}
+
+/** Fifteen digits that nobody guesses: whoever names them may see the ticket. */
+const ticketNumber = (): string =>
+  String(randomInt(1, 10)) + Array.from({ length: 14 }, () => randomInt(10)).join('')

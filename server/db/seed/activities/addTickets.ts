@@ -1,0 +1,37 @@
+import type { Context } from '../../../context'
+import { KIND } from '../../../services/content/kinds'
+import { BY } from '../authors'
+import { addContent } from '../insert'
+import * as draw from '../pictures'
+import { FIRST, HOUR, htmlOf, idOf } from '../publish'
+import { addTicket } from './addActivities'
+
+const ME = BY.planner
+const DAY = 24 * HOUR
+const STARS = draw.landscape('mountains', 'night', 'square')
+
+/** A wallet with a ticket of each kind; the activity of one of them is gone. */
+export function addTickets(context: Context): void {
+  const { db, now } = context
+  const gone = addContent(context, {
+    kind: KIND.activity,
+    user_id: BY.film,
+    title: '屋顶观星夜（已取消）',
+    body: htmlOf('下雨了，改天。'),
+    imgs: STARS.key,
+    start_at: now() + 3 * DAY,
+    end_at: now() + 3 * DAY + 2 * HOUR,
+    cat_id: db.value('SELECT cat_id FROM content WHERE id = ?', FIRST.activity),
+    price: 0,
+    deleted_at: now(),
+  })
+  for (const [title, status] of [
+    ['跟着馆长走一遍后台', 'open'],
+    ['外贸人茶话会', 'used'],
+    ['盲闻会：闭上眼睛选一瓶', 'refunded'],
+    ['第一次参展实训营', 'open'],
+    ['一台手机拍好展台', 'open'],
+  ])
+    addTicket(context, idOf(context, title), ME, status)
+  addTicket(context, gone, ME, 'open')
+}

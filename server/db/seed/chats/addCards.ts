@@ -1,0 +1,23 @@
+import type { Context } from '../../../context'
+import { BY } from '../authors'
+import { HOUR } from '../publish'
+
+const ME = BY.planner
+const DAY = 24 * HOUR
+
+/** Requests for a business card: 0 open, 1 exchanged, 2 declined. */
+export function addCards({ db, now }: Context): void {
+  const add = (from_id: number, to_id: number, status: number, daysAgo: number): number =>
+    db.insert('cards', {
+      from_id,
+      to_id,
+      status,
+      created_at: now() - daysAgo * DAY,
+      handled_at: status ? now() - DAY : null,
+    })
+  for (const [i, sender] of [BY.beauty, BY.energy, BY.robots].entries()) add(sender, ME, 0, i + 1)
+  add(ME, BY.medical, 0, 2)
+  add(ME, BY.reporter, 2, 6)
+  add(ME, BY.fabrics, 0, 9)
+  add(BY.tea, ME, 1, 12)
+}

@@ -1,0 +1,66 @@
+import type { Context } from '../../../context'
+import { firstPicture, pageOfContent } from '../../../services/content/content'
+import { KIND, type Kind } from '../../../services/content/kinds'
+import { NOTICE } from '../../../services/notices'
+import { BY } from '../authors'
+import { FIRST, HOUR } from '../publish'
+
+const ME = BY.planner
+
+const SYSTEM_NOTICES = [
+  '欢迎来到柏舟集，先去看看今天开幕的展会吧',
+  '你的个人认证已通过',
+  '你的企业认证已通过，现在可以发布展会和商品了',
+  '你关注的“拾光照明设计展”开幕了',
+  '你的展位预订已提交，主办方会在两个工作日内联系你',
+  '你有一张票将在明天生效，记得带上身份证件',
+  '本周你的名片被查看了 36 次',
+  '商品“英国礼品展春季团”已提交审核',
+  '商品“海岛团建式逛展”未通过审核，请补充说明',
+  '你的作品上了话题“布展日记”的热榜',
+  '有人退了一笔订单，请在“已售”里处理',
+  '你收藏的展会更新了开放时间',
+]
+
+export function addNotices(context: Context): void {
+  const { db, now } = context
+  const add = (type: number, i: number, row: object): void => {
+    const at = now() - (2 + i * 9) * HOUR
+    db.insert('notices', { user_id: ME, type, created_at: at, read_at: i < 2 ? null : at + HOUR, ...row })
+  }
+  for (let i = 0; i < 22; i++) add(NOTICE.system, i, { content: SYSTEM_NOTICES[i % SYSTEM_NOTICES.length] })
+
+  const posts = db.all<{ id: number; kind: Kind; imgs: string }>(
+    'SELECT id, kind, imgs FROM content WHERE user_id = ? AND kind = ? AND power = 0',
+    ME,
+    KIND.picturePost,
+  )
+  const about = (i: number) => ({
+    link: pageOfContent(posts[i % posts.length]),
+    img: firstPicture(posts[i % posts.length]),
+  })
+  const people = [BY.designer, BY.homeware, BY.tea]
+  people.forEach((actor_id, i) => {
+    add(NOTICE.follow, i, { actor_id, link: `/pages/user/user?userId=${actor_id}` })
+    add(NOTICE.like, i, { actor_id, ...about(i) })
+    add(NOTICE.collect, i, { actor_id, ...about(i + 1) })
+    add(NOTICE.comment, i, {
+      actor_id,
+      ...about(i),
+      content: ['这张太好看了', '学到了，谢谢！', '下次一起去'][i],
+    })
+    add(NOTICE.at, i, {
+      actor_id,
+      ...about(i),
+      content: `@林小舟 ${['你来看', '这是不是你说的那家', '在吗'][i]}`,
+    })
+    add(NOTICE.activity, i, {
+      content: [
+        '“跟着馆长走一遍后台”明天开始',
+        '“设计师之夜”还剩 14 个名额',
+        '你的票已使用，欢迎分享现场照片',
+      ][i],
+      link: `/pages/durad/activeinfo?id=${FIRST.activity + i * 4}`,
+    })
+  })
+}

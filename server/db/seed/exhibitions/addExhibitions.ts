@@ -1,0 +1,78 @@
+import type { Context } from '../../../context'
+import { dateText, dayStart } from '../../../http/time'
+import { CHOICE } from '../../../services/choices'
+import { KIND } from '../../../services/content/kinds'
+import { BY } from '../authors'
+import { choiceId } from '../choices'
+import { FIRST, HOUR, publish } from '../publish'
+import { type Exhibition, EXHIBITIONS, VENUES } from './exhibitions'
+
+/** Exhibitions that are open, that begin within a month, and later ones. */
+export function addExhibitions(context: Context): void {
+  EXHIBITIONS.forEach((exhibition, i) => addExhibition(context, exhibition, i))
+}
+
+function addExhibition(context: Context, exhibition: Exhibition, i: number): void {
+  const { db, now } = context
+  const { title, english, category, days, about, imgs, by = 'planner' } = exhibition
+  const venue = VENUES[exhibition.venue]
+  const start = dayStart(now() + exhibition.from * 24 * HOUR)
+  const end = start + (days * 24 - 1) * HOUR
+  const fans = 96 - ((i * 29) % 83)
+  const leaf = choiceId(db, CHOICE.category, category)
+  const region = choiceId(db, CHOICE.region, venue.city)
+  const country = choiceId(db, CHOICE.region, venue.country)
+
+  publish(context, {
+    id: FIRST.exhibition + i,
+    kind: KIND.exhibition,
+    user_id: BY[by],
+    hoursAgo: 24 * 9 + i * 7,
+    title,
+    text: `${about}\n开放时间：每天 9:00 至 17:00，最后一天 15:00 停止入场。\n凭实名预约免费入场，现场可以补办证件。`,
+    imgs,
+    likes: fans,
+    row: {
+      city: venue.city,
+      place: venue.name,
+      address: venue.address,
+      lat: venue.lat,
+      lng: venue.lng,
+      start_at: start,
+      end_at: end,
+      cat_id: leaf,
+      region_id: region,
+      data: {
+        title2: english,
+        syncbaizhou: 1,
+        shows: {
+          showname: title,
+          showtime: `${dateText(start)} 至 ${dateText(end)}`,
+          addr: venue.address,
+          period: 'one',
+          jijie: String(3 + ((i * 5) % 19)),
+          zhubancompany: `${title.split(' · ')[0]}组委会`,
+          area1: String(db.value('SELECT parent_id FROM dics WHERE id = ?', country)),
+          area2: country,
+          cityid: region,
+          typecode1: leaf,
+          typecode2: '',
+          typename1: db.value(
+            'SELECT p.name FROM dics c JOIN dics p ON p.id = c.parent_id WHERE c.id = ?',
+            leaf,
+          ),
+          listener: String(fans * 800),
+          partner: String(fans * 9),
+          showarea: String(fans * 1000),
+          goodprice: '1280',
+          goodareamin: '9',
+          goodarea: String(fans * 300),
+          badprice: '1080',
+          badareamin: '36',
+          badarea: String(fans * 500),
+          feemenpiao: i % 5 === 4 ? '50' : '0',
+        },
+      },
+    },
+  })
+}

@@ -1,0 +1,38 @@
+import type { Context } from '../../../context'
+import { KIND } from '../../../services/content/kinds'
+import { BY } from '../authors'
+import { addMark } from '../insert'
+import * as draw from '../pictures'
+import { HOUR } from '../publish'
+
+const ME = BY.planner
+const STICKERS = { 收到: draw.still('oneBear', 'square'), 喝茶: draw.still('espresso', 'square') }
+
+/** Two favourites of each kind, and what was looked at of late. */
+export function addHistory(context: Context): void {
+  const { db, now } = context
+  const others = (kind: number, count: number) =>
+    db.all<{ id: number }>(
+      'SELECT id FROM content WHERE kind = ? AND public AND power = 0 AND user_id <> ? ORDER BY id LIMIT ?',
+      kind,
+      ME,
+      count,
+    )
+  let hours = 1
+  for (const [kind, seen] of [
+    [KIND.picturePost, 10],
+    [KIND.video, 7],
+    [KIND.question, 5],
+    [KIND.exhibition, 4],
+    [KIND.groupTour, 2],
+    [KIND.visa, 2],
+    [KIND.activity, 3],
+  ]) {
+    others(kind, seen).forEach(({ id }, i) => {
+      addMark(context, ME, 'view', id, now() - hours++ * 3 * HOUR)
+      if (i < 2) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR)
+    })
+  }
+  for (const [label, picture] of Object.entries(STICKERS))
+    db.insert('stickers', { user_id: ME, url: picture.key, label })
+}

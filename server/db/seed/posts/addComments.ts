@@ -1,0 +1,49 @@
+import type { Context } from '../../../context'
+import { BY } from '../authors'
+import { addComment, addMark } from '../insert'
+import { crowd, idOf } from '../publish'
+import { COMMENTS, type Reply, type Voice } from './comments'
+
+/** The conversations below posts. */
+export function addComments(context: Context): void {
+  for (const [title, comments] of Object.entries(COMMENTS)) {
+    for (const { by, text, likes, imgs = [], replies = [] } of comments) {
+      const pictures = imgs.map((img) => img.key).join(';')
+      addWithReplies(context, idOf(context, title), [by, text, likes], replies, pictures)
+    }
+  }
+}
+
+/** A comment with its replies, written at some time since the content appeared. */
+export function addWithReplies(
+  context: Context,
+  contentId: number,
+  [by, body, likes = 0]: Reply,
+  replies: readonly Reply[] = [],
+  imgs = '',
+): void {
+  const since = context.db.value('SELECT published_at FROM content WHERE id = ?', contentId)!
+  const span = context.now() - since
+  const write = (voice: Voice, text: string, count: number, part: number, row: object): number => {
+    const at = since + span * part
+    const id = addComment(context, {
+      content_id: contentId,
+      user_id: idOfVoice(voice),
+      body: text,
+      city: '上海市',
+      created_at: at,
+      ...row,
+    })
+    for (const fan of crowd(text, Math.min(count, 100))) addMark(context, fan, 'clike', id, at)
+    return id
+  }
+  const part = 0.1 + (body.length % 13) / 20
+  const parent_id = write(by, body, likes, part, { imgs })
+  let answered: number | null = null
+  replies.forEach(([voice, text, count = 0], i) => {
+    const later = part + ((i + 1) / (replies.length + 1)) * (1 - part)
+    answered = write(voice, text, count, later, { parent_id, reply_to: answered })
+  })
+}
+
+const idOfVoice = (voice: Voice): number => (typeof voice === 'number' ? voice : BY[voice])

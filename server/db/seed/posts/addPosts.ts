@@ -1,0 +1,53 @@
+import type { Context } from '../../../context'
+import { KIND } from '../../../services/content/kinds'
+import { BY } from '../authors'
+import { FILMS } from '../films'
+import { addComment } from '../insert'
+import { FIRST, idOf, publish } from '../publish'
+import { addWithReplies } from './addComments'
+import { POSTS } from './posts'
+import { QUESTIONS } from './questions'
+import { DANMAKU, VIDEOS } from './videos'
+
+export function addPosts(context: Context): void {
+  POSTS.forEach(({ by, expo, place, power = 0, listed = [], sections, ...post }, i) =>
+    publish(context, {
+      ...post,
+      id: FIRST.post + i,
+      kind: KIND.picturePost,
+      user_id: BY[by],
+      row: {
+        power,
+        power_ids: listed.map((author) => BY[author]),
+        link_id: expo ? idOf(context, expo) : null,
+        ...(place && { place: place.name, address: place.address, lat: place.lat, lng: place.lng }),
+        data: sections ? { extraData: sections } : {},
+      },
+    }),
+  )
+}
+
+export function addQuestions(context: Context): void {
+  QUESTIONS.forEach(({ by, answers, ...question }, i) => {
+    const id = FIRST.question + i
+    publish(context, { ...question, id, kind: KIND.question, user_id: BY[by] })
+    answers.forEach(([author, text], n) => addWithReplies(context, id, [author, text, 31 - n * 7]))
+  })
+}
+
+export function addVideos(context: Context): void {
+  VIDEOS.forEach(({ by, cover, film, ...video }, i) => {
+    const { key, width, height } = FILMS[film]
+    publish(context, {
+      ...video,
+      id: FIRST.video + i,
+      kind: KIND.video,
+      user_id: BY[by],
+      imgs: [cover],
+      row: { data: { videos: key, videoWidth: width, videoHeight: height, duration: '00:24' } },
+    })
+  })
+  DANMAKU.forEach(([second, body], i) =>
+    addComment(context, { kind: 'danmu', content_id: FIRST.video, user_id: 21 + i * 3, body, second }),
+  )
+}

@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto'
+import type { Context } from '../../../context'
+import { BY } from '../authors'
+import { FIRST, HOUR, idOf } from '../publish'
+
+const ME = BY.planner
+
+/** Each status once for a tour and once for a visa; the friend buys the same from the main account. */
+export function addOrders(context: Context): void {
+  const sales = [
+    { buyer: ME, tour: FIRST.tour, visa: FIRST.visa },
+    {
+      buyer: BY.designer,
+      tour: idOf(context, '米兰设计周边走边聊 9 天'),
+      visa: idOf(context, '法国申根签 材料代整理'),
+    },
+  ]
+  const states = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
+  for (const { buyer, tour, visa } of sales)
+    for (const [i, status] of states.entries())
+      for (const productId of [tour, visa]) addOrder(context, buyer, productId, status, 20 + i * 31)
+}
+
+function addOrder(
+  { db, now }: Context,
+  buyer: number,
+  productId: number,
+  status: string,
+  hoursAgo: number,
+): void {
+  const product = db.get<{ user_id: number; title: string }>(
+    'SELECT user_id, title FROM content WHERE id = ?',
+    productId,
+  )!
+  const sku = db.get<{ id: number; name: string; item: string | null; price: number }>(
+    'SELECT id, name, item, price FROM skus WHERE content_id = ?',
+    productId,
+  )!
+  const person = personOf(db.value<string>('SELECT nickname FROM users WHERE id = ?', buyer)!, buyer)
+  db.insert('orders', {
+    no: randomUUID(),
+    kind: 'product',
+    buyer_id: buyer,
+    seller_id: product.user_id,
+    content_id: productId,
+    sku_id: sku.id,
+    title: product.title,
+    sku_name: [sku.name, sku.item].filter(Boolean).join(' · '),
+    qty: 1,
+    unit: sku.price,
+    total: sku.price,
+    status,
+    people: [person],
+    contact: {
+      yudingName: person.name,
+      yudingPhone: person.phone,
+      yudingEmail: 'demo@example.com',
+      yudingRemark: '',
+    },
+    created_at: now() - hoursAgo * HOUR,
+    changed_at: status === 'unpaid' ? null : now() - (hoursAgo - 5) * HOUR,
+  })
+}
+
+const personOf = (name: string, id: number) => ({
+  name,
+  cardType: '护照',
+  cardNo: `E${String(id).padStart(8, '0')}`,
+  phone: `138${String(id).padStart(8, '0')}`,
+})
+
+/** Two stands and two tickets of exhibitions, and one of each sold. */
+export function addBookings(context: Context): void {
+  const book = (kind: 'booth' | 'ticket', buyer: number, title: string, contact: object): void => {
+    const id = idOf(context, title)
+    context.db.insert('orders', {
+      no: randomUUID(),
+      kind,
+      buyer_id: buyer,
+      seller_id: context.db.value('SELECT user_id FROM content WHERE id = ?', id),
+      content_id: id,
+      title,
+      qty: 1,
+      status: 'open',
+      people: kind === 'ticket' ? [personOf(buyer === ME ? '林小舟' : '陈屿', buyer)] : [],
+      contact,
+      created_at: context.now() - 50 * HOUR,
+    })
+  }
+  const stand = {
+    comName: '一苇会展工作室',
+    zhanType: '标准展位',
+    zhanMianJi: '18',
+    lxrName: '林小舟',
+    lxrPhone: '13800000001',
+    email: 'demo@example.com',
+  }
+  book('booth', ME, '法兰克福消费品展', stand)
+  book('booth', ME, '湾区机器人与自动化展', { ...stand, zhanType: '光地', zhanMianJi: '36' })
+  book('ticket', ME, '一杯好咖啡 · 饮品展', {})
+  book('ticket', ME, '晴空玩具展', {})
+  book('booth', BY.designer, '拾光照明设计展', {
+    ...stand,
+    comName: '屿白空间设计',
+    lxrName: '陈屿',
+    lxrPhone: '13800000002',
+  })
+  book('ticket', BY.designer, '栖居 · 家具与生活方式展', {})
+}

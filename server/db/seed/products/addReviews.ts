@@ -1,0 +1,24 @@
+import type { Context } from '../../../context'
+import { addComment } from '../insert'
+import { crowd, HOUR, idOf } from '../publish'
+import { REVIEWS } from './reviews'
+
+export function addReviews(context: Context): void {
+  for (const [title, opinions] of Object.entries(REVIEWS)) {
+    const contentId = idOf(context, title)
+    const pictures = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', contentId)!.split(';')
+    const guests = crowd(`${title}?`, opinions.length)
+    opinions.forEach(([score, body], i) =>
+      addComment(context, {
+        kind: 'review',
+        content_id: contentId,
+        user_id: guests[i],
+        score,
+        body,
+        imgs: i % 4 === 1 ? pictures[i % pictures.length] : '',
+        city: '上海市',
+        created_at: context.now() - (4 + i * 5) * HOUR,
+      }),
+    )
+  }
+}

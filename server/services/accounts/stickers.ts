@@ -1,0 +1,25 @@
+import type { Context } from '../../context'
+import { mediaKey, mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+
+interface Sticker {
+  id: number
+  url: string
+  label: string | null
+}
+
+export function listStickers({ db }: Context, userId: number): Sticker[] {
+  return db
+    .all<Sticker>('SELECT id, url, label FROM stickers WHERE user_id = ? ORDER BY id DESC', userId)
+    .map((sticker) => ({ ...sticker, url: mediaUrl(sticker.url) }))
+}
+
+export function addSticker({ db }: Context, userId: number, picture: string, label: string): number {
+  const url = mediaKey(picture) || fail(400, '图片不存在')
+  return db.insert('stickers', { user_id: userId, url, label })
+}
+
+export function removeSticker({ db }: Context, userId: number, id: number): void {
+  if (!db.run('DELETE FROM stickers WHERE id = ? AND user_id = ?', id, userId))
+    fail(404, '表情不存在或已删除')
+}
