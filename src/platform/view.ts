@@ -75,7 +75,8 @@ export function watchNearEnd(
   const look = () => {
     frame = 0
     const element = find(owner, selector)
-    if (element && !element.getClientRects().length) return // the page is covered
+    const isHidden = element && !element.getClientRects().length // it has no place, and is reported when it shows
+    if (isHidden && element === marked) return
 
     const area = scrollContainerOf(element?.parentElement ?? null)
     const newPlace = element ? placeOf(element, area) : 0

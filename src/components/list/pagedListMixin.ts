@@ -1,5 +1,4 @@
-import { defineComponent, nextTick, toRaw } from 'vue'
-import * as view from '@/platform/view'
+import { defineComponent, toRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/nolike'
 import { showFailure } from '@/utils/showFailure'
@@ -12,7 +11,7 @@ export interface ListPage<Row = any> {
   nextPage?: number
 }
 
-/** What a page brings along to take `pagedListMixin`. The optional methods come with other mixins. */
+/** What a page or component brings along to take `pagedListMixin`. The optional methods come with other mixins. */
 export interface PagedListHost {
   /** Asks for one page. Null for a reply without content: the list stays and offers to try again. */
   loadListPage(page: number, isRefresh: boolean): Promise<ListPage | null>
@@ -22,12 +21,22 @@ export interface PagedListHost {
   handleLoadError?(): Promise<boolean>
 }
 
-const NEAR_END_PX = 300
 const MIN_REFRESH_MS = 320
 
+/** The list as `ListStates` takes it. */
+export interface ListStatesOfPages {
+  count: number
+  loading: boolean
+  refreshing: boolean
+  failed: boolean
+  hasMore: boolean
+  onRetry(): void
+  onMore(): void
+}
+
 /**
- * One list that grows page by page. The page shows its rows and, behind them, an element of the class
- * "sentinel" while `hasMore` is true; `listFailed` asks for a `RetryRow` that calls `retryList`.
+ * One list that grows page by page, for a page or a component. `loadData` begins it; the template shows its
+ * rows in `<ListStates v-bind="listStates">`. Where a page has several lists, each is a component of its own.
  */
 export const pagedListMixin = defineComponent({
   data() {
@@ -42,24 +51,28 @@ export const pagedListMixin = defineComponent({
       _firstListPage: 0,
       /** Each request has a number; the reply of an older one is dropped. */
       _listRequest: 0,
-      _stopListEndWatch: () => {},
     }
+  },
+
+  computed: {
+    listStates(): ListStatesOfPages {
+      return {
+        count: this._shownRows().length,
+        loading: this.loading,
+        refreshing: this.refreshing,
+        failed: this.listFailed,
+        hasMore: this.hasMore,
+        onRetry: () => void this.retryList(),
+        onMore: () => void this.loadData(),
+      }
+    },
   },
 
   created() {
     this._firstListPage = this.page
   },
 
-  onShow() {
-    this._watchListEnd()
-  },
-
-  onHide() {
-    this._stopListEndWatch()
-  },
-
-  onUnload() {
-    this._stopListEndWatch()
+  beforeUnmount() {
     this._listRequest += 1
   },
 
@@ -120,12 +133,10 @@ export const pagedListMixin = defineComponent({
       const host = this._listHost()
       this._setListRows([...shown, ...this._newRows(rows, shown)])
       this.page = nextPage ?? page + 1
-      this.hasMore = hasMore
+      this.hasMore = hasMore && rows.length > 0 // an empty page that promises more would be asked for without end
 
       void host.syncListInteractionState?.(this._listRows())
       host.saveOfflineCache?.(isRefresh)
-      // A page may add too little to move the end out of sight, and an end that stays is not reported again.
-      if (rows.length) void nextTick(this._watchListEnd)
     },
 
     /** Whatever is published meanwhile moves rows to the next page, where they come again. */
@@ -147,18 +158,17 @@ export const pagedListMixin = defineComponent({
       showFailure(error, toast)
     },
 
-    _watchListEnd(): void {
-      this._stopListEndWatch()
-      this._stopListEndWatch = view.watchNearEnd(this, '.sentinel', NEAR_END_PX, () => void this.loadData())
-    },
-
     _listHost(): PagedListHost {
       return this as unknown as PagedListHost
     },
 
     /** Without what makes them reactive: reading a thousand rows through that takes longer than a frame. */
     _listRows(): unknown[] {
-      return toRaw((this as unknown as Record<string, unknown[]>)[this.pagedListField()])
+      return toRaw(this._shownRows())
+    },
+
+    _shownRows(): unknown[] {
+      return (this as unknown as Record<string, unknown[]>)[this.pagedListField()]
     },
 
     _setListRows(rows: unknown[]): void {
