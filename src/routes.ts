@@ -31,8 +31,13 @@ const IOS_VIDEO: PageSettings = {
   ],
 }
 
+type Row<Path extends string> = [path: Path, title?: string, settings?: PageSettings]
+
+/** Keeps each path as a type of its own, for `PageUrl`. */
+const rows = <const Path extends string>(table: Row<Path>[]): Row<Path>[] => table
+
 /** Path, title, and what differs from every other page. */
-const table: [path: string, title?: string, settings?: PageSettings][] = [
+const pages = rows([
   ['pages/guide/launch', '', { isEntry: true, opensByLink: false }],
   ['pages/guide/guide1', '', { pageScroll: false, opensByLink: false }],
   ['pages/privacy/consent', '隐私保护指引', { pageScroll: false, opensByLink: false }],
@@ -212,19 +217,34 @@ const table: [path: string, title?: string, settings?: PageSettings][] = [
   ['pages/login/fuwu', '用户服务协议'],
   ['pages/login/yinsi', '隐私政策'],
   ['pages/common/webview'],
-  ['pages/info/video_progress_strip', '', { isLayer: true }],
-  ['pages/info/video_top_hit', '', { isLayer: true }],
-  ['pages/info/video_swipe', '', { isLayer: true }],
-  ['pages/info/video_progress_strip', '', { isLayer: true }],
+])
+
+/** Laid over pages; one stands on two. */
+const layers = [
+  'pages/info/video_progress_strip',
+  'pages/info/video_top_hit',
+  'pages/info/video_swipe',
+  'pages/info/video_progress_strip',
 ]
+
+declare module '@/platform/navigation/types' {
+  interface RouteTable {
+    path: (typeof pages)[number][0]
+  }
+}
 
 const views = import.meta.glob<{ default: Component }>('./pages/*/*.vue')
 const placeholder = () => import('./pages/NotBuilt.vue')
 
-/** Every screen of the app; nothing else opens. */
-export const routes: RouteRecord[] = table.map(([path, title = '', settings]) => ({
+const toRecord = ([path, title = '', settings]: Row<string>): RouteRecord => ({
   path,
   title,
   load: views[`./${path}.vue`] ?? placeholder,
   ...settings,
-}))
+})
+
+/** Every screen of the app; nothing else opens. */
+export const routes: RouteRecord[] = [
+  ...pages.map(toRecord),
+  ...layers.map((path) => toRecord([path, '', { isLayer: true }])),
+]

@@ -19,7 +19,11 @@ const routes = Object.entries(samples).map(([file, load]) => ({
 const contents = {
   render: () =>
     routes.map(({ path }) =>
-      h('button', { class: 'button-secondary', onClick: () => navigation.push(`/${path}`) }, path.slice(4)),
+      h(
+        'button',
+        { class: 'button-secondary', onClick: () => navigation.push(navigation.toPageUrl(path)!) },
+        path.slice(4),
+      ),
     ),
 }
 

@@ -17,7 +17,7 @@ export async function startEmptyApp(paths: string[], behaviour: ComponentOptions
     .startApp({ render: () => h(navigation.PageStack) }, routes)
     .mixin(behaviour)
     .mount(host)
-  await navigation.relaunch(`/${paths[0]}`)
+  await navigation.relaunch(`/${paths[0]}` as navigation.PageUrl)
 }
 
 /** The open pages, bottom first. */

@@ -188,7 +188,7 @@ test.each([
   },
 ])('the login page $rule', async ({ open, then }) => {
   await navigation.relaunch('/pages/index/index')
-  for (const url of open) await navigation.push(url)
+  for (const url of open) await navigation.push(navigation.toPageUrl(url)!)
   await Promise.all([auth.redirectToLogin(), auth.redirectToLogin()])
   expect(openPages()).toEqual(then)
 })

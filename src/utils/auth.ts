@@ -139,7 +139,7 @@ async function redirectToLogin(target = ''): Promise<void> {
 }
 
 async function openLogin(target: string): Promise<unknown> {
-  const url = `/${LOGIN_FOLDER}login?redirect=${encodeURIComponent(target)}`
+  const url = navigation.pageUrl('/pages/login/login', { redirect: target })
   const routes = navigation.pages().map((page) => page.route)
   const top = routes.at(-1) ?? ''
   if (top.startsWith(LOGIN_FOLDER)) return

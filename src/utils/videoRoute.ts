@@ -2,6 +2,7 @@ import { homeApi } from '@/api/home'
 import { type Id, type PostDetail } from '@/api/records'
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
+import { pageUrl, type PageUrl } from '@/platform/navigation'
 
 type Detail = PostDetail | null
 
@@ -17,17 +18,12 @@ events.on('bz:logout', () => {
 })
 
 /** The address of the video page made for this phone. Absent and empty fields of a query are left out. */
-export function videoDetailUrl(query: string | Record<string, unknown> = ''): string {
-  const page = `/pages/info/video_${device.info().platform === 'ios' ? 'ios' : 'android'}`
-  const text = typeof query === 'string' ? query.replace(/^[?&]+/, '') : fields(query)
-  return text ? `${page}?${text}` : page
-}
+export function videoDetailUrl(query: string | Record<string, unknown> = ''): PageUrl {
+  const page = device.info().platform === 'ios' ? '/pages/info/video_ios' : '/pages/info/video_android'
+  if (typeof query !== 'string') return pageUrl(page, query)
 
-function fields(query: Record<string, unknown>): string {
-  return Object.entries(query)
-    .filter(([, value]) => value != null && value !== '')
-    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
-    .join('&')
+  const text = query.replace(/^[?&]+/, '')
+  return text ? `${page}?${text}` : page
 }
 
 /** Loads a video's post in the tap that opens it. Never rejects; null when there is nothing to load. */

@@ -1,11 +1,12 @@
 import { ContentType } from '@/api/records'
+import type { PagePath } from '@/platform/navigation'
 import type { FeedCard } from './feedItems'
 import { type KnownPost, rememberPost } from './knownPosts'
 import { openPage } from '@/utils/page/open'
 import { prefetchPostDetail, videoDetailUrl } from '@/utils/videoRoute'
 
-const PICTURE_POST_PAGE = '/pages/info/info'
-const PAGES: Record<number, string> = {
+const PICTURE_POST_PAGE: PagePath = '/pages/info/info'
+const PAGES: Record<number, PagePath> = {
   [ContentType.question]: '/pages/info/wenda',
   [ContentType.exhibition]: '/pages/info/zhan',
 }
@@ -13,7 +14,7 @@ const PAGES: Record<number, string> = {
 /** Opens a post in the page of its kind, which begins with what the tapped card shows. */
 export function openPost(
   card: KnownPost & { typeid: number },
-  page = PAGES[card.typeid] ?? PICTURE_POST_PAGE,
+  page: PagePath = PAGES[card.typeid] ?? PICTURE_POST_PAGE,
 ): void {
   rememberPost(card)
   void openPage(`${page}?id=${card.id}`)

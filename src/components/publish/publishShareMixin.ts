@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import type { PagePath } from '@/platform/navigation'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { getUserInfo } from '@/utils/login/session'
 import { type ShareInfo } from '@/utils/sharer'
@@ -10,7 +11,7 @@ export interface PublishSharePayload {
   hrefType?: ShareKind
   cardType?: string
   /** The page that shows it, without a query. */
-  route?: string
+  route?: PagePath
   title?: string
   summary?: string
   image?: string

@@ -12,7 +12,7 @@ import { getUserInfo } from '@/utils/login/session'
 /** What a page says about a post that its author has just published there. */
 export interface PublishedPost extends PublishSharePayload {
   /** The post's own page. */
-  route: string
+  route: navigation.PagePath
   /** Asks for the post, whose first picture then stands for it. Without this, the author's does. */
   load?(id: string): Promise<ApiResponse<PostDetail>>
 }

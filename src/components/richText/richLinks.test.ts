@@ -36,7 +36,7 @@ test('a topic opens by its name, else the first that was found, and is looked up
   expect(push.mock.calls.map(([url]) => url)).toEqual([
     '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
     '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
-    '/pages/index/index_huati_info?talkid=1&talkname=%E7%9C%8B%E5%B1%95&urlimg=',
+    '/pages/index/index_huati_info?talkid=1&talkname=%E7%9C%8B%E5%B1%95',
   ])
   expect(seen).toHaveLength(2)
 })

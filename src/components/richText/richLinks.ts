@@ -3,6 +3,7 @@ import { searchApi } from '@/api/search'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
+import { topicUrl, userUrl } from '@/utils/page/open'
 import { htmlToText } from '@/utils/text/htmlText'
 
 export interface Segment {
@@ -70,7 +71,7 @@ export async function openTopicByName(name: string): Promise<boolean> {
 
   try {
     const topic = knownTopics.get(word) ?? (await findTopic(word))
-    if (topic) return await openTopic(topic)
+    if (topic) return await navigation.push(topicUrl(topic.talkid!, topic.talkname, topic.urlimg))
     dialogs.toast('话题不存在或已下线')
   } catch (error) {
     logger.warn('[rich-link] 打开话题失败:', word, error)
@@ -89,11 +90,6 @@ async function findTopic(name: string): Promise<FoundTopic | undefined> {
   return topic
 }
 
-function openTopic({ talkid, talkname = '', urlimg = '' }: FoundTopic): Promise<boolean> {
-  const [name, picture] = [talkname, urlimg].map(encodeURIComponent)
-  return navigation.push(`/pages/index/index_huati_info?talkid=${talkid}&talkname=${name}&urlimg=${picture}`)
-}
-
 /** Resolves with whether the user's page has opened; the user knows why not. */
 export async function openUserByNickname(nickname: string): Promise<boolean> {
   const name = nickname.trim()
@@ -101,7 +97,7 @@ export async function openUserByNickname(nickname: string): Promise<boolean> {
 
   try {
     const id = knownUsers.get(name) ?? (await findUser(name))
-    if (id) return await navigation.push(`/pages/user/user?userId=${id}`)
+    if (id) return await navigation.push(userUrl(id))
     dialogs.toast('未找到该用户')
   } catch (error) {
     logger.warn('[rich-link] 打开用户主页失败:', name, error)

@@ -1,3 +1,14 @@
+import type { PagePath, PageUrl } from './types'
+
+/** A page's address with its query: each value is encoded once, absent and empty ones are left out. */
+export function pageUrl(path: PagePath, query: Record<string, unknown>): PageUrl {
+  const text = Object.entries(query)
+    .filter(([, value]) => value != null && value !== '')
+    .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
+    .join('&')
+  return text ? `${path}?${text}` : path
+}
+
 /** "/pages/user/user?userId=15" in its parts; each value of the query is decoded once. */
 export function parseAddress(address: string): { route: string; query: Record<string, string> } {
   const [, path, search = ''] = /^\/?([^?]*)\??(.*)$/s.exec(address)!

@@ -19,7 +19,7 @@ import { answerSystemBack, findRoute, isNavigating, redirect, register, settled 
 import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
 import PageFrame from './PageFrame.vue'
 import { hideTop, showTop, stack } from './stack'
-import type { RouteRecord } from './types'
+import type { PageUrl, RouteRecord } from './types'
 
 /** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
 export function startApp(root: Component, routes: RouteRecord[]): App {
@@ -82,7 +82,7 @@ function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: Rout
       print('error', `[App] ${name}:`, error)
     }
   }
-  const url = `/${entry.path}`
+  const url = `/${entry.path}` as PageUrl
 
   stack.push(createPage(url, entry, () => null, {})) // only seen by these hooks
   run('onLaunch')

@@ -1,5 +1,5 @@
-export { decodeQueryValue } from './address'
+export { decodeQueryValue, pageUrl } from './address'
 export { startApp } from './app'
 export { default as PageStack } from './PageStack'
-export { back, findRoute, intercept, pages, push, redirect, relaunch } from './navigate'
+export { back, findRoute, intercept, pages, push, redirect, relaunch, toPageUrl } from './navigate'
 export * from './types'

@@ -12,6 +12,8 @@ const route = (name: string, view: object = page()) => ({
 const allow = vi.fn((_url: string, _kind: navigation.NavigationKind) => true)
 const failed = vi.fn()
 const created = vi.fn()
+/** These pages stand in a table of their own. */
+const at = (name: string) => `/pages/${name}` as navigation.PageUrl
 const openRoutes = () => navigation.pages().map((open) => open.route)
 
 beforeAll(() => {
@@ -37,48 +39,59 @@ beforeAll(() => {
 })
 
 beforeEach(async () => {
-  await navigation.relaunch('/pages/start')
+  await navigation.relaunch(at('start'))
   vi.clearAllMocks()
 })
 
-test('a page opens by its address, with or without the first slash', async () => {
-  await expect(navigation.push('pages/a?id=1')).resolves.toBe(true)
+test('a page opens by its address', async () => {
+  await expect(navigation.push(at('a?id=1'))).resolves.toBe(true)
   expect(openRoutes()).toEqual(['pages/start', 'pages/a'])
   expect(allow).toHaveBeenCalledWith('/pages/a?id=1', 'push')
 })
 
 test('a navigation that an interceptor drops opens nothing and is no failure', async () => {
   allow.mockReturnValueOnce(false)
-  await expect(navigation.push('/pages/a')).resolves.toBe(false)
+  await expect(navigation.push(at('a'))).resolves.toBe(false)
   expect(openRoutes()).toEqual(['pages/start'])
   expect(failed).not.toHaveBeenCalled()
 })
 
 test.each([
-  { what: 'an unknown page', url: '/pages/none', errMsg: 'push:fail page not found' },
-  { what: 'a layer', url: '/pages/layer', errMsg: 'push:fail page not found' },
-  { what: 'another site', url: '//host/pages/a', errMsg: 'push:fail page not found' },
-  { what: 'a page whose code does not load', url: '/pages/lost', errMsg: 'push:fail page not loaded' },
-  { what: 'a page that cannot be drawn', url: '/pages/broken', errMsg: 'push:fail page not drawn' },
+  { text: 'pages/a?id=1', url: '/pages/a?id=1' },
+  { text: '/pages/a', url: '/pages/a' },
+  { text: '/pages/none', url: undefined },
+  { text: '//pages/a', url: undefined },
+  { text: 'https://host/pages/a', url: undefined },
+  { text: '/pages/layer', url: undefined },
+  { text: '', url: undefined },
+])('"$text" from outside is the address $url', ({ text, url }) => {
+  expect(navigation.toPageUrl(text)).toBe(url)
+})
+
+test.each([
+  { what: 'an unknown page', url: at('none'), errMsg: 'push:fail page not found' },
+  { what: 'a layer', url: at('layer'), errMsg: 'push:fail page not found' },
+  { what: 'a page whose code does not load', url: at('lost'), errMsg: 'push:fail page not loaded' },
+  { what: 'a page that cannot be drawn', url: at('broken'), errMsg: 'push:fail page not drawn' },
 ])('$what rejects and leaves the open page alone', async ({ url, errMsg }) => {
   await expect(navigation.push(url)).rejects.toMatchObject({ errMsg })
   expect(openRoutes()).toEqual(['pages/start'])
   expect(failed).toHaveBeenCalledWith(url)
-  await expect(navigation.push('/pages/a')).resolves.toBe(true)
+  await expect(navigation.push(at('a'))).resolves.toBe(true)
 })
 
 test('back goes no further than the lowest page, and rejects there', async () => {
-  await navigation.push('/pages/a')
-  await navigation.push('/pages/b')
+  await navigation.push(at('a'))
+  await navigation.push(at('b'))
   await navigation.back(9)
   expect(openRoutes()).toEqual(['pages/start'])
   await expect(navigation.back()).rejects.toMatchObject({ errMsg: 'back:fail no page below' })
 })
 
 test('navigations run one after another, in the order of the calls', async () => {
-  void navigation.push('/pages/a')
-  void navigation.redirect('/pages/b')
-  void navigation.push('/pages/a')
+  void navigation.push(at('a'))
+  void navigation.redirect(at('b'))
+  void navigation.push(at('a'))
   await navigation.back()
   expect(openRoutes()).toEqual(['pages/start', 'pages/b'])
 })
@@ -86,11 +99,11 @@ test('navigations run one after another, in the order of the calls', async () =>
 test.each(['push', 'redirect', 'relaunch'] as const)(
   'the same %s asked for again while the page loads runs once',
   async (kind) => {
-    const opened = [navigation[kind]('/pages/counted'), navigation[kind]('/pages/counted')]
+    const opened = [navigation[kind](at('counted')), navigation[kind](at('counted'))]
     await expect(Promise.all(opened)).resolves.toEqual([true, true])
     expect(created).toHaveBeenCalledTimes(1)
 
-    await navigation[kind]('/pages/counted')
+    await navigation[kind](at('counted'))
     expect(created).toHaveBeenCalledTimes(2)
   },
 )

@@ -4,13 +4,13 @@ import { handleSystemBack } from '../systemBack'
 import { parseAddress } from './address'
 import { createPage, type PushOptions, runHook } from './page'
 import { place, stack, uncover } from './stack'
-import type { NavigationKind, PageHandle, RouteRecord } from './types'
+import type { NavigationKind, PageHandle, PageUrl, RouteRecord } from './types'
 
 const LOAD_TIMEOUT_MS = 20_000
 
 interface Interceptor {
   kinds: NavigationKind[]
-  allow(url: string, kind: NavigationKind): boolean
+  allow(url: PageUrl, kind: NavigationKind): boolean
   failed?(url: string): void
 }
 
@@ -33,21 +33,26 @@ export function findRoute(url: string): RouteRecord | undefined {
   return routes.get(parseAddress(url).route)
 }
 
+/** Text from outside, such as a link or a query, as an address to open; undefined when it names no page. */
+export function toPageUrl(text: string): PageUrl | undefined {
+  return findRoute(text) && (`/${text.replace(/^\//, '')}` as PageUrl)
+}
+
 /**
  * Opens a page above the others. True once it is shown, false when an interceptor has dropped the
  * navigation; rejects when the page can't be opened.
  */
-export function push(url: string, options?: PushOptions): Promise<boolean> {
+export function push(url: PageUrl, options?: PushOptions): Promise<boolean> {
   return navigate('push', url, options)
 }
 
 /** Opens a page in place of the top one; settles as `push` does. */
-export function redirect(url: string): Promise<boolean> {
+export function redirect(url: PageUrl): Promise<boolean> {
   return navigate('redirect', url)
 }
 
 /** Closes every page and opens one; settles as `push` does. */
-export function relaunch(url: string): Promise<boolean> {
+export function relaunch(url: PageUrl): Promise<boolean> {
   return navigate('relaunch', url)
 }
 
@@ -83,7 +88,7 @@ export function pages(): PageHandle[] {
  */
 export function intercept(
   kinds: NavigationKind[],
-  allow: (url: string, kind: NavigationKind) => boolean,
+  allow: (url: PageUrl, kind: NavigationKind) => boolean,
   failed?: (url: string) => void,
 ): void {
   interceptors.push({ kinds, allow, failed })
@@ -99,8 +104,7 @@ export async function settled(): Promise<void> {
   await queue
 }
 
-async function navigate(kind: NavigationKind, address: string, options: PushOptions = {}): Promise<boolean> {
-  const url = address.startsWith('/') ? address : `/${address}`
+async function navigate(kind: NavigationKind, url: PageUrl, options: PushOptions = {}): Promise<boolean> {
   const concerned = interceptors.filter(({ kinds }) => kinds.includes(kind))
   if (!concerned.every(({ allow }) => allow(url, kind))) return false
   // Who taps again because a page loads slowly wants it once. And at a start without consent both the app
@@ -129,7 +133,7 @@ function enqueue<T>(task: () => Promise<T>): Promise<T> {
   return done
 }
 
-async function open(kind: NavigationKind, url: string, options: PushOptions): Promise<boolean> {
+async function open(kind: NavigationKind, url: PageUrl, options: PushOptions): Promise<boolean> {
   const record = findRoute(url)
   if (!record) throw new PlatformError(kind, 'page not found')
 

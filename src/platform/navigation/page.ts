@@ -1,7 +1,7 @@
 import { type Component, type InjectionKey, markRaw, nextTick } from 'vue'
 import { print } from '../console'
 import { parseAddress } from './address'
-import type { PageAnimation, PageHandle, RouteRecord } from './types'
+import type { PageAnimation, PageHandle, PageUrl, RouteRecord } from './types'
 
 /** What the opener of a page hears from it. */
 export type OpenerEvents = Record<string, (payload: any) => void>
@@ -45,7 +45,7 @@ export const pageKey: InjectionKey<Page> = Symbol('page')
 let pageCount = 0
 
 export function createPage(
-  fullPath: string,
+  fullPath: PageUrl,
   record: RouteRecord,
   view: Component,
   options: PushOptions,

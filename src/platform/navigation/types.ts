@@ -3,6 +3,17 @@ import type { focusDirective } from '../elements/focus'
 import type { longPressDirective } from '../elements/longPress'
 
 export type NavigationKind = 'push' | 'redirect' | 'relaunch'
+
+/** The app's table of routes adds `path`, a union of all that can be opened: "pages/user/user" and so on. */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the app fills it
+export interface RouteTable {}
+
+/** "/pages/user/user"; a path that the table doesn't hold is a type error. */
+export type PagePath = `/${RouteTable extends { path: infer Path extends string } ? Path : string}`
+
+/** "/pages/user/user?userId=15" */
+export type PageUrl = PagePath | `${PagePath}?${string}`
+
 export type PageAnimation = 'slide-in-bottom' | 'fade-in'
 
 /** A transparent component that lies over a page and reports touches by app-wide events. */
@@ -58,7 +69,7 @@ export interface PageHandle {
   /** "pages/user/user" */
   readonly route: string
   /** "/pages/user/user?userId=15", as opened */
-  readonly fullPath: string
+  readonly fullPath: PageUrl
   /** Values decoded once. */
   readonly query: Record<string, string>
   /** The live page: read, write and call it. */

@@ -1,9 +1,10 @@
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
+import { pageUrl, type PageUrl } from '@/platform/navigation'
 
 /** Opens a page above this one, or says that it could not. */
-export async function openPage(url: string): Promise<void> {
+export async function openPage(url: PageUrl): Promise<void> {
   try {
     await navigation.push(url)
   } catch {
@@ -11,10 +12,18 @@ export async function openPage(url: string): Promise<void> {
   }
 }
 
-// The addresses of the pages that many others lead to. Posts and videos open by `@/components/feed/openPost`,
-// which hands over what their cards know.
+// The pages that many others lead to, each by what it needs to know. Posts and videos open by
+// `@/components/feed/openPost`, which hands over what their cards know. An address that is needed as such, for a
+// card or a way back, has a function of its own here.
 
-export const openUser = (userId: Id): Promise<void> => openPage(`/pages/user/user?userId=${userId}`)
+export const userUrl = (userId: Id): PageUrl => pageUrl('/pages/user/user', { userId })
+export const openUser = (userId: Id): Promise<void> => openPage(userUrl(userId))
+
+/** The page shows name and picture of the topic until it knows more. */
+export const topicUrl = (talkid: Id, talkname?: string, urlimg?: string): PageUrl =>
+  pageUrl('/pages/index/index_huati_info', { talkid, talkname, urlimg })
+export const openTopic = (talkid: Id, talkname?: string, urlimg?: string): Promise<void> =>
+  openPage(topicUrl(talkid, talkname, urlimg))
 
 export const openExhibition = (id: Id): Promise<void> => openPage(`/pages/info/zhan?id=${id}`)
 

@@ -43,7 +43,7 @@ test.each([
 ])('with consent "$mode", $url leads to $opens', async ({ mode, url, opens }) => {
   if (mode === 'browse') privacy.setBrowseMode()
   if (mode === 'agreed') privacy.markAgreed()
-  await navigation.push(url)
+  await navigation.push(navigation.toPageUrl(url)!)
   await vi.waitFor(() => expect(openPages().at(-1)).toBe(opens))
 })
 

@@ -36,14 +36,15 @@ test('two taps within 500 ms open one page, whatever its query', async () => {
 })
 
 test('a page that could not be opened may be tried in another way at once', async () => {
-  await expect(navigation.push('/pages/none/none')).rejects.toThrow('page not found')
-  await expect(navigation.relaunch('/pages/none/none')).rejects.toThrow('page not found')
+  const unknown = '/pages/none/none' as navigation.PageUrl
+  await expect(navigation.push(unknown)).rejects.toThrow('page not found')
+  await expect(navigation.relaunch(unknown)).rejects.toThrow('page not found')
 })
 
 test('a personal page asks for a login once instead of opening', async () => {
   expect(await navigation.push('/pages/messages/messages?tab=1')).toBe(false)
   later(200)
-  expect(await navigation.push('pages/messages/messages')).toBe(false)
+  expect(await navigation.push('/pages/messages/messages')).toBe(false)
   expect(prompted.mock.calls).toEqual([['/pages/messages/messages?tab=1']])
 
   auth.beginSession('token-1', { userId: 1 })

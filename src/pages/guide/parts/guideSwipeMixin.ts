@@ -18,8 +18,8 @@ export const guideSwipeMixin = defineComponent({
 
   computed: {
     /** The neighbours; a page that has one says so. */
-    guideNextUrl: () => '',
-    guidePrevUrl: () => '',
+    guideNextUrl: (): navigation.PageUrl | '' => '',
+    guidePrevUrl: (): navigation.PageUrl | '' => '',
   },
 
   methods: {
@@ -45,14 +45,16 @@ export const guideSwipeMixin = defineComponent({
     },
 
     async guideGoNext(): Promise<void> {
-      if (this.guideNextUrl) await this.turnGuidePage(() => navigation.push(this.guideNextUrl))
+      const next = this.guideNextUrl
+      if (next) await this.turnGuidePage(() => navigation.push(next))
     },
 
     async guideGoPrev(): Promise<void> {
-      if (!this.guidePrevUrl) return
+      const previous = this.guidePrevUrl
+      if (!previous) return
 
       const isAlone = navigation.pages().length < 2
-      await this.turnGuidePage(() => (isAlone ? navigation.redirect(this.guidePrevUrl) : navigation.back()))
+      await this.turnGuidePage(() => (isAlone ? navigation.redirect(previous) : navigation.back()))
     },
 
     async turnGuidePage(turn: () => Promise<unknown>): Promise<void> {

@@ -2,13 +2,14 @@ import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
 import * as dialogs from '@/platform/dialogs'
 import * as media from '@/platform/media'
-import * as navigation from '@/platform/navigation'
+import type { ShareMessage } from '@/platform/navigation'
 import * as network from '@/platform/network'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { isLightColor } from '@/utils/text/color'
 import type { CommentItem, CommentReply } from '@/components/comments/commentItems'
 import { answerToReply, type CommentReplyTarget } from '@/components/comments/replyTarget'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
+import { openReport } from '@/utils/page/open'
 import { ensureLogin } from '@/utils/login/loginGuard'
 import { DEFAULT_SHARE_THUMB } from '@/utils/media/mediaUrl'
 import { markNolike } from '@/utils/nolike'
@@ -77,7 +78,7 @@ export const postActionsMixin = defineComponent({
     },
   },
 
-  onShareMessage(): navigation.ShareMessage {
+  onShareMessage(): ShareMessage {
     const { title, cardLink, imageUrl } = this.shareInfo
     return {
       title: this.detail.title ? title! : '来自柏舟集',
@@ -118,7 +119,7 @@ export const postActionsMixin = defineComponent({
       if (this.blockInPreview()) return
 
       this.closePictureMenu()
-      void navigation.push(`/pages/index/jubao?type=lord&targetId=${this.lordId}`)
+      void openReport('lord', this.lordId)
     },
 
     /** The post's card in a chat needs a title and a picture. */

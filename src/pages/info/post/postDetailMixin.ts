@@ -2,12 +2,12 @@ import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
-import * as navigation from '@/platform/navigation'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { coverRatios } from '@/utils/media/coverRatios'
 import { checkVisibility, stateFromError } from '@/components/detailState/states'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { goBackOr } from '@/utils/page/goBack'
+import { openExhibition, openUser } from '@/utils/page/open'
 import { type KnownPost, takeKnownPost } from '@/components/feed/knownPosts'
 import { logger } from '@/utils/logger'
 import { recordView } from '@/utils/recordView'
@@ -192,12 +192,12 @@ export const postDetailMixin = defineComponent({
     },
 
     goToUser(userId: Id): void {
-      if (!this.blockInPreview() && userId) void navigation.push(`/pages/user/user?userId=${userId}`)
+      if (!this.blockInPreview() && userId) void openUser(userId)
     },
 
     goToTipExhibition(): void {
       const id = this.tipExhibition?.id
-      if (!this.blockInPreview() && id) void navigation.push(`/pages/info/zhan?id=${id}`)
+      if (!this.blockInPreview() && id) void openExhibition(id)
     },
 
     goBack(): Promise<void> {

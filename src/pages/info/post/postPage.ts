@@ -1,8 +1,10 @@
+import type { PagePath } from '@/platform/navigation'
+
 /** What tells one page of a post from another. */
 export interface PostPage {
   /** Names the page in the log. */
   tag: string
-  route: string
+  route: PagePath
   /** What the post is when its record does not say. */
   typeid?: number
   /** A collect that fails is not worth a word. */

@@ -25,7 +25,7 @@ export const loginMixin = defineComponent({
     return {
       phone: '',
       isAgreed: false,
-      redirectUrl: '',
+      redirectUrl: '' as navigation.PageUrl | '',
       /** The login is done, and the page about to leave. */
       isLeaving: false,
       showSliderCaptcha: false,
@@ -54,13 +54,12 @@ export const loginMixin = defineComponent({
 
   methods: {
     /** Changes to the other way to log in. The two pages never lie on the stack twice. */
-    async goLoginSwitch(path: string): Promise<void> {
+    async goLoginSwitch(path: navigation.PagePath): Promise<void> {
       const pages = navigation.pages()
       const opened = pages.findIndex(({ route }) => `/${route}` === path)
       if (opened >= 0) return navigation.back(pages.length - 1 - opened)
 
-      const query = this.redirectUrl && `?redirect=${encodeURIComponent(this.redirectUrl)}`
-      await openPage(path + query)
+      await openPage(navigation.pageUrl(path, { redirect: this.redirectUrl }))
     },
 
     /** Runs `action` once the slider check is passed, which holds for the whole visit of the page. */
@@ -125,7 +124,7 @@ export const loginMixin = defineComponent({
       this.stepLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), AFTER_LOGIN_MS)
     },
 
-    async smartNavigate(url: string): Promise<void> {
+    async smartNavigate(url: navigation.PageUrl): Promise<void> {
       for (const open of [navigation.relaunch, navigation.redirect, navigation.push]) {
         try {
           await open(url)
@@ -146,7 +145,7 @@ function tellOffline(): void {
 }
 
 /** A return address comes from outside: only a page of this app counts, and no login page again. */
-function returnPage(redirect: string): string {
-  const url = auth.normalizeRedirectPath(redirect)
-  return navigation.findRoute(url) && !url.startsWith('/pages/login/') ? url : ''
+function returnPage(redirect: string): navigation.PageUrl | '' {
+  const url = navigation.toPageUrl(auth.normalizeRedirectPath(redirect))
+  return url && !url.startsWith('/pages/login/') ? url : ''
 }
