@@ -1,9 +1,36 @@
 import { expect, test } from 'vitest'
-import { addMark } from '../db/seed/insert'
+import type { Context } from '../context'
+import { addContent, addMark } from '../db/seed/insert'
+import { deleteAccount } from '../services/accounts/deletion'
+import type { Frame } from '../services/chats/live'
 import { startServer, type TestUser } from '../testing'
 
 const open = async (from: TestUser, to: TestUser): Promise<number> =>
   (await from.get('/open/chat/chat', { userId: to.id })).data.sessionId
+
+const texts = async (user: TestUser, sessionId: number, query = {}): Promise<string[]> =>
+  (await user.get('/open/chat/messages', { sessionId, ...query })).data.map(
+    (message: { content: string }) => message.content,
+  )
+
+/** A group as its columns say, with these members; the first one owns it. */
+function addGroup({ db, now }: Context, members: TestUser[], row: object = {}): number {
+  const group = db.insert('chats', {
+    kind: 'group',
+    name: '早餐会',
+    owner_id: members[0]?.id,
+    created_at: now(),
+    ...row,
+  })
+  for (const { id } of members)
+    db.insert('members', {
+      chat_id: group,
+      user_id: id,
+      role: id === members[0].id ? 0 : 2,
+      joined_at: now(),
+    })
+  return group
+}
 
 const unread = async (user: TestUser): Promise<number> => (await user.get('/open/chat/unread')).data.count
 
@@ -37,9 +64,9 @@ test.each([
   expect(await unread(ben)).toBe(0)
 })
 
-test('a stranger cannot write into a conversation, nor can a blocked person', async () => {
+test('a stranger cannot write into a conversation, nor a blocked person, nor anybody to a closed account', async () => {
   const { context, user } = await startServer()
-  const [anna, ben, stranger] = [user(), user(), user()]
+  const [anna, ben, stranger, leaver] = [user(), user(), user(), user()]
   const sessionId = await open(anna, ben)
   const send = async (from: TestUser) =>
     (await from.post('/open/chat/send', { sessionId, content: '你好' })).code
@@ -47,6 +74,14 @@ test('a stranger cannot write into a conversation, nor can a blocked person', as
   expect(await send(stranger)).toBe(460)
   addMark(context, ben.id, 'block', anna.id)
   expect([await send(anna), await send(ben)]).toEqual([460, 460])
+
+  const old = await open(anna, leaver)
+  await leaver.post('/open/chat/send', { sessionId: old, content: '再见' })
+  await deleteAccount(context, leaver.id, false)
+  expect(await anna.post('/open/chat/send', { sessionId: old, content: '在吗' })).toMatchObject({ code: 460 })
+  const { data } = await anna.get('/open/chat/chat', { userId: leaver.id, create: 'false' })
+  expect(data).toMatchObject({ sessionId: old, nickname: '已注销用户' })
+  expect(await texts(anna, old)).toEqual(['再见'])
 })
 
 test('what was sent to somebody who blocks the messages stays unseen', async () => {
@@ -61,4 +96,146 @@ test('what was sent to somebody who blocks the messages stays unseen', async () 
   setBlock(0)
   await anna.post('/open/chat/send', { sessionId, content: '二' })
   expect(await unread(ben)).toBe(1)
+})
+
+test('200 messages of 20 people who all write at once arrive once and in order', async () => {
+  const { context, user } = await startServer()
+  const reader = user()
+  const writers = Array.from({ length: 20 }, () => user())
+  const sessionId = addGroup(context, [reader, ...writers])
+
+  const frames: Frame[] = []
+  context.notify = (userId, frame) => userId === reader.id && frames.push(frame)
+  await Promise.all(
+    writers.map(async (writer, w) => {
+      for (let n = 0; n < 10; n++) {
+        const form = { sessionId, content: `${w}:${n}`, clientMsgId: `c${n}` }
+        // Some phones hear no answer and send again.
+        await Promise.all([1, ...(n % 3 ? [] : [2])].map(() => writer.post('/open/chat/send', form)))
+      }
+    }),
+  )
+
+  expect(await unread(reader)).toBe(200)
+  expect(frames.filter(({ type }) => type === 'message')).toHaveLength(200)
+
+  const seen: { messageId: number; content: string }[] = []
+  for (let page; !page || page.length; seen.unshift(...page.toReversed()))
+    page = (await reader.get('/open/chat/messages', { sessionId, lastMessageId: seen[0]?.messageId ?? '' }))
+      .data
+  expect(seen.map(({ messageId }) => messageId)).toEqual(seen.map((_, i) => seen[0].messageId + i))
+  for (const w of writers.keys())
+    expect(
+      seen.flatMap(({ content }) => (content.startsWith(`${w}:`) ? [Number(content.split(':')[1])] : [])),
+    ).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9])
+  expect(await unread(reader)).toBe(0)
+})
+
+test('history shows each reader what is theirs: own marks, quotes by name, nothing taken back or put away', async () => {
+  const { user } = await startServer()
+  const [anna, ben] = [user({ nickname: '安娜' }), user({ nickname: '本' })]
+  const sessionId = await open(anna, ben)
+  const send = async (from: TestUser, form: object): Promise<number> =>
+    (await from.post('/open/chat/send', { sessionId, ...form })).data.messageId
+
+  const first = await send(anna, { content: '图 在\n这里', clientMsgId: 'c1' })
+  await send(ben, { content: '收到', quoteId: first })
+  const secret = await send(ben, { content: '发错了' })
+  await send(anna, { content: '什么？', quoteId: secret })
+  expect(await ben.post('/open/chat/recall', { messageId: secret })).toMatchObject({ code: 0 })
+  await anna.post('/open/chat/delete', { messageId: first })
+
+  const seenBy = async (reader: TestUser) =>
+    (await reader.get('/open/chat/messages', { sessionId })).data.map((m: Record<string, unknown>) =>
+      [m.nickname, m.isMe, m.content, m.isRecall, m.quoteSender, m.quoteContent, m.clientMsgId].join('|'),
+    )
+  expect(await seenBy(anna)).toEqual([
+    '安娜|true|什么？|false|本|消息已撤回|',
+    '本|false||true|||',
+    '本|false|收到|false|我|图 在 这里|',
+  ])
+  expect(await seenBy(ben)).toEqual([
+    '安娜|false|什么？|false|我|消息已撤回|',
+    '本|true||true|||',
+    '本|true|收到|false|安娜|图 在 这里|',
+    '安娜|false|图 在\n这里|false|||',
+  ])
+})
+
+test('a message is taken back by its sender, within 90 seconds, and every phone hears of it', async () => {
+  const { clock, context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const sessionId = await open(anna, ben)
+  const { messageId } = (await anna.post('/open/chat/send', { sessionId, content: '你好' })).data
+  const recall = async (who: TestUser) => (await who.post('/open/chat/recall', { messageId })).code
+
+  const told: string[] = []
+  context.notify = (userId, { type }) => told.push(`${userId === anna.id ? 'anna' : 'ben'} ${type}`)
+  expect([await recall(ben), await recall(user())]).toEqual([460, 460])
+  clock.now += 91_000
+  expect(await recall(anna)).toBe(460)
+  clock.now -= 1000
+  expect([await recall(anna), await unread(ben)]).toEqual([0, 0])
+  expect(told).toEqual(['anna message', 'ben message', 'ben unread'])
+})
+
+test.each([
+  { group: 'an open group', row: { open: 1 }, code: 0 },
+  { group: 'a closed group', row: {}, code: 460 },
+  { group: 'a closed group, once invited', row: {}, invited: true, code: 0 },
+  { group: 'the group of an activity with a place in it', row: {}, signedUp: true, code: 0 },
+  { group: 'a group for followers', row: { open: 1, need_follow: 1 }, code: 460 },
+  { group: 'a group for followers, as one', row: { open: 1, need_follow: 1 }, follows: true, code: 0 },
+  { group: 'a group that was closed down', row: { open: 1, closed_at: 1 }, code: 404 },
+])('who asks to join $group gets $code', async ({ row, invited, signedUp, follows, code }) => {
+  const { context, user } = await startServer()
+  const [owner, guest] = [user(), user()]
+  const content_id = addContent(context, { kind: 50, user_id: owner.id })
+  const groupId = addGroup(context, [owner], { ...row, content_id })
+  await owner.post('/open/chat/send', { sessionId: groupId, content: '以前的话' })
+  if (follows) addMark(context, guest.id, 'follow', owner.id)
+  if (invited)
+    await owner.post('/open/chat/send', {
+      sessionId: await open(owner, guest),
+      messageType: 6,
+      content: `早餐会|${groupId}`,
+    })
+  if (signedUp)
+    context.db.insert('orders', {
+      ...{ no: '1', kind: 'signup', buyer_id: guest.id, seller_id: owner.id, content_id },
+      ...{ qty: 1, status: 'open', created_at: 0 },
+    })
+
+  expect(await guest.post('/open/chat/join', { groupId })).toMatchObject({ code })
+  expect((await guest.get('/open/chat/checkJoin', { groupId })).data.joined).toBe(code === 0)
+  expect((await guest.get('/open/chat/messages', { sessionId: groupId })).code).toBe(code && 460)
+  if (code) return
+
+  await owner.post('/open/chat/send', { sessionId: groupId, content: '欢迎' })
+  expect(await texts(guest, groupId)).toEqual(['欢迎'])
+  const members = (await guest.get('/open/chat/group/members', { groupId })).data
+  expect(members.map((member: { role: number }) => member.role)).toEqual([0, 2])
+})
+
+test('conversations stand in the order of their news, each with its last line and its badge', async () => {
+  const { clock, context, user } = await startServer()
+  const [me, anna, ben, silent] = [user(), user({ nickname: '安娜' }), user({ nickname: '本' }), user()]
+  await open(me, silent)
+  const group = addGroup(context, [anna, me])
+  const say = (from: TestUser, sessionId: number, form: object) =>
+    from.post('/open/chat/send', { sessionId, ...form })
+
+  await say(anna, group, { content: '早' })
+  await say(ben, await open(ben, me), { messageType: 7, content: `本|${ben.id}` })
+  clock.now += 24 * 3600_000
+  await say(anna, await open(me, anna), { content: '你好' })
+  await say(anna, await open(me, anna), { content: '在吗' })
+
+  const { list } = (await me.get('/open/chat/sessions')).data
+  expect(list.map((row: Record<string, unknown>) => [row.name, row.msg, row.time, row.unreadCount])).toEqual([
+    ['安娜', '在吗', '12:00', 2],
+    ['本', '[名片]', '昨天', 1],
+    ['早餐会', '安娜：早', '昨天', 1],
+  ])
+  expect(await unread(me)).toBe(4)
 })

@@ -2,9 +2,14 @@ import type { Routes } from '../context'
 import { id, optionalId, rawText, text, whole } from '../http/input'
 import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
+import { timeText } from '../http/time'
+import { MAX_SIZE } from '../http/paging'
 import { findPrivateChat, openPrivateChat } from '../services/chats/chats'
-import { peerRecord } from '../services/chats/peers'
+import { groupAccess, groupInfo, joinGroup, listMembers } from '../services/chats/groups'
+import { hideMessage, readMessages, recallMessage } from '../services/chats/history'
 import { countUnread, sendMessage } from '../services/chats/messages'
+import { peerRecord } from '../services/chats/peers'
+import { listSessions } from '../services/chats/sessions'
 
 /** "/open/chat": conversations. */
 export const chatRoutes: Routes = (app, context) => {
@@ -19,8 +24,23 @@ export const chatRoutes: Routes = (app, context) => {
     const peer = id(request, 'userId')
     const lookOnly = text(request, 'create') === 'false'
     const sessionId = lookOnly ? findPrivateChat(context, me, peer) : openPrivateChat(context, me, peer)
-    return { sessionId: sessionId ?? null, ...peerRecord(context, me, peer) }
+    return { sessionId: sessionId ?? null, ...peerRecord(context, me, peer, Boolean(sessionId)) }
   })
+
+  app.get('/open/chat/sessions', (request) => {
+    const list = listSessions(context, requireUser(request))
+    return { list, total: list.length }
+  })
+
+  app.get('/open/chat/messages', (request) =>
+    readMessages(
+      context,
+      requireUser(request),
+      id(request, 'sessionId'),
+      optionalId(request, 'lastMessageId'),
+      whole(request, 'pageSize', 20, 1, MAX_SIZE),
+    ),
+  )
 
   app.post('/open/chat/send', (request) => {
     const sent = sendMessage(context, requireUser(request), id(request, 'sessionId'), {
@@ -32,4 +52,26 @@ export const chatRoutes: Routes = (app, context) => {
     })
     return { messageId: sent.id, addtime: sent.created_at, imageUrl: mediaUrl(sent.media) }
   })
+
+  app.post('/open/chat/recall', (request) => ({
+    recallTime: timeText(recallMessage(context, requireUser(request), id(request, 'messageId'))),
+  }))
+
+  app.post('/open/chat/delete', (request) =>
+    hideMessage(context, requireUser(request), id(request, 'messageId')),
+  )
+
+  app.get('/open/chat/checkJoin', (request) =>
+    groupAccess(context, id(request, 'groupId'), requireUser(request)),
+  )
+
+  app.post('/open/chat/join', (request) => joinGroup(context, id(request, 'groupId'), requireUser(request)))
+
+  app.get('/open/chat/group/members', (request) =>
+    listMembers(context, id(request, 'groupId'), requireUser(request)),
+  )
+
+  app.get('/open/chat/group/manage', (request) =>
+    groupInfo(context, id(request, 'groupId'), requireUser(request)),
+  )
 }

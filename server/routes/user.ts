@@ -1,10 +1,11 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../context'
 import { id, optionalId, text, whole } from '../http/input'
-import { requireUser } from '../http/login'
+import { requireUser, viewer } from '../http/login'
 import { pagesFrom1 } from '../http/paging'
 import { listPeople } from '../services/accounts/people'
 import { follow, unfollow } from '../services/content/marks'
+import { newestPictures } from '../services/content/works'
 
 /** "/open/user": other people. */
 export const userRoutes: Routes = (app, context) => {
@@ -19,6 +20,15 @@ export const userRoutes: Routes = (app, context) => {
   app.get('/open/user/following', (request) => people(request, 'following', optionalId(request, 'userId')))
   // Nobody else's business.
   app.get('/open/user/friends', (request) => people(request, 'friends'))
+
+  app.get('/open/user/works', (request) => ({
+    works: newestPictures(
+      context,
+      optionalId(request, 'userId'),
+      viewer(request),
+      whole(request, 'limit', 3, 1, 20),
+    ),
+  }))
 
   function people(request: FastifyRequest, circle: 'fans' | 'following' | 'friends', of = 0) {
     const me = requireUser(request)

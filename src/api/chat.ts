@@ -40,6 +40,15 @@ export interface ChatMessage {
   quoteId?: Id
   quoteContent?: string
   quoteSender?: string
+  /** The sender's own name for it; others don't see it. */
+  clientMsgId?: string
+  /** Of a picture. */
+  width?: number | null
+  height?: number | null
+  /** Of a film. */
+  videoWidth?: number | null
+  videoHeight?: number | null
+  poster?: string
 }
 
 /** The partner of a private chat, with the chat. */
@@ -168,7 +177,13 @@ export interface CardMatch {
   levelDesc?: string
 }
 
-interface MessageExtras {
+export interface SentMessage {
+  messageId: number
+  addtime: number
+  imageUrl: string
+}
+
+export interface MessageExtras {
   quoteId?: Id
   /** The sender's own id of the message: one that arrives twice is kept once. */
   clientMsgId?: string
@@ -176,7 +191,8 @@ interface MessageExtras {
 
 /** "/open/chat": conversations, messages, groups and business cards. */
 export const chatApi = {
-  getSessions: () => http.get<{ list: ChatSession[]; total: number }>('/open/chat/sessions'),
+  getSessions: (options?: RequestOptions) =>
+    http.get<{ list: ChatSession[]; total: number }>('/open/chat/sessions', {}, options),
 
   getUnreadCount: (options?: RequestOptions) => http.get<{ count: number }>('/open/chat/unread', {}, options),
 
@@ -194,12 +210,12 @@ export const chatApi = {
   getFriends: () => http.get<Page<GroupCandidate>>('/open/chat/friends'),
 
   /** Newest first; with `lastMessageId`, those before it. Marks the chat as read. */
-  getMessages: (sessionId: Id, lastMessageId?: Id | null, pageSize?: number) =>
-    http.get<ChatMessage[]>('/open/chat/messages', {
-      sessionId,
-      pageSize: pageSize || 20,
-      lastMessageId: lastMessageId || undefined,
-    }),
+  getMessages: (sessionId: Id, lastMessageId?: Id | null, pageSize?: number, options?: RequestOptions) =>
+    http.get<ChatMessage[]>(
+      '/open/chat/messages',
+      { sessionId, pageSize: pageSize || 20, lastMessageId: lastMessageId || undefined },
+      options,
+    ),
 
   sendMessage: (
     sessionId: Id,
@@ -207,15 +223,20 @@ export const chatApi = {
     messageType?: ChatMessageType,
     imageUrl?: string,
     { quoteId, clientMsgId }: MessageExtras = {},
+    options?: RequestOptions,
   ) =>
-    http.post<{ messageId: number; addtime: number; imageUrl: string }>('/open/chat/send', {
-      sessionId,
-      messageType: messageType || 0,
-      content: content || undefined,
-      imageUrl: imageUrl || undefined,
-      quoteId: quoteId || undefined,
-      clientMsgId: clientMsgId || undefined,
-    }),
+    http.post<SentMessage>(
+      '/open/chat/send',
+      {
+        sessionId,
+        messageType: messageType || 0,
+        content: content || undefined,
+        imageUrl: imageUrl || undefined,
+        quoteId: quoteId || undefined,
+        clientMsgId: clientMsgId || undefined,
+      },
+      options,
+    ),
 
   deleteMessage: (messageId: Id) => http.post<null>('/open/chat/delete', { messageId }),
 
@@ -264,14 +285,16 @@ export const chatApi = {
   checkJoinGroup: (groupId: Id, options?: RequestOptions) =>
     http.get<GroupAccess>('/open/chat/checkJoin', { groupId }, options),
 
-  getGroupManage: (groupId: Id) => http.get<GroupInfo>('/open/chat/group/manage', { groupId }),
+  getGroupManage: (groupId: Id, options?: RequestOptions) =>
+    http.get<GroupInfo>('/open/chat/group/manage', { groupId }, options),
 
   saveGroupManage: (settings: GroupSettings) => http.postJson<null>('/open/chat/group/manage', settings),
 
   updateAnnouncement: (groupId: Id, announcement: string) =>
     http.post<null>('/open/chat/group/announcement', { groupId, announcement }),
 
-  getGroupMembers: (groupId: Id) => http.get<GroupMember[]>('/open/chat/group/members', { groupId }),
+  getGroupMembers: (groupId: Id, options?: RequestOptions) =>
+    http.get<GroupMember[]>('/open/chat/group/members', { groupId }, options),
 
   /** `userIds` are joined by ",". Each gets an invitation. */
   addGroupMembers: (groupId: Id, userIds: string) =>

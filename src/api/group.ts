@@ -1,4 +1,4 @@
-import { http } from '@/utils/request'
+import { http, type RequestOptions } from '@/utils/request'
 import {
   type CreatedOrder,
   type OwnProduct,
@@ -18,8 +18,8 @@ export const groupApi = {
 
   offline: (id: Id) => http.post<null>('/open/group/offline', { id }),
 
-  getPublicDetail: (id: Id) =>
-    http.get<{ content: string; addnum: number }>('/open/group/publicDetail', { id }),
+  getPublicDetail: (id: Id, options?: RequestOptions) =>
+    http.get<{ content: string; addnum: number }>('/open/group/publicDetail', { id }, options),
 
   getSkus: (id: Id) => http.get<Sku[]>('/open/group/skus', { id }),
 

@@ -1,4 +1,4 @@
-import { http } from '@/utils/request'
+import { http, type RequestOptions } from '@/utils/request'
 import { type Id, type Page, type User } from './records'
 
 /** Somebody's homepage. What its owner hides is missing. */
@@ -64,6 +64,10 @@ export const userApi = {
 
   getPendingFriends: (userId: Id, page: number, pageSize: number) =>
     http.get<Page<User>>('/open/user/pending', { userId, page, pageSize }),
+
+  /** The pictures of somebody's newest posts. */
+  getWorks: (userId: Id, limit: number, options?: RequestOptions) =>
+    http.get<{ works: string[] }>('/open/user/works', { userId, limit }, options),
 
   getRecommendUsers: (count: number) =>
     http.get<Page<User>>('/open/user/recommend', { count }, { silent: true }),

@@ -1,4 +1,4 @@
-import { http } from '@/utils/request'
+import { http, type RequestOptions } from '@/utils/request'
 import {
   type CreatedOrder,
   type OwnProduct,
@@ -16,7 +16,8 @@ export const visaApi = {
 
   delete: (id: Id) => http.post<null>('/open/visa/delete', { id }),
 
-  getPublicDetail: (id: Id) => http.get<{ content: string }>('/open/visa/publicDetail', { id }),
+  getPublicDetail: (id: Id, options?: RequestOptions) =>
+    http.get<{ content: string }>('/open/visa/publicDetail', { id }, options),
 
   getSkus: (id: Id) => http.get<Sku[]>('/open/visa/skus', { id }),
 

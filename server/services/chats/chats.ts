@@ -52,13 +52,18 @@ export function ownChat({ db }: Context, chatId: number, userId: number): ChatRo
   )
 }
 
+export const isMember = ({ db }: Context, chatId: number, userId: number): boolean =>
+  db.value('SELECT 1 FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', chatId, userId) ===
+  1
+
 export const memberIds = ({ db }: Context, chatId: number): number[] =>
   db
     .all<{ user_id: number }>('SELECT user_id FROM members WHERE chat_id = ? AND left_at IS NULL', chatId)
     .map((member) => member.user_id)
 
-/** Stops a private message between two who do not want to hear from each other. */
-export function refuseWhenBlocked(context: Context, sender: number, receiver: number): void {
+/** Stops a private message that its receiver cannot get, or does not want. */
+export function refuseWhenUnwanted(context: Context, sender: number, receiver: number): void {
+  if (!findUser(context.db, receiver)) fail(460, '对方已注销账号，无法发送消息')
   if (hasMark(context, receiver, 'block', sender)) fail(460, '对方已拒收你的消息')
   if (hasMark(context, sender, 'block', receiver)) fail(460, '你已拉黑对方，无法发送消息')
 }

@@ -1,4 +1,97 @@
 import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+import { hasMark } from '../content/marks'
+import { type ChatRow, isMember, ownChat } from './chats'
+import { MESSAGE } from './messages'
+
+const MAX_MEMBERS_SHOWN = 1000
+
+const findGroup = ({ db }: Context, groupId: number): ChatRow | undefined =>
+  db.get<ChatRow>("SELECT * FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL", groupId)
+
+const existingGroup = (context: Context, groupId: number): ChatRow =>
+  findGroup(context, groupId) ?? fail(404, '群聊不存在或已解散')
+
+const countMembers = ({ db }: Context, groupId: number): number =>
+  db.value('SELECT count(*) FROM members WHERE chat_id = ? AND left_at IS NULL', groupId)!
+
+/** How a user stands to a group: in it, or what joining it takes. */
+export function groupAccess(context: Context, groupId: number, userId: number) {
+  const group = findGroup(context, groupId)
+  if (!group) return { joined: false, needFollow: 0, isFollowing: false, status: 'group_not_exist' }
+  return {
+    joined: isMember(context, groupId, userId),
+    needFollow: group.need_follow,
+    isFollowing: followsOwner(context, group, userId),
+    creatorId: group.owner_id,
+  }
+}
+
+/** What everybody may know of a group; the announcement is for its members. */
+export function groupInfo(context: Context, groupId: number, userId: number) {
+  const group = existingGroup(context, groupId)
+  return {
+    sessionName: group.name ?? '',
+    sessionAvatar: mediaUrl(group.avatar),
+    sessionIntro: group.intro ?? '',
+    memberCount: countMembers(context, groupId),
+    ...(isMember(context, groupId, userId) && { announcement: group.notice ?? '' }),
+  }
+}
+
+/** The members, for members only: the owner, the administrators, then the others as they came. */
+export function listMembers(context: Context, groupId: number, userId: number) {
+  ownChat(context, groupId, userId)
+  return context.db
+    .all<{ id: number; role: number; nickname: string; avatar: string | null }>(
+      `SELECT u.id, m.role, u.nickname, u.avatar FROM members m JOIN users u ON u.id = m.user_id
+       WHERE m.chat_id = ? AND m.left_at IS NULL ORDER BY m.role, m.joined_at, m.user_id LIMIT ${MAX_MEMBERS_SHOWN}`,
+      groupId,
+    )
+    .map((member) => ({
+      userId: member.id,
+      role: member.role,
+      userName: member.nickname,
+      userAvatar: mediaUrl(member.avatar),
+    }))
+}
+
+/** Takes a user into a group whose rules allow it. What was said before is not for newcomers. */
+export function joinGroup(context: Context, groupId: number, userId: number): void {
+  const { db, now } = context
+  const group = existingGroup(context, groupId)
+  if (isMember(context, groupId, userId)) return
+  if (group.need_follow && !followsOwner(context, group, userId)) fail(460, '需要先关注群主才能加入群聊')
+  if (!group.open && !isInvited(context, group, userId)) fail(460, '该群聊需要邀请才能加入')
+
+  db.run(
+    `INSERT INTO members(chat_id, user_id, joined_at, clear_id, read_id)
+       SELECT :groupId, :userId, :now, last, last
+       FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :groupId) WHERE true
+     ON CONFLICT(chat_id, user_id) DO UPDATE SET joined_at = excluded.joined_at, clear_id = excluded.clear_id,
+       read_id = excluded.read_id, left_at = NULL, role = 2, hidden = 0, unread = 0`,
+    { groupId, userId, now: now() },
+  )
+}
+
+const followsOwner = (context: Context, { owner_id }: ChatRow, userId: number): boolean =>
+  owner_id === userId || hasMark(context, userId, 'follow', owner_id ?? 0)
+
+/** By a message in one of the user's conversations, or by a place in the activity that the group belongs to. */
+function isInvited({ db }: Context, group: ChatRow, userId: number): boolean {
+  const invitation = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :userId
+    WHERE x.ref_id = :groupId AND x.type = ${MESSAGE.invitation} AND x.recalled_at IS NULL AND m.left_at IS NULL`
+  const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :contentId
+    AND status IN ('open', 'used', 'done')`
+  return (
+    db.value(`${invitation} UNION ALL ${signUp}`, {
+      userId,
+      groupId: group.id,
+      contentId: group.content_id,
+    }) === 1
+  )
+}
 
 /** Takes a member out of a group; an owner passes it on to the oldest administrator, else to the oldest member. */
 export function leaveGroup({ db, now }: Context, chatId: number, userId: number): void {

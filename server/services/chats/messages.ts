@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
-import { memberIds, ownChat, refuseWhenBlocked } from './chats'
+import { memberIds, ownChat, refuseWhenUnwanted } from './chats'
 import { findFile } from '../files/files'
 
 export const MESSAGE = {
@@ -45,15 +45,11 @@ const MAX_CONTENT = 5000
 
 const WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
 
-/** What a member has not read: of the message "x" and the member "m". */
-const UNREAD = `x.id > max(m.read_id, m.clear_id) AND x.user_id <> m.user_id AND x.recalled_at IS NULL
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'hide' AND user_id = m.user_id AND target_id = x.id)`
-
 /** The unread messages of all chats that are not muted. */
 export function countUnread({ db }: Context, userId: number): number {
   return db.value(
-    `SELECT count(*) FROM members m JOIN chats c ON c.id = m.chat_id JOIN messages x ON x.chat_id = c.id
-     WHERE m.user_id = ? AND m.left_at IS NULL AND m.mute = 0 AND c.closed_at IS NULL AND ${UNREAD}`,
+    `SELECT coalesce(sum(m.unread), 0) FROM members m JOIN chats c ON c.id = m.chat_id
+     WHERE m.user_id = ? AND m.left_at IS NULL AND m.mute = 0 AND c.closed_at IS NULL`,
     userId,
   )!
 }
@@ -67,9 +63,6 @@ export function sendMessage(
 ): MessageRow {
   const { db, now, notify } = context
   const chat = ownChat(context, chatId, userId)
-  const others = memberIds(context, chatId).filter((member) => member !== userId)
-  if (chat.kind === 'user') others.forEach((other) => refuseWhenBlocked(context, userId, other))
-
   const clientId = message.clientId || null
   const known = db.get<MessageRow>(
     'SELECT * FROM messages WHERE chat_id = ? AND user_id = ? AND client_id = ?',
@@ -79,6 +72,8 @@ export function sendMessage(
   )
   if (known) return known
 
+  const others = memberIds(context, chatId).filter((member) => member !== userId)
+  if (chat.kind === 'user') others.forEach((other) => refuseWhenUnwanted(context, userId, other))
   const checked = checkMessage(context, userId, message)
   const { sent, blockers } = db.transaction(() => {
     const id = db.insert('messages', {
@@ -89,8 +84,18 @@ export function sendMessage(
       client_id: clientId,
       created_at: now(),
     })
-    db.run('UPDATE members SET hidden = 0 WHERE chat_id = ? AND block = 0', chatId)
-    db.run('UPDATE members SET read_id = ? WHERE chat_id = ? AND user_id = ?', id, chatId, userId)
+    db.run(
+      `UPDATE members SET hidden = 0, unread = unread + 1
+       WHERE chat_id = ? AND user_id <> ? AND block = 0 AND left_at IS NULL`,
+      chatId,
+      userId,
+    )
+    db.run(
+      'UPDATE members SET hidden = 0, unread = 0, read_id = ? WHERE chat_id = ? AND user_id = ?',
+      id,
+      chatId,
+      userId,
+    )
     return {
       sent: db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', id)!,
       blockers: hideFromBlockers(context, id),

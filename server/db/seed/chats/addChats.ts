@@ -74,7 +74,8 @@ export function addChats(context: Context): void {
   )
   quoteFirst(context, chat)
   context.db.run(
-    'UPDATE members SET read_id = (SELECT max(id) - 2 FROM messages WHERE chat_id = ?) WHERE chat_id = ? AND user_id = ?',
+    `UPDATE members SET unread = 2, read_id = (SELECT max(id) - 2 FROM messages WHERE chat_id = ?)
+     WHERE chat_id = ? AND user_id = ?`,
     chat,
     chat,
     me,

@@ -1,0 +1,140 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { setMark } from '../content/marks'
+import { memberIds, ownChat } from './chats'
+import { MESSAGE, type MessageRow } from './messages'
+import { summaryOf } from './summary'
+
+const RECALL_MS = 90_000
+
+/** Whether the member "m" still has the message "x" in view. */
+export const IN_VIEW = `(x.id > m.clear_id
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = m.user_id AND kind = 'hide' AND target_id = x.id))`
+
+interface ListedMessage extends MessageRow {
+  nickname: string
+  avatar: string | null
+  width: number | null
+  height: number | null
+  quoted_by: number | null
+  quoted_name: string | null
+  quoted_type: number | null
+  quoted_content: string | null
+  quoted_recalled_at: number | null
+}
+
+/** The newest messages before `before` (0: of all), newest first. Whoever reads a chat has seen it. */
+export function readMessages(context: Context, userId: number, chatId: number, before: number, size: number) {
+  const { db } = context
+  ownChat(context, chatId, userId)
+  markRead(context, userId, chatId)
+  return db
+    .all<ListedMessage>(
+      `SELECT x.*, u.nickname, u.avatar, f.width, f.height,
+         q.user_id AS quoted_by, w.nickname AS quoted_name, q.type AS quoted_type, q.content AS quoted_content,
+         q.recalled_at AS quoted_recalled_at
+       FROM members m CROSS JOIN messages x ON x.chat_id = m.chat_id
+       JOIN users u ON u.id = x.user_id
+       LEFT JOIN files f ON f.key = x.media
+       LEFT JOIN messages q ON q.id = x.quote_id
+       LEFT JOIN users w ON w.id = q.user_id
+       WHERE m.chat_id = :chatId AND m.user_id = :userId AND x.id < :before AND ${IN_VIEW}
+       ORDER BY x.id DESC LIMIT :size`,
+      { chatId, userId, before: before || Number.MAX_SAFE_INTEGER, size },
+    )
+    .map((message) => messageItem(message, userId))
+}
+
+/** The badges on the user's other devices go too. */
+function markRead({ db, notify }: Context, userId: number, chatId: number): void {
+  const changed = db.run(
+    `UPDATE members SET unread = 0, read_id = (SELECT max(id) FROM messages WHERE chat_id = members.chat_id)
+     WHERE chat_id = ? AND user_id = ? AND unread > 0`,
+    chatId,
+    userId,
+  )
+  if (changed) notify(userId, { type: 'unread' })
+}
+
+function messageItem(message: ListedMessage, viewer: number) {
+  const isMe = message.user_id === viewer
+  const isRecall = message.recalled_at !== null
+  return {
+    messageId: message.id,
+    sessionId: message.chat_id,
+    userId: message.user_id,
+    nickname: message.nickname,
+    avatar: mediaUrl(message.avatar),
+    isMe,
+    messageType: message.type,
+    content: isRecall ? '' : message.content,
+    imageUrl: isRecall ? '' : mediaUrl(message.media),
+    addtime: message.created_at,
+    isRecall,
+    ...(isRecall && { recallTime: timeText(message.recalled_at) }),
+    ...(!isRecall && sizeOf(message)),
+    ...(!isRecall && quoteOf(message, viewer)),
+    // Tells the sender's phone which of its own messages this one is.
+    ...(isMe && { clientMsgId: message.client_id ?? '' }),
+  }
+}
+
+/** Of a picture or film, so that its place can be kept free. */
+function sizeOf({ type, width, height, media }: ListedMessage) {
+  if (type === MESSAGE.image) return { width, height }
+  if (type !== MESSAGE.video) return {}
+  return { videoWidth: width, videoHeight: height, poster: mediaUrl(media?.replace(/\.\w+$/, '_cover.jpg')) }
+}
+
+function quoteOf(message: ListedMessage, viewer: number) {
+  const { quote_id, quoted_by, quoted_name, quoted_type, quoted_content, quoted_recalled_at } = message
+  if (!quote_id || quoted_type === null) return {}
+  return {
+    quoteId: quote_id,
+    quoteSender: quoted_by === viewer ? '我' : quoted_name,
+    quoteContent: quoted_recalled_at
+      ? '消息已撤回'
+      : summaryOf({ type: quoted_type, content: quoted_content ?? '' }),
+  }
+}
+
+/** Takes an own message back from everybody; when it has been taken back already, that time stands. */
+export function recallMessage(context: Context, userId: number, messageId: number): number {
+  const { db, now, notify } = context
+  const message = ownView(context, userId, messageId)
+  if (message.user_id !== userId) fail(460, '无权撤回该消息')
+  if (message.recalled_at) return message.recalled_at
+  if (now() - message.created_at > RECALL_MS) fail(460, '消息发送超过90秒，无法撤回')
+
+  const recalledAt = now()
+  db.transaction(() => {
+    db.run('UPDATE messages SET recalled_at = ? WHERE id = ?', recalledAt, messageId)
+    db.run(
+      `UPDATE members SET unread = unread - 1 WHERE chat_id = :chat AND user_id <> :userId AND unread > 0
+         AND read_id < :id AND NOT EXISTS(SELECT 1 FROM marks
+           WHERE user_id = members.user_id AND kind = 'hide' AND target_id = :id)`,
+      { chat: message.chat_id, userId, id: messageId },
+    )
+  })
+  for (const member of memberIds(context, message.chat_id)) {
+    notify(member, { type: 'message', sessionId: message.chat_id })
+    if (member !== userId) notify(member, { type: 'unread' })
+  }
+  return recalledAt
+}
+
+/** Takes a message out of the user's own view; everybody else keeps it. */
+export function hideMessage(context: Context, userId: number, messageId: number): void {
+  ownView(context, userId, messageId)
+  setMark(context, userId, 'hide', messageId)
+}
+
+/** A message of one of the user's chats. */
+function ownView(context: Context, userId: number, messageId: number): MessageRow {
+  const message =
+    context.db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', messageId) ?? fail(404, '消息不存在')
+  ownChat(context, message.chat_id, userId)
+  return message
+}

@@ -1,0 +1,102 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { dayStart, timeText } from '../../http/time'
+import { isOnline } from '../accounts/users'
+import { IN_VIEW } from './history'
+import { summaryOf } from './summary'
+
+/** Who has more conversations finds the others by search. */
+const MAX_SESSIONS = 300
+
+interface SessionRow {
+  id: number
+  kind: 'user' | 'group'
+  name: string | null
+  avatar: string | null
+  peer_id: number | null
+  seen_at: number | null
+  members: number
+  mute: number
+  top_at: number | null
+  unread: number
+  created_at: number
+  /** The last message in the user's view, if there is one. */
+  message_id: number | null
+}
+
+interface LastMessage {
+  type: number
+  content: string
+  user_id: number
+  nickname: string
+  created_at: number
+  recalled_at: number | null
+}
+
+/** The user's conversations, those with news first. A private one begins with its first message. */
+export function listSessions(context: Context, me: number) {
+  const { db } = context
+  return db
+    .all<SessionRow>(
+      `SELECT c.id, c.kind, c.created_at, m.mute, m.top_at, m.unread, p.user_id AS peer_id, u.seen_at,
+         coalesce(u.nickname, c.name) AS name, iif(c.kind = 'user', u.avatar, c.avatar) AS avatar,
+         iif(c.kind = 'user', 2, (SELECT count(*) FROM members WHERE chat_id = c.id AND left_at IS NULL)) AS members,
+         (SELECT x.id FROM messages x WHERE x.chat_id = c.id AND ${IN_VIEW} ORDER BY x.id DESC LIMIT 1) AS message_id
+       FROM (SELECT m.*, (SELECT max(id) FROM messages WHERE chat_id = m.chat_id) AS last_id
+             FROM members m JOIN chats c ON c.id = m.chat_id
+             WHERE m.user_id = :me AND m.left_at IS NULL AND m.hidden = 0 AND c.closed_at IS NULL
+               AND (c.kind = 'group' OR last_id)
+             ORDER BY m.top_at IS NULL, last_id DESC LIMIT ${MAX_SESSIONS}) m
+       JOIN chats c ON c.id = m.chat_id
+       LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me
+       LEFT JOIN users u ON u.id = p.user_id
+       ORDER BY m.top_at IS NULL, m.last_id DESC`,
+      { me },
+    )
+    .map((session) => sessionItem(context, me, session))
+}
+
+function sessionItem(context: Context, me: number, session: SessionRow) {
+  const last = lastMessage(context, session.message_id)
+  const at = last?.created_at ?? session.created_at
+  return {
+    sessionId: session.id,
+    type: session.kind,
+    name: session.name ?? '',
+    avatar: mediaUrl(session.avatar),
+    userId: session.peer_id ?? 0,
+    msg: last ? preview(last, me, session.kind) : '',
+    time: last ? shortTime(context, at) : '',
+    timestamp: at,
+    unreadCount: session.unread,
+    isMute: session.mute,
+    isTop: Number(session.top_at !== null),
+    topTime: timeText(session.top_at),
+    onlineStatus: Number(isOnline(context, session)),
+    memberCount: session.members,
+  }
+}
+
+const lastMessage = ({ db }: Context, id: number | null): LastMessage | undefined =>
+  id === null
+    ? undefined
+    : db.get<LastMessage>(
+        `SELECT x.type, x.content, x.user_id, u.nickname, x.created_at, x.recalled_at
+         FROM messages x JOIN users u ON u.id = x.user_id WHERE x.id = ?`,
+        id,
+      )
+
+/** The last message in a line; in a group also whose it is. */
+function preview(last: LastMessage, me: number, kind: SessionRow['kind']): string {
+  const isOwn = last.user_id === me
+  if (last.recalled_at) return `${isOwn ? '你' : last.nickname}撤回了一条消息`
+  const isSystemLine = last.type === 3
+  return (kind === 'group' && !isOwn && !isSystemLine ? `${last.nickname}：` : '') + summaryOf(last)
+}
+
+/** "09:05" today, then "昨天", then "03-07". */
+function shortTime({ now }: Context, at: number): string {
+  const today = dayStart(now())
+  if (at >= today) return timeText(at).slice(11, 16)
+  return at >= dayStart(today - 1) ? '昨天' : timeText(at).slice(5, 10)
+}

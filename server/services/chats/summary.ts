@@ -1,0 +1,24 @@
+import { MESSAGE } from './messages'
+
+const LABELS: Record<number, string | undefined> = {
+  [MESSAGE.image]: '[图片]',
+  [MESSAGE.share]: '[动态卡片]',
+  [MESSAGE.voice]: '[语音]',
+  [MESSAGE.file]: '[文件]',
+  [MESSAGE.invitation]: '[群聊邀请]',
+  [MESSAGE.contact]: '[名片]',
+  [MESSAGE.video]: '[视频]',
+}
+
+const MAX_LENGTH = 100
+
+/** A message in one line: what it is, or how it begins. */
+export function summaryOf({ type, content }: { type: number; content: string }): string {
+  return (
+    LABELS[type] ??
+    content
+      .replace(/\s+/g, ' ')
+      .slice(0, MAX_LENGTH)
+      .replace(/[\ud800-\udbff]$/, '')
+  )
+}
