@@ -1,0 +1,181 @@
+import { defineComponent } from 'vue'
+import * as view from '@/platform/view'
+
+/** What a page brings along to take `stickyTabsMixin`. The bar that covers the top has the class "sticky-nav". */
+export interface StickyTabsHost {
+  /** The ids of the sections, in the order of the tabs. */
+  stickyAnchors: string[]
+  /** From this position on, the bar covers the top of the content. */
+  stickyThreshold?: number
+  /** The element that scrolls. */
+  stickyScrollSelector?: string
+}
+
+interface Section {
+  /** Index of its tab. */
+  idx: number
+  /** In px from the top of the content. */
+  top: number
+}
+
+interface Measurement {
+  contentHeight: number
+  barHeight: number
+  areaHeight: number
+  sections: Section[]
+}
+
+interface StickyScrollEvent {
+  detail: { scrollTop?: number; scrollHeight?: number }
+}
+
+const FIRST_LOOK_MS = 1200
+const LOOK_PAUSE_MS = 800
+/** So long after a jump the tab that was tapped stays marked, wherever the content stops. */
+const LOCK_MS = 700
+/** A section counts as reached, and the content as ended, a little before. */
+const REACHED_PX = 4
+const END_PX = 2
+
+/**
+ * Tabs above a long page: the one of the section in view is marked, and a tap scrolls to its section. The
+ * page binds `scrollTo` and `stickyHandleScroll` to its scroll area and draws the bar from `activeTab`.
+ */
+export const stickyTabsMixin = defineComponent({
+  data() {
+    return {
+      activeTab: 0,
+      scrollTop: 0,
+      /** Where the scroll area is sent to. */
+      scrollTo: 0,
+      _stickyMeasured: null as Measurement | null,
+      _stickyContentHeight: 0,
+      _stickyLookedAt: 0,
+      _stickyLookTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+      _stickyIsMeasuring: false,
+      _stickyIsAtEnd: false,
+      _stickyIsLocked: false,
+      _stickyLockTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+    }
+  },
+
+  mounted() {
+    this._lookAtSectionsIn(FIRST_LOOK_MS)
+  },
+
+  beforeUnmount() {
+    clearTimeout(this._stickyLookTimer)
+    clearTimeout(this._stickyLockTimer)
+  },
+
+  methods: {
+    stickyHandleScroll({ detail: { scrollTop = 0, scrollHeight = 0 } }: StickyScrollEvent): void {
+      this.scrollTop = scrollTop
+      this._stickyContentHeight = scrollHeight
+      const areaHeight = this._stickyMeasured?.areaHeight
+      if (areaHeight && scrollHeight)
+        this._stickyIsAtEnd = scrollTop >= Math.round(scrollHeight - areaHeight) - END_PX
+      this.stickySyncTab()
+      if (this._areSectionsOutdated())
+        this._lookAtSectionsIn(this._stickyLookedAt + LOOK_PAUSE_MS - Date.now())
+    },
+
+    /** Pictures that load late move the sections, and the bar may not have been there at the first look. */
+    _areSectionsOutdated(): boolean {
+      const measured = this._stickyMeasured
+      if (measured?.contentHeight !== this._stickyContentHeight) return true
+      return !measured.barHeight && this.scrollTop > this._stickyThresholdPx()
+    },
+
+    _lookAtSectionsIn(ms: number): void {
+      clearTimeout(this._stickyLookTimer)
+      this._stickyLookTimer = setTimeout(() => void this.stickyRefreshAnchors(), Math.max(0, ms))
+    },
+
+    /** Marks the tab of the section in view. */
+    stickySyncTab(): void {
+      if (this._stickyIsLocked || !this._stickyMeasured) return
+
+      const { sections, barHeight } = this._stickyMeasured
+      const line = this.scrollTop + barHeight + REACHED_PX
+      const reached = this._stickyIsAtEnd ? sections.at(-1) : sections.findLast(({ top }) => top <= line)
+      this.activeTab = reached?.idx ?? 0
+    },
+
+    async stickyScrollToTab(index: number): Promise<void> {
+      this.activeTab = index
+      this._stickyIsLocked = true
+      const measured = await this._measureSections()
+      this._keepMeasurement(measured)
+      const section = measured?.sections.find(({ idx }) => idx === index)
+      if (section) {
+        const covered = section.top > this._stickyThresholdPx() ? measured!.barHeight : 0
+        await this._stickyJump(Math.max(0, Math.round(section.top - covered)))
+      }
+      this._releaseStickyLock()
+    },
+
+    /** Looks again where the sections are. */
+    async stickyRefreshAnchors(): Promise<void> {
+      if (this._stickyIsMeasuring) return
+
+      this._stickyIsMeasuring = true
+      this._stickyLookedAt = Date.now()
+      this._keepMeasurement(await this._measureSections())
+      this._stickyIsMeasuring = false
+      this.stickySyncTab()
+    },
+
+    stickyGetScrollSelector(): string {
+      return this._stickyHost().stickyScrollSelector || '.page-body'
+    },
+
+    async _measureSections(): Promise<Measurement | null> {
+      const { stickyAnchors } = this._stickyHost()
+      const anchors = stickyAnchors.map((id) => `#${id}`)
+      const [area, bar, ...boxes] = await view.measure(this, [
+        this.stickyGetScrollSelector(),
+        '.sticky-nav',
+        ...anchors,
+      ])
+      if (!area) return null
+
+      const sections = boxes.flatMap((box, idx) =>
+        box ? { idx, top: Math.round(this.scrollTop + box.top - area.top) } : [],
+      )
+      return {
+        contentHeight: this._stickyContentHeight,
+        barHeight: Math.round(bar?.height ?? 0),
+        areaHeight: area.height,
+        sections,
+      }
+    },
+
+    /** One section alone needs no tabs. */
+    _keepMeasurement(measured: Measurement | null): void {
+      if (measured && measured.sections.length > 1) this._stickyMeasured = measured
+    },
+
+    /** A scroll area moves when its bound value changes, and the user may have scrolled on since the last time. */
+    async _stickyJump(target: number): Promise<void> {
+      if (this.scrollTo === target) {
+        this.scrollTo = target ? target - 1 : 1
+        await this.$nextTick()
+      }
+      this.scrollTo = target
+    },
+
+    _releaseStickyLock(): void {
+      clearTimeout(this._stickyLockTimer)
+      this._stickyLockTimer = setTimeout(() => (this._stickyIsLocked = false), LOCK_MS)
+    },
+
+    _stickyThresholdPx(): number {
+      return this._stickyHost().stickyThreshold ?? 0
+    },
+
+    _stickyHost(): StickyTabsHost {
+      return this as unknown as StickyTabsHost
+    },
+  },
+})
