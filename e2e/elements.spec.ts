@@ -6,7 +6,7 @@ test.use({ baseURL: fixtureURL })
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/#/pages/elements')
-  await expect(page.getByText('row 1', { exact: true })).toBeVisible()
+  await page.getByText('row 1', { exact: true }).tap({ trial: true }) // a page that has just opened takes no touches
 })
 
 async function centre(element: Locator): Promise<{ x: number; y: number }> {
@@ -25,6 +25,39 @@ test('a list refreshes when it is pulled from its top, and only from there', asy
   await expect(page.getByText('row 15', { exact: true })).toBeInViewport()
   await drag(page, from, { x: from.x, y: from.y + 160 })
   await expect(page.getByRole('status')).toContainText('1 refreshes')
+})
+
+test('a pulled list stays open while its page refreshes, and returns by itself from a page that does not', async ({
+  page,
+}) => {
+  const row = page.getByText('row 2', { exact: true })
+  const from = await centre(row)
+  const openPx = async () => (await centre(row)).y - from.y
+  const pull = () => drag(page, from, { x: from.x, y: from.y + 160 })
+  await pull()
+  await expect(page.getByText('1 refreshes')).toBeVisible()
+  await expect.poll(openPx).toBe(0)
+
+  await page.getByRole('button', { name: 'answer pulls' }).tap()
+  // Between the pull and the end of the refresh the list may only come nearer to its place.
+  const places = await row.evaluateHandle((element) => {
+    const seen: number[] = []
+    const look = () => {
+      seen.push(element.getBoundingClientRect().top)
+      requestAnimationFrame(look)
+    }
+    look()
+    return seen
+  })
+  await pull()
+  await expect(page.getByRole('status', { name: '刷新中' })).toBeVisible()
+  await expect.poll(openPx).toBeLessThan(56)
+  const way = await places.evaluate((seen) => seen.slice(seen.indexOf(Math.max(...seen))))
+  expect(way).toEqual([...way].sort((one, other) => other - one))
+  expect(await openPx()).toBeGreaterThan(50)
+
+  await page.getByRole('button', { name: 'end the refresh' }).tap()
+  await expect.poll(openPx).toBe(0)
 })
 
 test('a list tells once that its end is near', async ({ page }) => {
