@@ -6,6 +6,7 @@ import websocket from '@fastify/websocket'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import type { Context } from './context'
 import { Database } from './db/database'
+import { holdWrites, Limits } from './http/limits'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
 import { Refusal, WholeReply } from './http/reply'
@@ -40,9 +41,11 @@ export async function buildApp(options: Options): Promise<Running> {
 
   const db = new Database(join(options.dataDir, 'baizhou.sqlite'))
   const live = new LiveConnections()
+  const now = options.now ?? Date.now
   const context: Context = {
     db,
-    now: options.now ?? Date.now,
+    now,
+    limits: new Limits(now),
     sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
     notify: (userId, frame) => live.send(userId, frame),
     filesDir,
@@ -62,6 +65,7 @@ export async function buildApp(options: Options): Promise<Running> {
   if (settings.appOrigin) admitApp(app, settings.appOrigin)
   rememberOrigins(app)
   resolveLogins(app, context)
+  holdWrites(app, context)
   answerFailures(app)
   await app.register(async (scope) => {
     wrapReplies(scope)

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from './db/database'
+import type { Limits } from './http/limits'
 import type { Frame } from './services/chats/live'
 
 /** What the routes and services work with; made once for a running server. */
@@ -11,6 +12,8 @@ export interface Context {
   sendCode: (target: string, code: string) => void | Promise<void>
   /** Sends a frame to every open app of a user. */
   notify: (userId: number, frame: Frame) => void
+  /** What one user may do in a minute. */
+  limits: Limits
   /** Folder of the uploaded files. */
   filesDir: string
   /** Makes a known file that is not there yet: a demo picture is drawn when it is first wanted. */

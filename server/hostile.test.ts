@@ -20,7 +20,7 @@ const recorder = { get: listed('GET'), post: listed('POST'), delete: listed('DEL
 for (const add of [...routes, storageRoutes]) add(recorder as unknown as FastifyInstance, {} as Context)
 
 /** Every name by which a path reads something. */
-const sources = import.meta.glob<string>('./routes/**/*.ts', {
+const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
   query: '?raw',
   import: 'default',
   eager: true,
@@ -57,12 +57,15 @@ async function startWithAnna() {
   return { ...server, anna }
 }
 
+/** Counts move when somebody likes or comments, which everybody may. */
+const COUNTS = /"(likes|collects|visits|views|shares|comments|answers|fans|follows)":\d+,?/g
+
 function everyRow(db: Database): string[] {
   const tables = db.all<{ name: string }>(
     "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   )
   return tables.flatMap(({ name }) =>
-    db.all(`SELECT * FROM ${name}`).map((row) => `${name} ${JSON.stringify(row)}`),
+    db.all(`SELECT * FROM ${name}`).map((row) => `${name} ${JSON.stringify(row).replace(COUNTS, '')}`),
   )
 }
 

@@ -6,22 +6,27 @@ import { Refusal } from './reply'
 declare module 'fastify' {
   interface FastifyRequest {
     /** The signed-in user; 0 without a valid token. */
-    userId: number
+    readonly userId: number
   }
 }
 
-/** Resolves the token of every request, once. */
+/**
+ * The token is looked up whenever the user is asked for. Between a request's first byte and its last the session
+ * may have ended, so that nothing read earlier counts.
+ */
 export function resolveLogins(app: FastifyInstance, context: Context): void {
-  app.decorateRequest('userId', 0)
-  app.addHook('onRequest', async (request) => {
-    const token = request.headers.authorization
-    if (token) request.userId = userOfToken(context, token)
+  app.decorateRequest('userId', {
+    getter(this: FastifyRequest) {
+      const token = this.headers.authorization
+      return token ? userOfToken(context, token) : 0
+    },
   })
 }
 
 /** The user's id, for what needs a login. */
 export function requireUser(request: FastifyRequest): number {
-  if (request.userId) return request.userId
+  const { userId } = request
+  if (userId) return userId
   // Without a token the app opens its login page; with a stale one it also drops the session.
   if (!request.headers.authorization) throw new Refusal(401, '请先登录', 401)
   throw new Refusal(401, '登录已过期，请重新登录')

@@ -1,5 +1,6 @@
 import type { Routes } from '../context'
 import { id, optionalId, rawText, text, whole } from '../http/input'
+import { perMinute } from '../http/limits'
 import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { timeText } from '../http/time'
@@ -42,7 +43,7 @@ export const chatRoutes: Routes = (app, context) => {
     ),
   )
 
-  app.post('/open/chat/send', (request) => {
+  app.post('/open/chat/send', perMinute(120), (request) => {
     const sent = sendMessage(context, requireUser(request), id(request, 'sessionId'), {
       type: whole(request, 'messageType', 0, -1, 99),
       content: rawText(request, 'content'),

@@ -1,7 +1,9 @@
 import type { Routes } from '../context'
 import { id, ids, number, optionalId, rawText, text } from '../http/input'
+import { perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { mediaKeys } from '../http/media'
+import { once } from '../http/once'
 import { MAX_SIZE, pagesFrom1 } from '../http/paging'
 import { fail } from '../http/reply'
 import { addComment, deleteComment, likeComment, listComments } from '../services/content/comments'
@@ -21,17 +23,18 @@ export const commentRoutes: Routes = (app, context) => {
     listComments(context, id(request, 'id'), viewer(request), { page: 1, size: MAX_SIZE, offset: 0 }),
   )
 
-  app.post('/open/interaction/review/add', (request) => {
+  app.post('/open/interaction/review/add', perMinute(30), (request) => {
     const me = requireUser(request)
+    const contentId = id(request, 'lordid')
     const body = rawText(request, 'content').trim()
     const imgs = mediaKeys(rawText(request, 'images'))
     if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
     if (body.length > LENGTH_LIMIT) fail(400, `评论最多输入${LENGTH_LIMIT}个字`)
     if (imgs.split(';').length > PICTURE_LIMIT) fail(400, `最多${PICTURE_LIMIT}张图片`)
 
-    return {
+    return once(context, request, () => ({
       id: addComment(context, me, {
-        contentId: id(request, 'lordid'),
+        contentId,
         body,
         imgs,
         city: text(request, 'location', 30),
@@ -39,7 +42,7 @@ export const commentRoutes: Routes = (app, context) => {
         replyTo: optionalId(request, 'replytoid'),
         mentioned: ids(request, 'atuserids').slice(0, MENTION_LIMIT),
       }),
-    }
+    }))
   })
 
   app.post('/open/interaction/review/like', (request) =>

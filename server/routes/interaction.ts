@@ -1,9 +1,18 @@
 import type { Routes } from '../context'
 import { flag, id, ids } from '../http/input'
+import { perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { replyWith } from '../http/reply'
-import { countMarks } from '../services/content/content'
-import { addShare, addView, dislike, follow, ownMarks, toggleMark, unfollow } from '../services/content/marks'
+import {
+  addShare,
+  addView,
+  countVisits,
+  dislike,
+  follow,
+  ownMarks,
+  toggleMark,
+  unfollow,
+} from '../services/content/marks'
 
 /** "/open/interaction": what users do with content and with each other. */
 export const interactionRoutes: Routes = (app, context) => {
@@ -20,7 +29,7 @@ export const interactionRoutes: Routes = (app, context) => {
   app.post('/open/interaction/go', (request) => {
     const exhibition = id(request, 'lordid')
     toggleMark(context, requireUser(request), 'go', exhibition, flag(request, 'state'))
-    return { goend: countMarks(context, 'go', exhibition) }
+    return { goend: countVisits(context, exhibition) }
   })
 
   app.post('/open/interaction/nolike', (request) =>
@@ -29,7 +38,9 @@ export const interactionRoutes: Routes = (app, context) => {
   app.post('/open/interaction/view/add', (request) =>
     addView(context, requireUser(request), id(request, 'lordid')),
   )
-  app.post('/open/interaction/share', (request) => addShare(context, viewer(request), id(request, 'lordid')))
+  app.post('/open/interaction/share', perMinute(30), (request) =>
+    addShare(context, viewer(request), id(request, 'lordid')),
+  )
 
   app.get('/open/interaction/state', (request) =>
     ownMarks(context, requireUser(request), ids(request, 'ids')),

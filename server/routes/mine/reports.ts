@@ -1,17 +1,21 @@
 import type { Routes } from '../../context'
 import { id, text } from '../../http/input'
+import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
+import { once } from '../../http/once'
 import { fail } from '../../http/reply'
 import { addReport } from '../../services/reports'
 
 /** "/open/mine/report": what a user thinks should not be here. */
 export const reportRoutes: Routes = (app, context) => {
-  app.post('/open/mine/report', (request) =>
-    addReport(context, requireUser(request), {
-      type: text(request, 'type', 20) || fail(400, '参数错误'),
-      target_id: id(request, 'targetId'),
-      reason: text(request, 'reason', 50) || fail(400, '请选择举报原因'),
-      info: text(request, 'description', 500),
-    }),
+  app.post('/open/mine/report', perMinute(10), (request) =>
+    once(context, request, () =>
+      addReport(context, requireUser(request), {
+        type: text(request, 'type', 20) || fail(400, '参数错误'),
+        target_id: id(request, 'targetId'),
+        reason: text(request, 'reason', 50) || fail(400, '请选择举报原因'),
+        info: text(request, 'description', 500),
+      }),
+    ),
   )
 }

@@ -1,14 +1,18 @@
 import type { Routes } from '../../context'
 import { id, text } from '../../http/input'
+import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
+import { once } from '../../http/once'
 import { addSticker, listStickers, removeSticker } from '../../services/accounts/stickers'
 
 /** "/open/mine/sticker": the pictures with which a user comments. */
 export const stickerRoutes: Routes = (app, context) => {
   app.get('/open/mine/sticker/list', (request) => listStickers(context, requireUser(request)))
 
-  app.post('/open/mine/sticker/add', (request) =>
-    addSticker(context, requireUser(request), text(request, 'url', 500), text(request, 'label', 20)),
+  app.post('/open/mine/sticker/add', perMinute(30), (request) =>
+    once(context, request, () =>
+      addSticker(context, requireUser(request), text(request, 'url', 500), text(request, 'label', 20)),
+    ),
   )
   app.post('/open/mine/sticker/delete', (request) =>
     removeSticker(context, requireUser(request), id(request, 'id')),

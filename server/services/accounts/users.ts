@@ -26,6 +26,8 @@ export interface UserRow {
   settings: string
   card: string
   seen_at: number | null
+  fans: number
+  follows: number
 }
 
 /** What a user may keep from others. */
@@ -71,8 +73,8 @@ export function ownRecord({ db }: Context, userId: number) {
     company: user.company ?? '',
     business1: user.industry ?? '',
     pianhaokaiguan: Number(isHidden(user, 'expos')),
-    followCount: countFollows(db, 'user_id', userId),
-    fanCount: countFollows(db, 'target_id', userId),
+    followCount: user.follows,
+    fanCount: user.fans,
     ...verified,
     identity: identityText(verified),
     identities: card.identities ?? [],
@@ -117,10 +119,6 @@ function verification(db: Database, userId: number): Verification {
 
 function identityText({ renzhengQy, renzhengGr }: Verification): string {
   return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
-}
-
-function countFollows(db: Database, side: 'user_id' | 'target_id', userId: number): number {
-  return db.value(`SELECT count(*) FROM marks WHERE kind = 'follow' AND ${side} = ?`, userId)!
 }
 
 /** Whether ":me" and the user "u" want nothing of each other, whoever has decided that. */

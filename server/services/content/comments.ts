@@ -32,13 +32,13 @@ interface CommentRow {
   imgs: string
   city: string | null
   created_at: number
+  likes: number
 }
 
 interface ListedRow extends CommentRow {
   nickname: string
   avatar: string | null
   answered: string | null
-  likes: number
   liked: number
 }
 
@@ -51,11 +51,13 @@ const SHOWN = `c.content_id = :contentId AND ${LIVE}
 
 const LISTED = `SELECT c.*, u.nickname, u.avatar,
   (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
-  (SELECT count(*) FROM marks WHERE kind = 'clike' AND target_id = c.id) AS likes,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
   FROM comments c JOIN users u ON u.id = c.user_id`
 
-/** Comments, the newest first, each with its replies in the order in which they were written. */
+/** A comment comes with its newest answers, up to so many. */
+const MAX_ANSWERS = 500
+
+/** Comments, the newest first, each with its answers in the order in which they were written. */
 export function listComments(context: Context, contentId: number, me: number, { size, offset }: Paging) {
   const { db } = context
   if (!canSee(context, contentId, me)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
@@ -65,21 +67,36 @@ export function listComments(context: Context, contentId: number, me: number, { 
      ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
     { me, contentId, size, offset },
   )
-  const replies = db.all<ListedRow>(
-    `${LISTED} WHERE ${SHOWN} AND c.parent_id IN (SELECT value FROM json_each(:parents))
-     ORDER BY c.created_at, c.id`,
-    { me, contentId, parents: JSON.stringify(comments.map((comment) => comment.id)) },
-  )
-  const count = (replies: string) =>
-    db.value(`SELECT count(*) FROM comments c WHERE ${SHOWN} AND c.parent_id ${replies}`, { contentId, me })!
+  const answersTo = (parent: number) =>
+    db.all<ListedRow>(
+      `${LISTED} WHERE ${SHOWN} AND c.parent_id = :parent
+       ORDER BY c.created_at DESC, c.id DESC LIMIT ${MAX_ANSWERS}`,
+      { me, contentId, parent },
+    )
+  const { comments: all, answers } = countShown(context, contentId, me)
   return {
     pinglunlist: comments.map((comment) => ({
       ...commentItem(comment),
-      childlist: replies.filter((reply) => reply.parent_id === comment.id).map(commentItem),
+      childlist: answersTo(comment.id).reverse().map(commentItem),
     })),
-    pingluncount: count('= 0'),
-    childcount: count('> 0'),
+    pingluncount: all,
+    childcount: answers,
   }
+}
+
+/** The stored counts without what "SHOWN" hides: a reader blocks few, so those few are counted. */
+function countShown({ db }: Context, contentId: number, me: number) {
+  return db.get<{ comments: number; answers: number }>(
+    `WITH blocked AS (SELECT c.id, c.parent_id FROM marks b
+       JOIN comments c ON c.user_id = b.target_id AND c.content_id = :contentId
+       WHERE b.user_id = :me AND b.kind = 'block' AND ${LIVE})
+     SELECT comments - (SELECT count(*) FROM blocked WHERE parent_id = 0) AS comments,
+       answers - (SELECT count(*) FROM (SELECT id FROM blocked WHERE parent_id > 0
+         UNION SELECT c.id FROM blocked b JOIN comments c ON c.content_id = :contentId AND c.parent_id = b.id
+           WHERE ${LIVE})) AS answers
+     FROM content WHERE id = :contentId`,
+    { contentId, me },
+  )!
 }
 
 function commentItem(comment: ListedRow) {

@@ -33,6 +33,16 @@ export interface ContentRow {
   published_at: number | null
   deleted_at: number | null
   public: number
+  likes: number
+  collects: number
+  visits: number
+  views: number
+  shares: number
+  comments: number
+  answers: number
+  reviews: number
+  stars: number
+  sold: number
 }
 
 /** Whether the viewer ":me" (0: nobody) may see the row "c" of `content`. Every read of others' content asks this. */
@@ -77,6 +87,3 @@ export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): st
   `${PAGES[kind]}?id=${id}`
 
 export const firstPicture = ({ imgs }: Pick<ContentRow, 'imgs'>): string => imgs.split(';')[0]
-
-export const countMarks = ({ db }: Context, kind: string, targetId: number): number =>
-  db.value('SELECT count(*) FROM marks WHERE kind = ? AND target_id = ?', kind, targetId)!

@@ -84,6 +84,10 @@ export function toggleMark(
   })
 }
 
+/** How many users have marked an exhibition as visited. */
+export const countVisits = ({ db }: Context, id: number): number =>
+  db.value('SELECT visits FROM content WHERE id = ?', id) ?? 0
+
 /** Keeps a content out of the user's lists. */
 export function dislike(context: Context, userId: number, id: number): void {
   setMark(context, userId, 'nolike', visibleContent(context, id, userId).id)

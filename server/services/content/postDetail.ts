@@ -76,7 +76,7 @@ function wholePost(context: Context, post: ContentRow, me: number) {
     whocanping: post.who_comment,
     whocanzhuan: post.who_share,
     allowdownload: post.download,
-    shareNum: db.value("SELECT count(*) FROM events WHERE kind = 'share' AND content_id = ?", post.id),
+    shareNum: post.shares,
     ...linkOf(context, post.link_id, me),
     ...(typeof videos === 'string' && { videos: mediaUrl(videos) }),
     ...(shows !== undefined && { startdatastj: shows }),

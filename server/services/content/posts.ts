@@ -29,10 +29,7 @@ interface PostRow {
 const COLUMNS = `
   c.id, c.kind, c.user_id, c.title, c.imgs, c.top_at, c.published_at, c.start_at, c.end_at, u.nickname, u.avatar, f.width, f.height,
   c.data ->> 'duration' AS duration,
-  (SELECT count(*) FROM marks WHERE kind = 'like' AND target_id = c.id) AS likes,
-  (SELECT count(*) FROM marks WHERE kind = 'collect' AND target_id = c.id) AS collects,
-  (SELECT count(*) FROM marks WHERE kind = 'view' AND target_id = c.id) AS views,
-  (SELECT count(*) FROM comments WHERE content_id = c.id AND kind = 'comment' AND deleted_at IS NULL) AS comments`
+  c.likes, c.collects, c.views, c.comments + c.answers AS comments`
 
 /**
  * One page of posts as the app lists them. `rest` begins with "WHERE" and orders the rows; in it "c" is the

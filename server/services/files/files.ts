@@ -11,7 +11,11 @@ import { origin } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
 import { renditionsOf } from './renditions'
+import { findUser } from '../accounts/users'
 import { sameText, signature } from '../secrets'
+
+/** Enough for ten posts with all their pictures. */
+const UPLOADS_PER_MINUTE = 100
 
 const SIGNED_FOR_MS = 10 * 60_000
 
@@ -54,6 +58,7 @@ export async function receiveUpload(
         continue
       }
       const place = placeOf(fields)
+      context.limits.hold('upload', place.userId, UPLOADS_PER_MINUTE)
       const size = await write(part.file, path, SIZE_LIMITS[place.kind])
       key = await keep(context, place, { name: part.filename ?? '', path, size })
     }
@@ -99,7 +104,8 @@ async function keep(
   if (!fits(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
   const { width = null, height = null } = kind === 'image' ? await measure(path) : {}
 
-  // Nothing may come between the look at the key's owner and the new file, so this waits for nothing.
+  // Nothing may come between these looks and the new file, so this waits for nothing.
+  if (!findUser(db, userId)) fail(460, '账号已注销，无法上传')
   const known = findFile(context, key)
   if (known && (known.user_id !== userId || known.private)) fail(400, '上传校验未通过，请重试')
   renameSync(path, join(filesDir, key))

@@ -1,0 +1,46 @@
+import type { FastifyInstance } from 'fastify'
+import type { Context } from '../context'
+import { fail } from './reply'
+
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    perMinute?: number
+  }
+}
+
+const MINUTE_MS = 60_000
+
+/** For writes that set no limit of their own. */
+const WRITES_PER_MINUTE = 300
+
+/** As the options of a route: so often may one user (of guests: one address) send this in a minute. */
+export const perMinute = (count: number) => ({ config: { perMinute: count } })
+
+/** Counts what everybody does in the running minute. */
+export class Limits {
+  private minute = 0
+  private readonly counts = new Map<string, number>()
+
+  constructor(private readonly now: () => number) {}
+
+  /** Counts one more deed of `who`, or refuses it. */
+  hold(deed: string, who: string | number, most: number): void {
+    const minute = Math.floor(this.now() / MINUTE_MS)
+    if (minute !== this.minute) this.counts.clear()
+    this.minute = minute
+
+    const key = `${deed} ${who}`
+    const count = (this.counts.get(key) ?? 0) + 1
+    if (count > most) fail(429, '操作太频繁，请稍后再试')
+    this.counts.set(key, count)
+  }
+}
+
+/** Keeps one user from writing so much that the others wait or drown in it. */
+export function holdWrites(app: FastifyInstance, { limits }: Context): void {
+  app.addHook('preHandler', async (request) => {
+    const { url, config } = request.routeOptions
+    const most = config.perMinute ?? (request.method === 'GET' ? Infinity : WRITES_PER_MINUTE)
+    if (url && most < Infinity) limits.hold(url, request.userId || request.ip, most)
+  })
+}

@@ -1,0 +1,125 @@
+import { request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, test } from 'vitest'
+import { addContent } from '../db/seed/insert'
+import { KIND } from '../services/content/kinds'
+import { startServer } from '../testing'
+
+async function startWithPost() {
+  const server = await startServer()
+  const author = server.user()
+  const lordid = addContent(server.context, { kind: KIND.picturePost, user_id: author.id })
+  return { ...server, author, lordid }
+}
+
+test.each([
+  { table: 'comments', url: '/open/interaction/review/add', form: { content: '你好', lordid: 1 } },
+  { table: 'stickers', url: '/open/mine/sticker/add', form: { url: 'https://a.example/1.png' } },
+  { table: 'reports', url: '/open/mine/report', form: { type: 'post', targetId: 1, reason: '广告' } },
+])('five equal writes to $table at once are one, and each gets its answer', async ({ table, url, form }) => {
+  const { context, user } = await startWithPost()
+  const [me, other] = [user(), user()]
+  const send = (from: typeof me, clientId: string) => from.post(url, { ...form, clientId })
+
+  const answers = await Promise.all(Array.from({ length: 5 }, () => send(me, 'a')))
+  expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1)
+  expect(answers[0].code).toBe(0)
+  await Promise.all([send(me, 'b'), send(other, 'a')])
+  expect(context.db.value(`SELECT count(*) FROM ${table}`)).toBe(3)
+})
+
+test('nobody writes without end', async () => {
+  const { clock, user, lordid } = await startWithPost()
+  const [me, other] = [user(), user()]
+  const comment = async (from: typeof me) =>
+    (await from.post('/open/interaction/review/add', { lordid, content: '顶' })).code
+
+  const codes = []
+  for (let i = 0; i < 31; i++) codes.push(await comment(me))
+  expect(codes.filter((code) => code === 429)).toHaveLength(1)
+  expect(await comment(other)).toBe(0)
+  clock.now += 60_000
+  expect(await comment(me)).toBe(0)
+})
+
+test('an account that ends while its request still arrives writes nothing', async () => {
+  const { app, context, user, lordid } = await startWithPost()
+  const me = user()
+  await app.listen({ port: 0 })
+  const { port } = app.server.address() as AddressInfo
+  const body = JSON.stringify({ lordid, content: '还在吗' })
+
+  const reply = await new Promise<string>((resolve, reject) => {
+    const late = request({
+      port,
+      path: '/open/interaction/review/add',
+      method: 'POST',
+      headers: {
+        authorization: me.token,
+        'content-type': 'application/json',
+        'content-length': Buffer.byteLength(body),
+      },
+    })
+    late.on('error', reject).on('response', (response) => {
+      let text = ''
+      response.on('data', (chunk) => (text += chunk)).on('end', () => resolve(text))
+    })
+    late.flushHeaders()
+    app.server.once('request', async () => {
+      await me.post('/open/auth/deleteAccount')
+      late.end(body)
+    })
+  })
+
+  expect(JSON.parse(reply).code).toBe(401)
+  expect(context.db.value('SELECT count(*) FROM comments')).toBe(0)
+})
+
+test('the counts beside content, comments and people are what there is, also after an account has gone', async () => {
+  const { context, user, author, lordid } = await startWithPost()
+  const [fan, other] = [user(), user()]
+  const comment = async (from: typeof fan, more = {}) =>
+    (await from.post('/open/interaction/review/add', { lordid, content: '好', ...more })).data.id
+  for (const one of [fan, other]) {
+    await one.post('/open/interaction/like', { lordid, state: 1 })
+    await one.post('/open/interaction/collect', { lordid, state: 1 })
+    await one.post('/open/interaction/view/add', { lordid })
+    await one.post('/open/interaction/view/add', { lordid })
+    await one.post('/open/interaction/share', { lordid })
+    await one.post('/open/user/follow', { targetUserId: author.id })
+  }
+  await other.post('/open/interaction/collect', { lordid, state: 0 })
+  const first = await comment(fan)
+  await comment(other, { parentid: first })
+  const kept = await comment(other)
+  await fan.post('/open/interaction/review/like', { reviewid: kept })
+
+  const counts = () => ({
+    ...context.db.get<object>('SELECT likes, collects, views, shares, comments, answers FROM content'),
+    fans: context.db.value('SELECT fans FROM users WHERE id = ?', author.id),
+    commentLikes: context.db.value('SELECT likes FROM comments WHERE id = ?', kept),
+  })
+  const both = {
+    likes: 2,
+    collects: 1,
+    views: 2,
+    shares: 2,
+    comments: 2,
+    answers: 1,
+    fans: 2,
+    commentLikes: 1,
+  }
+  expect(counts()).toEqual(both)
+  await fan.postJson('/open/auth/deleteAccount', { keepContent: false })
+  const one = {
+    likes: 1,
+    collects: 0,
+    views: 1,
+    shares: 2,
+    comments: 1,
+    answers: 0,
+    fans: 1,
+    commentLikes: 0,
+  }
+  expect(counts()).toEqual(one)
+})
