@@ -40,6 +40,11 @@ function inset(side: 'top' | 'bottom'): number {
   return parseFloat(styles.getPropertyValue(`--safe-${side}`)) || 0
 }
 
+/** Tells when the window has another size: turned, or its own bars have come or gone. */
+export function onResize(listener: () => void): () => void {
+  return listen(window, ['resize'], listener)
+}
+
 /** Design units in px: 750 of them are as wide as the app. */
 export function rpxToPx(n: number): number {
   return (n * info().windowWidth) / 750

@@ -30,6 +30,14 @@ export async function measure(owner: Owner, selectors: string[]): Promise<(Rect 
   })
 }
 
+/** Tells an element's height in px, now and at each change, until the returned function is called. */
+export function watchHeight(owner: Owner, selector: string, listener: (px: number) => void): () => void {
+  const element = find(owner, selector)
+  const sizes = new ResizeObserver(() => element?.offsetHeight && listener(element.offsetHeight))
+  if (element) sizes.observe(element)
+  return () => sizes.disconnect()
+}
+
 /** Where a finger is on the page, whatever the window around it; null without one. */
 export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
   const touch = event.touches[0] ?? event.changedTouches[0]

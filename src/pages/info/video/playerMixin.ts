@@ -1,0 +1,281 @@
+import { defineComponent, markRaw } from 'vue'
+import { ContentType } from '@/api/records'
+import { detailStateMixin } from '@/components/detailState/detailStateMixin'
+import { checkVisibility, type DetailStateType, stateFromError } from '@/components/detailState/states'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { ensureLogin } from '@/utils/login/loginGuard'
+import { isLoggedIn } from '@/utils/login/session'
+import { goBackOr } from '@/utils/page/goBack'
+import { navBarColorMixin, restoreSystemNavBarColor } from '@/utils/page/navBarColor'
+import { openPage } from '@/utils/page/open'
+import { recordView } from '@/utils/recordView'
+import { panelsMixin } from './panelsMixin'
+import { type Film, playbackMixin } from './playbackMixin'
+import { offsetOf, swipeOf, type Travel } from './swipe'
+import type { PlayerVariant } from './variant'
+import type { VideoDetail } from './videoDetail'
+import { videoDetailMixin } from './videoDetailMixin'
+import { videoFeedMixin } from './videoFeedMixin'
+
+const BACKGROUND = '#0D0D14'
+/** Left and right of the progress bar. */
+const PROGRESS_INSET_PX = 16
+const FIRST_FRAME_MS = 3000
+const ERROR_TOAST_PAUSE_MS = 60_000
+/** Videos in a row that may turn out to be gone, or not for this viewer, before a swipe gives up. */
+const MOST_REFUSED = 3
+const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
+
+/** The short-video player: one video on screen, and the way to the next. */
+export const playerMixin = (variant: PlayerVariant) =>
+  defineComponent({
+    mixins: [
+      detailStateMixin,
+      navBarColorMixin(BACKGROUND),
+      videoDetailMixin,
+      videoFeedMixin,
+      playbackMixin(variant),
+      panelsMixin(variant),
+    ],
+
+    data() {
+      return {
+        variant: markRaw(variant),
+        /** Another page covers this one, or another app. */
+        isHidden: true,
+        videoPageClosed: false,
+        /** The viewer has asked for another video, which is not on screen yet. */
+        videoSwitching: false,
+        videoSwipePending: false,
+        /** How far a finger has moved the video, in px. */
+        videoSwipeOffset: 0,
+        videoSwipeTracking: false,
+        /** From where the video on screen comes in: from below (1), from above (-1), or it stands (0). */
+        videoSwipeArrival: 0 as 1 | -1 | 0,
+        _viewedIds: markRaw(new Set<string>()),
+        _errorToastAt: 0,
+        _goingBack: false,
+      }
+    },
+
+    computed: {
+      /** A film runs on below a panel, but none begins there. */
+      mayPlay(): boolean {
+        return !this.isHidden && !this.isPaused && (this.isPlaying || !this.anyPanelOpen)
+      },
+
+      canSwipe(): boolean {
+        const isOpen = !this.isHidden && !this.isLandscape && !this.anyPanelOpen && !this.detailState
+        return isOpen && !this.videoSwitching && !this.videoSwipePending
+      },
+    },
+
+    watch: {
+      videoFailed(isFailed: boolean): void {
+        if (isFailed) this.tellVideoFailed()
+      },
+
+      canSwipe(canSwipe: boolean): void {
+        if (!canSwipe) this.settleVideoSwipe()
+      },
+    },
+
+    onLoad({ id, lordid, preview, feedIndex, feed }) {
+      this.isPreview = preview === '1'
+      this.lordId = id || lordid || ''
+      if (!this.lordId) return this.setDetailState('invalid')
+
+      this.initVideoFeed(this.lordId, feedIndex, feed)
+      void this.loadVideoData()
+      this.deferAfterFirstFrame(() => void this.ensureVideoFeedSeeked())
+    },
+
+    onShow() {
+      this.isHidden = false
+      if (this.detailState && this.lordId) this.loadDetail()
+    },
+
+    onHide() {
+      this.isHidden = true
+      restoreSystemNavBarColor({ route: this.$page.route })
+    },
+
+    onUnload() {
+      this.isHidden = true
+      this.videoPageClosed = true
+    },
+
+    methods: {
+      /** Loads the video again that could not be shown. */
+      loadDetail(): void {
+        delete this.videoDetailCache[this.lordId]
+        this.clearDetailState()
+        void this.loadVideoData()
+      },
+
+      async loadVideoData(): Promise<void> {
+        const id = this.lordId
+        try {
+          const video = await this.getVideoDetail(id)
+          if (this.videoPageClosed || id !== this.lordId) return
+
+          const refusal = this.refusalOf(video)
+          if (refusal) this.setDetailState(refusal.type, refusal.desc ? { desc: refusal.desc } : {})
+          else this.showVideo(video!)
+        } catch (error) {
+          logger.error('加载视频失败:', error)
+          if (id === this.lordId) this.applyDetailError(error)
+        }
+      },
+
+      /** Why the viewer may not see a video; null when nothing speaks against it. */
+      refusalOf(video: VideoDetail | null): { type: DetailStateType; desc?: string } | null {
+        if (!video) return { type: 'deleted' }
+
+        const check = checkVisibility(video.post, { isPreview: this.isPreview })
+        return check.blocked ? check : null
+      },
+
+      showVideo(video: VideoDetail): void {
+        this.lordId = video.id
+        this.showFilm(this.filmOf(video))
+        this.deferAfterFirstFrame(() => this.ensureVideoFeedAhead())
+        if (this._viewedIds.has(video.id)) return
+
+        this._viewedIds.add(video.id)
+        recordView(video.id, ContentType.video, this.isPreview)
+      },
+
+      filmOf({ id, videoUrl, width, height }: VideoDetail): Film {
+        return { lordId: id, src: videoUrl, remoteSrc: videoUrl, width, height }
+      },
+
+      /** Puts off what can wait until the video on screen has its picture; a video that has gone needs nothing. */
+      deferAfterFirstFrame(task: () => void, mostMs = FIRST_FRAME_MS): void {
+        const id = this.lordId
+        const run = () => {
+          clearTimeout(timer)
+          stop()
+          if (id === this.lordId && !this.videoPageClosed) task()
+        }
+        const timer = setTimeout(run, mostMs)
+        const stop = this.$watch('videoFrameShown', (isShown: boolean) => isShown && run())
+        if (this.videoFrameShown) run()
+      },
+
+      /** Follows a finger on the page, whose way is that of the bar at the bottom. */
+      dragProgressTo(x: number): void {
+        const width = this.systemInfo.windowWidth - 2 * PROGRESS_INSET_PX
+        this.dragProgress(((x - PROGRESS_INSET_PX) / width) * 100)
+      },
+
+      /** The video goes a part of the way with the finger. */
+      followVideoSwipe(travel: Travel): void {
+        if (!this.canSwipe) return
+
+        this.videoSwipeTracking = true
+        this.videoSwipeOffset = travel.dy > 0 && this.atFirstVideo ? 0 : offsetOf(travel)
+      },
+
+      settleVideoSwipe(): void {
+        this.videoSwipeTracking = false
+        this.videoSwipeOffset = 0
+      },
+
+      endVideoSwipe(travel: Travel): void {
+        const direction = this.canSwipe ? swipeOf(travel) : 0
+        this.settleVideoSwipe()
+        if (direction) void this.switchByVideoSwipe(direction)
+      },
+
+      /** Goes to the next video (1) or the one before (-1), past those that this viewer cannot see. */
+      async switchByVideoSwipe(direction: 1 | -1): Promise<void> {
+        if (this.videoSwipePending || (direction < 0 && this.atFirstVideo)) return
+
+        this.videoSwipePending = true
+        let refusal = ''
+        for (let tries = 0; tries < MOST_REFUSED; tries++) {
+          if (direction > 0) await this.ensureNextVideo()
+          else await this.ensureVideoFeedSeeked()
+          const id = this.videoFeed[this.videoFeedIndex + direction]
+          if (!id) break
+
+          refusal = await this.switchToVideoIndex(this.videoFeedIndex + direction, direction)
+          if (!refusal) break
+          this.removeFromVideoFeed(id)
+        }
+        this.videoSwipePending = false
+        if (refusal && !this.isHidden) dialogs.toast(refusal)
+      },
+
+      /**
+       * Every way to another video; `direction` is that of a swipe. Tells why the video cannot be shown, and
+       * nothing when it is on screen or may be asked for again.
+       */
+      async switchToVideoIndex(index: number, direction: 1 | -1 | 0 = 0): Promise<string> {
+        const id = this.videoFeed[index]
+        if (this.videoSwitching || !id || index === this.videoFeedIndex) return ''
+
+        this.videoSwitching = true
+        try {
+          const video = await this.getVideoDetail(id)
+          const refusal = this.refusalOf(video)
+          if (refusal) return refusal.desc ?? '内容不存在或已被删除'
+
+          const isUnwanted = direction && (this.isHidden || this.anyPanelOpen || this.isLandscape)
+          if (isUnwanted || this.videoPageClosed) return ''
+
+          this.videoFeedIndex = this.videoFeed.indexOf(id)
+          this.videoSwipeArrival = direction
+          this.showVideo(video!)
+        } catch (error) {
+          logger.error('[video] 切换视频失败:', error)
+          const isGone = GONE.includes(stateFromError(error, { isLoggedIn: isLoggedIn() }))
+          if (isGone) return (error as Error).message
+
+          if (!this.isHidden) dialogs.toast('视频切换失败')
+        } finally {
+          this.videoSwitching = false
+        }
+        return ''
+      },
+
+      tellVideoFailed(): void {
+        const isToldAlready = Date.now() - this._errorToastAt < ERROR_TOAST_PAUSE_MS
+        if (isToldAlready || this.isHidden || this.anyPanelOpen) return
+
+        this._errorToastAt = Date.now()
+        dialogs.toast('视频加载失败，请重试')
+      },
+
+      async goBack(): Promise<void> {
+        if (this._goingBack) return
+
+        this._goingBack = true
+        await goBackOr()
+        this._goingBack = false
+      },
+
+      goSearch(): void {
+        if (!this.checkPreview()) void openPage('/pages/index/search')
+      },
+
+      /** Tells that a preview takes no actions; true when this is one. */
+      checkPreview(): boolean {
+        if (this.isPreview) dialogs.toast(variant.previewText)
+        return this.isPreview
+      },
+
+      /** True when somebody is logged in; else the user hears that a login is missing. */
+      checkLogin(): boolean {
+        if (variant.offersLogin) return ensureLogin()
+
+        if (!isLoggedIn()) dialogs.toast('您还没有登录')
+        return isLoggedIn()
+      },
+    },
+  })
+
+/** The player's page, as the components in it see it. */
+export type PlayerPage = InstanceType<ReturnType<typeof playerMixin>>

@@ -1,0 +1,31 @@
+/** How far a finger has come since it was put down, in px. */
+export interface Travel {
+  dx: number
+  dy: number
+}
+
+/** Less is a tap. */
+const DECIDED_PX = 12
+const SWIPE_PX = 56
+/** So much longer has one direction to be than the other. */
+const DOMINANCE = 1.2
+const FOLLOW = 0.45
+const MOST_OFFSET_PX = 96
+
+/** What a moving finger is doing; empty while that is open. */
+export function gestureOf({ dx, dy }: Travel): '' | 'swipe' | 'progress' {
+  const [x, y] = [Math.abs(dx), Math.abs(dy)]
+  if (x >= DECIDED_PX && x > DOMINANCE * y) return 'progress'
+  return y >= DECIDED_PX && y > DOMINANCE * x ? 'swipe' : ''
+}
+
+/** Where a finger that was lifted leads: to the next video (1), to the one before (-1), nowhere (0). */
+export function swipeOf({ dx, dy }: Travel): 1 | -1 | 0 {
+  if (Math.abs(dy) < SWIPE_PX || Math.abs(dy) <= DOMINANCE * Math.abs(dx)) return 0
+  return dy < 0 ? 1 : -1
+}
+
+/** How far the video follows the finger, in px. */
+export function offsetOf({ dy }: Travel): number {
+  return Math.max(-MOST_OFFSET_PX, Math.min(MOST_OFFSET_PX, Math.round(FOLLOW * dy)))
+}

@@ -1,0 +1,47 @@
+/** What tells the player of one system from that of the other. Everything else they share. */
+export interface PlayerVariant {
+  /** Players in the page. In the second one the next video waits, loaded, behind the one on screen. */
+  slots: 1 | 2
+  /** Swipes and taps come from the layers that the route lays over the page, not from the page's own. */
+  hasTouchLayers: boolean
+  /** Loads the films of the next videos to the device, once the current one plays steadily. */
+  preloadsFiles: boolean
+  /** So long after a swipe nothing covers the last picture of the video before. */
+  switchGraceMs: number
+  /** The controls come back when the panel has gone. */
+  panelClosingMs: number
+  /** Beside a panel the video stands in the middle of the room that is left, not where it was. */
+  centresBesidePanel: boolean
+  titleLines: 1 | 2
+  previewText: string
+  /** Says all the time that this is a preview. */
+  hasPreviewTip: boolean
+  /** Asks a guest to log in; else only says that a login is missing. */
+  offersLogin: boolean
+}
+
+export const ANDROID: PlayerVariant = {
+  slots: 2,
+  hasTouchLayers: false,
+  preloadsFiles: true,
+  switchGraceMs: 8000,
+  panelClosingMs: 380,
+  centresBesidePanel: false,
+  titleLines: 1,
+  previewText: '预览模式，暂不可操作',
+  hasPreviewTip: false,
+  offersLogin: false,
+}
+
+export const IOS: PlayerVariant = {
+  slots: 1,
+  hasTouchLayers: true,
+  preloadsFiles: false,
+  switchGraceMs: 0,
+  panelClosingMs: 0,
+  centresBesidePanel: true,
+  titleLines: 2,
+  previewText: '预览页面不可操作',
+  hasPreviewTip: true,
+  offersLogin: true,
+}

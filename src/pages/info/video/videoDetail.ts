@@ -1,0 +1,68 @@
+import type { PostDetail } from '@/api/records'
+import { resolveAvatar } from '@/utils/media/avatar'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { countOf } from '@/utils/text/counts'
+import { htmlToText } from '@/utils/text/htmlText'
+
+/** A video as the player shows it. Marks and counts change here, so that they still stand on the way back. */
+export interface VideoDetail {
+  id: string
+  title: string
+  description: string
+  /** What a player can load; empty when there is no film. */
+  videoUrl: string
+  width: number
+  height: number
+  coverImage: string
+  isLiked: boolean
+  isCollected: boolean
+  /** The viewer follows the author. */
+  isFollowed: boolean
+  likeCount: number
+  commentCount: number
+  collectCount: number
+  shareCount: number
+  author: { userId: string; nickname: string; avatar: string; usertitle: string; location: string }
+  /** The post as it came, for who may see, comment and save it. */
+  post: PostDetail
+}
+
+/** Some posts hold a field under an older name; the first one that is there counts. */
+export function videoDetail(id: string, post: PostDetail): VideoDetail {
+  const record = post as unknown as Record<string, unknown>
+  const author = (post.author ?? {}) as unknown as Record<string, unknown>
+  const first = (...names: string[]): unknown =>
+    names.map((name) => record[name]).find((value) => value != null)
+  const count = (...names: string[]): number => Math.trunc(countOf(first(...names)))
+  const text = (...values: unknown[]): string => String(values.find(Boolean) ?? '')
+
+  return {
+    id,
+    title: text(post.title),
+    description: htmlToText(text(record.description, post.content)),
+    videoUrl: playable(text(record.videos, record.videoUrl, record.videourl, record.url)),
+    width: count('videoWidth', 'videowidth', 'video_width'),
+    height: count('videoHeight', 'videoheight', 'video_height'),
+    coverImage: playable(text(record.imgs, record.coverImage, record.cover, record.imgurl).split(/[,;]/)[0]!),
+    isLiked: Boolean(first('isdianzan', 'isLiked', 'liked')),
+    isCollected: Boolean(first('isshoucang', 'isCollected', 'collected')),
+    isFollowed: Boolean(post.guanzhuta || record.isFollowed),
+    likeCount: count('laud'),
+    commentCount: count('talk', 'commentCount', 'commentcount', 'reviewcount'),
+    collectCount: count('keepnum', 'collectCount', 'shoucangnum'),
+    shareCount: count('shareNum', 'shareCount', 'sharenum'),
+    author: {
+      userId: text(author.userid, author.userId, post.addcode, record.usercode),
+      nickname: text(author.nickname, author.addname, post.addname, record.username),
+      avatar: resolveAvatar(author.avatar, author.imgurl || post.imgurl),
+      usertitle: text(author.usertitle, post.authortitle),
+      location: text(author.location, author.addnamecity, post.authorcity),
+    },
+    post,
+  }
+}
+
+/** The stored address as an element can load it. */
+function playable(path: string): string {
+  return path.trim() && resolveMediaUrl(path.trim())
+}

@@ -1,0 +1,62 @@
+import { defineComponent } from 'vue'
+import { homeApi } from '@/api/home'
+import * as events from '@/platform/events'
+import type { LordInteraction } from '@/utils/listInteractionState'
+import { endWith } from '@/utils/page/endWith'
+import { readPrefetchedPostDetail } from '@/utils/videoRoute'
+import { type VideoDetail, videoDetail } from './videoDetail'
+
+/** The videos that the page knows, by id, and which of them is on screen. */
+export const videoDetailMixin = defineComponent({
+  data() {
+    return {
+      lordId: '',
+      /** The author looks at what is not public yet. */
+      isPreview: false,
+      videoDetailCache: {} as Record<string, VideoDetail>,
+      videoDetailPromises: {} as Record<string, Promise<VideoDetail | null> | undefined>,
+    }
+  },
+
+  computed: {
+    /** The video on screen; null until it is known. */
+    detail(): VideoDetail | null {
+      return this.videoDetailCache[this.lordId] ?? null
+    },
+  },
+
+  created() {
+    endWith(this, events.on('lord:interaction', this._takeMark))
+  },
+
+  methods: {
+    /** Null when the server has nothing to show. One request at a time for each video. */
+    getVideoDetail(id: string): Promise<VideoDetail | null> {
+      const known = this.videoDetailCache[id]
+      if (known) return Promise.resolve(known)
+
+      this.videoDetailPromises[id] ??= this._loadVideoDetail(id).finally(
+        () => delete this.videoDetailPromises[id],
+      )
+      return this.videoDetailPromises[id]!
+    },
+
+    async _loadVideoDetail(id: string): Promise<VideoDetail | null> {
+      const ahead = this.isPreview ? null : await readPrefetchedPostDetail(id)
+      const post = ahead ?? (await homeApi.getDetail(id, this.isPreview, { silent: true })).data
+      if (!post) return null
+
+      this.videoDetailCache[id] = videoDetail(id, post)
+      return this.videoDetailCache[id]!
+    },
+
+    /** The server has taken a like or collect, here or on any other page. */
+    _takeMark({ lordId, kind, active, count }: LordInteraction): void {
+      const video = this.videoDetailCache[lordId]
+      if (!video) return
+
+      if (kind === 'like') Object.assign(video, { isLiked: active, likeCount: count ?? video.likeCount })
+      else Object.assign(video, { isCollected: active, collectCount: count ?? video.collectCount })
+    },
+  },
+})

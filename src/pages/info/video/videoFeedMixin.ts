@@ -1,0 +1,192 @@
+import { defineComponent } from 'vue'
+import { homeApi } from '@/api/home'
+import { ContentType } from '@/api/records'
+import { logger } from '@/utils/logger'
+
+/** Videos that a page of the feed holds, until one has come. */
+const PAGE_SIZE = 30
+/** Pages that are loaded in a row before giving up. */
+const NEAR_HINT_PAGES = 3
+const FROM_START_PAGES = 4
+const NEXT_VIDEO_PAGES = 3
+
+/** The order in which videos follow each other: that of the feed which the viewer comes from. */
+export const videoFeedMixin = defineComponent({
+  data() {
+    return {
+      /** "feed": the tab of videos; "tuijian": the videos among the recommended posts. */
+      videoFeedMode: 'tuijian' as 'tuijian' | 'feed',
+      /** The video that the page was opened with, and its place among the videos of the caller; -1: unknown. */
+      videoFeedPinnedId: '',
+      videoFeedHintIndex: -1,
+      /** Ids in the order of play, and which of them is on screen. */
+      videoFeed: [] as string[],
+      videoFeedIndex: 0,
+      /** What the server has sent so far. */
+      videoFeedSource: [] as string[],
+      /** The first video stands at its own place; until then it leads the others. */
+      videoFeedAligned: false,
+      videoFeedPage: 0,
+      videoFeedPageSize: PAGE_SIZE,
+      videoFeedHintStartPage: 0,
+      videoFeedHasMore: true,
+      videoFeedLoadPromise: null as Promise<number> | null,
+      videoFeedSeekPromise: null as Promise<void> | null,
+    }
+  },
+
+  computed: {
+    atFirstVideo(): boolean {
+      return this.videoFeedIndex === 0 && (this.videoFeedAligned || this.videoFeedHintIndex === 0)
+    },
+  },
+
+  methods: {
+    initVideoFeed(id: string, hint = '', feed = ''): void {
+      const index = Math.trunc(Number(hint || -1))
+      this.videoFeedMode = feed === 'video' ? 'feed' : 'tuijian'
+      this.videoFeedPinnedId = id
+      this.videoFeedHintIndex = index >= 0 && Number.isFinite(index) ? index : -1
+      this.resetVideoFeedSequence(this._hintPage())
+    },
+
+    /** The page before the one that should hold the first video: the viewer may swipe back. */
+    _hintPage(): number {
+      return Math.max(0, Math.floor(this.videoFeedHintIndex / this.videoFeedPageSize) - 1)
+    },
+
+    resetVideoFeedSequence(page: number): void {
+      this.videoFeedSource = []
+      this.videoFeed = [this.videoFeedPinnedId]
+      this.videoFeedIndex = 0
+      this.videoFeedPage = page
+      this.videoFeedHintStartPage = page
+      this.videoFeedHasMore = true
+    },
+
+    /** Looks for the place of the first video; once, however many ask. */
+    async ensureVideoFeedSeeked(): Promise<void> {
+      if (this.videoFeedAligned) return
+
+      this.videoFeedSeekPromise ??= this.seekVideoFeedToPinned()
+      await this.videoFeedSeekPromise
+      if (!this.videoFeedSource.length) this.videoFeedSeekPromise = null // no network: the next one asks again
+    },
+
+    async seekVideoFeedToPinned(): Promise<void> {
+      if (this.videoFeedHintIndex >= 0) {
+        await this._loadUntilAligned(NEAR_HINT_PAGES)
+        const page = this._hintPage() // now with the true size of a page
+        if (this._isSeeking() && page !== this.videoFeedHintStartPage) {
+          this.resetVideoFeedSequence(page)
+          await this._loadUntilAligned(NEAR_HINT_PAGES)
+        }
+        if (this._isSeeking() && this.videoFeedHintStartPage > 0) this.resetVideoFeedSequence(0)
+      }
+      await this._loadUntilAligned(FROM_START_PAGES)
+      if (this.videoFeedSource.length) this.alignVideoFeed(true)
+    },
+
+    _isSeeking(): boolean {
+      return !this.videoFeedAligned && this.videoFeedIndex === 0
+    },
+
+    async _loadUntilAligned(pages: number): Promise<void> {
+      for (let i = 0; i < pages && this._isSeeking() && this.videoFeedHasMore; i++)
+        await this.loadVideoFeedPage()
+    },
+
+    /** Resolves with the number of new videos; 0 when there are none, or no answer. */
+    loadVideoFeedPage(): Promise<number> {
+      if (!this.videoFeedHasMore) return Promise.resolve(0)
+
+      this.videoFeedLoadPromise ??= this._loadVideoFeedPage().finally(
+        () => (this.videoFeedLoadPromise = null),
+      )
+      return this.videoFeedLoadPromise
+    },
+
+    async _loadVideoFeedPage(): Promise<number> {
+      const isFeed = this.videoFeedMode === 'feed'
+      const p = this.videoFeedPage
+      try {
+        const { data } = await homeApi.getFeed(
+          isFeed ? { p, pagetype: 'video', istuijian: 0 } : { p, pagetype: 'all', istuijian: 1 },
+        )
+        if (!data) return 0
+
+        const videos = (data.list ?? []).filter(({ typeid }) => isFeed || typeid === ContentType.video)
+        this.videoFeedPageSize = videos.length || this.videoFeedPageSize
+        this.videoFeedPage = (data.page ?? p) + 1
+        this.videoFeedHasMore = data.hasMore ?? videos.length > 0
+        return this.appendVideoFeedItems(videos.map(({ lordid }) => String(lordid)))
+      } catch (error) {
+        logger.error('[video] 加载连续视频失败:', error)
+        return 0
+      }
+    },
+
+    appendVideoFeedItems(ids: string[]): number {
+      const added = [...new Set(ids)].filter((id) => !this.videoFeedSource.includes(id))
+      this.videoFeedSource.push(...added)
+      this.videoFeed.push(...added.filter((id) => !this.videoFeed.includes(id)))
+      if (added.length) this.alignVideoFeed()
+      return added.length
+    },
+
+    /**
+     * Puts the first video at its place among the others, while the viewer still watches it. The tab of videos
+     * has one order, so there the place has to be found; `isLast` takes the likely one.
+     */
+    alignVideoFeed(isLast = false): void {
+      if (!this._isSeeking()) return
+
+      const [id, source] = [this.videoFeedPinnedId, this.videoFeedSource]
+      if (!source.includes(id)) {
+        if (this.videoFeedMode === 'feed' && !isLast) return
+        source.splice(this.hintIndexInSource(), 0, id)
+      }
+      this.videoFeed = [...source]
+      this.videoFeedIndex = source.indexOf(id)
+      this.videoFeedAligned = true
+    },
+
+    /** Where the first video should stand in what has been loaded; at the end when nobody knows. */
+    hintIndexInSource(): number {
+      const place = this.videoFeedHintIndex - this.videoFeedHintStartPage * this.videoFeedPageSize
+      return this.videoFeedHintIndex < 0 || place < 0 ? this.videoFeedSource.length : place
+    },
+
+    /** Whether a video follows; loads more of them if need be. */
+    async ensureNextVideo(): Promise<boolean> {
+      await this.ensureVideoFeedSeeked()
+      for (let i = 0; i < NEXT_VIDEO_PAGES && !this.videosAhead() && this.videoFeedHasMore; i++)
+        await this.loadVideoFeedPage()
+      return this.videosAhead() > 0
+    },
+
+    videosAhead(): number {
+      return this.videoFeed.length - 1 - this.videoFeedIndex
+    },
+
+    /** Loads on when fewer than `least` videos follow. */
+    ensureVideoFeedAhead(least = 3): void {
+      if (this.videosAhead() < least) void this.loadVideoFeedPage()
+    },
+
+    /** Takes a video out of the order; the one on screen stays. */
+    removeFromVideoFeed(id: string): void {
+      const place = this.videoFeed.indexOf(id)
+      if (place < 0 || place === this.videoFeedIndex) return
+
+      this.videoFeed.splice(place, 1)
+      if (place < this.videoFeedIndex) this.videoFeedIndex -= 1
+    },
+
+    /** Lets a video follow the one on screen, wherever it stood. */
+    putNextInVideoFeed(id: string): void {
+      this.removeFromVideoFeed(id)
+      this.videoFeed.splice(this.videoFeedIndex + 1, 0, id)
+    },
+  },
+})

@@ -1,0 +1,32 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as device from '@/platform/device'
+import { restoreSystemNavBarColor, setSystemNavBarColor } from './navBarColor'
+
+const apply = vi.spyOn(device, 'setNavigationBarColor')
+
+beforeEach(() => {
+  restoreSystemNavBarColor({ route: '' })
+  apply.mockClear()
+})
+
+test('the bar takes any hexadecimal colour, and the same one again only by force', () => {
+  setSystemNavBarColor('#0d0d14')
+  setSystemNavBarColor('#0D0D14FF')
+  expect(apply.mock.calls).toEqual([['#0D0D14']])
+
+  setSystemNavBarColor('#0D0D14', { force: true })
+  setSystemNavBarColor('red')
+  expect(apply.mock.calls.slice(1)).toEqual([['#0D0D14'], ['#FFFFFF']])
+})
+
+test('a page that leaves does not take the colour of the page that came after it', () => {
+  setSystemNavBarColor('#170C7E', { route: 'pages/post/card_yu' })
+  setSystemNavBarColor('#0D0D14', { route: 'pages/info/video_android' })
+  restoreSystemNavBarColor({ route: 'pages/post/card_yu' })
+  expect(apply).toHaveBeenLastCalledWith('#0D0D14')
+
+  restoreSystemNavBarColor({ route: 'pages/info/video_android' })
+  expect(apply).toHaveBeenLastCalledWith('#FFFFFF')
+  restoreSystemNavBarColor({ route: 'pages/post/card_yu' }) // now nobody's
+  expect(apply).toHaveBeenCalledTimes(4)
+})
