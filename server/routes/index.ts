@@ -12,6 +12,7 @@ import { messageRoutes } from './message'
 import { profileRoutes } from './mine/profile'
 import { reportRoutes } from './mine/reports'
 import { stickerRoutes } from './mine/stickers'
+import { reviewRoutes } from './reviews'
 import { searchRoutes } from './search'
 import { userRoutes } from './user'
 
@@ -28,6 +29,7 @@ export const routes: Routes[] = [
   messageRoutes,
   profileRoutes,
   reportRoutes,
+  reviewRoutes,
   searchRoutes,
   stickerRoutes,
   userRoutes,

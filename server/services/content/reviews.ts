@@ -1,0 +1,67 @@
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import { type Paging, selectPage } from '../../http/paging'
+import { timeText } from '../../http/time'
+import { canSee } from './content'
+
+interface ReviewRow {
+  id: number
+  user_id: number
+  nickname: string
+  avatar: string | null
+  score: number
+  body: string
+  imgs: string
+  created_at: number
+  city: string | null
+}
+
+const FILTERS = new Map([
+  ['img', "r.imgs <> ''"],
+  ['recommend', 'r.score >= 4'],
+  ['yiban', 'r.score = 3'],
+  ['not', 'r.score <= 2'],
+])
+
+/** What ":me" reads of a content's reviews: not those of people whom ":me" has blocked. */
+const SHOWN = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL
+  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
+
+/** Reviews, the newest first. The average and the numbers beside them belong to all, whatever the filter. */
+export function listReviews(context: Context, contentId: number, me: number, filter: string, paging: Paging) {
+  const { db } = context
+  const about = { contentId: canSee(context, contentId, me) ? contentId : 0, me }
+  const counts = [...FILTERS].map(([name, rule]) => `count(*) FILTER (WHERE ${rule}) AS "${name}"`)
+  const all = db.get<{ average: number | null } & Record<string, number>>(
+    `SELECT avg(r.score) AS average, ${counts.join()} FROM comments r WHERE ${SHOWN}`,
+    about,
+  )!
+  const page = selectPage(
+    db,
+    `SELECT r.*, u.nickname, u.avatar FROM comments r JOIN users u ON u.id = r.user_id
+     WHERE ${SHOWN} AND ${FILTERS.get(filter) ?? 'TRUE'} ORDER BY r.created_at DESC, r.id DESC`,
+    about,
+    paging,
+    reviewItem,
+  )
+  return {
+    ...page,
+    avgScore: Math.round((all.average ?? 0) * 10) / 10,
+    imgCount: all.img,
+    recommendCount: all.recommend,
+    yibanCount: all.yiban,
+    notCount: all.not,
+  }
+}
+
+const reviewItem = (review: ReviewRow) => ({
+  reviewid: review.id,
+  addname: review.nickname,
+  addcode: review.user_id,
+  avatar: mediaUrl(review.avatar),
+  score: review.score,
+  content: review.body,
+  imgs: mediaUrls(review.imgs),
+  addtime: timeText(review.created_at),
+  addr: review.city ?? '',
+})
