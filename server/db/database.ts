@@ -3,6 +3,9 @@ import Sqlite from 'better-sqlite3'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)
 
+/** What lists read most stays in memory. */
+const CACHE_KB = 64 * 1024
+
 /** One parameter of a statement: values for "?", or one record for ":name". */
 type Bound = string | number | bigint | Buffer | null | Record<string, unknown>
 
@@ -15,6 +18,7 @@ export class Database {
     this.file = new Sqlite(path)
     this.file.pragma('journal_mode = WAL')
     this.file.pragma('synchronous = NORMAL')
+    this.file.pragma(`cache_size = -${CACHE_KB}`)
     this.migrate()
   }
 
@@ -60,15 +64,16 @@ export class Database {
     return known
   }
 
+  /** Runs each migration once, also one whose number comes late because several were written at a time. */
   private migrate(): void {
-    const done = this.file.pragma('user_version', { simple: true }) as number
+    this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
+    const runBefore = this.file.pragma('user_version', { simple: true }) as number // by databases without the table
     for (const name of readdirSync(MIGRATIONS).sort()) {
-      const number = parseInt(name)
-      if (number <= done) continue
+      if (this.value('SELECT 1 FROM migrations WHERE name = ?', name)) continue
 
       this.transaction(() => {
-        this.file.exec(readFileSync(new URL(name, MIGRATIONS), 'utf8'))
-        this.file.pragma(`user_version = ${number}`)
+        if (parseInt(name) > runBefore) this.file.exec(readFileSync(new URL(name, MIGRATIONS), 'utf8'))
+        this.insert('migrations', { name })
       })
     }
   }
