@@ -5,7 +5,7 @@ import { imageInfo, loadImage } from './media/images'
 import { scrollContainerOf } from './scrollContainer'
 
 /** The page or component whose elements are meant. */
-type Owner = Pick<ComponentPublicInstance, '$el' | '$page'>
+type Owner = Pick<ComponentPublicInstance, '$el'> & Partial<Pick<ComponentPublicInstance, '$page'>>
 
 /** In px, from the upper left corner of the page. */
 export interface Rect {
@@ -45,7 +45,7 @@ export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: num
 }
 
 function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
-  const { left, top } = owner.$page.el.getBoundingClientRect()
+  const { left, top } = (owner.$page?.el ?? document.body).getBoundingClientRect()
   return { x: x - left, y: y - top }
 }
 
@@ -155,8 +155,8 @@ function find(owner: Owner, selector: string): HTMLElement | null {
   return root.matches(selector) ? root : root.querySelector(selector)
 }
 
-/** A page's own frame; for a component inside it, its element. */
+/** A page's own frame; for a component, which may stand outside all pages, its element. */
 function rootOf(owner: Owner): HTMLElement {
-  const { vm, el } = owner.$page
-  return vm === owner ? el : (owner.$el as HTMLElement)
+  const page = owner.$page
+  return page?.vm === owner ? page.el : (owner.$el as HTMLElement)
 }

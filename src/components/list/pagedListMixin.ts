@@ -15,6 +15,8 @@ export interface ListPage<Row = any> {
 export interface PagedListHost {
   /** Asks for one page. Null for a reply without content: the list stays and offers to try again. */
   loadListPage(page: number, isRefresh: boolean): Promise<ListPage | null>
+  /** Takes what else came with a page, once its rows are shown. */
+  onListPage?(reply: ListPage): void
   syncListInteractionState?(rows: any[]): Promise<void>
   saveOfflineCache?(isRefresh: boolean): void
   /** True when the offline display takes over. */
@@ -48,9 +50,11 @@ export const pagedListMixin = defineComponent({
       /** The user has pulled the list down and is shown that it loads. */
       refreshing: false,
       listFailed: false,
-      _firstListPage: 0,
+      _firstListPage: undefined as number | undefined,
       /** Each request has a number; the reply of an older one is dropped. */
       _listRequest: 0,
+      /** What another try repeats. */
+      _wasRefresh: false,
     }
   },
 
@@ -66,10 +70,6 @@ export const pagedListMixin = defineComponent({
         onMore: () => void this.loadData(),
       }
     },
-  },
-
-  created() {
-    this._firstListPage = this.page
   },
 
   beforeUnmount() {
@@ -97,7 +97,9 @@ export const pagedListMixin = defineComponent({
 
       const request = ++this._listRequest
       const isCurrent = (): boolean => request === this._listRequest
-      const page = isRefresh ? this._firstListPage : this.page
+      const firstPage = (this._firstListPage ??= this.page)
+      const page = isRefresh ? firstPage : this.page
+      this._wasRefresh = isRefresh
       this.loading = true
       this.listFailed = false
       try {
@@ -113,7 +115,7 @@ export const pagedListMixin = defineComponent({
     },
 
     retryList(): Promise<void> {
-      return this.loadData(!this._listRows().length)
+      return this.loadData(this._wasRefresh || !this._listRows().length)
     },
 
     async onPullRefresh(): Promise<void> {
@@ -128,13 +130,15 @@ export const pagedListMixin = defineComponent({
       this.refreshing = false
     },
 
-    _showListPage({ rows, hasMore, nextPage }: ListPage, page: number, isRefresh: boolean): void {
+    _showListPage(reply: ListPage, page: number, isRefresh: boolean): void {
+      const { rows, hasMore, nextPage } = reply
       const shown = isRefresh ? [] : this._listRows()
       const host = this._listHost()
       this._setListRows([...shown, ...this._newRows(rows, shown)])
       this.page = nextPage ?? page + 1
       this.hasMore = hasMore && rows.length > 0 // an empty page that promises more would be asked for without end
 
+      host.onListPage?.(reply)
       void host.syncListInteractionState?.(this._listRows())
       host.saveOfflineCache?.(isRefresh)
     },

@@ -26,6 +26,10 @@ export interface HomeFeed<Card> {
   published: PublishedPost
 }
 
+interface SeededPage<Card> extends ListPage<Card> {
+  seed?: string | number
+}
+
 /** A home tab: its posts and the tools around them. `HomeFrame` shows what it keeps. */
 export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
   defineComponent({
@@ -56,7 +60,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
       listFailureTexts: () => ({ log: `[${feed.tag}] 加载数据失败`, toast: '加载失败' }),
 
       /** Goes on to the next page when a whole one holds only what the tab leaves out. */
-      async loadListPage(page: number, isRefresh: boolean): Promise<ListPage<Card> | null> {
+      async loadListPage(page: number, isRefresh: boolean): Promise<SeededPage<Card> | null> {
         const { code, data } = await feed.load(page, isRefresh ? '' : this.seed)
         if (code !== 0 || !data) return null
 
@@ -66,9 +70,12 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
         const nextPage = Number(data.page ?? page) + 1
         if (items.length && !shown.length && hasMore) return this.loadListPage(nextPage, isRefresh)
 
-        this.seed = data.seed || this.seed
+        return { rows: shown.map(feed.toCard), hasMore, nextPage, seed: data.seed }
+      },
+
+      onListPage({ hasMore, seed }: SeededPage<Card>): void {
+        this.seed = seed || this.seed
         if (!hasMore && isInFront(this)) dialogs.toast('没有更多了', { duration: 1500 })
-        return { rows: shown.map(feed.toCard), hasMore, nextPage }
       },
     },
   })
