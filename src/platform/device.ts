@@ -14,7 +14,7 @@ export interface DeviceInfo {
   windowHeight: number
   screenWidth: number
   screenHeight: number
-  /** 0 where the browser draws the bar itself. */
+  /** 0 where nothing lies above the app, as in a browser's tab. */
   statusBarHeight: number
   safeArea: { top: number; bottom: number }
 }

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import * as device from '@/platform/device'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
 import { openPages, startEmptyApp } from '@/testing/app'
@@ -74,7 +75,13 @@ test('a page that opens offline says so a little later, unless it shows that its
   }
 })
 
-test('where the system names no status bar, pages keep 44 px free', () => {
-  const { vm } = navigation.pages().at(-1)!
-  expect([vm.statusBarHeight, vm.safeBottom]).toEqual([44, 0])
+test('pages keep as much free at the top as the system covers, and nothing where it covers nothing', async () => {
+  const keptFree = async () => {
+    await navigation.push('/pages/login/fuwu')
+    return navigation.pages().at(-1)!.vm.statusBarHeight
+  }
+  expect(await keptFree()).toBe(0)
+  device.setStyleVariable('--safe-top', '47px')
+  expect(await keptFree()).toBe(47)
+  device.setStyleVariable('--safe-top', '0px')
 })

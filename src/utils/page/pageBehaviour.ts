@@ -8,7 +8,7 @@ import { requireLogin, resetLoginModals } from '@/utils/login/loginGuard'
 import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '@/utils/privacy'
-import { DEFAULT_STATUS_BAR_PX, statusBarHeight } from './screen'
+import { statusBarHeight } from './screen'
 
 declare module 'vue' {
   interface ComponentCustomProperties {
@@ -27,7 +27,9 @@ const OFFLINE_TOAST_DELAY_MS = 120
 /** What every page does. Components have the data and methods too; the hooks run for the page alone. */
 export const pageBehaviour = defineComponent({
   data() {
-    return { statusBarHeight: DEFAULT_STATUS_BAR_PX, safeBottom: 0 }
+    // Components come after their page, which has asked the system.
+    const { statusBarHeight = 0, safeBottom = 0 } = this.$page?.vm ?? {}
+    return { statusBarHeight, safeBottom }
   },
 
   onLoad() {

@@ -1,12 +1,9 @@
 import * as device from '@/platform/device'
 
-/** Where the system reports none. */
-export const DEFAULT_STATUS_BAR_PX = 44
-
-/** Height in px that the system's status bar covers at the top of every page. */
+/** Height in px that the system's status bar covers at the top of every page; 0 where there is none. */
 export function statusBarHeight(): number {
   const { statusBarHeight, safeArea } = device.info()
-  return Math.max(statusBarHeight, safeArea.top) || DEFAULT_STATUS_BAR_PX
+  return Math.max(statusBarHeight, safeArea.top)
 }
 
 /** Lets styles read that height as `--status-bar-height`. */
