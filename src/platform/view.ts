@@ -97,7 +97,8 @@ export function watchNearEnd(
 
     // An observer reports changes only, so each longer list gets a new one. Its margin reaches into a
     // scroll area only when that area is its root.
-    observer = new IntersectionObserver(([entry]) => entry.isIntersecting && reached(), {
+    // On a busy device one report holds several changes, the last one as it is now.
+    observer = new IntersectionObserver((changes) => changes.at(-1)!.isIntersecting && reached(), {
       root: area,
       rootMargin: `0px 0px ${marginPx}px`,
     })
