@@ -4,7 +4,13 @@ import { osVersion, platform, type Platform } from './system'
 
 export { lockOrientation, onFullscreenEnd, setFullscreen } from './fullscreen'
 export { hideKeyboard, keyboardHeight, onKeyboardHeight } from './keyboard'
-export { openAppSettings, permission, requestPermission, type Permission } from './permissions'
+export {
+  onPermissionChange,
+  openAppSettings,
+  permission,
+  requestPermission,
+  type Permission,
+} from './permissions'
 
 export interface DeviceInfo {
   platform: Platform

@@ -1,4 +1,5 @@
 import { PlatformError } from './errors'
+import { listen } from './listen'
 
 export type Permission = 'location' | 'camera' | 'microphone' | 'album'
 export type PermissionState = 'authorized' | 'denied' | 'notDetermined' | 'restricted' | 'unknown'
@@ -9,11 +10,31 @@ const STATES = { granted: 'authorized', denied: 'denied', prompt: 'notDetermined
 export async function permission(kind: Permission): Promise<PermissionState> {
   if (kind === 'album') return 'unknown' // a page never sees it: the user picks single files
   try {
-    const name = (kind === 'location' ? 'geolocation' : kind) as PermissionName
-    return STATES[(await navigator.permissions.query({ name })).state]
+    return STATES[(await statusOf(kind)).state]
   } catch {
     return 'unknown'
   }
+}
+
+/** Calls back when the user decides anew, say in the browser's settings. Not every browser tells. */
+export function onPermissionChange(kind: Permission, listener: () => void): () => void {
+  let stop = () => {}
+  let isOver = false
+  statusOf(kind).then(
+    (status) => {
+      if (!isOver) stop = listen(status, ['change'], listener)
+    },
+    () => {},
+  )
+  return () => {
+    isOver = true
+    stop()
+  }
+}
+
+async function statusOf(kind: Permission): Promise<PermissionStatus> {
+  const name = (kind === 'location' ? 'geolocation' : kind) as PermissionName
+  return navigator.permissions.query({ name })
 }
 
 /** Asks for the camera or the microphone; for the others the call that needs them asks. */

@@ -1,0 +1,91 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import * as device from '@/platform/device'
+import * as dialogs from '@/platform/dialogs'
+import * as location from '@/utils/location'
+import { networkState } from '@/utils/offline/networkState'
+import { privacy } from '@/utils/privacy'
+import LocationDenied from './LocationDenied.vue'
+import { nearbyPlaceMixin } from './nearbyPlaceMixin'
+
+vi.mock('@/utils/location', { spy: true })
+vi.mock('@/platform/device', { spy: true })
+
+const SHANGHAI = { latitude: 31.23, longitude: 121.47, accuracy: 20 }
+const loaded = vi.fn()
+
+const Page = defineComponent({
+  mixins: [nearbyPlaceMixin],
+  methods: { placeTag: () => 'test', onPlaceFound: () => loaded() },
+  render: () => null,
+})
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(networkState, 'confirmOffline').mockResolvedValue(false)
+  vi.mocked(location.probeLocationAvailability).mockResolvedValue({ ok: true, type: '' })
+  vi.mocked(location.getLocation).mockResolvedValue(SHANGHAI)
+  vi.mocked(location.reverseGeocode).mockResolvedValue({ province: '上海', city: '上海' })
+})
+
+const place = (province: string, city: string) => ({ province, city, latitude: 0, longitude: 0 })
+
+test.each([
+  { map: place('浙江', '宁波'), address: place('上海', '上海'), names: ['浙江', '宁波'] },
+  { map: place('浙江', ''), address: place('浙江', '杭州'), names: ['浙江', '杭州'] },
+  { map: place('浙江', ''), address: place('上海', '上海'), names: ['浙江', ''] },
+  { map: place('', ''), address: place('上海', '上海'), names: ['上海', '上海'] },
+])('a place that the map calls $map and the address $address is $names', async ({ map, address, names }) => {
+  vi.mocked(location.reverseGeocode).mockResolvedValue(map)
+  vi.mocked(location.getIpLocation).mockResolvedValue(address)
+  const { vm } = mount(Page)
+  await vm.initLocation()
+  expect([vm.province, vm.city]).toEqual(names)
+  expect([vm.latitude, vm.locating, loaded.mock.calls.length]).toEqual([SHANGHAI.latitude, false, 1])
+})
+
+test('a refused position says why, and the page loads by itself as soon as it is allowed', async () => {
+  let allow = () => {}
+  vi.mocked(device.onPermissionChange).mockImplementation((_kind, listener) => {
+    allow = listener
+    return () => {}
+  })
+  vi.mocked(location.getLocation).mockRejectedValueOnce(new Error('auth deny'))
+  const { vm } = mount(Page)
+  await vm.initLocation()
+  expect([vm.locationDenied, vm.locationDeniedType]).toEqual([true, 'permission'])
+  expect(loaded).not.toHaveBeenCalled()
+
+  allow()
+  await flushPromises()
+  expect(vm.locationDenied).toBe(false)
+  expect(loaded).toHaveBeenCalledOnce()
+  allow()
+  await flushPromises()
+  expect(loaded).toHaveBeenCalledOnce()
+})
+
+test.each([
+  { type: 'unknown', retries: 1 },
+  { type: 'elsewhere', retries: 1 },
+  { type: 'service', retries: 0 },
+  { type: 'service', confirmed: true, retries: 1 },
+  { type: 'permission', retries: 1 },
+  { type: 'privacy', retries: 0 },
+])(
+  'the button of "$type" asks $retries times for the position',
+  async ({ type, confirmed = false, retries }) => {
+    const hint = vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
+    const consent = vi.spyOn(privacy, 'goConsent').mockResolvedValue()
+    vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed, text: '' })
+    vi.mocked(location.isLocationPermissionDenied).mockResolvedValue(true)
+    const state = mount(LocationDenied, { props: { type: type as 'unknown' } })
+    await state.get('button').trigger('click')
+    await flushPromises()
+    expect(state.emitted('retry') ?? []).toHaveLength(retries)
+    expect(hint).toHaveBeenCalledTimes(type === 'permission' ? 1 : 0)
+    expect(consent).toHaveBeenCalledTimes(type === 'privacy' ? 1 : 0)
+  },
+)

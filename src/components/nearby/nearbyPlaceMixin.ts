@@ -1,0 +1,131 @@
+import { defineComponent } from 'vue'
+import * as device from '@/platform/device'
+import {
+  classifyLocationError,
+  getIpLocation,
+  getLocation,
+  probeLocationAvailability,
+  reverseGeocode,
+} from '@/utils/location'
+import { logger } from '@/utils/logger'
+import { networkState } from '@/utils/offline/networkState'
+import { currentPageMixin } from '@/utils/page/currentPageMixin'
+import { endWith } from '@/utils/page/endWith'
+import type { LocationDeniedType } from './LocationDenied.vue'
+
+/** What a page brings along to take `nearbyPlaceMixin`. */
+export interface NearbyPlaceHost {
+  /** Marks the log lines. */
+  placeTag(): string
+  /** Loads what is near, from the first page on. */
+  onPlaceFound(): unknown
+  /** From `offlineListMixin`: true when the page shows what it has instead. */
+  checkOfflineBlock?(): Promise<boolean>
+}
+
+interface FoundPlace {
+  latitude: number
+  longitude: number
+  province: string
+  city: string
+}
+
+/**
+ * Finds out where the user is before the page loads what is near. A page shows "定位中..." while `locating`,
+ * and `LocationDenied` while `locationDenied`; as soon as the position is allowed, it goes on by itself.
+ */
+export const nearbyPlaceMixin = defineComponent({
+  mixins: [currentPageMixin],
+
+  data() {
+    return {
+      locating: true,
+      locationDenied: false,
+      locationDeniedType: 'unknown' as LocationDeniedType,
+      latitude: undefined as number | undefined,
+      longitude: undefined as number | undefined,
+      /** Without "省" and "市"; empty when unknown. */
+      province: '',
+      city: '',
+      /** Number of the latest search; what an older one finds is dropped. */
+      _placeSearch: 0,
+    }
+  },
+
+  onLoad() {
+    void this.initLocation()
+  },
+
+  onShow() {
+    this._searchAgainIfDenied()
+  },
+
+  mounted() {
+    endWith(this, device.onPermissionChange('location', this._searchAgainIfDenied))
+    endWith(
+      this,
+      device.onVisibilityChange((visible) => {
+        if (visible) this._searchAgainIfDenied()
+      }),
+    )
+  },
+
+  beforeUnmount() {
+    this._placeSearch += 1
+  },
+
+  methods: {
+    async initLocation(): Promise<void> {
+      const search = ++this._placeSearch
+      const isCurrent = (): boolean => search === this._placeSearch
+      const isOffline = await (this._placeHost().checkOfflineBlock ?? networkState.confirmOffline)()
+      if (!isCurrent()) return
+
+      this.locating = !isOffline
+      this.locationDenied = false
+      if (isOffline) return
+
+      const found = await this._findPlace()
+      if (!isCurrent()) return
+
+      this.locating = false
+      if (typeof found === 'string') {
+        this.locationDeniedType = found
+        this.locationDenied = true
+      } else {
+        Object.assign(this, found)
+        await this._placeHost().onPlaceFound()
+      }
+    },
+
+    /** The place; or why there is none. */
+    async _findPlace(): Promise<FoundPlace | LocationDeniedType> {
+      const { ok, type } = await probeLocationAvailability()
+      if (!ok) return type || 'unknown'
+      try {
+        const { latitude, longitude } = await getLocation()
+        return { ...(await this._nameOf(latitude, longitude)), latitude, longitude }
+      } catch (error) {
+        logger.warn(`[${this._placeHost().placeTag()}] 定位失败`, error)
+        return classifyLocationError(error)
+      }
+    },
+
+    /** What the map does not name, the network address may. Its city counts only in the province of the position. */
+    async _nameOf(latitude: number, longitude: number): Promise<{ province: string; city: string }> {
+      const named = await reverseGeocode(latitude, longitude, this._placeHost().placeTag())
+      if (named.city) return named
+
+      const { province, city } = await getIpLocation()
+      return !named.province || named.province === province ? { province, city } : named
+    },
+
+    _searchAgainIfDenied(): void {
+      if (this.locationDenied && this.isCurrentPage()) void this.initLocation()
+    },
+
+    _placeHost(): NearbyPlaceHost {
+      return this as unknown as NearbyPlaceHost
+    },
+  },
+})
