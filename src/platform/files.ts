@@ -35,7 +35,14 @@ export async function keep(data: Blob, name = data instanceof File ? data.name :
   }
 }
 
-async function write(path: string, data: Blob, name: string): Promise<void> {
+/** The same for data as it arrives, which need not fit into the memory. Only where there is a folder. */
+export async function keepIncoming(data: documents.Incoming, name: string): Promise<string> {
+  const path = temporaryPath(name)
+  await write(path, data, name)
+  return path
+}
+
+async function write(path: string, data: Blob | documents.Incoming, name: string): Promise<void> {
   storage.set(mark(path), 1)
   try {
     await documents.write(path, data, name)

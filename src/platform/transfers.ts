@@ -1,6 +1,9 @@
+import { PlatformError } from './errors'
 import { exchange } from './exchange'
 import * as files from './files'
 import type { HttpReply } from './network'
+
+const SILENCE_MS = 60_000
 
 /** A running upload or download; after `abort` it rejects with the reason "abort". */
 export interface Transfer<T> extends Promise<T> {
@@ -44,6 +47,7 @@ export function upload({ path, name, fields, onProgress, ...settings }: Upload):
 export interface Download {
   url: string
   headers?: Record<string, string>
+  /** In ms: so long may the server say nothing. */
   timeout?: number
   onProgress?: (progress: { percent: number; received: number; total: number }) => void
 }
@@ -55,17 +59,57 @@ export interface Downloaded {
   path: string
 }
 
-export function download({ onProgress, ...settings }: Download): Transfer<Downloaded> {
-  return transfer(async (signal) => {
-    const { status, headers, body } = await exchange<Blob>('download', {
-      ...settings,
-      replyType: 'blob',
-      signal,
-      onReceived: ({ loaded, total }) =>
-        onProgress?.({ percent: percentOf(loaded, total), received: loaded, total }),
+export function download(settings: Download): Transfer<Downloaded> {
+  return transfer((signal) => (files.hasFolder() ? toFolder(settings, signal) : toMemory(settings, signal)))
+}
+
+/** Writes the body as it arrives: films are longer than a phone's memory. */
+async function toFolder(
+  { url, headers, timeout = SILENCE_MS, onProgress }: Download,
+  signal: AbortSignal,
+): Promise<Downloaded> {
+  const request = new AbortController()
+  const stop = () => request.abort()
+  signal.addEventListener('abort', stop)
+  let timer = setTimeout(stop, timeout)
+
+  let received = 0
+  const count = (total: number) =>
+    new TransformStream<Uint8Array, Uint8Array>({
+      transform(part, out) {
+        clearTimeout(timer)
+        timer = setTimeout(stop, timeout)
+        received += part.length
+        onProgress?.({ percent: percentOf(received, total), received, total })
+        out.enqueue(part)
+      },
     })
-    return { status, headers, path: await files.keep(body, fileNameOf(settings.url)) }
+  try {
+    const { status, headers: names, body } = await fetch(url, { headers, signal: request.signal })
+    const isPacked = names.has('content-encoding') // then its length says nothing about the file
+    const size = isPacked ? 0 : Number(names.get('content-length'))
+    const stream = (body ?? new Blob().stream()).pipeThrough(count(size))
+    const incoming = { stream, type: names.get('content-type') ?? '', size: size || undefined }
+    const path = await files.keepIncoming(incoming, fileNameOf(url))
+    return { status, headers: Object.fromEntries(names), path }
+  } catch (error) {
+    if (signal.aborted) throw new PlatformError('download', 'abort')
+    if (request.signal.aborted) throw new PlatformError('download', 'timeout')
+    throw new PlatformError('download', (error as Error).name === 'TypeError' ? 'no reply' : 'no room')
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function toMemory({ onProgress, ...settings }: Download, signal: AbortSignal): Promise<Downloaded> {
+  const { status, headers, body } = await exchange<Blob>('download', {
+    ...settings,
+    replyType: 'blob',
+    signal,
+    onReceived: ({ loaded, total }) =>
+      onProgress?.({ percent: percentOf(loaded, total), received: loaded, total }),
   })
+  return { status, headers, path: await files.keep(body, fileNameOf(settings.url)) }
 }
 
 function transfer<T>(run: (signal: AbortSignal) => Promise<T>): Transfer<T> {

@@ -44,6 +44,14 @@ export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: num
   return touch ? toPage(owner, touch.clientX, touch.clientY) : null
 }
 
+/** The same from the upper left corner of the owner's own element. */
+export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
+  const point = touchPoint(owner, event)
+  const { left, top } = (owner.$el as HTMLElement).getBoundingClientRect()
+  const corner = toPage(owner, left, top)
+  return point && { x: point.x - corner.x, y: point.y - corner.y }
+}
+
 function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
   const { left, top } = (owner.$page?.el ?? document.body).getBoundingClientRect()
   return { x: x - left, y: y - top }

@@ -15,6 +15,7 @@ interface Interceptor {
 }
 
 const routes = new Map<string, RouteRecord>()
+const layers = new Map<string, RouteRecord>()
 const interceptors: Interceptor[] = []
 
 /** Settles with the last navigation asked for. */
@@ -25,8 +26,10 @@ let opening: { kind: NavigationKind; url: string; opened: Promise<boolean> } | n
 
 /** Makes pages reachable; nothing else opens. */
 export function register(records: RouteRecord[]): void {
-  for (const record of records) if (!record.isLayer) routes.set(record.path, record)
+  for (const record of records) (record.isLayer ? layers : routes).set(record.path, record)
 }
+
+export const findLayer = (path: string): RouteRecord => layers.get(path)!
 
 /** The page that an address leads to, if it names one. */
 export function findRoute(url: string): RouteRecord | undefined {

@@ -24,14 +24,22 @@ const SAFE_HEADERS = {
   'x-content-type-options': 'nosniff',
 }
 
-export async function write(path: string, data: Blob, name: string): Promise<void> {
+/** Data on its way from the network. Its size may not be known. */
+export interface Incoming {
+  stream: ReadableStream<Uint8Array>
+  type: string
+  size?: number
+}
+
+export async function write(path: string, data: Blob | Incoming, name: string): Promise<void> {
   const headers = {
     ...SAFE_HEADERS,
     'content-type': data.type || 'application/octet-stream',
-    'content-length': String(data.size),
     'content-disposition': `inline; filename*=UTF-8''${encodeURIComponent(name)}`,
+    ...(data.size !== undefined && { 'content-length': String(data.size) }),
   }
-  await (await caches.open(CACHE)).put(addressOf(path), new Response(data, { headers }))
+  const body = data instanceof Blob ? data : data.stream
+  await (await caches.open(CACHE)).put(addressOf(path), new Response(body, { headers }))
 }
 
 export async function find(path: string): Promise<Response | undefined> {

@@ -12,6 +12,13 @@ export function byteRange(header: string, size: number): { first: number; last: 
 export async function answerRange(request: Request, whole: Response): Promise<Response> {
   const wanted = request.headers.get('range')
   if (!wanted) return whole
+  // The usual first request of a player: the browser takes it straight from the disk, however long the film.
+  const size = Number(whole.headers.get('content-length'))
+  if (wanted === 'bytes=0-' && size) {
+    const headers = new Headers(whole.headers)
+    headers.set('content-range', `bytes 0-${size - 1}/${size}`)
+    return new Response(whole.body, { status: 206, headers })
+  }
 
   const data = await whole.blob()
   const headers = new Headers(whole.headers)

@@ -17,6 +17,7 @@ import type { PlayerVariant } from './variant'
 import type { VideoDetail } from './videoDetail'
 import { videoDetailMixin } from './videoDetailMixin'
 import { videoFeedMixin } from './videoFeedMixin'
+import { VideoPreloads } from './videoPreloads'
 
 const BACKGROUND = '#0D0D14'
 /** Left and right of the progress bar. */
@@ -25,6 +26,10 @@ const FIRST_FRAME_MS = 3000
 const ERROR_TOAST_PAUSE_MS = 60_000
 /** Videos in a row that may turn out to be gone, or not for this viewer, before a swipe gives up. */
 const MOST_REFUSED = 3
+/** Preloading leaves the network to the video on screen until that plays steadily, but not for ever. */
+const STEADY_MS = 2500
+const PRELOAD_LATEST_MS = 12_000
+const PRELOADED_AHEAD = 5
 const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
 
 /** The short-video player: one video on screen, and the way to the next. */
@@ -53,6 +58,10 @@ export const playerMixin = (variant: PlayerVariant) =>
         videoSwipeTracking: false,
         /** From where the video on screen comes in: from below (1), from above (-1), or it stands (0). */
         videoSwipeArrival: 0 as 1 | -1 | 0,
+        _preloads: markRaw(
+          new VideoPreloads({ load: this.getVideoDetail, keepsFiles: variant.preloadsFiles }),
+        ),
+        _preloadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
         _viewedIds: markRaw(new Set<string>()),
         _errorToastAt: 0,
         _goingBack: false,
@@ -63,6 +72,10 @@ export const playerMixin = (variant: PlayerVariant) =>
       /** A film runs on below a panel, but none begins there. */
       mayPlay(): boolean {
         return !this.isHidden && !this.isPaused && (this.isPlaying || !this.anyPanelOpen)
+      },
+
+      playsSteadily(): boolean {
+        return this.isPlaying && this.videoFrameShown && !this.videoBuffering
       },
 
       canSwipe(): boolean {
@@ -79,6 +92,11 @@ export const playerMixin = (variant: PlayerVariant) =>
       canSwipe(canSwipe: boolean): void {
         if (!canSwipe) this.settleVideoSwipe()
       },
+
+      playsSteadily(isSteady: boolean): void {
+        this._preloads.hold(this.videoBuffering)
+        if (variant.preloadsFiles) this.preloadLater(isSteady ? STEADY_MS : PRELOAD_LATEST_MS)
+      },
     },
 
     onLoad({ id, lordid, preview, feedIndex, feed }) {
@@ -88,7 +106,6 @@ export const playerMixin = (variant: PlayerVariant) =>
 
       this.initVideoFeed(this.lordId, feedIndex, feed)
       void this.loadVideoData()
-      this.deferAfterFirstFrame(() => void this.ensureVideoFeedSeeked())
     },
 
     onShow() {
@@ -104,6 +121,8 @@ export const playerMixin = (variant: PlayerVariant) =>
     onUnload() {
       this.isHidden = true
       this.videoPageClosed = true
+      clearTimeout(this._preloadTimer)
+      this._preloads.dispose()
     },
 
     methods: {
@@ -140,7 +159,8 @@ export const playerMixin = (variant: PlayerVariant) =>
       showVideo(video: VideoDetail): void {
         this.lordId = video.id
         this.showFilm(this.filmOf(video))
-        this.deferAfterFirstFrame(() => this.ensureVideoFeedAhead())
+        this.deferAfterFirstFrame(() => void this.prewarmNext())
+        this.preloadLater(variant.preloadsFiles ? PRELOAD_LATEST_MS : 0)
         if (this._viewedIds.has(video.id)) return
 
         this._viewedIds.add(video.id)
@@ -148,7 +168,42 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       filmOf({ id, videoUrl, width, height }: VideoDetail): Film {
-        return { lordId: id, src: videoUrl, remoteSrc: videoUrl, width, height }
+        return { lordId: id, src: this._preloads.pathOf(id) || videoUrl, remoteSrc: videoUrl, width, height }
+      },
+
+      /** Lets the next video wait behind the one on screen. */
+      async prewarmNext(): Promise<void> {
+        const id = this.lordId
+        if (!(await this.ensureNextVideo())) return
+
+        this.ensureVideoFeedAhead()
+        const next = await this.getVideoDetail(this.videoFeed[this.videoFeedIndex + 1]!).catch(() => null)
+        if (next?.videoUrl && id === this.lordId && !this.videoPageClosed)
+          this.prewarmStandbySlot(this.filmOf(next))
+      },
+
+      preloadLater(ms: number): void {
+        clearTimeout(this._preloadTimer)
+        this._preloadTimer = setTimeout(this.preloadNear, ms)
+      },
+
+      /** Fetches what the videos around the one on screen need. */
+      async preloadNear(): Promise<void> {
+        if (this.isHidden) return
+
+        await this.ensureVideoFeedSeeked()
+        if (this.videosAhead() < PRELOADED_AHEAD) await this.loadVideoFeedPage()
+        if (this.isHidden) return
+
+        const [index, feed] = [this.videoFeedIndex, this.videoFeed]
+        const near = [
+          ...feed.slice(index + 1, index + 1 + PRELOADED_AHEAD),
+          ...feed.slice(0, index).slice(-1),
+        ]
+        this._preloads.follow(
+          near,
+          this.videoSlots.map(({ lordId }) => lordId),
+        )
       },
 
       /** Puts off what can wait until the video on screen has its picture; a video that has gone needs nothing. */
