@@ -7,7 +7,11 @@ import { clearRemovedSearchWords } from '@/utils/searchHistory'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
 const KEYS = ['renzheng_status_cache', 'card_yu_set', 'card_yu_match_pending']
-const DRAFT_PREFIX = 'post_local_draft_'
+
+/** Before the user's id: chat messages that have not been sent. */
+export const UNSENT_PREFIX = 'chat_unsent_'
+/** What the user has written and would not want to write again. Each key ends with the user's id. */
+const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX]
 
 /** Removes what this device keeps for one user, apart from the session itself. */
 export function clearUserData(keepsDraft: (key: string) => boolean): void {
@@ -22,14 +26,15 @@ export function clearUserData(keepsDraft: (key: string) => boolean): void {
   clearRemovedSearchWords()
 }
 
-const draftKeys = (): string[] => storage.keys().filter((key) => key.startsWith(DRAFT_PREFIX))
+const draftKeys = (): string[] =>
+  storage.keys().filter((key) => DRAFT_PREFIXES.some((prefix) => key.startsWith(prefix)))
 
-/** All stored form drafts as one text, in which the paths of their files can be found. */
+/** All stored drafts as one text, in which the paths of their files can be found. */
 export function textOfDrafts(): string {
   return JSON.stringify(draftKeys().map((key) => storage.get(key)))
 }
 
-/** Whether a stored form draft belongs to the user with this id. */
+/** Whether a stored draft belongs to the user with this id. */
 export function isDraftOf(userId: string, key: string): boolean {
   return userId !== '' && key.endsWith(`_${userId}`)
 }

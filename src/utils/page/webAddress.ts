@@ -1,8 +1,9 @@
+import * as dialogs from '@/platform/dialogs'
 import { clientConfig } from '@/utils/clientConfig'
 
 const TRUSTED_SITE_DOMAINS: string[] = [clientConfig.site.domain]
 
-export interface WebviewUrlCheck {
+export interface WebAddressCheck {
   /** The address may be loaded, if need be after a question. */
   ok: boolean
   url: string
@@ -12,7 +13,7 @@ export interface WebviewUrlCheck {
 }
 
 /** Judges an address by what a browser makes of it, which is what will be loaded. */
-export function checkWebviewUrl(address: unknown): WebviewUrlCheck {
+export function checkWebAddress(address: unknown): WebAddressCheck {
   const url = String(address ?? '').trim()
   const refuse = (reason: 'protocol' | 'host', host = '') => ({
     ok: false,
@@ -32,4 +33,15 @@ export function checkWebviewUrl(address: unknown): WebviewUrlCheck {
 export function isTrustedHost(host: string): boolean {
   const name = host.toLowerCase()
   return TRUSTED_SITE_DOMAINS.some((domain) => name === domain || name.endsWith(`.${domain}`))
+}
+
+/** Nobody leaves the app's own pages without knowing. Resolves with whether the user wants to. */
+export async function confirmForeignPage(host: string): Promise<boolean> {
+  const { confirmed } = await dialogs.modal({
+    title: '即将打开外部网页',
+    content: `该网页来自 App 之外的网站（${host}），请确认来源可信后再打开。`,
+    confirmText: '继续打开',
+    cancelText: '取消',
+  })
+  return confirmed
 }

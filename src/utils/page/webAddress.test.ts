@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
 
 vi.stubEnv('VITE_SITE_DOMAIN', 'baizhou.example')
-const { checkWebviewUrl } = await import('./webviewUrl')
+const { checkWebAddress } = await import('./webAddress')
 
 test.each([
   { address: 'https://baizhou.example', host: 'baizhou.example' },
   { address: '  HTTPS://WWW.Baizhou.Example:8443/a?b#c ', host: 'www.baizhou.example' },
 ])('our own page $address opens at once', ({ address, host }) => {
-  expect(checkWebviewUrl(address)).toMatchObject({ ok: true, host, needConfirm: false, reason: '' })
+  expect(checkWebAddress(address)).toMatchObject({ ok: true, host, needConfirm: false, reason: '' })
 })
 
 test.each([
@@ -18,7 +18,7 @@ test.each([
   { address: 'https://other.example\\.baizhou.example/', host: 'other.example' },
   { address: 'http://192.0.2.1:8080', host: '192.0.2.1' },
 ])('the foreign page $address needs a question', ({ address, host }) => {
-  const check = checkWebviewUrl(address)
+  const check = checkWebAddress(address)
   expect(check).toMatchObject({ ok: true, host, needConfirm: true, reason: '' })
   expect(new URL(check.url).hostname).toBe(host)
 })
@@ -31,5 +31,5 @@ test.each([
   { address: 'https://intranet/', reason: 'host' },
   { address: 'http://[::1]/', reason: 'host' },
 ])('$address never opens', ({ address, reason }) => {
-  expect(checkWebviewUrl(address)).toMatchObject({ ok: false, needConfirm: false, reason })
+  expect(checkWebAddress(address)).toMatchObject({ ok: false, needConfirm: false, reason })
 })

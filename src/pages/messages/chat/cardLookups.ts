@@ -1,0 +1,86 @@
+import { activityApi } from '@/api/activity'
+import { chatApi } from '@/api/chat'
+import { exhibitionApi } from '@/api/exhibition'
+import { groupApi } from '@/api/group'
+import type { Id } from '@/api/records'
+import { userApi } from '@/api/user'
+import { visaApi } from '@/api/visa'
+import { logger } from '@/utils/logger'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { decodeEntities } from '@/utils/text/htmlEntities'
+import { stripTags } from '@/utils/text/htmlText'
+import { getCardDesc, getCardIdFromContent, getCardMeta, getCardType } from './contents'
+import type { ListedMessage } from './listedMessage'
+
+// What a card shows beyond its message. It is fetched when the card is first seen, once, and kept with the
+// message. Nobody has asked for it, so nobody is told when it fails.
+
+const QUIETLY = { silent: true }
+const MOST_WORKS = 3
+
+type Details = Record<string, any> | null
+
+const DETAILS: Record<string, (id: Id) => Promise<{ data: Details }>> = {
+  exhibition: (id) => exhibitionApi.getDetail(id, false, QUIETLY),
+  group: (id) => groupApi.getPublicDetail(id, QUIETLY),
+  visa: (id) => visaApi.getPublicDetail(id, QUIETLY),
+  activity: (id) => activityApi.getDetail(id, QUIETLY),
+}
+
+/** Whether a card says nothing itself about what it shares, so that this is looked up. */
+export function needsCardDesc({ content }: ListedMessage): boolean {
+  return (
+    Object.hasOwn(DETAILS, getCardType(content)) &&
+    !getCardMeta({ content }).desc &&
+    getCardIdFromContent(content) !== ''
+  )
+}
+
+export async function loadCardDesc(message: ListedMessage): Promise<void> {
+  if (message._cardDesc !== undefined || !needsCardDesc(message)) return
+
+  const { content } = message
+  const details = await quietly(
+    async () => (await DETAILS[getCardType(content)](getCardIdFromContent(content))).data,
+  )
+  const text = ['content', 'describes', 'desc', 'intro', 'summary', 'info']
+    .map((name) => details?.[name])
+    .find(Boolean)
+  message._cardDesc = cleanCardIntro(String(text ?? ''))
+}
+
+/** The card has one line for what may be a page of HTML. */
+export const cleanCardIntro = (html: string): string =>
+  decodeEntities(stripTags(html, ' ')).replace(/\s+/g, ' ').trim()
+
+/** Pictures of what somebody has published, for the card that passes the person on. */
+export async function loadContactWorks(message: ListedMessage): Promise<void> {
+  const userId = getCardDesc(message.content)
+  if (message._contactWorks || !userId) return
+
+  const data = await quietly(async () => (await userApi.getWorks(userId, MOST_WORKS, QUIETLY)).data)
+  message._contactWorks = (data?.works ?? []).slice(0, MOST_WORKS).map((work) => resolveMediaUrl(work))
+}
+
+export async function loadGroupCount(message: ListedMessage): Promise<void> {
+  const groupId = getCardDesc(message.content)
+  if (message._groupCount !== undefined || !/^\d+$/.test(groupId)) return
+
+  const data = await quietly(async () => (await chatApi.getGroupManage(groupId, QUIETLY)).data)
+  message._groupCount = data?.memberCount ?? null
+}
+
+/** Whether the user is in the group that an invitation leads to. */
+export async function isInGroup(groupId: string): Promise<boolean> {
+  const data = await quietly(async () => (await chatApi.checkJoinGroup(groupId, QUIETLY)).data)
+  return data?.joined === true
+}
+
+async function quietly<T>(ask: () => Promise<T>): Promise<T | null> {
+  try {
+    return await ask()
+  } catch (error) {
+    logger.log('[chat] 卡片信息加载失败:', error)
+    return null
+  }
+}

@@ -1,0 +1,250 @@
+import { defineComponent } from 'vue'
+import { chatApi, type ChatMessageType, type MessageExtras, type SentMessage } from '@/api/chat'
+import * as dialogs from '@/platform/dialogs'
+import { getUserInfo } from '@/utils/login/session'
+import { logger } from '@/utils/logger'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
+import { goBackOr } from '@/utils/page/goBack'
+import type { ApiError, RequestOptions } from '@/utils/request'
+import { isInGroup } from './cardLookups'
+import { historyMixin } from './historyMixin'
+import { type ChatQuote, type ListedMessage, newMessage } from './listedMessage'
+import { liveUpdatesMixin } from './liveUpdatesMixin'
+import { inOrder, markSent } from './messageList'
+import { forgetUnsent, keepUnsent } from './unsentMessages'
+
+const SEND_TIMEOUT_MS = 15_000
+const WRONG_ADDRESS_MS = 1500
+const FOUND_MARK_MS = 4000
+const QUOTE_MARK_MS = 3000
+const MAX_PAGES_SEARCHED = 10
+
+/** An entry of the panel behind "+". */
+export interface ChatFunction {
+  label: string
+  /** Path of its picture. */
+  icon: string
+  run(): void
+}
+
+/** What a page of a conversation adds to `conversationMixin`. */
+export interface ConversationHost {
+  /**
+   * Finds out about the conversation; `sessionId` is known afterwards if there is one. False after a failure:
+   * the next look tries again.
+   */
+  findConversation(options?: RequestOptions): Promise<boolean>
+  /** Makes the conversation that a first message needs; rejects when it can't. */
+  ensureSession?(): Promise<void>
+  /** The lines above a conversation in which nobody has said anything; "" for none. */
+  systemTip: string
+  placeholder: string
+  /** Each message says whose it is. */
+  namesSenders: boolean
+  senderName(message: ListedMessage): string
+  senderAvatar(message: ListedMessage): string
+  openSender(message: ListedMessage): void
+  functions?: ChatFunction[]
+}
+
+/** The page of a conversation, as its components see it. */
+export type ConversationPage = InstanceType<typeof conversationMixin> & ConversationHost
+
+/** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
+export interface ScrollWish {
+  messageId: string | null
+}
+
+/** One conversation, private or of a group: it opens, keeps up to date, and sends. */
+export const conversationMixin = defineComponent({
+  mixins: [historyMixin, liveUpdatesMixin, delayedStepMixin],
+
+  data() {
+    return {
+      /** The server has answered: an empty list is an empty conversation. */
+      opened: false,
+      /** Why the server lets the user neither read nor write here. */
+      refusal: '',
+      openedAt: Date.now(),
+      inputText: '',
+      /** The text field has the focus. */
+      keyboardVisible: false,
+      quoteMessage: null as ChatQuote | null,
+      scrollWish: { messageId: null } as ScrollWish,
+      /** The message to begin with, once. */
+      highlightMessageId: '',
+      highlightedMessageId: '',
+      /** Groups that invitations lead to: whether the user is in them. */
+      groupJoinedMap: {} as Record<string, boolean>,
+      _opening: null as Promise<void> | null,
+      /** One after the other, or two quick messages could change places. */
+      _lastSend: Promise.resolve() as Promise<unknown>,
+    }
+  },
+
+  computed: {
+    myAvatar(): string {
+      return resolveMediaUrl(getUserInfo()?.avatar)
+    },
+
+    myName(): string {
+      return getUserInfo()?.nickname ?? ''
+    },
+  },
+
+  onShow() {
+    if (this.opened) this.lookForNews()
+  },
+
+  onUnload() {
+    this.markMessagesRead()
+  },
+
+  methods: {
+    refuseAddress(): void {
+      dialogs.toast('参数错误')
+      this.stepLater(this.goBack, WRONG_ADDRESS_MS)
+    },
+
+    /** Opens the conversation. Until that has worked once, a retry and every look for news come here again. */
+    initData(options?: RequestOptions): Promise<void> {
+      this._opening ??= this._open(options).finally(() => (this._opening = null))
+      return this._opening
+    },
+
+    async _open(options?: RequestOptions): Promise<void> {
+      if (!this.messageList.length) this.showUnsent()
+      const isFound = await (this as unknown as ConversationHost).findConversation(options)
+      this.opened = isFound && (!this.sessionId || (await this.loadMessages(options)))
+      this.loadFailed = !this.opened
+      if (this.opened) await this.tryScrollToHighlight()
+    },
+
+    /** What the reader asks for after a failure: the conversation, or the next older page. */
+    async retryLoad(): Promise<void> {
+      if (this.opened) await this.loadMessages()
+      else await this.initData()
+    },
+
+    /** News of a conversation that isn't known yet may be the first message of this one. */
+    lookForNews(sessionId?: number): void {
+      if (this.refusal) return
+      if (!this.opened || !this.sessionId) void this.initData({ silent: true })
+      else if (!sessionId || sessionId === this.sessionId) void this.checkNewMessages()
+    },
+
+    /** Who fetches messages has seen the conversation. */
+    markMessagesRead(): void {
+      if (!this.opened || !this.sessionId) return
+      chatApi
+        .getMessages(this.sessionId, null, 1, { silent: true })
+        .catch((error) => logger.warn('[chat] 标记已读失败:', error))
+    },
+
+    async sendTextMessage(): Promise<void> {
+      const content = this.inputText.trim()
+      if (!content) return
+
+      this.inputText = ''
+      await this.sendMessage(newMessage(0, this.sessionId, this.takeQuote(), { content }))
+    },
+
+    takeQuote(): ChatQuote | null {
+      const quote = this.quoteMessage
+      this.quoteMessage = null
+      return quote
+    },
+
+    /** Lists an own message at once, and sends it. Resolves with whether it has arrived. */
+    sendMessage(message: ListedMessage): Promise<boolean> {
+      this.messageList.push(message)
+      keepUnsent(this.conversationKey, message)
+      this.scrollToBottom()
+      return this.deliverMessage(message)
+    },
+
+    async retrySendMessage(message: ListedMessage): Promise<void> {
+      if (message._status !== 'failed') return
+
+      message._status = 'sending'
+      await this.deliverMessage(message)
+    },
+
+    async deliverMessage(message: ListedMessage): Promise<boolean> {
+      const { content, messageType, _remoteUrl, quoteId, clientMsgId } = message
+      try {
+        markSent(message, await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }))
+        forgetUnsent(this.conversationKey, message)
+        this.messageList = inOrder(this._list())
+        return true
+      } catch (error) {
+        logger.warn('[chat] 发送失败:', error)
+        message._status = 'failed'
+        if (this.isCurrentPage()) dialogs.toast(this._failureText(error as ApiError))
+        return false
+      }
+    },
+
+    /** The one way to the server, for every kind of message. */
+    sendMsg(
+      content: string,
+      type: ChatMessageType,
+      imageUrl = '',
+      extras: MessageExtras = {},
+    ): Promise<SentMessage> {
+      const send = async (): Promise<SentMessage> => {
+        if (!this.sessionId) await (this as unknown as ConversationHost).ensureSession?.()
+        const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
+        return (await chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)).data
+      }
+      const sent = this._lastSend.then(send, send)
+      this._lastSend = sent
+      return sent
+    },
+
+    _failureText({ code, message }: ApiError): string {
+      if (code !== undefined) return message
+      return this.sessionId ? '发送失败，点击红色感叹号重发' : '会话创建失败，请重试'
+    },
+
+    scrollToBottom(): void {
+      this.scrollWish = { messageId: null }
+    },
+
+    async tryScrollToHighlight(): Promise<void> {
+      const id = this.highlightMessageId
+      this.highlightMessageId = ''
+      if (id) await this.jumpToMessage(id, FOUND_MARK_MS)
+    },
+
+    onQuoteBlockTap({ quoteId }: ListedMessage): void {
+      if (quoteId) void this.jumpToMessage(String(quoteId), QUOTE_MARK_MS)
+    },
+
+    /** Goes to a message and marks it for a while. Older pages are loaded until it is there. */
+    async jumpToMessage(messageId: string, markedMs: number): Promise<void> {
+      const isListed = () => this._list().some((message) => String(message.messageId) === messageId)
+      for (let pages = 0; !isListed() && this.hasMore && pages < MAX_PAGES_SEARCHED; pages++)
+        if (!(await this.loadMessages())) break
+      if (!isListed()) return dialogs.toast('原消息已删除或不在当前聊天记录里')
+
+      this.scrollWish = { messageId }
+      this.highlightedMessageId = messageId
+      this.stepLater(() => {
+        if (this.highlightedMessageId === messageId) this.highlightedMessageId = ''
+      }, markedMs)
+    },
+
+    async loadGroupJoinState(groupId: string): Promise<void> {
+      if (!/^\d+$/.test(groupId) || groupId in this.groupJoinedMap) return
+
+      this.groupJoinedMap[groupId] = false
+      this.groupJoinedMap[groupId] ||= await isInGroup(groupId)
+    },
+
+    goBack(): void {
+      void goBackOr('/pages/messages/messages')
+    },
+  },
+})

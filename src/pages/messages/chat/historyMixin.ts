@@ -1,0 +1,139 @@
+import { defineComponent, toRaw } from 'vue'
+import { chatApi } from '@/api/chat'
+import { currentUserId } from '@/utils/login/session'
+import { logger } from '@/utils/logger'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import type { RequestOptions } from '@/utils/request'
+import { isOnServer, type ListedMessage } from './listedMessage'
+import { meetsList, oldestId, withNewest, withOlder } from './messageList'
+import { forgetUnsent, unsentOf } from './unsentMessages'
+
+const PAGE_SIZE = 20
+/** Whoever has missed more than so many pages begins anew at the end. */
+const MAX_MISSED_PAGES = 10
+
+/** The messages of one conversation: older ones page by page, and those that come meanwhile. */
+export const historyMixin = defineComponent({
+  data() {
+    return {
+      sessionId: null as number | null,
+      /** Names the conversation on this phone, also before the server has one. */
+      conversationKey: '',
+      /** Oldest first. */
+      messageList: [] as ListedMessage[],
+      hasMore: true,
+      loading: false,
+      /** The last try to load a page has failed, and the reader may ask again. */
+      loadFailed: false,
+      _pageLoad: null as Promise<boolean> | null,
+      _check: null as Promise<void> | null,
+      /** Something has asked for news while the list was busy. */
+      _rtPending: false,
+    }
+  },
+
+  methods: {
+    showUnsent(): void {
+      this.messageList = [...unsentOf(this.conversationKey)]
+    },
+
+    /** The newest page, then the one before it, and so on. Resolves with whether it has come. */
+    loadMessages(options?: RequestOptions): Promise<boolean> {
+      this._pageLoad ??= this._loadPage(options).finally(() => {
+        this._pageLoad = null
+        if (this._rtPending) void this.checkNewMessages()
+      })
+      return this._pageLoad
+    },
+
+    async loadMoreMessages(): Promise<void> {
+      if (this.hasMore) await this.loadMessages()
+    },
+
+    async _loadPage(options?: RequestOptions): Promise<boolean> {
+      if (!this.sessionId) return false
+
+      this.loading = true
+      this.loadFailed = false
+      try {
+        const page = await this._fetch(oldestId(this._list()), options)
+        const known = this._list()
+        this._show(withOlder(known, page), page)
+        this.hasMore = page.length >= PAGE_SIZE && this.messageList.length > known.length
+        return true
+      } catch (error) {
+        logger.warn('[chat] 加载消息失败:', error)
+        this.loadFailed = true
+        return false
+      } finally {
+        this.loading = false
+      }
+    },
+
+    /** Fetches what has come since the last look, and what has been taken back. One look at a time. */
+    async checkNewMessages(): Promise<void> {
+      this._rtPending = Boolean(this._pageLoad || this._check)
+      if (this._rtPending || !this.sessionId) return
+
+      this._check = this._showNews()
+      await this._check
+      this._check = null
+      if (this._rtPending) await this.checkNewMessages()
+    },
+
+    async _showNews(): Promise<void> {
+      try {
+        const newest = await this._fetchMissed()
+        const list = this._list()
+        this._show(oldestId(list) === null ? withOlder(list, newest) : withNewest(list, newest), newest)
+      } catch (error) {
+        logger.warn('[poll] 检查新消息失败:', error)
+      }
+    },
+
+    /** The newest messages, as far back as it takes to leave no gap behind the listed ones. */
+    async _fetchMissed(): Promise<ListedMessage[]> {
+      let missed: ListedMessage[] = []
+      for (let pages = 1; pages <= MAX_MISSED_PAGES; pages++) {
+        const page = await this._fetch(oldestId(missed), { silent: true })
+        missed = [...page, ...missed]
+        if (page.length < PAGE_SIZE || oldestId(this._list()) === null || meetsList(this._list(), page))
+          return missed
+      }
+      this.messageList = this._list().filter((message) => !isOnServer(message))
+      this.hasMore = true
+      return missed
+    },
+
+    /** One page of the server's messages, oldest first. */
+    async _fetch(before: number | null, options?: RequestOptions): Promise<ListedMessage[]> {
+      const { data } = await chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, options)
+      return (data ?? []).map(toListed).reverse()
+    },
+
+    _show(list: ListedMessage[], fetched: ListedMessage[]): void {
+      this.messageList = list
+      for (const message of fetched) if (message.clientMsgId) forgetUnsent(this.conversationKey, message)
+    },
+
+    /** Without what makes them reactive: reading thousands of messages through that takes longer than a frame. */
+    _list(): ListedMessage[] {
+      return toRaw(this.messageList)
+    },
+  },
+})
+
+/** In a group the sender may stand under other names. */
+type SentMessage = ListedMessage & { senderId?: number; senderName?: string; senderAvatar?: string }
+
+function toListed(message: SentMessage): ListedMessage {
+  const userId = message.userId || message.senderId || ''
+  return {
+    ...message,
+    userId,
+    nickname: message.nickname || message.senderName || '',
+    avatar: message.avatar || message.senderAvatar || '',
+    isMe: message.isMe || (userId !== '' && String(userId) === currentUserId()),
+    imageUrl: message.imageUrl && resolveMediaUrl(message.imageUrl),
+  }
+}

@@ -1,0 +1,74 @@
+import { defineComponent } from 'vue'
+import * as events from '@/platform/events'
+import { isUnreadSocketOpen, startUnreadSocket } from '@/utils/unread/socket'
+
+const POLL_MS = 15_000
+/** While the server announces news by itself. */
+const SLOW_POLL_MS = 60_000
+
+interface LiveHost {
+  /** Called when something may have changed, in the conversation `sessionId` if that is known. */
+  lookForNews(sessionId?: number): void
+}
+
+/** Keeps a page up to date while it is shown: by the server's announcements, and by asking now and then. */
+export const liveUpdatesMixin = defineComponent({
+  data() {
+    return {
+      pollTimer: undefined as ReturnType<typeof setInterval> | undefined,
+      _stopListening: [] as (() => void)[],
+    }
+  },
+
+  onShow() {
+    this.bindRealtime()
+    this.startPolling()
+  },
+
+  onHide() {
+    this.endLiveUpdates()
+  },
+
+  onUnload() {
+    this.endLiveUpdates()
+  },
+
+  methods: {
+    bindRealtime(): void {
+      this.unbindRealtime()
+      this._stopListening = [
+        events.on('bz:message', this.onRealtimeMessage),
+        events.on('bz:socket-state', this.onSocketStateChange),
+      ]
+      startUnreadSocket()
+    },
+
+    unbindRealtime(): void {
+      this._stopListening.forEach((stop) => stop())
+      this._stopListening = []
+    },
+
+    onRealtimeMessage({ sessionId }: { sessionId?: number }): void {
+      ;(this as unknown as LiveHost).lookForNews(sessionId)
+    },
+
+    onSocketStateChange(): void {
+      this.startPolling()
+    },
+
+    startPolling(): void {
+      this.stopPolling()
+      const pollMs = isUnreadSocketOpen() ? SLOW_POLL_MS : POLL_MS
+      this.pollTimer = setInterval(() => (this as unknown as LiveHost).lookForNews(), pollMs)
+    },
+
+    stopPolling(): void {
+      clearInterval(this.pollTimer)
+    },
+
+    endLiveUpdates(): void {
+      this.unbindRealtime()
+      this.stopPolling()
+    },
+  },
+})

@@ -1,0 +1,24 @@
+import { parseDate } from '@/utils/text/date'
+
+/** A longer silence is marked with the time. */
+const PAUSE_MS = 5 * 60_000
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0')
+
+/** "03-07 09:05"; whatever is no time stays as it is. */
+export function formatMessageTime(time: unknown): string {
+  const date = parseDate(time)
+  if (isNaN(date.getTime())) return String(time ?? '')
+  const [month, day, hours, minutes] = [
+    date.getMonth() + 1,
+    date.getDate(),
+    date.getHours(),
+    date.getMinutes(),
+  ].map(twoDigits)
+  return `${month}-${day} ${hours}:${minutes}`
+}
+
+/** Whether the time stands above a message: above the first one, and after a pause. */
+export function showTimeSeparator(time: unknown, previous: { addtime?: unknown } | undefined): boolean {
+  return !previous || parseDate(time).getTime() - parseDate(previous.addtime).getTime() > PAUSE_MS
+}

@@ -1,0 +1,63 @@
+import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
+import * as otherApps from '@/platform/otherApps'
+import { openPage } from './open'
+import { checkWebAddress, confirmForeignPage } from './webAddress'
+
+/** Path of a web page → the app's page that shows the same. A "/" at the end counts. */
+type LinkTable = Record<string, string>
+
+/** What people send each other: the links of the share sheet, and older forms of them. */
+const SHARED_PAGES: LinkTable = {
+  '/info/txt/': '/pages/info/info',
+  '/info/txt': '/pages/info/wenda',
+  '/info/wenda/': '/pages/info/wenda',
+  '/video/info': '/pages/info/video',
+  '/info/show/': '/pages/info/zhan',
+  '/info/activity/': '/pages/durad/activeinfo',
+  '/visa/info/': '/pages/durad/pro_visainfo',
+  '/group/info/': '/pages/durad/pro_groupinfo',
+  '/user/info': '/pages/user/user',
+  '/user/index': '/pages/mine/mine',
+}
+
+const PAGE = /^\/pages\//
+const WEB_ADDRESS = /^https?:\/\//i
+
+/**
+ * The app's address for a link that somebody has written: a page's own address, a web link that names one
+ * behind its "#", or a web path of the table. Empty for any other text.
+ */
+export function resolveAppUrl(text: string, table: LinkTable = SHARED_PAGES): string {
+  const link = text.trim()
+  if (PAGE.test(link)) return link
+
+  const url = WEB_ADDRESS.test(link) && URL.canParse(link) ? new URL(link) : null
+  if (url && PAGE.test(url.hash.slice(1))) return url.hash.slice(1)
+  if (!url && !link.startsWith('/')) return ''
+
+  const [, path, query] = url ? ['', url.pathname, url.search] : /^([^?]*)(.*)$/s.exec(link)!
+  const route = Object.hasOwn(table, path) ? table[path] : ''
+  if (!route) return ''
+  return route + (path === '/user/info' ? query.replace(/([?&])id=/g, '$1userId=') : query)
+}
+
+/**
+ * Follows a link that somebody else has written. It opens a page of the app, unless only the app itself may
+ * open that one (a login for another device, an update), or a web page, a foreign one after a question.
+ */
+export async function followLink(text: string): Promise<void> {
+  const route = resolveAppUrl(text)
+  if (route) {
+    const page = navigation.toPageUrl(route)
+    if (page && navigation.findRoute(page)?.opensByLink !== false) await openPage(page)
+  } else if (WEB_ADDRESS.test(text.trim())) {
+    await openWebPage(text.trim())
+  }
+}
+
+async function openWebPage(address: string): Promise<void> {
+  const { ok, url, host, needConfirm } = checkWebAddress(address)
+  if (!ok) return dialogs.toast('链接无法打开')
+  if (!needConfirm || (await confirmForeignPage(host))) await otherApps.openUrl(url)
+}

@@ -1,0 +1,56 @@
+import { chatApi } from '@/api/chat'
+import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { openGroupChat, openUser } from './open'
+
+/** One at a time: a second tap while the group still opens is dropped. */
+let isOpening = false
+
+/** Opens a group's conversation for somebody who was invited, and joins the group first. Resolves with whether the user is in it. */
+export async function openInvitedGroup(groupId: Id): Promise<boolean> {
+  if (isOpening) return false
+
+  isOpening = true
+  try {
+    const isMember = await enterGroup(groupId)
+    if (isMember) await openGroupChat(groupId)
+    return isMember
+  } catch (error) {
+    logger.warn('加入群聊失败:', error) // the user has been told
+    return false
+  } finally {
+    isOpening = false
+  }
+}
+
+async function enterGroup(groupId: Id): Promise<boolean> {
+  const { status, joined, needFollow, isFollowing, creatorId } = (await chatApi.checkJoinGroup(groupId)).data
+  if (joined) return true
+  if (status === 'group_not_exist') {
+    dialogs.toast('群聊不存在或已解散')
+    return false
+  }
+  if (needFollow === 1 && isFollowing === false) {
+    await askToFollow(creatorId)
+    return false
+  }
+
+  dialogs.showLoading('加入中...', { mask: true })
+  try {
+    await chatApi.joinGroup(groupId)
+    return true
+  } finally {
+    dialogs.hideLoading()
+  }
+}
+
+async function askToFollow(ownerId: Id | undefined): Promise<void> {
+  const { confirmed } = await dialogs.modal({
+    title: '提示',
+    content: '需要先关注群主才能加入群聊',
+    confirmText: ownerId ? '去关注' : '知道了',
+    showCancel: false,
+  })
+  if (confirmed && ownerId) await openUser(ownerId)
+}
