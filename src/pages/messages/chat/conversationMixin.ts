@@ -123,6 +123,7 @@ export const conversationMixin = defineComponent({
 
     /** What the reader asks for after a failure: the conversation, or the next older page. */
     async retryLoad(): Promise<void> {
+      this.loadFailed = false
       if (this.opened) await this.loadMessages()
       else await this.initData()
     },

@@ -54,12 +54,12 @@ export const historyMixin = defineComponent({
       if (!this.sessionId) return false
 
       this.loading = true
-      this.loadFailed = false
       try {
         const page = await this._fetch(oldestId(this._list()), options)
         const known = this._list()
         this._show(withOlder(known, page), page)
         this.hasMore = page.length >= PAGE_SIZE && this.messageList.length > known.length
+        this.loadFailed = false
         return true
       } catch (error) {
         logger.warn('[chat] 加载消息失败:', error)

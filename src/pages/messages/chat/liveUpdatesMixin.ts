@@ -52,8 +52,10 @@ export const liveUpdatesMixin = defineComponent({
       ;(this as unknown as LiveHost).lookForNews(sessionId)
     },
 
-    onSocketStateChange(): void {
+    /** What came while nobody could announce it has to be asked for. */
+    onSocketStateChange(isOpen: boolean): void {
       this.startPolling()
+      if (isOpen) (this as unknown as LiveHost).lookForNews()
     },
 
     startPolling(): void {
