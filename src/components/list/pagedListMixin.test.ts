@@ -83,6 +83,15 @@ test('a refresh that fails leaves the list and its next page alone', async () =>
   expect(asked).toEqual([0, 0, 1])
 })
 
+test('a reader who goes on after a refresh without content gets that refresh', async () => {
+  const { list, ids } = open(rows(1), null, rows(2, 1))
+  await list.loadData()
+  await list.loadData(true)
+  expect(ids()).toEqual([1])
+  await list.continueList()
+  expect(ids()).toEqual([2, 1])
+})
+
 test('a reply that comes after a newer request is dropped', async () => {
   const late = held<Reply>()
   const { list, ids } = open(late.reply, rows(9))

@@ -67,7 +67,7 @@ export const pagedListMixin = defineComponent({
         failed: this.listFailed,
         hasMore: this.hasMore,
         onRetry: () => void this.retryList(),
-        onMore: () => void this.loadData(),
+        onMore: () => void this.continueList(),
       }
     },
   },
@@ -112,6 +112,11 @@ export const pagedListMixin = defineComponent({
       } finally {
         if (isCurrent()) this.loading = false
       }
+    },
+
+    /** For a reader who comes to the end: the next page, or once more what has failed. */
+    continueList(): Promise<void> {
+      return this.listFailed ? this.retryList() : this.loadData()
     },
 
     retryList(): Promise<void> {
