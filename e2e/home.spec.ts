@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
 import { cutNetwork } from './support/network'
+import { loaded } from './support/platform'
 import { drag } from './support/touch'
 
 const PAGE_SIZE = 50
@@ -134,7 +135,7 @@ test.describe('without a network', () => {
   /** From then on the app opens from the device. */
   const installed = async (page: Page) => {
     await page.waitForFunction(() => navigator.serviceWorker.controller)
-    await page.waitForFunction(() => caches.match('/index.html'))
+    await loaded(page)
   }
 
   test('the app opens with the posts of the last time, and renews them when the network is back', async ({
