@@ -137,7 +137,7 @@ test('a page slides in and out once, and nothing of it stays', async ({ page }) 
     await app.navigation.push('/pages/form')
     const moves = document.getAnimations().map(({ effect }) => effect as KeyframeEffect)
     return moves
-      .filter((effect) => 'transform' in effect.getKeyframes()[0])
+      .filter((effect) => effect.getKeyframes().some((frame) => 'transform' in frame))
       .map((effect) => effect.getTiming().duration)
   })
   expect(running).toEqual([expect.any(Number)])
@@ -152,6 +152,17 @@ test('a page slides in and out once, and nothing of it stays', async ({ page }) 
 
   await page.evaluate(() => app.navigation.back())
   await expect(page.getByRole('heading')).toHaveText(['home'])
+})
+
+test('a page that has just opened takes no tap that was meant for the page before', async ({ page }) => {
+  const isInReach = () => {
+    const button = app.navigation.pages().at(-1)!.el.querySelector('button')!
+    const { x, y } = button.getBoundingClientRect()
+    return document.elementFromPoint(x, y) === button
+  }
+  const atOnce = await page.evaluate(`app.navigation.push('/pages/form').then(${isInReach})`)
+  expect(atOnce).toBe(false)
+  await expect.poll(() => page.evaluate(isInReach)).toBe(true)
 })
 
 test('a covered page keeps its place, and a closed one leaves the memory', async ({ page }) => {

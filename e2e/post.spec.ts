@@ -166,7 +166,9 @@ test('a long press on a picture offers to see less of its kind, and the post lea
   await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // for good
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
-  const picture = (await page.getByRole('button', { name: '图片 1' }).boundingBox())!
+  const shown = page.getByRole('button', { name: '图片 1' })
+  await shown.tap({ trial: true }) // until the page takes touches
+  const picture = (await shown.boundingBox())!
 
   const devtools = await page.context().newCDPSession(page)
   const finger = { x: picture.x + 100, y: picture.y + 100 }

@@ -2,7 +2,7 @@ import { ContentType } from '@/api/records'
 import type { PagePath } from '@/platform/navigation'
 import type { FeedCard } from './feedItems'
 import { type KnownPost, rememberPost } from './knownPosts'
-import { openPage } from '@/utils/page/open'
+import { isOpeningPage, openPage } from '@/utils/page/open'
 import { prefetchPostDetail, videoDetailUrl } from '@/utils/videoRoute'
 
 const PICTURE_POST_PAGE: PagePath = '/pages/info/info'
@@ -16,6 +16,8 @@ export function openPost(
   card: KnownPost & { typeid: number },
   page: PagePath = PAGES[card.typeid] ?? PICTURE_POST_PAGE,
 ): void {
+  if (isOpeningPage()) return
+
   rememberPost(card)
   void openPage(`${page}?id=${card.id}`)
 }

@@ -5,6 +5,7 @@ import { imgCache } from '@/utils/media/imgCache'
 import { logger } from '@/utils/logger'
 import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { MISSING_PICTURE } from '@/utils/pictures'
+import { openPage } from '@/utils/page/open'
 import { publishShareMixin, type PublishSharePayload } from './publishShareMixin'
 import type { ApiResponse } from '@/utils/request'
 import { getUserInfo } from '@/utils/login/session'
@@ -78,7 +79,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
         if (!this.publishedId) return
 
         this.showSuccessMsg = false
-        void navigation.push(`${post.route}?id=${this.publishedId}`)
+        void openPage(`${post.route}?id=${this.publishedId}`)
       },
 
       getPublishSharePayload(): PublishSharePayload {

@@ -5,12 +5,14 @@ const MOVES: Record<PageAnimation, Keyframe[]> = {
   'fade-in': [{ opacity: 0 }, { opacity: 1 }],
 }
 
-/** The second of two quick taps was meant for the page before. */
-const SECOND_TAP_MS = 250
+/** Nobody answers a new picture sooner: such a tap was meant for the page before. */
+const REACTION_MS = 400
 
-/** Lets a page that has just come to the front ignore the rest of a double tap. */
+/** Lets a page that has just come to the front ignore taps for that long; it scrolls at once. */
 export function holdTaps(frame: HTMLElement): void {
-  frame.animate({ pointerEvents: ['none', 'none'] }, SECOND_TAP_MS)
+  frame.dataset.holdsTaps = ''
+  const hold = frame.animate(null, REACTION_MS) // begins with the first picture, however late that comes
+  hold.onfinish = () => delete frame.dataset.holdsTaps
 }
 
 /** Plays a page's way in, or in reverse its way out. Nothing of it stays on the element. */

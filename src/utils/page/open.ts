@@ -1,14 +1,28 @@
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
-import { pageUrl, type PageUrl } from '@/platform/navigation'
+import { type PageHandle, pageUrl, type PageUrl } from '@/platform/navigation'
 
-/** Opens a page above this one, or says that it could not. */
+/** The page from which another one is opening. */
+let leaving: PageHandle | undefined
+
+/** Whether a tap on the page on top has just begun to open another one: a second tap doesn't count then. */
+export function isOpeningPage(): boolean {
+  return leaving !== undefined && leaving === navigation.pages().at(-1)
+}
+
+/** Opens a page above this one, or says that it could not. Of two taps on a page the first one counts. */
 export async function openPage(url: PageUrl): Promise<void> {
+  if (isOpeningPage()) return
+
+  const from = navigation.pages().at(-1)
+  leaving = from
   try {
     await navigation.push(url)
   } catch {
     dialogs.toast('打开失败，请稍后重试')
+  } finally {
+    if (leaving === from) leaving = undefined
   }
 }
 
