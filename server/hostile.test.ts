@@ -1,10 +1,7 @@
-import type { FastifyInstance } from 'fastify'
 import { expect, test, vi } from 'vitest'
-import type { Context } from './context'
 import type { Database } from './db/database'
 import { addComment, addContent, addMark } from './db/seed/insert'
-import { routes } from './routes'
-import { storageRoutes } from './routes/storage'
+import { everyPath } from './routes/paths'
 import { openPrivateChat } from './services/chats/chats'
 import { sendMessage } from './services/chats/messages'
 import { hashPassword } from './services/secrets'
@@ -13,11 +10,7 @@ import { startServer } from './testing'
 
 const PHONE = '13800000001'
 
-/** Every path that there is, whoever adds it. */
-const paths: { method: 'GET' | 'POST' | 'DELETE'; url: string }[] = []
-const listed = (method: 'GET' | 'POST' | 'DELETE') => (url: string) => paths.push({ method, url })
-const recorder = { get: listed('GET'), post: listed('POST'), delete: listed('DELETE') }
-for (const add of [...routes, storageRoutes]) add(recorder as unknown as FastifyInstance, {} as Context)
+const paths = everyPath()
 
 /** Every name by which a path reads something. */
 const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
@@ -62,7 +55,7 @@ const COUNTS = /"(likes|collects|visits|views|shares|comments|answers|fans|follo
 
 function everyRow(db: Database): string[] {
   const tables = db.all<{ name: string }>(
-    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
+    "SELECT name FROM pragma_table_list WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   )
   return tables.flatMap(({ name }) =>
     db.all(`SELECT * FROM ${name}`).map((row) => `${name} ${JSON.stringify(row).replace(COUNTS, '')}`),

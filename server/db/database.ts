@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
+import { pairsOf } from './pairs'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)
 
@@ -19,6 +20,7 @@ export class Database {
     this.file.pragma('journal_mode = WAL')
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
+    this.file.function('pairs', { deterministic: true }, pairsOf)
     this.migrate()
   }
 
@@ -34,6 +36,14 @@ export class Database {
   value<Value = number>(sql: string, ...values: Bound[]): Value | undefined {
     const row = this.get<Record<string, Value>>(sql, ...values)
     return row && Object.values(row)[0]
+  }
+
+  /** The first column of every row. */
+  column<Value = number>(sql: string, ...values: Bound[]): Value[] {
+    return this.prepare(sql)
+      .raw()
+      .all(...values)
+      .map((row) => (row as Value[])[0])
   }
 
   /** The number of rows that changed. */

@@ -36,15 +36,25 @@ export function pagesFrom1(request: FastifyRequest, size = 20, name = 'page'): P
   return paging(request, page, page - 1, size)
 }
 
+/** Nobody looks further, and every row before the page has to be read. */
+export const MAX_ROWS = 5000
+
 function paging(request: FastifyRequest, page: number, index: number, defaultSize: number): Paging {
   const size = whole(request, 'pageSize', defaultSize, 1, MAX_SIZE)
-  return { page, size, offset: index * size }
+  const offset = index * size
+  return { page, size: Math.max(0, Math.min(size, MAX_ROWS - offset)), offset }
 }
 
-function pageOf<Item>(list: Item[], total: number, { page, size, offset }: Paging): Page<Item> {
+function pageOf<Item>(list: Item[], all: number, { page, size, offset }: Paging): Page<Item> {
+  const total = Math.min(all, MAX_ROWS)
   const hasMore = offset + size < total
-  return { list, total, page, totalPages: Math.ceil(total / size), hasMore, pageInfo: { hasMore } }
+  const totalPages = size ? Math.ceil(total / size) : page
+  return { list, total, page, totalPages, hasMore, pageInfo: { hasMore } }
 }
+
+/** For lists whose length nobody shows: `rows` are those of the page and one more, when there is one. */
+export const pageFrom = <Item>(rows: Item[], paging: Paging): Page<Item> =>
+  pageOf(rows.slice(0, paging.size), paging.offset + rows.length, paging)
 
 /** One page of a query's rows, each turned into its wire record. The query uses named values (":me"). */
 export function selectPage<Row, Item>(

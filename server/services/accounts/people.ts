@@ -1,49 +1,65 @@
 import type { Context } from '../../context'
-import { type Page, type Paging, selectPage } from '../../http/paging'
-import { BLOCKED, type ListedUser, listedUser, userItem } from './users'
+import { phraseOf } from '../../db/pairs'
+import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
+import { type ListedUser, listedUser, type UserItem, userItem } from './users'
 
-/** Who belongs to ":user", by what binds them. */
+/** Who belongs to ":user" (`id`), and since when (`at`). */
 const CIRCLES = {
-  fans: `marks m JOIN users u ON u.id = m.user_id WHERE m.kind = 'follow' AND m.target_id = :user`,
-  following: `marks m JOIN users u ON u.id = m.target_id WHERE m.kind = 'follow' AND m.user_id = :user`,
+  fans: `SELECT user_id AS id, at FROM marks WHERE kind = 'follow' AND target_id = :user`,
+  following: `SELECT target_id AS id, at FROM marks WHERE kind = 'follow' AND user_id = :user`,
   /** They follow each other or have exchanged cards. */
-  friends: `users u LEFT JOIN marks m ON m.kind = 'follow' AND m.user_id = :user AND m.target_id = u.id
-    WHERE u.id IN (SELECT there.target_id FROM marks there
-        JOIN marks back ON back.kind = 'follow' AND back.user_id = there.target_id AND back.target_id = :user
-        WHERE there.kind = 'follow' AND there.user_id = :user
-      UNION SELECT to_id FROM cards WHERE from_id = :user AND status = 1
-      UNION SELECT from_id FROM cards WHERE to_id = :user AND status = 1)`,
+  friends: `SELECT id, max(at) AS at FROM (
+      SELECT there.target_id AS id, there.at FROM marks there
+        JOIN marks back ON back.user_id = there.target_id AND back.kind = 'follow' AND back.target_id = :user
+        WHERE there.user_id = :user AND there.kind = 'follow'
+      UNION ALL SELECT to_id, handled_at FROM cards WHERE from_id = :user AND status = 1
+      UNION ALL SELECT from_id, handled_at FROM cards WHERE to_id = :user AND status = 1)
+    GROUP BY id`,
 }
 
-export type People = Page<ReturnType<typeof userItem>>
+interface Found {
+  id: number
+  at: number
+}
 
 /** The people around `user` as `me` sees them, the newest first. */
 export function listPeople(
-  { db }: Context,
+  context: Context,
   me: number,
   { circle, user, keyword }: { circle: keyof typeof CIRCLES; user: number; keyword: string },
   paging: Paging,
-): People {
-  return selectPage<ListedUser, ReturnType<typeof userItem>>(
-    db,
-    `SELECT ${listedUser('m.at')} FROM ${CIRCLES[circle]}
-     AND u.deleted_at IS NULL AND instr(lower(u.nickname), lower(:keyword)) ORDER BY m.at DESC, u.id DESC`,
-    { me, user, keyword },
-    paging,
-    userItem,
+): Page<UserItem> {
+  const found = context.db.all<Found>(
+    `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
+     WHERE u.deleted_at IS NULL AND instr(lower(u.nickname), lower(:keyword))
+     ORDER BY m.at DESC LIMIT :size + 1 OFFSET :offset`,
+    { user, keyword, size: paging.size, offset: paging.offset },
   )
+  return pageFrom(peopleOf(context, me, found), paging)
 }
 
-/** Finds people by name: the exact name first, then those that begin with the word. */
-export function searchPeople({ db }: Context, me: number, word: string, paging: Paging): People {
-  return selectPage<ListedUser, ReturnType<typeof userItem>>(
-    db,
-    `SELECT ${listedUser()} FROM users u
-     WHERE u.deleted_at IS NULL AND :word <> '' AND NOT ${BLOCKED}
-       AND (instr(lower(u.nickname), lower(:word)) OR lower(u.username) = lower(:word))
-     ORDER BY lower(u.nickname) = lower(:word) DESC, instr(lower(u.nickname), lower(:word)) = 1 DESC, u.id`,
-    { me, word },
-    paging,
-    userItem,
+/** Finds people by part of their name or their whole username: the exact name first, then those that begin with the word. */
+export function searchPeople(context: Context, me: number, word: string, paging: Paging): Page<UserItem> {
+  const found = context.db.all<Found>(
+    `SELECT u.id, u.created_at AS at FROM users u
+     WHERE u.deleted_at IS NULL
+       AND u.id IN (SELECT rowid FROM (SELECT rowid FROM user_names WHERE user_names MATCH :phrase LIMIT ${MAX_ROWS})
+         UNION ALL SELECT id FROM users WHERE username = :word)
+       AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
+       AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
+     ORDER BY lower(u.nickname) = lower(:word) DESC, instr(lower(u.nickname), lower(:word)) = 1 DESC, u.id
+     LIMIT :size + 1 OFFSET :offset`,
+    { me, word, phrase: phraseOf(word), size: paging.size, offset: paging.offset },
   )
+  return pageFrom(peopleOf(context, me, found), paging)
+}
+
+/** These people in this order. */
+function peopleOf({ db }: Context, me: number, found: Found[]): UserItem[] {
+  const users = db.all<ListedUser>(
+    `SELECT ${listedUser('asked.value ->> 1')} FROM json_each(:found) asked CROSS JOIN users u
+     WHERE u.id = asked.value ->> 0 ORDER BY asked.key`,
+    { me, found: JSON.stringify(found.map(({ id, at }) => [id, at])) },
+  )
+  return users.map(userItem)
 }

@@ -121,10 +121,6 @@ function identityText({ renzhengQy, renzhengGr }: Verification): string {
   return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
 }
 
-/** Whether ":me" and the user "u" want nothing of each other, whoever has decided that. */
-export const BLOCKED = `EXISTS(SELECT 1 FROM marks
-  WHERE kind = 'block' AND (user_id = u.id AND target_id = :me OR user_id = :me AND target_id = u.id))`
-
 export interface ListedUser extends Pick<
   UserRow,
   'id' | 'nickname' | 'avatar' | 'profession' | 'province' | 'city' | 'hidden'
@@ -141,6 +137,8 @@ export const listedUser = (since = 'u.created_at') => `
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = :me AND target_id = u.id) AS follows,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = u.id AND target_id = :me) AS follows_me,
   ${exchanged('u.id')} AS exchanged`
+
+export type UserItem = ReturnType<typeof userItem>
 
 /** A user as a row of a list, without what the user hides. */
 export function userItem(user: ListedUser) {

@@ -47,7 +47,7 @@ export interface ContentRow {
 
 /** Whether the viewer ":me" (0: nobody) may see the row "c" of `content`. Every read of others' content asks this. */
 export const VISIBLE = `(c.public = 1 AND (c.user_id = :me OR
-  NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = c.user_id AND target_id = :me)
+  c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
   AND CASE c.power
     WHEN 0 THEN 1
     WHEN 1 THEN (SELECT count(*) FROM marks WHERE kind = 'follow'
@@ -58,8 +58,8 @@ export const VISIBLE = `(c.public = 1 AND (c.user_id = :me OR
 
 /** The same for lists, which also leave out what the viewer dislikes and whom the viewer blocks. */
 export const LISTED = `(${VISIBLE}
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'nolike' AND target_id = c.id)
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = c.user_id))`
+  AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike')
+  AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block'))`
 
 export const canSee = ({ db }: Context, id: number, me: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1

@@ -1,9 +1,10 @@
 import { randomInt } from 'node:crypto'
 import type { Context } from '../../context'
-import type { Page, Paging } from '../../http/paging'
+import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { LISTED } from './content'
 import { KIND, type Kind, POSTS } from './kinds'
-import { type PostItem, selectPosts } from './posts'
+import { listPosts } from './listing'
+import type { PostItem } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
 const MIXED_MS = 30 * 24 * 3_600_000
@@ -12,33 +13,45 @@ const MIXED_POSTS = 2000
 /** A prime, so that the products below meet every rest. */
 export const MAX_SEED = 2_147_483_647
 
-const MIXED_ID = `((c.id * 1103515245 + :order) % ${MAX_SEED})`
-/** From 0 to 1, by chance, and the same for one row "c" and ":order". The square keeps neighbours apart. */
-const CHANCE = `(${MIXED_ID} * ${MIXED_ID} % ${MAX_SEED} * 1.0 / ${MAX_SEED})`
-
 export interface Recommended extends Page<PostItem> {
   /** Asks for the next page of the same order. */
   seed: number
 }
 
 /** Posts of every kind in an order of chance, which stays the same for one `seed`; 0 draws a new one. */
-export function recommend({ db }: Context, me: number, seed: number, paging: Paging): Recommended {
+export function recommend(context: Context, me: number, seed: number, paging: Paging): Recommended {
   const order = seed || randomInt(1, MAX_SEED)
-  const page = selectPosts(
-    db,
-    `WHERE ${LISTED} AND c.id IN (SELECT id FROM content WHERE public = 1 AND kind IN(${POSTS})
-       ORDER BY published_at DESC LIMIT ${MIXED_POSTS})
-     ORDER BY c.published_at - ${CHANCE} * ${MIXED_MS} DESC, c.id`,
-    { me, order },
-    paging,
+  const newest = context.db.all<{ id: number; at: number }>(
+    `SELECT id, published_at AS at FROM content WHERE public = 1 AND kind IN(${POSTS})
+     ORDER BY published_at DESC LIMIT ${MIXED_POSTS}`,
   )
-  return { ...page, seed: order }
+  const mixed = newest
+    .map(({ id, at }) => ({ id, at: at - chance(id, order) * MIXED_MS }))
+    .sort((one, other) => other.at - one.at || one.id - other.id)
+  return {
+    ...listPosts(
+      context,
+      me,
+      mixed.map(({ id }) => id),
+      paging,
+    ),
+    seed: order,
+  }
+}
+
+/** From 0 to 1, always the same for one content and order. The second round keeps neighbours apart. */
+function chance(id: number, order: number): number {
+  const mix = (value: number) => Math.imul(value ^ (value >>> 15), 0x2c1b3c6d) ^ (value >>> 13)
+  return (mix(mix(id * 31 + order)) >>> 0) / 2 ** 32
 }
 
 /** One kind alone, the newest first. */
-export function newest({ db }: Context, me: number, kind: Kind, paging: Paging): Page<PostItem> {
-  const rest = `WHERE c.kind = :kind AND ${LISTED} ORDER BY c.published_at DESC, c.id DESC`
-  return selectPosts(db, rest, { me, kind }, paging)
+export function newest(context: Context, me: number, kind: Kind, paging: Paging): Page<PostItem> {
+  const ids = context.db.column(
+    `SELECT id FROM content WHERE public = 1 AND kind = ? ORDER BY published_at DESC, id DESC LIMIT ${MAX_ROWS}`,
+    kind,
+  )
+  return listPosts(context, me, ids, paging)
 }
 
 const MAX_NEW = 99
@@ -63,16 +76,15 @@ export interface Place {
 }
 
 /** Exhibitions that are not over, the nearest first, else the soonest. A place without any has none: the app looks further. */
-export function exhibitionsAt(
-  { db, now }: Context,
-  me: number,
-  place: Place,
-  paging: Paging,
-): Page<PostItem> {
-  const rest = `WHERE c.kind = ${KIND.exhibition} AND c.end_at >= :now AND ${LISTED}
-    AND substr(c.city, 1, length(:city)) = :city
-    AND (:province = '' OR EXISTS(SELECT 1 FROM dics r JOIN dics p ON p.id = r.parent_id
-      WHERE r.id = c.region_id AND substr(p.name, 1, length(:province)) = :province))
-    ORDER BY CASE WHEN :latitude THEN abs(c.lat - :latitude) + abs(c.lng - :longitude) END, c.start_at, c.id`
-  return selectPosts(db, rest, { ...place, me, now: now() }, paging)
+export function exhibitionsAt(context: Context, me: number, place: Place, paging: Paging): Page<PostItem> {
+  const ids = context.db.column(
+    `SELECT c.id FROM content c WHERE c.public = 1 AND c.kind = ${KIND.exhibition} AND c.end_at >= :now
+       AND substr(c.city, 1, length(:city)) = :city
+       AND (:province = '' OR EXISTS(SELECT 1 FROM dics r JOIN dics p ON p.id = r.parent_id
+         WHERE r.id = c.region_id AND substr(p.name, 1, length(:province)) = :province))
+     ORDER BY CASE WHEN :latitude THEN abs(c.lat - :latitude) + abs(c.lng - :longitude) END, c.start_at, c.id
+     LIMIT ${MAX_ROWS}`,
+    { ...place, now: context.now() },
+  )
+  return listPosts(context, me, ids, paging)
 }

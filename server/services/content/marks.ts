@@ -118,10 +118,10 @@ export function addShare(context: Context, userId: number, id: number): void {
 /** Which of these the user has liked and collected. */
 export function ownMarks({ db }: Context, userId: number, ids: number[]) {
   const marks = db.all<{ kind: string; target_id: number }>(
-    `SELECT kind, target_id FROM marks
-     WHERE user_id = ? AND kind IN('like', 'collect') AND target_id IN (SELECT value FROM json_each(?))`,
-    userId,
+    `SELECT m.kind, m.target_id FROM json_each(?) asked CROSS JOIN marks m
+     WHERE m.user_id = ? AND m.kind IN('like', 'collect') AND m.target_id = asked.value`,
     JSON.stringify(ids),
+    userId,
   )
   const has = (kind: string, id: number) => marks.some((mark) => mark.kind === kind && mark.target_id === id)
   return Object.fromEntries(ids.map((id) => [id, { liked: has('like', id), collected: has('collect', id) }]))

@@ -5,7 +5,7 @@ import { timeText } from '../../http/time'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
 import { POSTS } from './kinds'
 import { hasMark } from './marks'
-import { findPost } from './posts'
+import { postsOf } from './posts'
 import { DELETED_NAME, findUser, isHidden } from '../accounts/users'
 
 const OFFLINE = 6
@@ -48,7 +48,6 @@ function accessOf(context: Context, post: ContentRow, me: number) {
 }
 
 function wholePost(context: Context, post: ContentRow, me: number) {
-  const { db } = context
   // Named one by one: what else is kept with a post, such as a change not yet published, is for its author.
   const { title2, syncbaizhou, shows, videos, videoWidth, videoHeight, tags, extraData } = JSON.parse(
     post.data,
@@ -60,7 +59,7 @@ function wholePost(context: Context, post: ContentRow, me: number) {
     videoHeight,
     tags,
     extraData,
-    ...findPost(db, post.id)!,
+    ...postsOf(context, [post.id])[0],
     content: htmlOut(post.body),
     isdianzan: hasMark(context, me, 'like', post.id),
     isshoucang: hasMark(context, me, 'collect', post.id),

@@ -1,6 +1,5 @@
-import type { Database } from '../../db/database'
+import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { type Page, type Paging, selectPage } from '../../http/paging'
 import { dateText, timeText } from '../../http/time'
 import { firstPicture } from './content'
 import { KIND } from './kinds'
@@ -31,23 +30,16 @@ const COLUMNS = `
   c.data ->> 'duration' AS duration,
   c.likes, c.collects, c.views, c.comments + c.answers AS comments`
 
-/**
- * One page of posts as the app lists them. `rest` begins with "WHERE" and orders the rows; in it "c" is the
- * content and "u" its author.
- */
-export function selectPosts(
-  db: Database,
-  rest: string,
-  values: Record<string, unknown>,
-  paging: Paging,
-): Page<PostItem> {
-  const sql = `SELECT ${COLUMNS} FROM content c JOIN users u ON u.id = c.user_id
-    LEFT JOIN files f ON f.key = substr(c.imgs, 1, instr(c.imgs || ';', ';') - 1) ${rest}`
-  return selectPage<PostRow, PostItem>(db, sql, values, paging, postItem)
-}
-
-export function findPost(db: Database, id: number): PostItem | undefined {
-  return selectPosts(db, 'WHERE c.id = :id', { id }, { page: 0, size: 1, offset: 0 }).list[0]
+/** These posts as the app lists them, in this order. */
+export function postsOf({ db }: Context, ids: number[]): PostItem[] {
+  const posts = db.all<PostRow>(
+    `SELECT ${COLUMNS} FROM content c JOIN users u ON u.id = c.user_id
+     LEFT JOIN files f ON f.key = substr(c.imgs, 1, instr(c.imgs || ';', ';') - 1)
+     WHERE c.id IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(ids),
+  )
+  const places = new Map(ids.map((id, i) => [id, i]))
+  return posts.sort((one, other) => places.get(one.id)! - places.get(other.id)!).map(postItem)
 }
 
 export type PostItem = ReturnType<typeof postItem>

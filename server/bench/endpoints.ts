@@ -1,0 +1,35 @@
+/**
+ * What `npm run bench:server` asks, one line each, as user 1, who has most of everything. Content 1 is the one with
+ * most comments; the first contents of each kind stand in `FIRST`.
+ */
+export const endpoints = (first: Record<string, number>): string[] => [
+  '/open/home/index?pagetype=all&istuijian=1&scene=home',
+  '/open/home/index?pagetype=all&istuijian=1&p=40',
+  '/open/home/index?pagetype=all',
+  '/open/home/index?pagetype=all&p=499',
+  '/open/home/index?pagetype=video',
+  '/open/home/index?pagetype=zhanhui&city=上海市',
+  '/open/home/index?pagetype=zhanhui&latitude=31.2&longitude=121.4',
+  '/open/home/wenda',
+  '/open/home/follow/newcount?since=0',
+  '/open/home/follow/newcount?since=1',
+  `/open/home/detail?lordid=${first.picturePost}`,
+  '/open/interaction/review/list?lordid=1',
+  '/info/addreview_list?id=1',
+  `/open/interaction/state?ids=${Array.from({ length: 100 }, (_, i) => i + 1)}`,
+  '/open/interaction/talks/search?keyword=展台',
+  '/open/api/search/users?keyword=林',
+  '/open/api/search/users?keyword=不在这里',
+  '/open/user/fans',
+  '/open/user/fans?page=200',
+  '/open/user/fans?keyword=林',
+  '/open/user/following',
+  '/open/user/friends',
+  '/open/mine/userinfo',
+  '/open/mine/profile',
+  '/open/mine/sticker/list',
+  '/open/message/unread',
+  '/open/chat/unread',
+  '/open/chat/sessions',
+  '/open/chat/messages?sessionId=1',
+]

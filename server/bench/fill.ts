@@ -1,0 +1,217 @@
+import type { Context } from '../context'
+import { addChoices } from '../db/seed/choices'
+import { CHOICE } from '../services/choices'
+import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
+
+/** How much a busy installation holds. Whoever has a low id is busy and popular: user 1 and content 1 have most of everything. */
+const SIZE = {
+  users: 20_000,
+  contents: 100_000,
+  likes: 1_300_000,
+  collects: 300_000,
+  views: 700_000,
+  follows: 300_000,
+  comments: 300_000,
+  events: 1_000_000,
+  notices: 200_000,
+  orders: 50_000,
+  chats: 20_000,
+  messages: 500_000,
+  searches: 100_000,
+  topics: 1000,
+}
+
+const DAY_MS = 24 * 3_600_000
+const KINDS = [
+  ...Array.from({ length: 5 }, () => KIND.picturePost),
+  ...Array.from({ length: 2 }, () => KIND.video),
+  ...Object.values(KIND),
+]
+const WORDS =
+  '展台 设计 灯光 机器人 茶业 面料 照明 玩具 签证 物流 搭建 采购 家具 电池 咖啡 礼品 医疗 汽车 开幕 观众'.split(
+    ' ',
+  )
+const NAMES = '林 陈 苏 周 许 沈 顾 陆 叶 程 安 宁 舟 禾 屿 砚 棠 澄 远 乔'.split(' ')
+
+/** Always the same numbers, so that two measurements compare. */
+let state = 1
+function chance(): number {
+  state = (state * 48_271) % 2_147_483_647
+  return state / 2_147_483_647
+}
+const any = (count: number): number => 1 + Math.floor(chance() * count)
+/** One of the first far more often than one of the last. */
+const popular = (count: number): number => 1 + Math.floor(chance() ** 3 * count)
+/** Some write a hundred times as much as others, but nobody as much as a star is read. */
+const author = (): number => 1 + Math.floor(chance() ** 2 * SIZE.users)
+const oneOf = <Item>(items: readonly Item[]): Item => items[any(items.length) - 1]
+const words = (count: number): string => Array.from({ length: count }, () => oneOf(WORDS)).join('')
+
+/** Fills an empty database with a busy installation's data. Takes a minute or two. */
+export function fill(context: Context): void {
+  const { db, now } = context
+  const ago = (days: number): number => now() - Math.floor(chance() * days * DAY_MS)
+  const repeat = (count: number, add: (i: number) => void): void =>
+    db.transaction(() => {
+      for (let i = 1; i <= count; i++) add(i)
+    })
+  const mark = (count: number, kind: string, targets: number): void =>
+    repeat(count, () =>
+      db.run(
+        'INSERT OR IGNORE INTO marks(user_id, kind, target_id, at) VALUES(?, ?, ?, ?)',
+        author(),
+        kind,
+        popular(targets),
+        ago(300),
+      ),
+    )
+
+  db.transaction(() => addChoices(context))
+  const places = db.all<{ id: number; name: string; lat: number; lng: number }>(
+    'SELECT id, name, lat, lng FROM dics WHERE type = ? AND lat IS NOT NULL',
+    CHOICE.region,
+  )
+  const leaves = (type: number): number[] =>
+    db.all<{ id: number }>('SELECT id FROM dics WHERE type = ? AND parent_id > 0', type).map(({ id }) => id)
+  const categories = { expo: leaves(CHOICE.category), activity: leaves(CHOICE.activity) }
+
+  repeat(SIZE.users, (i) => {
+    const { name: city, lat, lng } = oneOf(places)
+    const nickname = oneOf(NAMES) + oneOf(NAMES) + oneOf(NAMES) + (i % 7 ? '' : i)
+    db.insert('users', {
+      nickname,
+      phone: String(13_800_000_000 + i),
+      city,
+      lat,
+      lng,
+      seen_at: ago(9),
+      created_at: ago(900),
+    })
+  })
+  repeat(SIZE.contents, (i) => {
+    const kind = oneOf(KINDS)
+    const { id: region_id, name: city, lat, lng } = oneOf(places)
+    const published_at = ago(700)
+    const start_at = published_at + any(120) * DAY_MS
+    const key = `${i.toString(16).padStart(32, '0')}.jpg`
+    const user_id = author()
+    db.insert('files', { key, user_id, kind: 'image', width: 900, height: 1200, created_at: published_at })
+    db.insert('content', {
+      kind,
+      user_id,
+      status: i % 50 ? publicStatus(kind) : 0,
+      title: words(6),
+      body: `<p>${words(any(1200))}</p>`,
+      imgs: key,
+      power: i % 30 ? 0 : any(4),
+      city,
+      lat,
+      lng,
+      region_id,
+      cat_id:
+        kind === KIND.exhibition
+          ? oneOf(categories.expo)
+          : kind === KIND.activity
+            ? oneOf(categories.activity)
+            : null,
+      ...(!POSTS.includes(kind) || kind === KIND.exhibition
+        ? { start_at, end_at: start_at + 3 * DAY_MS }
+        : {}),
+      price: any(900_000),
+      created_at: published_at,
+      published_at,
+    })
+    if (PRODUCTS.includes(kind))
+      for (const name of ['标准', '加急'])
+        db.insert('skus', { content_id: i, name, price: any(900_000), stock: 100 })
+  })
+  mark(SIZE.likes, 'like', SIZE.contents)
+  mark(SIZE.collects, 'collect', SIZE.contents)
+  mark(SIZE.views, 'view', SIZE.contents)
+  mark(SIZE.follows, 'follow', SIZE.users)
+  mark(2000, 'block', SIZE.users)
+  mark(20_000, 'nolike', SIZE.contents)
+
+  repeat(SIZE.comments, (i) => {
+    const answered = i > 20_000 && i % 3 === 0
+    const parent = answered
+      ? db.get<{ id: number; content_id: number }>(
+          'SELECT id, content_id FROM comments WHERE id = ?',
+          popular(10_000),
+        )!
+      : undefined
+    const isReview = !parent && i % 10 === 0
+    db.insert('comments', {
+      kind: isReview ? 'review' : 'comment',
+      content_id: parent?.content_id ?? popular(SIZE.contents),
+      user_id: author(),
+      parent_id: parent?.id ?? 0,
+      body: words(any(20)),
+      score: isReview ? any(5) : null,
+      created_at: ago(300),
+    })
+  })
+  mark(200_000, 'clike', SIZE.comments)
+  repeat(SIZE.events, () =>
+    db.insert('events', {
+      kind: oneOf(['view', 'view', 'view', 'like', 'collect', 'comment', 'share', 'home', 'follow']),
+      user_id: author(),
+      owner_id: author(),
+      content_id: popular(SIZE.contents),
+      at: ago(60),
+    }),
+  )
+  repeat(SIZE.notices, (i) =>
+    db.insert('notices', {
+      user_id: author(),
+      type: oneOf([0, 1, 2, 3, 7, 8, 11]),
+      actor_id: any(SIZE.users),
+      content: words(5),
+      created_at: ago(90),
+      read_at: i % 3 ? now() : null,
+    }),
+  )
+  repeat(SIZE.orders, (i) => {
+    const kind = oneOf(['product', 'booth', 'ticket', 'signup'])
+    const status = oneOf(['unpaid', 'open', 'used', 'done', 'cancelled', 'refunding', 'refunded'])
+    db.insert('orders', {
+      no: String(i),
+      kind,
+      buyer_id: author(),
+      seller_id: author(),
+      content_id: popular(SIZE.contents),
+      title: words(5),
+      qty: any(3),
+      status,
+      created_at: ago(300),
+    })
+  })
+  repeat(SIZE.chats, (i) => {
+    const isGroup = i % 5 === 0
+    const members = new Set(isGroup ? Array.from({ length: 20 }, author) : [author(), any(SIZE.users)])
+    const [owner_id] = members
+    db.insert('chats', {
+      kind: isGroup ? 'group' : 'user',
+      name: words(2),
+      pair: isGroup ? null : `x${i}`,
+      owner_id,
+      open: i % 2,
+      created_at: ago(300),
+    })
+    for (const user_id of members) db.insert('members', { chat_id: i, user_id, joined_at: ago(300) })
+  })
+  repeat(SIZE.messages, () => {
+    const chat_id = popular(SIZE.chats)
+    const user_id = db.value('SELECT user_id FROM members WHERE chat_id = ? LIMIT 1', chat_id)!
+    db.insert('messages', { chat_id, user_id, type: 0, content: words(any(9)), created_at: ago(90) })
+  })
+  repeat(SIZE.searches, () =>
+    db.insert('searches', { user_id: author(), word: words(popular(3)), at: ago(60) }),
+  )
+  repeat(SIZE.topics, (i) => {
+    db.insert('topics', { name: `${words(3)}${i}`, info: words(9) })
+    const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => any(SIZE.contents)))
+    for (const content_id of contents) db.insert('topic_content', { topic_id: i, content_id })
+  })
+  db.run('ANALYZE')
+}

@@ -1,0 +1,71 @@
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { buildApp, type Running } from '../app'
+import { everyPath } from '../routes/paths'
+import { startSession } from '../services/accounts/sessions'
+import { KIND } from '../services/content/kinds'
+import { endpoints } from './endpoints'
+import { fill } from './fill'
+
+/** Kept from one run to the next; delete it after a change to `fill.ts`. */
+const FOLDER = '.cache/bench-server'
+const FILLED = `${FOLDER}/filled`
+
+/** What one request may cost, since everybody waits for it. */
+const LIMIT_MS = 20
+const REQUESTS = 20
+const CLIENTS = 50
+
+const { app, context } = await openFilled()
+const headers = { authorization: startSession(context, 1) }
+const first = Object.fromEntries(
+  Object.entries(KIND).map(([name, kind]) => [
+    name,
+    context.db.value('SELECT min(id) FROM content WHERE public = 1 AND power = 0 AND kind = ?', kind)!,
+  ]),
+)
+
+console.log(`\n       processor   ${CLIENTS} at once\n`)
+const asked = endpoints(first).filter((url) => url.includes(process.argv[2] ?? ''))
+for (const url of asked) {
+  const { code, msg } = (await app.inject({ url, headers })).json()
+  const alone = await processorMs(url)
+  const crowd = await crowdMs(url)
+  const mark = code ? `code ${code} ${msg} ` : alone > LIMIT_MS ? 'over ' : 'ok   '
+  console.log(
+    `${mark} ${alone.toFixed(1).padStart(7)} ms ${crowd.toFixed(0).padStart(7)} ms   ${url.slice(0, 100)}`,
+  )
+}
+
+const known = new Set(asked.map((url) => url.split('?')[0]))
+const others = everyPath().filter(
+  ({ method, url }) => method === 'GET' && !known.has(url) && !url.includes(':'),
+)
+if (!process.argv[2]) console.log(`\nNot asked: ${others.map(({ url }) => url).join(' ')}`)
+await app.close()
+
+/** Of one request, when nobody else asks. */
+async function processorMs(url: string): Promise<number> {
+  const before = process.cpuUsage()
+  for (let i = 0; i < REQUESTS; i++) await app.inject({ url, headers })
+  const { user, system } = process.cpuUsage(before)
+  return (user + system) / 1000 / REQUESTS
+}
+
+/** Until the last of many clients that ask at the same time has its answer. */
+async function crowdMs(url: string): Promise<number> {
+  const start = performance.now()
+  await Promise.all(Array.from({ length: CLIENTS }, () => app.inject({ url, headers })))
+  return performance.now() - start
+}
+
+async function openFilled(): Promise<Running> {
+  const isThere = existsSync(FILLED)
+  if (!isThere) rmSync(FOLDER, { recursive: true, force: true })
+  const running = await buildApp({ dataDir: FOLDER })
+  if (isThere) return running
+
+  console.log('Filling a database with 100,000 posts, once …')
+  fill(running.context)
+  writeFileSync(FILLED, '')
+  return running
+}

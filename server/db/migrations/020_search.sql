@@ -1,0 +1,20 @@
+-- Lists of what a user has marked, by time; exhibitions and activities that are not over.
+CREATE INDEX marks_u ON marks(user_id, kind, at);
+CREATE INDEX content_e ON content(public, kind, end_at);
+
+-- Names by every two letters that follow each other: the one way in which part of a name, in any language, is found
+-- without reading them all. `pairs` is the server's own function, in database.ts.
+CREATE VIRTUAL TABLE user_names USING fts5(
+  pairs, content = '', contentless_delete = 1, prefix = 1, tokenize = "unicode61 categories 'L* M* N* P* S*'"
+);
+INSERT INTO user_names(rowid, pairs)
+  SELECT id, pairs(nickname) FROM users WHERE deleted_at IS NULL;
+
+CREATE TRIGGER users_added AFTER INSERT ON users WHEN new.deleted_at IS NULL BEGIN
+  INSERT INTO user_names(rowid, pairs) VALUES(new.id, pairs(new.nickname));
+END;
+CREATE TRIGGER users_renamed AFTER UPDATE OF nickname, deleted_at ON users BEGIN
+  DELETE FROM user_names WHERE rowid = new.id;
+  INSERT INTO user_names(rowid, pairs)
+    SELECT new.id, pairs(new.nickname) WHERE new.deleted_at IS NULL;
+END;

@@ -1,0 +1,14 @@
+const lettersOf = (text: string): string[] => [...text.replace(/[\s\p{C}]/gu, '')]
+
+/** "林小舟" as "林小 小舟 舟": what the search indexes hold, so that any part of a text is a phrase of whole words. */
+export function pairsOf(text: string | null): string {
+  const letters = lettersOf(text ?? '')
+  return letters.map((letter, i) => letter + (letters[i + 1] ?? '')).join(' ')
+}
+
+/** Finds in such an index the texts that contain this word; nothing for an empty one. */
+export function phraseOf(word: string): string {
+  const quoted = `"${pairsOf(word).replaceAll('"', '""')}`
+  // The last letter of the word stands alone, but in a text another one may follow it.
+  return lettersOf(word).length === 1 ? `${quoted}" *` : `${quoted.replace(/ [^ ]+$/, '')}"`
+}

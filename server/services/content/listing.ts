@@ -1,0 +1,33 @@
+import type { Context } from '../../context'
+import { type Page, pageFrom, type Paging } from '../../http/paging'
+import { LISTED } from './content'
+import { type PostItem, postsOf } from './posts'
+
+/**
+ * One page of the contents `ids` that the viewer may see, in their order. A list finds its ids by an index, up to
+ * `MAX_ROWS` of them; who may see a content is asked here, and only as far as the page goes.
+ */
+export function listPosts(context: Context, me: number, ids: number[], paging: Paging): Page<PostItem> {
+  const { list, ...page } = listIds(context, me, ids, paging)
+  return { ...page, list: postsOf(context, list) }
+}
+
+/** The same for records of another shape: the ids alone. */
+export function listIds({ db }: Context, me: number, ids: number[], paging: Paging): Page<number> {
+  const wanted = paging.offset + paging.size + 1
+  const listed: number[] = []
+  for (let asked = 0; asked < ids.length && listed.length < wanted;) {
+    const some = ids.slice(asked, (asked += wanted))
+    const allowed = new Set(
+      db.column(
+        `SELECT c.id FROM content c WHERE c.id IN (SELECT value FROM json_each(:some)) AND ${LISTED}`,
+        {
+          me,
+          some: JSON.stringify(some),
+        },
+      ),
+    )
+    listed.push(...some.filter((id) => allowed.has(id)))
+  }
+  return pageFrom(listed.slice(paging.offset, wanted), paging)
+}
