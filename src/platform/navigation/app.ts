@@ -18,7 +18,7 @@ import { startHistory } from './history'
 import { answerSystemBack, findRoute, isNavigating, redirect, register, settled } from './navigate'
 import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
 import PageFrame from './PageFrame.vue'
-import { hideTop, showTop, stack } from './stack'
+import { hideTop, showTitle, showTop, stack } from './stack'
 import type { PageUrl, RouteRecord } from './types'
 
 /** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
@@ -64,7 +64,15 @@ const pageMixin = defineComponent({
   },
 
   beforeMount() {
-    if (isPage(this)) runHook(this.$page as Page, 'onLoad', this.$page.query)
+    if (!isPage(this)) return
+
+    const page = this.$page as Page
+    runHook(page, 'onLoad', page.query)
+    this.$watch(
+      () => page.vm.pageTitle,
+      () => showTitle(page),
+      { immediate: true },
+    )
   },
 })
 

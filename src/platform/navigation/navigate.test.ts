@@ -1,4 +1,4 @@
-import { defineComponent, h } from 'vue'
+import { defineComponent, h, nextTick } from 'vue'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '.'
 
@@ -22,6 +22,7 @@ beforeAll(() => {
       { ...route('start'), isEntry: true },
       route('a'),
       route('b'),
+      { ...route('named', page({ data: () => ({ pageTitle: '' }) })), title: '展会' },
       route('counted', page({ created })),
       { ...route('layer'), isLayer: true },
       { ...route('lost'), load: () => Promise.reject(new TypeError('Failed to fetch')) },
@@ -86,6 +87,22 @@ test('back goes no further than the lowest page, and rejects there', async () =>
   await navigation.back(9)
   expect(openRoutes()).toEqual(['pages/start'])
   await expect(navigation.back()).rejects.toMatchObject({ errMsg: 'back:fail no page below' })
+})
+
+test('the window is named by its page, by what that shows as soon as it is known, and again on the way back', async () => {
+  await navigation.push(at('named'))
+  expect(document.title).toBe('展会')
+  const { vm } = navigation.pages().at(-1)!
+  vm.pageTitle = '春季展'
+  await nextTick()
+  expect(document.title).toBe('春季展')
+
+  await navigation.push(at('a'))
+  vm.pageTitle = '秋季展'
+  await nextTick()
+  expect(document.title).toBe('柏舟集')
+  await navigation.back()
+  expect(document.title).toBe('秋季展')
 })
 
 test('navigations run one after another, in the order of the calls', async () => {

@@ -63,12 +63,18 @@ function takeFocus({ el, focused }: Page): void {
 }
 
 /** The window's own parts follow the page on top; its hooks run later and may change them. */
-function dressWindow({ fullPath, record }: Page): void {
-  const { title, background = BACKGROUND, statusBar = { background, style: 'dark' } } = record
+function dressWindow(page: Page): void {
+  const { fullPath, record } = page
+  const { background = BACKGROUND, statusBar = { background, style: 'dark' } } = record
   device.setStyleVariable('--page-background', background)
   device.setStatusBar(statusBar)
-  device.setTitle(title || TITLE)
+  showTitle(page)
   showAddress(fullPath, stack.length - 1)
+}
+
+/** The name of what the page shows, as its `pageTitle` says it, else the route's title. */
+export function showTitle(page: Page): void {
+  if (page === stack.at(-1)) device.setTitle(page.vm?.pageTitle || page.record.title || TITLE)
 }
 
 /** A page that opens while the app is in the background waits here for the app's return. */

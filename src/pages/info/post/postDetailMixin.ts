@@ -46,6 +46,10 @@ export const postDetailMixin = defineComponent({
   },
 
   computed: {
+    pageTitle(): string {
+      return this.detailState ? '' : (this.detail.title ?? '')
+    },
+
     isAuthor(): boolean {
       const { addcode } = this.detail
       return Boolean(addcode) && String(addcode) === currentUserId()

@@ -23,6 +23,10 @@ export const videoDetailMixin = defineComponent({
     detail(): VideoDetail | null {
       return this.videoDetailCache[this.lordId] ?? null
     },
+
+    pageTitle(): string {
+      return this.detail?.title ?? ''
+    },
   },
 
   created() {
