@@ -1,23 +1,30 @@
-import { expect, type Page, test } from '@playwright/test'
+import { renameSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, type Page } from '@playwright/test'
 import { enter } from './support/login'
+import { type OwnServer, test } from './support/ownServer'
 import { drag } from './support/touch'
+import { addVideos } from './support/videos'
 
-const title = (page: Page) => page.getByRole('main').last().getByRole('heading')
-
-/** As a viewer does: by a tap on a card, which also lets films begin with sound. */
-async function openVideo(page: Page, place: number): Promise<void> {
-  await page.goto('/')
-  await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
-  await page
-    .getByRole('article')
-    .filter({ visible: true, hasText: '00:24' })
-    .nth(place)
-    .getByRole('button')
-    .first()
-    .tap()
+declare global {
+  interface Window {
+    /** The most films that have played at a time, and that were in the document. */
+    most: { playing: number; films: number }
+  }
 }
 
-const swipeUp = (page: Page) => drag(page, { x: 200, y: 600 }, { x: 200, y: 400 })
+const title = (page: Page, n: number) => page.getByRole('heading', { name: `第 ${n} 条`, exact: true })
+const playButton = (page: Page) => page.getByRole('button', { name: '播放' })
+const swipeUp = (page: Page) => drag(page, { x: 150, y: 500 }, { x: 150, y: 350 })
+const swipeDown = (page: Page) => drag(page, { x: 150, y: 350 }, { x: 150, y: 500 })
+
+/** As a viewer does: by a tap on a card, which also lets films begin with sound. */
+async function openVideo(page: Page, n: number, platform = 'android'): Promise<void> {
+  await page.goto(`/?platform=${platform}`)
+  await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
+  await page.getByText(`第 ${n} 条`, { exact: true }).tap()
+  await expect(title(page, n)).toBeVisible()
+}
 
 /** Where each film is that plays, in s. */
 const playing = (page: Page) =>
@@ -27,23 +34,123 @@ const playing = (page: Page) =>
       films.filter((film) => !film.paused).map((film) => film.currentTime),
     )
 
-/** A page that has just opened takes no touch yet. */
-const expectToPlay = (page: Page) =>
-  expect.poll(async () => (await playing(page)).map((seconds) => seconds > 0.3)).toEqual([true])
+/** By then the page takes touches, too. */
+const expectToPlay = (page: Page, from = 0.3) =>
+  expect.poll(async () => (await playing(page)).map((seconds) => seconds > from)).toEqual([true])
 
-test('a video begins at the tap, a swipe leads to the next, and on the way out it is silent', async ({
+test('a video begins at the tap and is silent on the way out; whoever comes back finds it as it was', async ({
   page,
+  server,
 }) => {
+  addVideos(server, 3)
   await enter(page)
-  await openVideo(page, 0)
-  await expect(title(page)).toHaveText('六十秒，带你走完一整个馆')
+  await openVideo(page, 2)
   await expectToPlay(page)
+  await swipeDown(page)
+  await expect(title(page, 1)).toBeVisible()
+  await expectToPlay(page, 1)
 
-  await swipeUp(page)
-  await expect(title(page)).toHaveText('小熊上班第一天')
-  await expectToPlay(page)
+  const leave = async () => {
+    await page.getByRole('button', { name: '搜索' }).tap()
+    await expect(page).toHaveURL(/search/)
+    expect(await playing(page)).toEqual([])
+    await page.goBack()
+  }
+  await leave()
+  await expectToPlay(page, 1)
 
-  await page.getByRole('button', { name: '搜索' }).tap()
-  await expect(page).toHaveURL(/search/)
+  await page.getByRole('button', { name: '暂停' }).tap()
+  await leave()
+  await expect(playButton(page)).toBeVisible()
   expect(await playing(page)).toEqual([])
+
+  await playButton(page).tap()
+  await expectToPlay(page, 1)
+})
+
+test.describe('with files on the device', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  const COUNT = 60
+  /** Those around the video on screen, and what is just leaving. */
+  const MOST_STORED = 8
+
+  const storedFiles = (page: Page) =>
+    page.evaluate(async () => (await (await caches.open('documents')).keys()).length)
+
+  for (const { platform, films } of [
+    { platform: 'android', films: 2 },
+    { platform: 'ios', films: 1 },
+  ])
+    test(`through ${COUNT} videos on ${platform}, one plays, few are kept and none stays`, async ({
+      page,
+      server,
+    }) => {
+      test.slow()
+      addVideos(server, COUNT)
+      await enter(page)
+      await page.addInitScript(() => {
+        window.most = { playing: 0, films: 0 }
+        const count = () => {
+          const all = [...document.querySelectorAll('video')]
+          window.most.playing = Math.max(window.most.playing, all.filter((film) => !film.paused).length)
+          window.most.films = Math.max(window.most.films, all.length)
+        }
+        for (const name of ['play', 'playing', 'timeupdate']) addEventListener(name, count, { capture: true })
+      })
+      await openVideo(page, 1, platform)
+      await expectToPlay(page)
+
+      for (let n = 2; n <= COUNT; n++) {
+        await swipeUp(page)
+        await expect(title(page, n)).toBeVisible()
+        if (platform === 'android' && n % 20 === 0) {
+          await expect.poll(() => storedFiles(page)).toBeGreaterThan(0) // it has played for a while
+          expect(await storedFiles(page)).toBeLessThanOrEqual(MOST_STORED)
+        }
+      }
+      expect(await page.evaluate(() => window.most)).toEqual({ playing: 1, films })
+
+      await page.goBack()
+      await expect(page.locator('video')).toHaveCount(0)
+      await expect.poll(() => storedFiles(page)).toBe(0)
+    })
+})
+
+test('a film that is missing ends in a message and a button that tries again', async ({ page, server }) => {
+  addVideos(server, 2)
+  const film = fileOf(server, 2)
+  renameSync(film, `${film}.away`)
+  await enter(page)
+  await openVideo(page, 1)
+  await expectToPlay(page)
+  await swipeUp(page)
+  await expect(title(page, 2)).toBeVisible()
+  await expect(page.getByText('视频加载失败，请重试')).toBeVisible()
+
+  renameSync(`${film}.away`, film)
+  await playButton(page).tap()
+  await expectToPlay(page)
+})
+
+function fileOf({ context }: OwnServer, n: number): string {
+  const data = context.db.value<string>('SELECT data FROM content WHERE title = ?', `第 ${n} 条`)!
+  return join(context.filesDir, JSON.parse(data).videos)
+}
+
+test('a swipe passes over videos that have gone since the feed was loaded', async ({ page, server }) => {
+  addVideos(server, 4)
+  await enter(page)
+  const gone = server.context.db.all<{ id: number }>(
+    "SELECT id FROM content WHERE title IN('第 2 条', '第 3 条')",
+  )
+  for (const { id } of gone)
+    await page.route(`**/open/home/detail?lordid=${id}&*`, (route) =>
+      route.fulfill({ json: { code: 404, msg: '内容不存在或已删除' } }),
+    )
+  await openVideo(page, 1)
+  await expectToPlay(page)
+  await swipeUp(page)
+  await expect(title(page, 4)).toBeVisible()
+  await expectToPlay(page)
 })

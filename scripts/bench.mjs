@@ -6,6 +6,7 @@ const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
 const SLOWDOWN = 4
 const CARDS = 500
+const FRAME_MS = 1000 / 60
 
 await installPackages()
 // A build of one's own in APP_DIR is taken as it is.
@@ -22,6 +23,7 @@ try {
   const page = await openPhone()
   await measureStarts(page)
   await measureTaps(page)
+  await measureVideos(page)
   await measureStack(page)
   await measureScrolling(page)
 } finally {
@@ -115,6 +117,39 @@ async function measureTaps(page) {
 
   const moved = Math.abs((await area.evaluate((element) => element.scrollTop)) - place)
   tell('the feed has moved on return', moved, 0, 'px')
+}
+
+/** From the finger that leaves the screen to the first picture of the next video. */
+async function measureVideos(page) {
+  await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
+  await page
+    .getByRole('article')
+    .filter({ visible: true, hasText: '00:24' })
+    .first()
+    .tap({ position: { x: 40, y: 40 } })
+  const frames = []
+  for (let swipe = 0; swipe < 5; swipe++) {
+    // One film runs, and the next waits behind it.
+    await page.waitForFunction(() => {
+      const films = [...document.querySelectorAll('video')]
+      return films.some((film) => film.currentTime > 1) && films.every((film) => film.readyState === 4)
+    })
+    const shown = page.evaluate(async () => {
+      const next = [...document.querySelectorAll('video')].find((film) => film.paused)
+      const seen = new Promise((resolve) =>
+        next.requestVideoFrameCallback((_now, { expectedDisplayTime }) => resolve(expectedDisplayTime)),
+      )
+      const lifted = new Promise((resolve) =>
+        addEventListener('touchend', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true }),
+      )
+      return (await seen) - (await lifted)
+    })
+    for (const [type, y] of [['touchStart', 600], ['touchMove', 540], ['touchMove', 440], ['touchEnd']])
+      await page.devtools.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 200, y }] : [] })
+    frames.push((await shown) / FRAME_MS)
+  }
+  tell('from a swipe to the picture of the next video', frames.sort((a, b) => a - b)[2], 2, 'frames')
+  await page.goBack()
 }
 
 async function measureStack(page) {

@@ -296,6 +296,19 @@ export const playerMixin = (variant: PlayerVariant) =>
         return ''
       },
 
+      /** Plays a video that the viewer has chosen; the order goes on after it. */
+      async playNextVideo(id: string): Promise<void> {
+        if (id === this.lordId) return
+
+        this.openPanel = ''
+        this.putNextInVideoFeed(id)
+        const refusal = await this.switchToVideoIndex(this.videoFeedIndex + 1)
+        if (!refusal) return
+
+        this.removeFromVideoFeed(id)
+        if (!this.isHidden) dialogs.toast(refusal)
+      },
+
       tellVideoFailed(): void {
         const isToldAlready = Date.now() - this._errorToastAt < ERROR_TOAST_PAUSE_MS
         if (isToldAlready || this.isHidden || this.anyPanelOpen) return
