@@ -24,10 +24,16 @@ export async function measure(owner: Owner, selectors: string[]): Promise<(Rect 
     const element = find(owner, selector)
     if (!element?.getClientRects().length) return null
 
-    const { left, top, width, height } = element.getBoundingClientRect()
-    const { x, y } = toPage(owner, left, top)
-    return { left: x, top: y, right: x + width, bottom: y + height, width, height }
+    return boxOf(owner, element)
   })
+}
+
+function boxOf(owner: Owner, element: HTMLElement): Rect {
+  const box = element.getBoundingClientRect()
+  const isTurned = isPageTurned(owner)
+  const { x, y } = toPage(owner, isTurned ? box.right : box.left, box.top)
+  const [width, height] = isTurned ? [box.height, box.width] : [box.width, box.height]
+  return { left: x, top: y, right: x + width, bottom: y + height, width, height }
 }
 
 /** Tells an element's height in px, now and at each change, until the returned function is called. */
@@ -47,15 +53,26 @@ export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: num
 /** The same from the upper left corner of the owner's own element. */
 export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
   const point = touchPoint(owner, event)
-  const { left, top } = (owner.$el as HTMLElement).getBoundingClientRect()
-  const corner = toPage(owner, left, top)
-  return point && { x: point.x - corner.x, y: point.y - corner.y }
+  const corner = boxOf(owner, owner.$el as HTMLElement)
+  return point && { x: point.x - corner.left, y: point.y - corner.top }
 }
 
-function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
-  const { left, top } = (owner.$page?.el ?? document.body).getBoundingClientRect()
-  return { x: x - left, y: y - top }
+/**
+ * Lays a page on its side, its top to the right, for a phone that is held so while its browser stays upright.
+ * Whatever is measured on the page goes on to count from its own corner.
+ */
+export function turnPage(owner: Owner, isTurned: boolean): void {
+  pageOf(owner).toggleAttribute('data-turned', isTurned)
 }
+
+const isPageTurned = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')
+
+function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
+  const { left, top, right } = pageOf(owner).getBoundingClientRect()
+  return isPageTurned(owner) ? { x: y - top, y: right - x } : { x: x - left, y: y - top }
+}
+
+const pageOf = (owner: Owner): HTMLElement => owner.$page?.el ?? document.body
 
 /** Moves the scroll area around an element until the element is at its top. */
 export async function scrollPageTo(owner: Owner, selector: string, ms: number): Promise<void> {
