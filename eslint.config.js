@@ -48,6 +48,8 @@ export default tseslint.config(
       'import-x/no-self-import': 'error',
       '@typescript-eslint/consistent-type-imports': ['error', { fixStyle: 'inline-type-imports' }],
       '@typescript-eslint/no-explicit-any': 'off',
+      // Only an interface can name the type of a mixin within that mixin.
+      '@typescript-eslint/no-empty-object-type': ['error', { allowInterfaces: 'with-single-extends' }],
       '@typescript-eslint/no-unused-vars': [
         'error',
         { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrorsIgnorePattern: '^_' },
@@ -93,6 +95,8 @@ export default tseslint.config(
       // Pages are named by their routes and components by their tags.
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
+      // A frame gets its page as a property, and writes what the page keeps.
+      'vue/no-mutating-props': ['error', { shallowOnly: true }],
       'vue/order-in-components': 'error',
     },
   },

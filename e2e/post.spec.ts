@@ -1,5 +1,6 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
+import { drag } from './support/touch'
 
 const FEED = '**/open/home/index?*'
 const DETAIL = '**/open/home/detail?*'
@@ -156,6 +157,24 @@ test('a look at a picture leaves the page as it was', async ({ page }) => {
   await page.goBack()
   await expect(page.locator('.image-preview')).toBeHidden()
   expect(await font()).toBe(before)
+})
+
+test('a reader leaves the pictures by pulling them down, and is back at the one seen last', async ({
+  page,
+}) => {
+  await enter(page)
+  await openPost(page, 2004)
+  await page.getByRole('button', { name: '图片 1' }).tap()
+  const viewer = page.locator('.image-preview')
+  await expect(viewer.getByText('1 / 3')).toBeVisible()
+
+  await drag(page, { x: 300, y: 400 }, { x: 60, y: 400 })
+  await expect(viewer.getByText('2 / 3')).toBeVisible()
+  await drag(page, { x: 200, y: 300 }, { x: 200, y: 350 })
+  await expect(viewer).toBeVisible()
+  await drag(page, { x: 200, y: 300 }, { x: 200, y: 600 })
+  await expect(viewer).toBeHidden()
+  await expect(page.getByRole('button', { name: '图片 2' })).toBeInViewport({ ratio: 0.9 })
 })
 
 test('a long press on a picture offers to see less of its kind, and the post leaves every list', async ({

@@ -37,7 +37,7 @@ export function exchange<Body = string>(operation: string, o: Exchange): Promise
     xhr.onerror = () => fail('no reply')
     xhr.ontimeout = () => fail('timeout')
     xhr.onabort = () => fail('abort')
-    xhr.onprogress = o.onReceived ?? null
+    xhr.onprogress = (event) => xhr.status < 400 && o.onReceived?.(event) // an error page is no part of it
     if (o.onSent) xhr.upload.onprogress = o.onSent // a listener costs a preflight, so only when wanted
     o.signal?.addEventListener('abort', () => xhr.abort())
 

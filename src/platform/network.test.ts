@@ -12,6 +12,7 @@ class FakeExchange {
   url = ''
   body: unknown
   onload?: () => void
+  onprogress?: (event: object) => void
   onerror?: () => void
   ontimeout?: () => void
   onabort?: () => void
@@ -72,6 +73,17 @@ test('an upload puts its fields before the file', async () => {
   expect([...(FakeExchange.last.body as FormData).keys()]).toEqual(['key', 'policy', 'file'])
   FakeExchange.last.answer(204, '0')
   expect(await reply).toMatchObject({ status: 204, data: '0' })
+})
+
+test.each([
+  { status: 200, told: [100] },
+  { status: 404, told: [] },
+])('a download with $status has come to $told percent', ({ status, told }) => {
+  const onProgress = vi.fn()
+  void network.download({ url: '/', onProgress })
+  FakeExchange.last.status = status
+  FakeExchange.last.onprogress?.({ loaded: 9, total: 9 })
+  expect(onProgress.mock.calls.map(([{ percent }]) => percent)).toEqual(told)
 })
 
 test.each([

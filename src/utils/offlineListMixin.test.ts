@@ -29,7 +29,7 @@ const setDevice = (type: string) => vi.mocked(network.networkType).mockResolvedV
 let page: ReturnType<typeof openPage>
 
 function openPage() {
-  return mount(Page)
+  return mount(Page, { global: { mocks: { $page: {} } } })
 }
 
 beforeEach(() => {

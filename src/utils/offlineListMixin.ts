@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { confirmDialogMixin } from './confirmDialogMixin'
+import * as dialogs from '@/platform/dialogs'
 import { goBackOr } from './page/goBack'
 import { logger } from './logger'
 import { networkState } from './offline/networkState'
@@ -29,8 +29,6 @@ const EXIT_REFRESH_MS = 8000
  * when it is back. The page overrides `offlineCacheKey`, and the other three where its data differ.
  */
 export const offlineListMixin = defineComponent({
-  mixins: [confirmDialogMixin],
-
   data() {
     return {
       offline: networkState.isOffline(),
@@ -171,7 +169,7 @@ export const offlineListMixin = defineComponent({
 
     /** Only explains: the settings themselves are out of reach. */
     onOpenNetworkSettings(): void {
-      this.openConfirm(NETWORK_SETTINGS_CONFIRM)
+      void dialogs.modal(NETWORK_SETTINGS_CONFIRM)
     },
 
     onOfflineRetry(): unknown {

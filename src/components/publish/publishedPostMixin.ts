@@ -6,7 +6,7 @@ import { logger } from '@/utils/logger'
 import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { MISSING_PICTURE } from '@/utils/pictures'
 import { openPage } from '@/utils/page/open'
-import { publishShareMixin, type PublishSharePayload } from './publishShareMixin'
+import type { PublishSharePayload } from './publishShareMixin'
 import type { ApiResponse } from '@/utils/request'
 import { getUserInfo } from '@/utils/login/session'
 
@@ -21,11 +21,9 @@ export interface PublishedPost extends PublishSharePayload {
 const BAR_MS = 5000
 const PICTURE_WIDTH = 40
 
-/** Tells the author that a post is out, leads to it and offers to share it. */
+/** Tells the author that a post is out and leads to it. `publishShareMixin` beside it offers to share it. */
 export const publishedPostMixin = (post: PublishedPost) =>
   defineComponent({
-    mixins: [publishShareMixin],
-
     data() {
       return {
         showSuccessMsg: false,

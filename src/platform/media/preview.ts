@@ -1,11 +1,21 @@
 import { onSystemBack } from '../systemBack'
+import { closeByPullDown } from './pullDown'
 
-let stopListening = () => {}
+let stops: (() => void)[] = []
 
-/** Shows pictures in full, to swipe and to zoom; a tap or system back closes them. */
-export async function previewImages(urls: string[], start = 0): Promise<void> {
+/**
+ * Shows pictures in full, to swipe and to zoom; a tap, a pull downwards or system back closes them. `onSwipe`
+ * hears which one is shown, so that the page behind can show the same.
+ */
+export async function previewImages(
+  urls: string[],
+  start = 0,
+  onSwipe?: (index: number) => void,
+): Promise<void> {
+  if (!urls.length) return
+
   const { showImagePreview } = await import('./imagePreview')
-  stopListening()
+  end()
   const preview = showImagePreview({
     images: urls,
     startPosition: start,
@@ -15,11 +25,20 @@ export async function previewImages(urls: string[], start = 0): Promise<void> {
     className: 'image-preview',
     overlayClass: 'image-preview-overlay',
     closeOnPopstate: false,
-    onClose: () => stopListening(),
+    onChange: onSwipe,
+    onClose: end,
   })
-  stopListening = onSystemBack(() => {
-    stopListening()
-    preview?.close()
-    return true
-  })
+  const close = () => preview?.close()
+  stops = [
+    closeByPullDown(close),
+    onSystemBack(() => {
+      close()
+      return true
+    }),
+  ]
+}
+
+function end(): void {
+  stops.forEach((stop) => stop())
+  stops = []
 }

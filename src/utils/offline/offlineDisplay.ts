@@ -1,7 +1,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import * as events from '@/platform/events'
-import * as navigation from '@/platform/navigation'
 import type { ConfirmOptions } from '@/utils/confirmDialogMixin'
+import { isInFront } from '@/utils/page/isInFront'
 import { networkState } from './networkState'
 
 /** The fields of pages that count as shown content. */
@@ -54,10 +54,6 @@ export function findReload(page: Page): (() => unknown) | undefined {
 
   const name = OFFLINE_RELOAD_METHODS.find((method) => page[method])
   return name ? () => page[name]() : undefined
-}
-
-export function isInFront({ $page }: ComponentPublicInstance): boolean {
-  return navigation.pages().at(-1) === $page
 }
 
 /**

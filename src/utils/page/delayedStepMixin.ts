@@ -1,12 +1,10 @@
 import { defineComponent, markRaw } from 'vue'
-import { currentPageMixin } from './currentPageMixin'
+import { isInFront } from '@/utils/page/isInFront'
 
 type Timer = ReturnType<typeof setTimeout>
 
 /** For steps that follow an action a moment later: a page that is covered or closed by then drops them. */
 export const delayedStepMixin = defineComponent({
-  mixins: [currentPageMixin],
-
   data() {
     return { _stepTimers: markRaw(new Set<Timer>()) }
   },
@@ -19,7 +17,7 @@ export const delayedStepMixin = defineComponent({
     stepLater(step: () => unknown, ms: number): void {
       const timer = setTimeout(() => {
         this._stepTimers.delete(timer)
-        if (this.isCurrentPage()) step()
+        if (isInFront(this)) step()
       }, ms)
       this._stepTimers.add(timer)
     },

@@ -4,10 +4,11 @@ import * as dialogs from '@/platform/dialogs'
 import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
 import type { FeedItem } from '@/components/feed/feedItems'
 import { listInteractionMixin } from '@/components/marks/listInteractionMixin'
-import { isInFront } from '@/utils/offline/offlineDisplay'
+import { isInFront } from '@/utils/page/isInFront'
 import { offlineListMixin } from '@/utils/offlineListMixin'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { type PublishedPost, publishedPostMixin } from '@/components/publish/publishedPostMixin'
+import { publishShareMixin } from '@/components/publish/publishShareMixin'
 import type { ApiResponse } from '@/utils/request'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 
@@ -30,11 +31,15 @@ interface SeededPage<Card> extends ListPage<Card> {
   seed?: string | number
 }
 
+/** A home tab, as `HomeFrame` sees it. */
+export interface HomeFeedPage extends Omit<InstanceType<ReturnType<typeof homeFeedMixin>>, `$${string}`> {}
+
 /** A home tab: its posts and the tools around them. `HomeFrame` shows what it keeps. */
 export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
   defineComponent({
     mixins: [
       publishedPostMixin(feed.published),
+      publishShareMixin,
       tabsCollapseMixin,
       listInteractionMixin,
       backExitRefreshMixin,
@@ -48,6 +53,12 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
         /** The order of the posts, as the server named it. */
         seed: '' as string | number,
       }
+    },
+
+    computed: {
+      feed(): HomeFeedPage {
+        return this as unknown as HomeFeedPage
+      },
     },
 
     onLoad() {

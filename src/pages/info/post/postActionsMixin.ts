@@ -1,43 +1,32 @@
 import { defineComponent } from 'vue'
-import * as device from '@/platform/device'
-import * as dialogs from '@/platform/dialogs'
-import * as media from '@/platform/media'
-import type { ShareMessage } from '@/platform/navigation'
-import * as network from '@/platform/network'
-import { resolveAvatar } from '@/utils/media/avatar'
-import { isLightColor } from '@/utils/text/color'
+import type { Id } from '@/api/records'
 import type { CommentItem, CommentReply } from '@/components/comments/commentItems'
 import { answerToReply, type CommentReplyTarget } from '@/components/comments/replyTarget'
-import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
-import { openReport } from '@/utils/page/open'
+import { dislikePost } from '@/components/marks/dislikePost'
+import { toggleCollect, toggleFollow, toggleLike } from '@/components/marks/toggleMark'
+import * as dialogs from '@/platform/dialogs'
+import type { ShareMessage } from '@/platform/navigation'
 import { ensureLogin } from '@/utils/login/loginGuard'
 import { DEFAULT_SHARE_THUMB } from '@/utils/media/mediaUrl'
-import { markNolike } from '@/utils/nolike'
-import { http } from '@/utils/request'
-import { contentShareLink } from '@/utils/sharer/links'
+import { savePicture } from '@/utils/media/savePicture'
+import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
+import { openExhibition, openReport, openUser } from '@/utils/page/open'
 import type { ShareInfo } from '@/utils/sharer'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
-import { postDetailMixin } from './postDetailMixin'
-import { authorLine } from './record'
+import { postOverlaysMixin } from './postOverlaysMixin'
+import type { PostPage } from './postPage'
+import { postRecordMixin } from './postRecordMixin'
+import { postShareInfo } from './shareInfo'
 
-const HTTP_OK = 200
-
-/** What a viewer can do with a post besides marking it: dislike, report, save its pictures, comment. */
+/** What a viewer can do with the post of a page. A preview takes no actions. */
 export const postActionsMixin = defineComponent({
-  mixins: [postDetailMixin, submitGuardMixin, delayedStepMixin],
-
-  data() {
-    return {
-      showLongPressMenu: false,
-      longPressImgIndex: 0,
-      showCommentPopup: false,
-      showCommentModal: false,
-      replyingTo: null as CommentReplyTarget | null,
-      showShareSheet: false,
-    }
-  },
+  mixins: [postRecordMixin, postOverlaysMixin, delayedStepMixin],
 
   computed: {
+    /** For the components on the page, which takes `postLoadMixin` as well. */
+    page(): PostPage {
+      return this as unknown as PostPage
+    },
+
     commentPlaceholder(): string {
       if (this.accessDenied) return '无权评论'
       if (!this.canComment) return '无评论权限'
@@ -45,74 +34,45 @@ export const postActionsMixin = defineComponent({
     },
 
     shareInfo(): ShareInfo {
-      const { shareTitle, shareType, route } = this.postPage()
-      const { title = '', addname, username, addimg, imgurl } = this.detail
-      return {
-        title: title || shareTitle,
-        summary: title,
-        imageUrl: this.bannerImages[0] ?? '',
-        href: contentShareLink('txt', this.lordId),
-        cardLink: `${route}?id=${this.lordId}`,
-        type: shareType,
-        authorName: addname || username || '',
-        authorAvatar: resolveAvatar(addimg, imgurl),
-        authorDesc: authorLine(this.detail),
-      }
-    },
-
-    /** Of what lies over the page; empty when nothing does. */
-    overlayColor(): string {
-      if (this.showCommentPopup || this.showCommentModal) return '#FFFFFF'
-      if (this.showShareSheet) return '#F0F0F0'
-      return this.showLongPressMenu ? '#F1F3F4' : ''
-    },
-  },
-
-  watch: {
-    overlayColor(color: string): void {
-      if (color) device.setStatusBar({ style: isLightColor(color) ? 'dark' : 'light' })
-    },
-
-    showCommentModal(isOpen: boolean): void {
-      if (!isOpen) this.replyingTo = null
+      return postShareInfo(this.detail, this.postKind(), this.lordId, this.bannerImages[0])
     },
   },
 
   onShareMessage(): ShareMessage {
-    const { title, cardLink, imageUrl } = this.shareInfo
+    const { cardLink = '', imageUrl } = this.shareInfo
     return {
-      title: this.detail.title ? title! : '来自柏舟集',
-      path: cardLink!,
+      title: this.detail.title || '来自柏舟集',
+      path: cardLink,
       imageUrl: imageUrl || DEFAULT_SHARE_THUMB,
     }
   },
 
   methods: {
-    openPictureMenu(index: number): void {
-      this.longPressImgIndex = index
-      this.showLongPressMenu = true
+    async toggleLike(): Promise<void> {
+      if (!this.blockInPreview())
+        await toggleLike(this.lordId, { active: this.isLiked, count: this.likeCount })
     },
 
-    closePictureMenu(): void {
-      this.showLongPressMenu = false
-      this.longPressImgIndex = 0
+    async toggleCollect(): Promise<void> {
+      if (this.blockInPreview()) return
+
+      const shown = { active: this.isCollected, count: this.collectCount }
+      const { typeid = 0, collectsSilently: silent } = this.postKind()
+      await toggleCollect(this.lordId, shown, Number(this.detail.typeid) || typeid, { silent })
     },
 
-    /** Tells the server and every list; true when the post is disliked from now on. */
+    async toggleFollow(): Promise<void> {
+      if (!this.blockInPreview())
+        this.isFollowed = await toggleFollow(this.detail.addcode ?? '', this.isFollowed)
+    },
+
+    /** Whether the post is disliked from now on. */
     async sendDislike(): Promise<boolean> {
       if (this.blockInPreview()) return false
 
-      const isSent = await this.guardedSubmit(
-        async () => {
-          await http.post('/open/interaction/nolike', { lordid: this.lordId })
-          markNolike(this.lordId)
-          dialogs.toast('操作成功，将减少此类作品推荐')
-          return true
-        },
-        { key: 'interaction-nolike', failToast: '操作失败' },
-      )
+      const isDisliked = await dislikePost(this.lordId)
       this.closePictureMenu()
-      return Boolean(isSent)
+      return isDisliked
     },
 
     onReport(): void {
@@ -122,36 +82,22 @@ export const postActionsMixin = defineComponent({
       void openReport('lord', this.lordId)
     },
 
-    /** The post's card in a chat needs a title and a picture. */
-    onShare(): void {
-      if (this.blockInPreview()) return
-      if (!this.canShare) return dialogs.toast('该内容不允许转发')
-
-      if (this.detailLoaded && this.detail.title && this.bannerImages.length) this.showShareSheet = true
-      else dialogs.toast('数据加载中，请稍后')
-    },
-
     async onSaveToAlbum(): Promise<void> {
       const url = this.bannerImages[this.longPressImgIndex]
       this.closePictureMenu()
       if (!this.canDownload) return dialogs.toast('该内容不允许下载')
       if (!url) return dialogs.toast('图片不存在')
 
-      await this._downloadAndSave(url)
+      await savePicture(url)
     },
 
-    async _downloadAndSave(url: string): Promise<void> {
-      dialogs.showLoading('保存中...')
-      const file = await network.download({ url }).catch(() => null)
-      dialogs.hideLoading()
-      if (file?.status !== HTTP_OK) return dialogs.toast('下载图片失败')
+    /** The post's card in a chat needs a title and a picture. */
+    onShare(): void {
+      if (this.blockInPreview()) return
+      if (!this.canShare) return dialogs.toast('该内容不允许转发')
 
-      try {
-        const place = await media.saveToAlbum(file.path, 'image')
-        dialogs.toast(place === 'album' ? '操作成功，已保存至相册' : '已保存到「下载」目录')
-      } catch (error) {
-        if (!/cancel/.test((error as Error).message)) dialogs.toast('保存失败')
-      }
+      if (this.hasRecord && this.detail.title && this.bannerImages.length) this.showShareSheet = true
+      else dialogs.toast('数据加载中，请稍后')
     },
 
     openCommentInput(target: CommentReplyTarget | null = null): void {
@@ -166,11 +112,19 @@ export const postActionsMixin = defineComponent({
       this.openCommentInput(answerToReply(comment, reply))
     },
 
-    previewPictures(urls: string[], index: number): void {
-      if (urls.length) void media.previewImages(urls, index)
+    goToUser(userId: Id): void {
+      if (!this.blockInPreview() && userId) void openUser(userId)
+    },
+
+    goToTipExhibition(): void {
+      const id = this.tipExhibition?.id
+      if (!this.blockInPreview() && id) void openExhibition(id)
+    },
+
+    /** Tells that a preview takes no actions; true when this is one. */
+    blockInPreview(): boolean {
+      if (this.isPreview) dialogs.toast('预览页面不可操作')
+      return this.isPreview
     },
   },
 })
-
-/** A page that takes the mixin, as the components in it see it. */
-export type PostView = InstanceType<typeof postActionsMixin>

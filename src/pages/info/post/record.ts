@@ -1,15 +1,17 @@
 import type { Id, PostDetail } from '@/api/records'
+import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import type { ExhibitionRecord, PostSection } from './sections'
 
 /** A post as the server sends it. Some lack fields, and some hold them under an older name. */
 export interface PostRecord extends Omit<Partial<PostDetail>, 'author' | 'tiplordid'> {
-  author?: Partial<PostDetail['author']> & { userId?: Id; addnamecity?: string }
+  author?: Partial<PostDetail['author']> & { userId?: Id; addnamecity?: string; imgurl?: string }
   /** HTML. */
   othername?: string
   text?: string
   summary?: string
   username?: string
+  usertx?: string
   collectCount?: number
   commentCount?: number
   addnamecity?: string
@@ -45,6 +47,10 @@ export function picturesOf(paths: unknown): string[] {
 
 export function authorIdOf({ addcode, author }: PostRecord): string {
   return String(addcode || author?.userid || author?.userId || '')
+}
+
+export function authorAvatarOf({ author = {}, addimg, imgurl, usertx }: PostRecord): string {
+  return resolveAvatar(author.avatar || addimg || author.imgurl, imgurl || usertx)
 }
 
 /** What the author does, and where. */

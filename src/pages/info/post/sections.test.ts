@@ -15,14 +15,16 @@ test.each([
     rule: 'a title ends at a narrow colon and goes on after a wide one',
     lines: ['### 核心观察', '- **付款**: 现金', '- **付款**：现金'],
     sections: [observation({ title: '付款', content: [] }, { title: '付款**：现金', content: [] })],
+    rest: ['付款: 现金'],
   },
   {
     rule: 'a summary keeps its lines apart, and its note',
     lines: ['### 总结', '> 先查日历', '带外套', '带名片'],
     sections: [{ type: 'summary', title: '总结', content: '带外套\n带名片', extraNote: '先查日历' }],
   },
-])('$rule', ({ lines, sections }) => {
-  expect(readBody({ content: ['前言', ...lines].join('\n') })).toEqual({ paragraphs: ['前言'], sections })
+])('$rule', ({ lines, sections, rest = [] }) => {
+  const body = readBody({ content: ['前言', ...lines].join('\n') })
+  expect(body).toEqual({ paragraphs: ['前言', ...rest], sections })
 })
 
 test('what no section can show stays in the text', () => {

@@ -83,14 +83,14 @@ function givenSections(data: PostRecord['extraData']): PostSection[] {
   }
 }
 
-/** Splits a text with headings. `rest` are the lines that no section shows. */
+/** Splits a text with headings. `rest` are the lines that no section shows in full. */
 function markedSections(body: string): { sections: PostSection[]; rest: string[] } {
   const sections: PostSection[] = []
   const rest: string[] = []
   for (const line of body.split('\n').filter((text) => text.trim())) {
     const text = line.trim()
     if (text.startsWith('### ')) sections.push(sectionOf(text.slice(4).trim()))
-    else if (!addLine(sections.at(-1), line, text)) rest.push(line)
+    else if (!addLine(sections.at(-1), line, text)) rest.push(text.replace(/^- \*+([^*]+)\*+/, '$1'))
   }
   return { sections, rest }
 }
@@ -101,7 +101,7 @@ function sectionOf(title: string): PostSection {
   return { type: 'infolist', title, items: [] }
 }
 
-/** Whether the section has taken the line. */
+/** Whether the section shows all that the line says. */
 function addLine(section: PostSection | undefined, line: string, text: string): boolean {
   if (section?.type === 'summary') {
     if (text.startsWith('>')) section.extraNote = text.slice(1).trim()
@@ -112,8 +112,12 @@ function addLine(section: PostSection | undefined, line: string, text: string): 
 
   const items = section.items!
   const last = items.at(-1)
-  if (/^- \*/.test(text)) items.push(itemOf(text))
-  else if (last && line.startsWith('  ')) continueItem(last, text.replace(/^[-*]\s*/, ''))
+  if (/^- \*/.test(text)) {
+    const item = itemOf(text)
+    items.push(item)
+    return item.content!.length > 0 || !text.includes(':') // a title alone has lost what follows its colon
+  }
+  if (last && line.startsWith('  ')) continueItem(last, text.replace(/^[-*]\s*/, ''))
   else return false
   return true
 }

@@ -10,6 +10,7 @@ import { listInteractionState } from '@/utils/listInteractionState'
 import { privacy } from '@/utils/privacy'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { postActionsMixin } from './postActionsMixin'
+import { postLoadMixin } from './postLoadMixin'
 
 vi.mock('@/platform/media')
 vi.mock('@/platform/network', { spy: true })
@@ -18,9 +19,9 @@ const POST = { lordid: 5, title: '茶', typeid: 31, addcode: 9, laud: 10, talk: 
 const DETAIL = '/open/home/detail'
 
 const Page = defineComponent({
-  mixins: [postActionsMixin],
+  mixins: [postLoadMixin, postActionsMixin],
   methods: {
-    postPage: () => ({
+    postKind: () => ({
       tag: 'info',
       route: '/pages/info/info',
       collectsSilently: true,
@@ -88,6 +89,12 @@ test('a heart tapped on the card just before it was opened lights up on the page
   expect(vm.isLiked).toBe(false)
   listInteractionState.broadcastInteraction({ lordId: 5, kind: 'like', active: true, count: 11 })
   expect(vm.$data).toMatchObject({ isLiked: true, likeCount: 11 })
+})
+
+test('a post is one by its title alone, and shows its pictures', async () => {
+  const { vm } = await openPost({ title: '茶', imgs: '/a.jpg;/b.jpg' })
+  expect(vm.bannerImages).toHaveLength(2)
+  expect(vm.detailState).toBe('')
 })
 
 test('a like that the server refuses changes nothing', async () => {

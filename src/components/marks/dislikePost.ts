@@ -1,0 +1,26 @@
+import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { markNolike } from '@/utils/nolike'
+import { http } from '@/utils/request'
+import { showFailure } from '@/utils/showFailure'
+
+const inFlight = new Set<string>()
+
+/** Takes a post out of every list, for good; true when the server has accepted it. */
+export async function dislikePost(lordId: Id): Promise<boolean> {
+  const id = String(lordId)
+  if (inFlight.has(id)) return false
+
+  inFlight.add(id)
+  try {
+    await http.post('/open/interaction/nolike', { lordid: lordId })
+    markNolike(lordId)
+    dialogs.toast('操作成功，将减少此类作品推荐')
+    return true
+  } catch (error) {
+    showFailure(error, '操作失败')
+    return false
+  } finally {
+    inFlight.delete(id)
+  }
+}

@@ -1,0 +1,102 @@
+import { defineComponent } from 'vue'
+import { homeApi } from '@/api/home'
+import { detailStateMixin } from '@/components/detailState/detailStateMixin'
+import { checkVisibility, stateFromError } from '@/components/detailState/states'
+import { takeKnownPost } from '@/components/feed/knownPosts'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { isLoggedIn } from '@/utils/login/session'
+import { goBackOr } from '@/utils/page/goBack'
+import { recordView } from '@/utils/recordView'
+import { postRecordMixin } from './postRecordMixin'
+import { isPost, type PostRecord } from './record'
+
+/** Loads the post of a page, or says why it may not be seen. */
+export const postLoadMixin = defineComponent({
+  mixins: [postRecordMixin, detailStateMixin],
+
+  data() {
+    return {
+      /** The first attempt to load has ended, whatever came of it. */
+      detailLoaded: false,
+      _pendingLoad: null as Promise<void> | null,
+    }
+  },
+
+  computed: {
+    pageTitle(): string {
+      return this.detailState ? '' : (this.detail.title ?? '')
+    },
+  },
+
+  onLoad({ id, lordid, preview }) {
+    this.lordId = id || lordid || ''
+    this.isPreview = preview === '1'
+    if (!this.lordId) {
+      this.setDetailState('invalid')
+      this.detailLoaded = true
+      return
+    }
+
+    const known = takeKnownPost(this.lordId)
+    if (known) this.showKnown(known)
+    void this.loadDetail(!known)
+  },
+
+  onShow() {
+    if (this.lordId) void this.loadDetail(false)
+  },
+
+  methods: {
+    /** One at a time: a second call joins the first. */
+    loadDetail(showsLoading = true): Promise<void> {
+      this._pendingLoad ??= this.loadDetailInner(showsLoading).finally(() => (this._pendingLoad = null))
+      return this._pendingLoad
+    },
+
+    async loadDetailInner(showsLoading: boolean): Promise<void> {
+      if (showsLoading) dialogs.showLoading('加载中...')
+      const askedAt = Date.now()
+      try {
+        const { data } = await homeApi.getDetail(this.lordId, this.isPreview, { silent: true })
+        this._showReply(data, askedAt)
+      } catch (error) {
+        logger.error('加载详情失败:', error)
+        this._onLoadFailed(error)
+      }
+      if (showsLoading) dialogs.hideLoading()
+      this.detailLoaded = true
+    },
+
+    _showReply(post: PostRecord | null, askedAt: number): void {
+      if (!isPost(post)) {
+        logger.warn(`[${this.postKind().tag}] API 未返回有效数据，请确认 lordId 是否正确`)
+        return this.setDetailState('deleted')
+      }
+
+      this.clearDetailState()
+      this.showRecord(post, askedAt)
+      this.checkAccessPermission()
+      recordView(this.lordId, post.typeid || this.postKind().typeid, this.isPreview)
+    },
+
+    /** A short gap in the network takes nothing away from a reader. */
+    _onLoadFailed(error: unknown): void {
+      const isReading = this.hasRecord && !this.detailState
+      if (isReading && stateFromError(error, { isLoggedIn: isLoggedIn() }) === 'error') return
+
+      if (!this.hasRecord) this.detail = {}
+      this.applyDetailError(error)
+    },
+
+    checkAccessPermission(): void {
+      const { blocked, type, desc } = checkVisibility(this.detail, { isPreview: this.isPreview })
+      this.accessDenied = blocked
+      if (blocked) this.setDetailState(type, { desc })
+    },
+
+    goBack(): Promise<void> {
+      return goBackOr()
+    },
+  },
+})
