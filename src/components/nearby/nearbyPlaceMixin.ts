@@ -9,7 +9,7 @@ import {
 } from '@/utils/location'
 import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/offline/networkState'
-import { currentPageMixin } from '@/utils/page/currentPageMixin'
+import { isInFront } from '@/utils/page/isInFront'
 import { endWith } from '@/utils/page/endWith'
 import type { LocationDeniedType } from './LocationDenied.vue'
 
@@ -35,8 +35,6 @@ interface FoundPlace {
  * and `LocationDenied` while `locationDenied`; as soon as the position is allowed, it goes on by itself.
  */
 export const nearbyPlaceMixin = defineComponent({
-  mixins: [currentPageMixin],
-
   data() {
     return {
       locating: true,
@@ -121,7 +119,7 @@ export const nearbyPlaceMixin = defineComponent({
     },
 
     _searchAgainIfDenied(): void {
-      if (this.locationDenied && this.isCurrentPage()) void this.initLocation()
+      if (this.locationDenied && isInFront(this)) void this.initLocation()
     },
 
     _placeHost(): NearbyPlaceHost {

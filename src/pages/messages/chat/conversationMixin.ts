@@ -6,6 +6,7 @@ import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { goBackOr } from '@/utils/page/goBack'
+import { isInFront } from '@/utils/page/isInFront'
 import type { ApiError, RequestOptions } from '@/utils/request'
 import { isInGroup } from './cardLookups'
 import { historyMixin } from './historyMixin'
@@ -182,7 +183,7 @@ export const conversationMixin = defineComponent({
       } catch (error) {
         logger.warn('[chat] 发送失败:', error)
         message._status = 'failed'
-        if (this.isCurrentPage()) dialogs.toast(this._failureText(error as ApiError))
+        if (isInFront(this)) dialogs.toast(this._failureText(error as ApiError))
         return false
       }
     },
