@@ -2,6 +2,9 @@ import { type Browser, expect, type Page } from '@playwright/test'
 import { addUser } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
 import { openPrivateChat } from '../server/services/chats/chats'
+import { recallMessage } from '../server/services/chats/history'
+import { sendMessage } from '../server/services/chats/messages'
+import { addKeyboard, watchTop } from './support/keyboard'
 import { enter } from './support/login'
 import { cutNetwork } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
@@ -66,34 +69,139 @@ test('two phones exchange messages, lose the network in the middle and end with 
   }
 })
 
+/** Fills a conversation with messages of both; gives their ids. */
+function talk({ context }: OwnServer, one: Phone, other: Phone, count: number): number[] {
+  const { db } = context
+  const chat_id = openPrivateChat(context, one.userId, other.userId)
+  const row = (i: number) => ({
+    chat_id,
+    user_id: (i % 3 ? one : other).userId,
+    type: 0,
+    content: `第${i}条${'，很长'.repeat(i % 7)}`,
+    created_at: Date.now() - (count - i) * 60_000,
+  })
+  return db.transaction(() => Array.from({ length: count }, (_, i) => db.insert('messages', row(i + 1))))
+}
+
 test('a conversation of 10,000 messages opens at its end, and its list stays short', async ({
   browser,
   server,
 }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  const { db } = server.context
-  const chat_id = openPrivateChat(server.context, anna.userId, ben.userId)
-  const start = Date.now() - 10_000_000
-  db.transaction(() => {
-    for (let i = 1; i <= 10_000; i++)
-      db.insert('messages', {
-        chat_id,
-        user_id: i % 3 ? ben.userId : anna.userId,
-        type: 0,
-        content: `第${i}条${'，很长'.repeat(i % 7)}`,
-        created_at: start + i * 1000,
-      })
-  })
-
+  talk(server, ben, anna, 10_000)
   await openChat(anna, ben)
+
   const { page } = anna
   await expect(page.getByText('第10000条')).toBeInViewport()
   await page.locator('.message-list').hover()
   const oldestDrawn = async () =>
-    Number(/\d+/.exec(await page.locator('.message-row').first().innerText())![0])
+    Number(/第(\d+)条/.exec(await page.locator('.message-row').first().innerText())![1])
   await expect(async () => {
     await page.mouse.wheel(0, -700)
     expect(await page.locator('.message-row').count()).toBeLessThanOrEqual(60)
     expect(await oldestDrawn()).toBeLessThan(9700)
   }).toPass({ intervals: [50] })
+})
+
+test('a message of long ago is found, and older ones that come leave the reader where he is', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const id = talk(server, ben, anna, 200)[136]
+  const { page } = anna
+  const found = page.locator(`#msg-${id}`)
+  await page.goto(`/#/pages/messages/info?userId=${ben.userId}&highlightMessageId=${id}`)
+  await expect(found).toBeInViewport()
+
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/lastMessageId=/, (route) => answered.then(() => route.continue()))
+  const asked = page.waitForRequest(/lastMessageId=/)
+  await page.locator('.message-list').hover()
+  await page.mouse.wheel(0, -500)
+  await asked
+
+  const list = page.locator('.message-list')
+  const height = () => list.evaluate((element) => element.scrollHeight)
+  const read = page.locator(`#msg-${id - 8}`)
+  const [before, place] = [await height(), await read.boundingBox()]
+  answer()
+  await expect.poll(height).toBeGreaterThan(before)
+  await expect.poll(async () => Math.abs((await read.boundingBox())!.y - place!.y)).toBeLessThan(2)
+})
+
+test('keyboard and emoji change places without a move', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  talk(server, ben, anna, 30)
+  await openChat(anna, ben)
+  const { page } = anna
+  const last = page.getByText('第30条')
+  await expect(last).toBeInViewport()
+  await addKeyboard(page, 320)
+
+  const field = page.getByPlaceholder('发送消息')
+  await field.tap()
+  const composer = page.locator('.chat-composer')
+  await expect.poll(async () => Math.round((await composer.boundingBox())!.height)).toBeGreaterThan(320)
+  await expect(last).toBeInViewport({ ratio: 1 })
+  const places = await watchTop(composer)
+  await page.getByRole('button', { name: '表情' }).tap()
+  await page.getByRole('button', { name: '😀' }).tap()
+  await expect(field).not.toBeFocused()
+  await page.getByRole('button', { name: '键盘' }).tap()
+  await expect(field).toBeFocused()
+  await page.getByText('第29条').tap()
+  await expect(field).toBeFocused()
+  expect(await places()).toHaveLength(1)
+})
+
+test('a group takes in whoever opens it, and shows at once what is said and taken back', async ({
+  browser,
+  server,
+}) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const group = context.db.insert('chats', {
+    ...{ kind: 'group', name: '早餐会', open: 1, owner_id: anna.userId, created_at: 0 },
+  })
+  context.db.insert('members', { chat_id: group, user_id: anna.userId, role: 0, joined_at: 0 })
+  const say = (content: string) => sendMessage(context, anna.userId, group, { type: 0, content })
+
+  await ben.page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
+  await expect(ben.page.getByRole('heading', { name: '早餐会' })).toBeVisible()
+  await expect(ben.page.getByText('2人')).toBeVisible()
+  await expect(ben.page.getByText('成功加入群聊')).toBeVisible()
+
+  say('早')
+  const { id } = say('发错群了')
+  await expect(texts(ben)).toHaveText(['早', '发错群了'])
+  await expect(ben.page.getByText('安娜', { exact: true })).toHaveCount(2)
+  recallMessage(context, anna.userId, id)
+  await expect(ben.page.getByText('安娜撤回了一条消息')).toBeVisible()
+  await expect(texts(ben)).toHaveText(['早'])
+})
+
+test('a link in a message opens a page of the app, but no login, and a foreign page only after a question', async ({
+  browser,
+  server,
+}) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const chat = openPrivateChat(context, anna.userId, ben.userId)
+  for (const content of [
+    '/pages/login/qrconfirm?token=stolen',
+    'https://other.example/',
+    `${server.url}/user/info?id=${ben.userId}`,
+  ])
+    sendMessage(context, ben.userId, chat, { type: 0, content })
+  await openChat(anna, ben)
+
+  const { page } = anna
+  await page.getByText('qrconfirm').tap()
+  await page.getByText('other.example').tap()
+  await page.getByRole('button', { name: '取消' }).tap()
+  await expect(page).toHaveURL(/messages\/info/)
+  await page.getByText('/user/info').tap()
+  await expect(page).toHaveURL(new RegExp(`pages/user/user\\?userId=${ben.userId}$`))
 })

@@ -1,4 +1,5 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test'
+import { addKeyboard, watchTop } from './support/keyboard'
 import { logIn } from './support/login'
 import { hold } from './support/touch'
 
@@ -41,19 +42,6 @@ async function phoneOf(browser: Browser, phone: string) {
 const list = (page: Page): Locator => page.locator('#comment-section')
 const panel = (page: Page): Locator => page.locator('.cmt-panel')
 const bottomOf = (box: { y: number; height: number } | null): number => Math.round(box!.y + box!.height)
-
-/** Tells the page of a keyboard that comes and goes with the focus; the test browser has none. */
-function riseWithFocus(px: number): void {
-  const view = window.visualViewport!
-  let covered = 0
-  Object.defineProperty(view, 'height', { get: () => window.innerHeight - covered })
-  const cover = (height: number) => () => {
-    covered = height
-    view.dispatchEvent(new Event('resize'))
-  }
-  document.addEventListener('focusin', () => requestAnimationFrame(cover(px)))
-  document.addEventListener('focusout', () => requestAnimationFrame(cover(0)))
-}
 
 /** What the list says it has. */
 const countOf = async (page: Page): Promise<number> =>
@@ -126,21 +114,13 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
 test('emoji take the place of the keyboard, and it takes theirs, without a move', async ({ page }) => {
   await logIn(page, WRITER)
   await openPost(page, POST)
-  await page.evaluate(riseWithFocus, KEYBOARD_PX)
+  await addKeyboard(page, KEYBOARD_PX)
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
 
   const field = panel(page).getByRole('textbox')
   await expect(panel(page).locator('.below')).toHaveCSS('height', `${KEYBOARD_PX}px`)
   await expect.poll(async () => bottomOf(await panel(page).boundingBox())).toBe(844)
-  await panel(page).evaluate((element) => {
-    const places = new Set<number>()
-    Object.assign(window, { places })
-    const look = () => {
-      places.add(Math.round(element.getBoundingClientRect().top))
-      requestAnimationFrame(look)
-    }
-    look()
-  })
+  const places = await watchTop(panel(page))
 
   const emoji = panel(page).getByRole('button', { name: '表情' })
   await emoji.tap()
@@ -149,7 +129,7 @@ test('emoji take the place of the keyboard, and it takes theirs, without a move'
   await emoji.tap()
   await expect(panel(page).getByRole('tab', { name: '收藏' })).toBeHidden()
   await expect(field).toBeFocused()
-  expect(await page.evaluate(() => (window as unknown as { places: Set<number> }).places.size)).toBe(1)
+  expect(await places()).toHaveLength(1)
 })
 
 test('Esc closes one layer after the other, wherever the focus is', async ({ page }) => {

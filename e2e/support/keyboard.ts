@@ -1,0 +1,30 @@
+import type { Locator, Page } from '@playwright/test'
+
+/** Lets the page see a keyboard that comes and goes with the focus; the test browser has none. */
+export async function addKeyboard(page: Page, px: number): Promise<void> {
+  await page.evaluate((height) => {
+    const view = window.visualViewport!
+    let covered = 0
+    Object.defineProperty(view, 'height', { get: () => window.innerHeight - covered })
+    const cover = (px: number) => () => {
+      covered = px
+      view.dispatchEvent(new Event('resize'))
+    }
+    document.addEventListener('focusin', () => requestAnimationFrame(cover(height)))
+    document.addEventListener('focusout', () => requestAnimationFrame(cover(0)))
+  }, px)
+}
+
+/** Notes where the upper edge of an element is drawn from now on; the returned function tells all its places. */
+export async function watchTop(element: Locator): Promise<() => Promise<number[]>> {
+  const places = await element.evaluateHandle((target) => {
+    const seen = new Set<number>()
+    const look = () => {
+      seen.add(Math.round(target.getBoundingClientRect().top))
+      requestAnimationFrame(look)
+    }
+    look()
+    return seen
+  })
+  return () => places.evaluate((seen) => [...seen])
+}
