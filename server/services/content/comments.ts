@@ -44,10 +44,9 @@ interface ListedRow extends CommentRow {
 
 const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
 
-/** What ":me" reads below a content: not those whom ":me" has blocked, nor the answers to them. */
+/** What ":me" reads below a content: not those whom ":me" has blocked. */
 const SHOWN = `c.content_id = :contentId AND ${LIVE}
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block'
-    AND target_id IN (c.user_id, (SELECT user_id FROM comments WHERE id = c.parent_id)))`
+  AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')`
 
 const LISTED = `SELECT c.*, u.nickname, u.avatar,
   (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
@@ -56,6 +55,9 @@ const LISTED = `SELECT c.*, u.nickname, u.avatar,
 
 /** A comment comes with its newest answers, up to so many. */
 const MAX_ANSWERS = 500
+/** When so many have come together, the comments further down bring only a few. */
+const MANY_ANSWERS = 2000
+const FEW_ANSWERS = 10
 
 /** Comments, the newest first, each with its answers in the order in which they were written. */
 export function listComments(context: Context, contentId: number, me: number, { size, offset }: Paging) {
@@ -67,33 +69,36 @@ export function listComments(context: Context, contentId: number, me: number, { 
      ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
     { me, contentId, size, offset },
   )
-  const answersTo = (parent: number) =>
-    db.all<ListedRow>(
-      `${LISTED} WHERE ${SHOWN} AND c.parent_id = :parent
-       ORDER BY c.created_at DESC, c.id DESC LIMIT ${MAX_ANSWERS}`,
-      { me, contentId, parent },
+  let left = MANY_ANSWERS
+  const answersTo = (parent: number) => {
+    const limit = Math.min(MAX_ANSWERS, Math.max(FEW_ANSWERS, left))
+    const answers = db.all<ListedRow>(
+      `${LISTED} WHERE ${SHOWN} AND c.parent_id = :parent ORDER BY c.created_at DESC, c.id DESC LIMIT :limit`,
+      { me, contentId, parent, limit },
     )
-  const { comments: all, answers } = countShown(context, contentId, me)
+    left -= answers.length
+    return answers.reverse()
+  }
   return {
     pinglunlist: comments.map((comment) => ({
       ...commentItem(comment),
-      childlist: answersTo(comment.id).reverse().map(commentItem),
+      childlist: answersTo(comment.id).map(commentItem),
     })),
-    pingluncount: all,
-    childcount: answers,
+    ...countShown(context, contentId, me),
   }
 }
 
 /** The stored counts without what "SHOWN" hides: a reader blocks few, so those few are counted. */
 function countShown({ db }: Context, contentId: number, me: number) {
-  return db.get<{ comments: number; answers: number }>(
-    `WITH blocked AS (SELECT c.id, c.parent_id FROM marks b
+  return db.get<{ pingluncount: number; childcount: number }>(
+    `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b
        JOIN comments c ON c.user_id = b.target_id AND c.content_id = :contentId
        WHERE b.user_id = :me AND b.kind = 'block' AND ${LIVE})
-     SELECT comments - (SELECT count(*) FROM blocked WHERE parent_id = 0) AS comments,
-       answers - (SELECT count(*) FROM (SELECT id FROM blocked WHERE parent_id > 0
-         UNION SELECT c.id FROM blocked b JOIN comments c ON c.content_id = :contentId AND c.parent_id = b.id
-           WHERE ${LIVE})) AS answers
+     SELECT comments - (SELECT count(*) FROM blocked WHERE parent_id = 0) AS pingluncount,
+       answers - (SELECT count(*) FROM blocked WHERE parent_id > 0 AND parent_id NOT IN (SELECT id FROM blocked))
+         - (SELECT ifnull(sum((SELECT count(*) FROM comments c
+             WHERE c.content_id = :contentId AND c.parent_id = b.id AND ${LIVE})), 0)
+           FROM blocked b WHERE b.parent_id = 0) AS childcount
      FROM content WHERE id = :contentId`,
     { contentId, me },
   )!
