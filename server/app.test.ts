@@ -1,3 +1,4 @@
+import { type AddressInfo, connect } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { settings } from './settings'
 import { startServer } from './testing'
@@ -60,4 +61,17 @@ test('an app from another origin may send its login and read the answer, also a 
     401,
     'https://app.example',
   ])
+})
+
+test('a request that is never finished does not keep its connection', async () => {
+  const { app } = await startServer()
+  await app.listen({ port: 0 })
+  app.server.timeout /= 300 // nobody waits for a minute here
+  const socket = connect((app.server.address() as AddressInfo).port)
+  socket.on('error', () => {}).resume()
+  socket.write(
+    'POST /open/auth/login HTTP/1.1\r\nhost: a\r\ncontent-type: application/json\r\ncontent-length: 9\r\n\r\n{',
+  )
+
+  await new Promise((resolve) => socket.on('close', resolve))
 })

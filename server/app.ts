@@ -19,6 +19,12 @@ import { LiveConnections } from './services/chats/live'
 import { randomToken } from './services/secrets'
 import { settings } from './settings'
 
+/** A connection on which nothing moves ends after this; a paused player asks for the rest anew. */
+const IDLE_MS = 60_000
+
+/** For 200 MB over a weak network. */
+const LONGEST_UPLOAD_MS = 30 * 60_000
+
 export interface Options {
   dataDir: string
   appDir?: string
@@ -55,7 +61,8 @@ export async function buildApp(options: Options): Promise<Running> {
   }
 
   const app = fastify({
-    exposeHeadRoutes: false,
+    connectionTimeout: IDLE_MS,
+    requestTimeout: LONGEST_UPLOAD_MS,
     routerOptions: { ignoreTrailingSlash: true },
     trustProxy: 'loopback', // a proxy on this machine says whose request it brings
   })

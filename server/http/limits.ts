@@ -9,6 +9,7 @@ declare module 'fastify' {
 }
 
 const MINUTE_MS = 60_000
+const READS = ['GET', 'HEAD']
 
 /** For writes that set no limit of their own. */
 const WRITES_PER_MINUTE = 300
@@ -40,7 +41,7 @@ export class Limits {
 export function holdWrites(app: FastifyInstance, { limits }: Context): void {
   app.addHook('preHandler', async (request) => {
     const { url, config } = request.routeOptions
-    const most = config.perMinute ?? (request.method === 'GET' ? Infinity : WRITES_PER_MINUTE)
+    const most = config.perMinute ?? (READS.includes(request.method) ? Infinity : WRITES_PER_MINUTE)
     if (url && most < Infinity) limits.hold(url, request.userId || request.ip, most)
   })
 }

@@ -8,6 +8,9 @@ const KEY = '[0-9a-f]{32}(?:_cover)?\\.[a-z0-9]{1,5}'
 const OWN_URL = new RegExp(`^https?://[^/]+/files/(${KEY})(?:[?#].*)?$`)
 const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY})(?=["'])`, 'g')
 
+/** The keys of our files that a text names, each once. */
+export const keysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY, 'g')))]
+
 const HOST = /^([\w.-]+|\[[\da-f:]+\])(:\d{1,5})?$/i
 
 /** The address by which the running request reached this server. */
@@ -37,8 +40,6 @@ export function mediaKey(value: string): string {
   if (FILE_KEY.test(media)) return media
   return OWN_URL.exec(media)?.[1] ?? (/^(https?:\/\/|\/static\/)[^\s;"'<>]{1,500}$/.test(media) ? media : '')
 }
-
-export const mediaKeys = (value: string): string => value.split(';').map(mediaKey).filter(Boolean).join(';')
 
 /** Stored HTML names our files by key, so that it outlives a change of address. */
 export const htmlOut = (html: string): string => html.replace(KEY_IN_HTML, `$1${origin()}/files/$2`)

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
+import { Readable } from 'node:stream'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 
 /** Sends a file, or the part that the request asks for (players seek that way). */
@@ -15,13 +16,14 @@ export async function sendFile(
   reply.headers({ 'accept-ranges': 'bytes', 'x-content-type-options': 'nosniff', etag, ...headers })
   if (request.headers['if-none-match'] === etag) return reply.code(304).send()
 
-  if (!range) return reply.header('content-length', size).send(createReadStream(path))
+  const read = (part = {}) => (request.method === 'HEAD' ? Readable.from([]) : createReadStream(path, part))
+  if (!range) return reply.header('content-length', size).send(read())
   if (range.start > range.end) return reply.code(416).header('content-range', `bytes */${size}`).send()
   return reply
     .code(206)
     .header('content-range', `bytes ${range.start}-${range.end}/${size}`)
     .header('content-length', range.end - range.start + 1)
-    .send(createReadStream(path, range))
+    .send(read(range))
 }
 
 /** "bytes=0-99", "bytes=100-" or "bytes=-100"; anything else asks for the whole file. */

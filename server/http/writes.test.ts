@@ -1,20 +1,21 @@
 import { request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
-import { addContent } from '../db/seed/insert'
+import { addContent, addFile, fileKey } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
 
 async function startWithPost() {
   const server = await startServer()
   const author = server.user()
+  addFile(server.context, author.id, 'tea.png', Buffer.from(''))
   const lordid = addContent(server.context, { kind: KIND.picturePost, user_id: author.id })
   return { ...server, author, lordid }
 }
 
 test.each([
   { table: 'comments', url: '/open/interaction/review/add', form: { content: '你好', lordid: 1 } },
-  { table: 'stickers', url: '/open/mine/sticker/add', form: { url: 'https://a.example/1.png' } },
+  { table: 'stickers', url: '/open/mine/sticker/add', form: { url: fileKey('tea.png') } },
   { table: 'reports', url: '/open/mine/report', form: { type: 'post', targetId: 1, reason: '广告' } },
 ])('five equal writes to $table at once are one, and each gets its answer', async ({ table, url, form }) => {
   const { context, user } = await startWithPost()

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { addContent, addFile } from '../db/seed/insert'
+import { addComment, addContent, addFile, fileKey } from '../db/seed/insert'
 import { hashPassword } from '../services/secrets'
 import { KIND } from '../services/content/kinds'
 import { client, startServer } from '../testing'
@@ -73,6 +73,26 @@ test('ten wrong passwords close the login for a quarter of an hour, also when th
   expect(await login('harbour-7')).toMatchObject({ code: 0, data: { hasPassword: true } })
 })
 
+test.each([
+  {
+    what: 'one address tries many numbers',
+    phone: (i: number) => `139000000${10 + i}`,
+    ip: () => '10.0.0.1',
+  },
+  { what: 'many addresses try one number', phone: () => PHONE, ip: (i: number) => `10.0.0.${i}` },
+])('guessing stops also when $what, and costs nothing any more', async ({ phone, ip }) => {
+  const { app, context } = await startServer()
+  const failure = { purpose: 'failure', created_at: context.now(), expires_at: context.now() }
+  for (let i = 0; i < 50; i++) context.db.insert('codes', { ...failure, target: phone(i), ip: ip(i) })
+  const reply = await app.inject({
+    method: 'POST',
+    url: '/open/auth/login',
+    payload: { phone: phone(51), password: 'guess' },
+    remoteAddress: ip(51),
+  })
+  expect(reply.json().code).toBe(429)
+})
+
 test('a deleted account takes its own pictures along, not those of others', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
@@ -83,6 +103,26 @@ test('a deleted account takes its own pictures along, not those of others', asyn
   await anna.post('/open/auth/deleteAccount', { keepContent: false })
   expect(readdirSync(context.filesDir)).toEqual([foreign])
   expect(context.db.all('SELECT key FROM files')).toEqual([{ key: foreign }])
+})
+
+test.each([
+  { keepContent: false, stays: [] },
+  { keepContent: true, stays: ['post.png', 'comment.png'] },
+])('with keepContent $keepContent the pictures $stays stay', async ({ keepContent, stays }) => {
+  const { context, user } = await startServer()
+  const anna = user()
+  const add = (name: string) => addFile(context, anna.id, name, Buffer.from(name))
+  const post = { kind: KIND.picturePost, user_id: anna.id }
+  const content_id = addContent(context, { ...post, imgs: add('post.png') })
+  addContent(context, {
+    ...post,
+    status: 0,
+    body: `<img src="${add('draft.png')}"><img src="${fileKey('post.png')}">`,
+  })
+  addComment(context, { content_id, user_id: anna.id, imgs: add('comment.png') })
+
+  await anna.postJson('/open/auth/deleteAccount', { keepContent })
+  expect(readdirSync(context.filesDir).sort()).toEqual(stays.map(fileKey).sort())
 })
 
 test('a deleted account frees its number and leaves public posts under a neutral name', async () => {

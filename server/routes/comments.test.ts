@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addContent, addMark } from '../db/seed/insert'
+import { addContent, addFile, addMark, fileKey } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
 
@@ -14,14 +14,15 @@ async function startPost(choice: object = {}) {
 }
 
 test('comments come newest first with their replies in order, and both lists count the same', async () => {
-  const { author, reader, guest, lordid, clock } = await startPost()
+  const { context, author, reader, guest, lordid, clock } = await startPost()
   const write = async (by: typeof author, content: string, more: object = {}): Promise<number> => {
     clock.now += 1000
     return (await by.post(ADD, { lordid, content, ...more })).data.id
   }
+  const picture = addFile(context, reader.id, 'tea.png', Buffer.from(''))
   const first = await write(reader, '<script>alert(1)</script>', {
     location: '上海',
-    images: 'https://a.b/c.jpg',
+    images: `https://elsewhere.example/pixel.png;${picture}`,
   })
   await write(reader, 'second')
   const answer = await write(author, 'answer', { parentid: first })
@@ -36,7 +37,7 @@ test('comments come newest first with their replies in order, and both lists cou
     {
       content: '<script>alert(1)</script>',
       location: '上海',
-      imgs: 'https://a.b/c.jpg',
+      imgs: expect.stringMatching(`^http[^;]*/files/${picture}$`),
       childlist: [
         { content: 'answer', toname: '', baid: first },
         { content: 'answer to the answer', toname: 'Author', baid: first },
@@ -104,10 +105,11 @@ test('nobody reads comments of those they have blocked', async () => {
 test.each([
   { fault: 'neither text nor picture', sent: { content: '  ', images: ';' } },
   { fault: 'a text that is too long', sent: { content: '字'.repeat(201) } },
-  { fault: 'ten pictures', sent: { images: Array(10).fill('https://a.b/c.jpg').join(';') } },
+  { fault: 'ten pictures', sent: { images: Array(10).fill(fileKey('tea.png')).join(';') } },
   { fault: 'an answer to a comment of another post', sent: { content: 'a', parentid: 'other' } },
 ])('a comment with $fault is refused', async ({ sent }) => {
   const { context, author, reader, lordid } = await startPost()
+  addFile(context, reader.id, 'tea.png', Buffer.from(''))
   const elsewhere = addContent(context, { kind: KIND.picturePost, user_id: author.id })
   const other = (await reader.post(ADD, { lordid: elsewhere, content: 'a' })).data.id
   const parentid = 'parentid' in sent ? other : 0

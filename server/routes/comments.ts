@@ -2,10 +2,10 @@ import type { Routes } from '../context'
 import { id, ids, number, optionalId, rawText, text } from '../http/input'
 import { perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
-import { mediaKeys } from '../http/media'
 import { once } from '../http/once'
 import { MAX_SIZE, pagesFrom1 } from '../http/paging'
 import { fail } from '../http/reply'
+import { storedPictures } from '../services/files/files'
 import { addComment, deleteComment, likeComment, listComments } from '../services/content/comments'
 
 const LENGTH_LIMIT = 200
@@ -27,7 +27,7 @@ export const commentRoutes: Routes = (app, context) => {
     const me = requireUser(request)
     const contentId = id(request, 'lordid')
     const body = rawText(request, 'content').trim()
-    const imgs = mediaKeys(rawText(request, 'images'))
+    const imgs = storedPictures(context, rawText(request, 'images')).join(';')
     if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
     if (body.length > LENGTH_LIMIT) fail(400, `评论最多输入${LENGTH_LIMIT}个字`)
     if (imgs.split(';').length > PICTURE_LIMIT) fail(400, `最多${PICTURE_LIMIT}张图片`)

@@ -32,6 +32,23 @@ test.each(Object.keys(ways))(
   },
 )
 
+test('a user has ten sockets at most, and a flood of frames ends its own', async () => {
+  const { app, user } = await startServer()
+  const { token } = user()
+  await app.ready()
+  const connect = () => app.injectWS(`/ws/unread?token=${token}`)
+  const closed = (socket: WebSocket) => new Promise((resolve) => socket.on('close', resolve))
+
+  const [first] = await Promise.all(Array.from({ length: 10 }, connect))
+  expect(await closed(await connect())).toBe(1013)
+
+  let answers = 0
+  first.on('message', () => (answers += 1))
+  for (let i = 0; i < 1000; i++) first.send('ping')
+  await closed(first)
+  expect(answers).toBeLessThan(50)
+})
+
 test('who neither pings nor takes what is sent is cut off', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

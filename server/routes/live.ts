@@ -13,8 +13,7 @@ export function liveRoute(app: FastifyInstance, context: Context, live: LiveConn
     const userId = userOfToken(context, token)
     if (!userId) return socket.close(4401)
 
-    live.add(userId, socket)
-    socket.on('message', () => {
+    live.add(userId, socket, () => {
       // The app pings every 25 seconds; a session that has ended since then hears nothing more.
       if (userOfToken(context, token)) sendFrame(socket, { type: 'pong' })
       else socket.close(4401)

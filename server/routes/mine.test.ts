@@ -1,19 +1,20 @@
 import { expect, test } from 'vitest'
-import { addMark } from '../db/seed/insert'
+import { addFile, addMark } from '../db/seed/insert'
 import { startServer } from '../testing'
 
 test('favourite stickers are everyone’s own, the newest first', async () => {
-  const { user } = await startServer()
+  const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
-  const key = `${'a'.repeat(32)}.png`
+  const [tea, bear] = ['tea.png', 'bear.png'].map((name) => addFile(context, ben.id, name, Buffer.from('')))
   const add = async (url: string) =>
     (await anna.post('/open/mine/sticker/add', { url, label: '自定义' })).data
-  const [first, second] = [await add(key), await add('https://a.b/c.gif')]
+  const [first, second] = [await add(tea), await add(`https://a.example/files/${bear}`)]
+  expect(await add('https://a.example/pixel.gif')).toBeUndefined()
 
   const list = async () => (await anna.get('/open/mine/sticker/list')).data
   expect(await list()).toEqual([
-    { id: second, url: 'https://a.b/c.gif', label: '自定义' },
-    { id: first, url: expect.stringMatching(`^http.*/files/${key}$`), label: '自定义' },
+    { id: second, url: expect.stringMatching(`^http.*/files/${bear}$`), label: '自定义' },
+    { id: first, url: expect.stringMatching(`^http.*/files/${tea}$`), label: '自定义' },
   ])
   expect((await ben.post('/open/mine/sticker/delete', { id: first })).code).toBe(404)
   expect((await anna.post('/open/mine/sticker/delete', { id: first })).code).toBe(0)

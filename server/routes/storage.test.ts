@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
+import { crc32 } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { startServer, type TestServer, type TestUser } from '../testing'
 
@@ -61,6 +62,69 @@ test.each([
 
   expect(reply.json()).toMatchObject({ code: 400 })
   expect([readdirSync(server.context.filesDir), readdirSync(server.context.tempDir)]).toEqual([[], []])
+})
+
+/** A small file that says it holds a picture of this size. */
+async function pictureOf(width: number, height: number): Promise<Buffer> {
+  const bytes = await picture()
+  bytes.writeUInt32BE(width, 16)
+  bytes.writeUInt32BE(height, 20)
+  bytes.writeUInt32BE(crc32(bytes.subarray(12, 29)), 29)
+  return bytes
+}
+
+test('a picture too large to be opened is refused, however small its file', async () => {
+  const server = await startServer()
+  const { token } = server.user()
+  const upload = async (width: number, height: number) =>
+    (await send(server, '/open/file/upload', {}, 'a.png', await pictureOf(width, height), token)).json().code
+
+  expect([await upload(16_000, 16_000), await upload(8000, 6000)]).toEqual([400, 0])
+})
+
+test('a request with a second file keeps neither', async () => {
+  const server = await startServer()
+  const payload = new FormData()
+  for (const name of ['a.png', 'b.png'])
+    payload.append('file', new File([new Uint8Array(await picture())], name))
+  const headers = { authorization: server.user().token }
+  const reply = await server.app.inject({ method: 'POST', url: '/open/file/upload', payload, headers })
+
+  expect(reply.json().code).not.toBe(0)
+  expect(server.context.db.value('SELECT count(*) FROM files')).toBe(0)
+  expect(readdirSync(server.context.filesDir)).toEqual([])
+})
+
+test('a file sent again under its key is shown anew, also small', async () => {
+  const server = await startServer()
+  const anna = server.user()
+  const key = `${'ab'.repeat(16)}.png`
+  const upload = async (background: string) => {
+    const bytes = await sharp({ create: { width: 600, height: 400, channels: 3, background } })
+      .png()
+      .toBuffer()
+    await send(server, '/upload', { key, ...(await permit(anna, 'image')) }, 'a.png', bytes)
+  }
+  const small = async () => {
+    const reply = await server.app.inject(`/files/${key}?x-oss-process=image/resize,w_100`)
+    const { channels } = await sharp(reply.rawPayload).stats()
+    return channels.map(({ mean }) => mean).slice(0, 3)
+  }
+
+  await upload('#ff0000')
+  expect(await small()).toEqual([255, 0, 0])
+  await upload('#0000ff')
+  expect(await small()).toEqual([0, 0, 255])
+})
+
+test('a permit ends with its account', async () => {
+  const server = await startServer()
+  const anna = server.user()
+  const fields = { key: `${'ab'.repeat(16)}.png`, ...(await permit(anna, 'image')) }
+  await anna.post('/open/auth/deleteAccount')
+
+  expect((await send(server, '/upload', fields, 'a.png', await picture())).statusCode).toBe(400)
+  expect(readdirSync(server.context.filesDir)).toEqual([])
 })
 
 test('a picture may have 15 MB and no more', async () => {

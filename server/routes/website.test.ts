@@ -15,5 +15,7 @@ test('the app is served from its folder alone, and only hashed files are kept fo
   const again = await app.inject({ url: '/', headers: { 'if-none-match': String(page.headers.etag) } })
   expect(again.statusCode).toBe(304)
   expect((await app.inject('/assets/main-1a2b.js')).headers['cache-control']).toContain('immutable')
+  const head = await app.inject({ method: 'HEAD', url: '/' })
+  expect([head.statusCode, head.body, head.headers['content-length']]).toEqual([200, '', '6'])
   expect((await app.inject('/..%2Fbaizhou.sqlite')).statusCode).toBe(404)
 })

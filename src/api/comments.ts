@@ -1,4 +1,5 @@
 import { http } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
 import type { CommentPage } from './home'
 import type { Id } from './records'
 
@@ -25,7 +26,9 @@ export const commentsApi = {
   listAll: (lordid: Id) =>
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
 
-  add: (comment: CommentAddRequest) => http.post<{ id: number }>('/open/interaction/review/add', comment),
+  /** `written` is the comment as the user sees it, by which a second try is known. */
+  add: (comment: CommentAddRequest, written: unknown = comment) =>
+    postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, written),
 
   setLiked: (reviewid: Id, isLiked: boolean) =>
     http.post<null>('/open/interaction/review/like', { reviewid, action: isLiked ? 1 : 0 }),

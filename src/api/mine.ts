@@ -1,5 +1,6 @@
 /** The signed-in user's own data. */
 import { http } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
 export type BrowseType = 'work' | 'product' | 'zhan' | 'activity'
@@ -113,6 +114,6 @@ export const getStickerList = () => http.get<Sticker[]>('/open/mine/sticker/list
 
 /** Resolves with the new sticker's id. */
 export const addSticker = (url: string, label = '自定义') =>
-  http.post<number>('/open/mine/sticker/add', { url, label }, once)
+  postOnce<number>('/open/mine/sticker/add', { url, label }, once)
 
 export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/delete', { id }, once)

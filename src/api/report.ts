@@ -1,4 +1,4 @@
-import { http } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
 
 export interface ReportRequest {
   /** "lord" for a post, "user" or "group". */
@@ -8,4 +8,4 @@ export interface ReportRequest {
   description: string
 }
 
-export const sendReport = (report: ReportRequest) => http.post<null>('/open/mine/report', report)
+export const sendReport = (report: ReportRequest) => postOnce<null>('/open/mine/report', report)

@@ -3,10 +3,11 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches } from '../secrets'
 import { startSession } from './sessions'
-import { markSeen, ownRecord } from './users'
+import { findUser, markSeen, ownRecord } from './users'
 
 const FAILURES_MS = 15 * 60_000
-const MAX_FAILURES = 10
+/** Of one address with one number; of one address; with one number. The last two are for guesses spread widely. */
+const MAX_FAILURES = { both: 10, ip: 50, target: 50 }
 
 export const isPhone = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
 
@@ -25,17 +26,23 @@ export async function checkPassword(
   )
 
   // Each try counts as failed until the password has matched, so that many at once cannot slip through.
-  const failures = db.value(
-    "SELECT count(*) FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ? AND created_at > ?",
-    phone,
-    ip,
-    now() - FAILURES_MS,
-  )!
-  if (failures >= MAX_FAILURES) fail(429, '尝试次数过多，请15分钟后再试')
+  const failures = (which: string): number =>
+    db.value(`SELECT count(*) FROM codes WHERE ${which} AND purpose = 'failure' AND created_at > :since`, {
+      phone,
+      ip,
+      since: now() - FAILURES_MS,
+    })!
+  if (
+    failures('target = :phone AND ip = :ip') >= MAX_FAILURES.both ||
+    failures('ip = :ip') >= MAX_FAILURES.ip ||
+    failures('target = :phone') >= MAX_FAILURES.target
+  )
+    fail(429, '尝试次数过多，请15分钟后再试')
   const tried = { purpose: 'failure', target: phone, ip, created_at: now(), expires_at: now() + FAILURES_MS }
   db.insert('codes', tried)
 
   if (!(await passwordMatches(password, user?.password)) || !user) return fail(400, '手机号或密码错误')
+  if (!findUser(db, user.id)) fail(400, '手机号或密码错误') // deleted while the password was checked
   db.run("DELETE FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ?", phone, ip)
   return user.id
 }

@@ -1,16 +1,22 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../../context'
+import { keysIn } from '../../http/media'
 import { leaveGroup } from '../chats/groups'
 import { endSessions } from './sessions'
-import { DELETED_NAME, findUser } from './users'
+import { DELETED_NAME } from './users'
 import { removeFile } from '../files/files'
+
+/** So many marks are removed at a time, between the requests of others: somebody may have left a hundred thousand. */
+const MARKS_AT_ONCE = 1000
 
 /** Ends an account. Its public content stays under a neutral name, or goes with it. */
 export async function deleteAccount(context: Context, userId: number, keepContent: boolean): Promise<void> {
   const { db, now } = context
-  const user = findUser(db, userId)!
-  const documents = db.all<{ key: string }>('SELECT key FROM files WHERE user_id = ? AND private = 1', userId)
-  const pictures = [user.avatar, user.cover].filter((key) => key !== null)
+  endSessions(context, userId)
+  const someMarks = `SELECT id FROM marks WHERE user_id = ? LIMIT ${MARKS_AT_ONCE}`
+  while (db.run(`DELETE FROM marks WHERE id IN (${someMarks})`, userId)) await setImmediate()
 
+  const files = filesToRemove(context, userId, keepContent)
   db.transaction(() => {
     endSessions(context, userId)
     const groups = db.all<{ id: number }>(
@@ -28,14 +34,16 @@ export async function deleteAccount(context: Context, userId: number, keepConten
     )
     if (!keepContent)
       db.run(
-        `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL
-           AND (user_id = :userId OR parent_id IN (SELECT id FROM comments WHERE user_id = :userId))`,
+        `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL AND id IN (
+           SELECT id FROM comments WHERE user_id = :userId
+           UNION SELECT a.id FROM comments c CROSS JOIN comments a
+             ON a.content_id = c.content_id AND a.kind = 'comment' AND a.parent_id = c.id WHERE c.user_id = :userId)`,
         { now: now(), userId },
       )
 
     db.run('DELETE FROM marks WHERE user_id = ?', userId)
     db.run("DELETE FROM marks WHERE kind IN('follow', 'block') AND target_id = ?", userId)
-    for (const table of ['applications', 'notices', 'stickers', 'searches'])
+    for (const table of ['answered', 'applications', 'notices', 'stickers', 'searches'])
       db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
     db.run('DELETE FROM cards WHERE from_id = :id OR to_id = :id', { id: userId })
 
@@ -50,7 +58,22 @@ export async function deleteAccount(context: Context, userId: number, keepConten
       userId,
     )
   })
-  await Promise.all(
-    [...documents.map((file) => file.key), ...pictures].map((key) => removeFile(context, userId, key)),
-  )
+  for (const key of files) await removeFile(context, userId, key)
+}
+
+/** Documents, what the profile showed, and the pictures of everything that goes. */
+function filesToRemove({ db }: Context, userId: number, keepContent: boolean): string[] {
+  const texts = (sql: string): string => db.column<string | null>(sql, userId).join(' ')
+  const ownContent = "SELECT imgs || ' ' || body || ' ' || data FROM content WHERE user_id = ? AND public"
+  const going = [
+    texts('SELECT key FROM files WHERE user_id = ? AND private = 1'),
+    texts("SELECT concat_ws(' ', avatar, cover, trail_cover) FROM users WHERE id = ?"),
+    texts('SELECT url FROM stickers WHERE user_id = ?'),
+    texts(`${ownContent} = 0`),
+    keepContent
+      ? ''
+      : texts(`${ownContent} = 1`) + texts("SELECT imgs || ' ' FROM comments WHERE user_id = ?"),
+  ]
+  const staying = new Set(keepContent ? keysIn(texts(`${ownContent} = 1`)) : [])
+  return keysIn(going.join(' ')).filter((key) => !staying.has(key))
 }

@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
-import { mediaKey, mediaUrl } from '../../http/media'
+import { mediaUrl } from '../../http/media'
+import { storedPictures } from '../files/files'
 import { fail } from '../../http/reply'
 
 interface Sticker {
@@ -10,13 +11,13 @@ interface Sticker {
 
 export function listStickers({ db }: Context, userId: number): Sticker[] {
   return db
-    .all<Sticker>('SELECT id, url, label FROM stickers WHERE user_id = ? ORDER BY id DESC', userId)
+    .all<Sticker>('SELECT id, url, label FROM stickers WHERE user_id = ? ORDER BY id DESC LIMIT 500', userId)
     .map((sticker) => ({ ...sticker, url: mediaUrl(sticker.url) }))
 }
 
-export function addSticker({ db }: Context, userId: number, picture: string, label: string): number {
-  const url = mediaKey(picture) || fail(400, '图片不存在')
-  return db.insert('stickers', { user_id: userId, url, label })
+export function addSticker(context: Context, userId: number, picture: string, label: string): number {
+  const [url = fail(400, '图片不存在')] = storedPictures(context, picture)
+  return context.db.insert('stickers', { user_id: userId, url, label })
 }
 
 export function removeSticker({ db }: Context, userId: number, id: number): void {

@@ -6,18 +6,41 @@ export type Frame = { type: 'unread' } | { type: 'message'; sessionId: number } 
 /** The app pings every 25 seconds, a sleeping one once a minute: who is silent for longer has gone. */
 const SILENCE_MS = 90_000
 
+/** The close code for an overloaded server. */
+const TRY_LATER = 1013
+
 /** Who takes so little of what was sent is cut off; the app connects anew and asks for its counts. */
 const BACKLOG_BYTES = 64 * 1024
+
+/** More than any number of phones and tabs; a further one is refused and tries again later. */
+const SOCKETS_PER_USER = 10
+
+/** The app sends one in 25 seconds. */
+const FRAMES_PER_SECOND = 10
 
 /** The open websockets of every user. */
 export class LiveConnections {
   private readonly sockets = new Map<number, Set<WebSocket>>()
 
-  add(userId: number, socket: WebSocket): void {
+  /** `hear` is called for each frame, unless they come in a flood. */
+  add(userId: number, socket: WebSocket, hear: () => void = () => {}): void {
     const own = this.sockets.get(userId) ?? new Set()
+    if (own.size >= SOCKETS_PER_USER) return socket.close(TRY_LATER)
+
     this.sockets.set(userId, own.add(socket))
     const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
-    socket.on('message', () => silence.refresh())
+    let second = 0
+    let frames = 0
+    const count = (isMessage: boolean): void => {
+      const now = Math.floor(Date.now() / 1000)
+      frames = now === second ? frames + 1 : 1
+      second = now
+      if (frames > FRAMES_PER_SECOND) return socket.terminate()
+      silence.refresh()
+      if (isMessage) hear()
+    }
+    socket.on('message', () => count(true))
+    socket.on('ping', () => count(false))
     socket.on('close', () => {
       clearTimeout(silence)
       own.delete(socket)

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { createWriteStream, existsSync, renameSync } from 'node:fs'
+import { createWriteStream, existsSync, renameSync, rmSync } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
@@ -7,10 +7,10 @@ import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import sharp from 'sharp'
 import type { Context } from '../../context'
-import { origin } from '../../http/media'
+import { mediaKey, origin } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
-import { renditionsOf } from './renditions'
+import { MAX_PIXELS, renditionsOf } from './renditions'
 import { findUser } from '../accounts/users'
 import { sameText, signature } from '../secrets'
 
@@ -49,7 +49,7 @@ export async function receiveUpload(
 ): Promise<string> {
   const path = join(context.tempDir, randomBytes(16).toString('hex'))
   const fields: Record<string, string> = {}
-  let key = ''
+  let upload: { place: Place; name: string; size: number } | undefined
   await mkdir(context.tempDir, { recursive: true })
   try {
     for await (const part of request.parts({ limits: PARTS })) {
@@ -60,9 +60,11 @@ export async function receiveUpload(
       const place = placeOf(fields)
       context.limits.hold('upload', place.userId, UPLOADS_PER_MINUTE)
       const size = await write(part.file, path, SIZE_LIMITS[place.kind])
-      key = await keep(context, place, { name: part.filename ?? '', path, size })
+      upload = { place, name: part.filename ?? '', size }
     }
-    return key || fail(400, '请选择要上传的文件')
+    // Only now is it sure that nothing further in the request refuses it.
+    if (!upload) return fail(400, '请选择要上传的文件')
+    return await keep(context, upload.place, { ...upload, path })
   } catch (error) {
     // The parser's own errors are plain ones: the request was never whole.
     const isCutOff = (error as Error).constructor === Error && !('code' in (error as Error))
@@ -103,12 +105,14 @@ async function keep(
   if (!size) fail(400, '请选择要上传的文件')
   if (!fits(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
   const { width = null, height = null } = kind === 'image' ? await measure(path) : {}
+  if ((width ?? 0) * (height ?? 0) > MAX_PIXELS) fail(400, '图片尺寸过大，请压缩后再上传')
 
   // Nothing may come between these looks and the new file, so this waits for nothing.
   if (!findUser(db, userId)) fail(460, '账号已注销，无法上传')
   const known = findFile(context, key)
   if (known && (known.user_id !== userId || known.private)) fail(400, '上传校验未通过，请重试')
   renameSync(path, join(filesDir, key))
+  rmSync(renditionsOf(context, key), { recursive: true, force: true })
   db.run('DELETE FROM files WHERE key = ?', key)
   db.insert('files', {
     key,
@@ -127,6 +131,13 @@ async function keep(
 export function findFile({ db }: Context, key: string): StoredFile | undefined {
   return db.get<StoredFile>('SELECT key, user_id, kind, name, private FROM files WHERE key = ?', key)
 }
+
+/** The keys of those pictures that are stored here for everybody; others could tell their owner who looks at them. */
+export const storedPictures = (context: Context, pictures: string): string[] =>
+  pictures
+    .split(';')
+    .map(mediaKey)
+    .filter((key) => findFile(context, key)?.private === 0)
 
 /** Where a stored file lies; undefined when it is lost. */
 export async function pathOf({ filesDir, makeFile }: Context, key: string): Promise<string | undefined> {

@@ -1,13 +1,18 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rename } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Context } from '../../context'
 import { randomToken } from '../secrets'
 
-/** Sizes are rounded up to this, so that a picture has few renditions. */
-const STEP_PX = 100
-const MAX_PX = 3000
+/** Sizes are rounded up to these, so that a picture has few renditions. */
+const SIZES_PX = [100, 200, 300, 400, 600, 800, 1000, 1500, 2000, 3000]
+
+/** Phones take pictures of 50 megapixels; opened, each takes 200 MB of memory. */
+export const MAX_PIXELS = 50_000_000
+
+/** So many renditions are made at a time; the others wait. */
+const WORKERS = 2
 
 const RESIZABLE = /\.(jpe?g|png|webp)$/
 
@@ -16,28 +21,46 @@ export const renditionsOf = ({ filesDir }: Context, key: string): string => join
 
 /** The file to serve for "image/resize,w_300/quality,q_85" (or "h_300"): a smaller copy, made once, or the original. */
 export async function renditionOf(context: Context, key: string, process: string): Promise<string> {
-  const { filesDir, tempDir } = context
-  const original = join(filesDir, key)
+  const original = join(context.filesDir, key)
   const [, side, size] = /^image\/resize,([wh])_(\d{1,5})\b/.exec(process) ?? []
   if (!side || !RESIZABLE.test(key)) return original
 
-  const pixels = Math.min(MAX_PX, Math.max(1, Math.ceil(Number(size) / STEP_PX)) * STEP_PX)
-  const folder = renditionsOf(context, key)
-  const path = join(folder, `${side}${pixels}`)
+  const pixels = SIZES_PX.find((step) => step >= Number(size)) ?? SIZES_PX.at(-1)!
+  const path = join(renditionsOf(context, key), `${side}${pixels}`)
   if (existsSync(path)) return path
 
+  const running =
+    making.get(path) ?? make(context, original, path, { [side === 'w' ? 'width' : 'height']: pixels })
+  making.set(path, running)
+  return running.finally(() => making.delete(path))
+}
+
+/** What is being made, by its path: who asks for the same waits for the same. */
+const making = new Map<string, Promise<string>>()
+const waiting: (() => void)[] = []
+let working = 0
+
+/** Makes a smaller copy, and gives the original's path when it is no picture that can be read here. */
+async function make({ tempDir }: Context, original: string, path: string, size: object): Promise<string> {
+  if (working >= WORKERS) await new Promise<void>((resolve) => waiting.push(resolve))
+  working += 1
   try {
-    await Promise.all([mkdir(folder, { recursive: true }), mkdir(tempDir, { recursive: true })])
+    await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
     const temporary = join(tempDir, randomToken())
-    await sharp(original)
+    await sharp(original, { limitInputPixels: MAX_PIXELS })
       .autoOrient()
-      .resize({ [side === 'w' ? 'width' : 'height']: pixels, withoutEnlargement: true })
-      .toFormat(key.endsWith('png') ? 'png' : key.endsWith('webp') ? 'webp' : 'jpeg', { quality: 85 })
+      .resize({ ...size, withoutEnlargement: true })
+      .toFormat(original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg', {
+        quality: 85,
+      })
       .toFile(temporary)
     await rename(temporary, path)
     return path
   } catch {
-    return original // not a picture that can be read here
+    return original
+  } finally {
+    working -= 1
+    waiting.shift()?.()
   }
 }
 

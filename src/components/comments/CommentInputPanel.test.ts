@@ -73,7 +73,14 @@ test('a comment goes out with its mentions, its sticker and the city; then the p
   await vi.waitFor(() => expect(panel.emitted('submit')).toHaveLength(1))
 
   expect(sent()).toEqual([
-    { lordid: '5', content: '看展 @林 😀', atuserids: '2', location: '上海', images: 'sticker.png' },
+    {
+      clientId: expect.any(String),
+      lordid: '5',
+      content: '看展 @林 😀',
+      atuserids: '2',
+      location: '上海',
+      images: 'sticker.png',
+    },
   ])
   expect(await shownToast()).toBe('评论成功')
   expect(panel.find('.cmt-panel').exists()).toBe(false)
@@ -90,7 +97,11 @@ test.each([
   await panel.setProps({ replyTarget: null }) // the host may forget it
   await write('好')
   await tap('发送')
-  await vi.waitFor(() => expect(sent()).toEqual([{ lordid: '5', content: '好', location: '上海', ...ids }]))
+  await vi.waitFor(() =>
+    expect(sent()).toEqual([
+      { clientId: expect.any(String), lordid: '5', content: '好', location: '上海', ...ids },
+    ]),
+  )
 })
 
 test.each([

@@ -16,7 +16,7 @@ export interface NewComment {
 /** Uploads the pictures and posts the comment. Rejects when either fails; nothing is posted without a picture. */
 export async function sendComment(comment: NewComment, pace: UploadPace): Promise<void> {
   const [images, city] = await Promise.all([uploadPictures(comment.pictures, pace), comment.city])
-  await commentsApi.add({
+  const form = {
     lordid: comment.lordId,
     content: comment.content,
     atuserids: comment.mentionedIds.join() || undefined,
@@ -24,5 +24,6 @@ export async function sendComment(comment: NewComment, pace: UploadPace): Promis
     parentid: comment.answers?.reviewId,
     replytoid: comment.answers?.subReplyReviewId,
     images: images.join(';') || undefined,
-  })
+  }
+  await commentsApi.add(form, { ...comment, city: '' })
 }
