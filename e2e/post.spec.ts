@@ -202,6 +202,32 @@ test('a long press on a picture offers to see less of its kind, and the post lea
   await expect(cardOf(page, post)).toBeHidden()
 })
 
+test('a post that passes on an exhibition opens it as soon as its author lets the reader', async ({
+  page,
+}) => {
+  const exhibition = { lordid: 1001, title: '栖居', typeid: 2, addcode: 12, datapower: 2 }
+  const data: Record<string, object> = {
+    '2004': { lordid: 2004, title: '去看这个展', typeid: 7, addcode: 12, relaylordid: 1001 },
+    '1001': exhibition,
+  }
+  await logIn(page, '13800000016')
+  await page.route(DETAIL, (route) => {
+    const id = new URL(route.request().url()).searchParams.get('lordid')!
+    return route.fulfill({ json: { code: 0, data: data[id] } })
+  })
+  await page.route('**/open/exhibition/detail?*', (route) =>
+    route.fulfill({ json: { code: 0, data: exhibition } }),
+  )
+  await openPost(page, 2004)
+  await expect(page.getByRole('button', { name: /栖居.*不可看/ })).toBeVisible()
+
+  await page.getByRole('banner').getByRole('button', { name: '用户昵称' }).tap()
+  await expect(page.getByRole('heading', { name: '去看这个展' })).toBeHidden()
+  exhibition.datapower = 0
+  await page.goBack()
+  await expect(page.getByRole('button', { name: /栖居.*去查看/ })).toBeVisible()
+})
+
 test('a hidden post says why it is closed, and its content never leaves the server', async ({ page }) => {
   await enter(page)
   const reply = page.waitForResponse(DETAIL)

@@ -22,7 +22,7 @@ export interface CommentPage {
   childcount: number
 }
 
-/** The home feeds, a post and what one does with it. The marks are set, never taken back: see `listInteractionMixin`. */
+/** The home feeds, a post and what one does with it. The marks are only set: `toggleMark` also takes them back. */
 export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
 
