@@ -13,6 +13,16 @@ const designUnit = {
   },
 }
 
+/**
+ * How modules share files; `src/routes.ts` says when each is loaded. Left alone, the build makes a file for each
+ * set of pages that share something, and every further page breaks them up into more and smaller ones. So the
+ * small pieces of many pages lie in one file, which comes with the first of these pages.
+ */
+const scriptFiles = [
+  { name: 'app', tags: ['$initial' as const], priority: 1 },
+  { name: 'common', minShareCount: 6, maxModuleSize: 12_000 },
+]
+
 /** In development the pages come from Vite and everything else from the local server. */
 const localServer = { target: `http://localhost:${process.env.PORT || 8080}`, ws: true }
 const serverPaths = ['/open/', '/info/', '/files/', '/upload', '/updates/', '/ws/']
@@ -22,7 +32,11 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   css: { postcss: { plugins: [designUnit] } },
   server: { proxy: Object.fromEntries(serverPaths.map((path) => [path, localServer])) },
-  build: { target: 'es2022', manifest: true },
+  build: {
+    target: 'es2022',
+    manifest: true,
+    rolldownOptions: { output: { codeSplitting: { groups: scriptFiles } } },
+  },
   test: {
     projects: [
       { extends: true, test: { name: 'app', include: ['src/**/*.test.ts'], environment: 'happy-dom' } },

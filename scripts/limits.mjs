@@ -1,11 +1,15 @@
-// How much script a start and a page may cost, in gzipped KB: exact figures, so they cannot flicker.
+// How much script a start and a page may cost, in gzipped KB and in files: exact figures, so they cannot flicker.
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 
-const ENTRY_KB = 100
-const HOME_KB = 200
+/** The app with its home page. */
+const START_KB = 100
+/** What most pages share. */
+const COMMON_KB = 60
 const PAGE_KB = 55
-const HOME = 'src/pages/index/index.vue'
+/** A page and what it shares with others: each file is a request. */
+const PAGE_FILES = 8
+const SHOWN = 3
 
 /** Prints each figure that is over its limit, and the largest that are not; 1 when one is over. */
 export function checkLimits() {
@@ -29,22 +33,28 @@ export function checkLimits() {
     return files
   }
   const total = (files) => [...files].reduce((sum, file) => sum + size(file), 0)
+  const largest = (figures) => figures.sort((a, b) => b.value - a.value)
 
-  const entry = filesOf('index.html')
-  const home = chunks[HOME] ? new Set([...entry, ...filesOf(HOME, entry)]) : entry
+  const start = filesOf('index.html')
+  const commonKey = Object.keys(chunks).find((key) => chunks[key].name === 'common' && !key.endsWith('.css'))
+  const common = commonKey ? filesOf(commonKey, start) : new Set()
+  const known = new Set([...start, ...common])
   const pages = Object.keys(chunks)
-    .filter((key) => key.startsWith('src/pages/') && key !== HOME)
-    .map((key) => ({ name: key, kb: total(filesOf(key, home)), limit: PAGE_KB }))
-    .sort((a, b) => b.kb - a.kb)
+    .filter((key) => key.startsWith('src/pages/') && chunks[key].isDynamicEntry)
+    .map((name) => ({ name, files: filesOf(name, known) }))
 
-  const figures = [
-    { name: 'entry script', kb: total(entry), limit: ENTRY_KB },
-    { name: 'all script until the home feed shows', kb: total(home), limit: HOME_KB },
-    ...pages,
+  const groups = [
+    [{ name: 'the app with its home page', value: total(start), limit: START_KB, unit: 'KB' }],
+    [{ name: 'what many pages share', value: total(common), limit: COMMON_KB, unit: 'KB' }],
+    largest(pages.map(({ name, files }) => ({ name, value: total(files), limit: PAGE_KB, unit: 'KB' }))),
+    largest(pages.map(({ name, files }) => ({ name, value: files.size, limit: PAGE_FILES, unit: 'files' }))),
   ]
-  const over = figures.filter((figure) => figure.kb > figure.limit)
-  const shown = [...new Set([...figures.slice(0, 5), ...over])]
-  for (const { name, kb, limit } of shown)
-    console.log(`${kb > limit ? 'over ' : 'ok   '} ${kb.toFixed(1).padStart(6)} of ${limit} KB  ${name}`)
-  return over.length ? 1 : 0
+  const shown = groups.flatMap((figures) =>
+    figures.filter(({ value, limit }, place) => place < SHOWN || value > limit),
+  )
+  for (const { name, value, limit, unit } of shown)
+    console.log(
+      `${value > limit ? 'over ' : 'ok   '} ${value.toFixed(1).padStart(6)} of ${limit} ${unit}  ${name}`,
+    )
+  return shown.some(({ value, limit }) => value > limit) ? 1 : 0
 }

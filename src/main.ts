@@ -4,9 +4,10 @@ import StatusBar from './components/StatusBar.vue'
 import { onUnhandledRejection } from './platform/console'
 import * as events from './platform/events'
 import * as files from './platform/files'
+import { whenIdle } from './platform/idle'
 import { startApp } from './platform/navigation'
 import * as runtime from './platform/runtime'
-import { routes } from './routes'
+import { loadAhead, routes } from './routes'
 import './styles/index.css'
 import { imgCache } from './utils/media/imgCache'
 import { logger } from './utils/logger'
@@ -33,6 +34,14 @@ for (const ms of SPLASH_LIMITS_MS) setTimeout(runtime.closeSplash, ms)
 
 let isOpen = false
 
+/** What no first screen waits for. */
+async function finishStart(): Promise<void> {
+  void loadAhead().catch(() => {}) // without a network they come when they open
+  void files.removeOldTemporary(textOfDrafts())
+  const updates = await import('./platform/updates')
+  await updates.appOpened()
+}
+
 startApp(App, routes)
   .component('status-bar', StatusBar)
   .component('offline-gate', OfflineGate)
@@ -43,8 +52,8 @@ startApp(App, routes)
 
       isOpen = true
       runtime.closeSplash()
-      void import('./platform/updates').then((updates) => updates.appOpened())
-      void files.removeOldTemporary(textOfDrafts())
+      runtime.confirmStart()
+      void whenIdle().then(finishStart)
     },
   })
   .mount('#app')

@@ -1,4 +1,4 @@
-import type { Component } from 'vue'
+import HomePage from './pages/index/index.vue'
 import type { LayerPlace, PageSettings, RouteRecord } from '@/platform/navigation'
 
 const PROGRESS_STRIP: LayerPlace = {
@@ -233,15 +233,24 @@ declare module '@/platform/navigation/types' {
   }
 }
 
-const views = import.meta.glob<{ default: Component }>('./pages/*/*.vue')
-const placeholder = () => import('./pages/NotBuilt.vue')
+// What is loaded when. The home page, on which nearly every start ends, comes with the app itself. The pages
+// that its first taps open come when the phone is idle after a start. Every other page comes when it opens.
+const HOME = 'pages/index/index'
+const LOADED_AHEAD = ['pages/info/info']
+
+const pageFiles = () => import('./pageFiles')
 
 const toRecord = ([path, title, settings]: Row<string>): RouteRecord => ({
   path,
   title,
-  load: views[`./${path}.vue`] ?? placeholder,
+  load: async () => (path === HOME ? { default: HomePage } : (await pageFiles()).loadPage(path)),
   ...settings,
 })
+
+export async function loadAhead(): Promise<void> {
+  const { loadPage } = await pageFiles()
+  await Promise.all(LOADED_AHEAD.map(loadPage))
+}
 
 /** Every screen of the app; nothing else opens. */
 export const routes: RouteRecord[] = [

@@ -41,6 +41,11 @@ export function closeSplash(): void {
   if (splash) splash.hidden = true
 }
 
+/** Tells the app worker that this version works: one that never shows a page is dropped at the next start. */
+export function confirmStart(): void {
+  navigator.serviceWorker?.controller?.postMessage('shown')
+}
+
 /** Starts the app anew from its first page, not from the one on screen. */
 export function restart(): void {
   history.replaceState(history.state, '', location.pathname + location.search)

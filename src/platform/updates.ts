@@ -8,10 +8,7 @@ import { alone, cacheName, type Installed, readNote, writeNote } from './worker/
 /** The makers' public key; written in by the build. */
 const KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
 
-/**
- * To be called when the first page is open. Installs the app worker, which from then on opens the app from
- * the device, and proves a new version good: one that never gets here is dropped at the next start.
- */
+/** To be called after a start. Installs the app worker, which from then on opens the app from the device. */
 export async function appOpened(): Promise<void> {
   if (!import.meta.env.PROD) return
   try {

@@ -31,11 +31,11 @@ export const cacheName = (versionCode: number, id: string): string => `${PREFIX}
 
 export const isReleaseCache = (name: string): boolean => name.startsWith(PREFIX)
 
-export const fileOf = async (cache: string, path: string): Promise<Response | undefined> =>
-  (await caches.open(cache)).match(addressOf(path))
+export const fileOf = (cache: string, path: string): Promise<Response | undefined> =>
+  caches.match(addressOf(path), { cacheName: cache })
 
 export async function readNote<T>(name: string): Promise<T | undefined> {
-  const note = await (await caches.open(NOTES)).match(addressOf(name))
+  const note = await fileOf(NOTES, name)
   return note?.json() as Promise<T> | undefined
 }
 

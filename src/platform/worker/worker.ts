@@ -9,6 +9,7 @@ import { built, isBuiltFile, loadBuild } from './serverBuild'
 declare const self: ServiceWorkerGlobalScope
 
 self.addEventListener('install', (event) => {
+  passServerBy(event)
   // The first worker on a device is wanted at once, for the document folder: it loads the app afterwards.
   const loaded = self.registration.active ? alone(loadBuild) : Promise.resolve()
   // Taking over is safe: open pages go on with the files of their own version.
@@ -17,8 +18,21 @@ self.addEventListener('install', (event) => {
 
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 
-/** A page says that the app has opened. */
-self.addEventListener('message', (event) => event.waitUntil(settle((event.source as Client).id)))
+/** Data and uploaded pictures come from the server alone: the browser asks it without waiting for this worker. */
+function passServerBy(event: ExtendableEvent): void {
+  const { addRoutes } = event as ExtendableEvent & { addRoutes?(rules: object[]): Promise<void> }
+  const rules = ['/open/*', '/files/*'].map((urlPattern) => ({
+    condition: { urlPattern },
+    source: 'network',
+  }))
+  void addRoutes?.call(event, rules)
+}
+
+/** A page says at once that it has come, and when the phone is idle that there is time for the rest. */
+self.addEventListener('message', (event) => {
+  const { id } = event.source as Client
+  event.waitUntil(event.data === 'shown' ? prove(id) : settle(id))
+})
 
 self.addEventListener('fetch', (event) => {
   const { request } = event
@@ -41,11 +55,11 @@ let pages: Promise<Record<string, string>> | undefined
 
 const openPages = () => (pages ??= readNote<Record<string, string>>('pages').then((note) => note ?? {}))
 
-async function openApp({ request, resultingClientId }: FetchEvent): Promise<Response> {
-  const { cache } = await releaseToOpen()
-  const all = await openPages()
+async function openApp(event: FetchEvent): Promise<Response> {
+  const { request, resultingClientId } = event
+  const [{ cache }, all] = await Promise.all([releaseToOpen(), openPages()])
   all[resultingClientId] = cache
-  await writeNote('pages', all)
+  event.waitUntil(writeNote('pages', all)) // the page doesn't wait for it
   return (await fileOf(cache, 'index.html')) ?? fetch(request)
 }
 
@@ -67,15 +81,20 @@ async function serveFile({ request, clientId }: FetchEvent, path: string): Promi
 /** A page that came from the server itself has the server's build. */
 const cacheOfPage = async (id: string): Promise<string> => (await openPages())[id] ?? built.cache
 
-/** The version that has opened is proven; versions that nobody needs any more go. */
+/** A version that shows its first page is proven. */
+async function prove(pageId: string): Promise<void> {
+  const cache = await cacheOfPage(pageId)
+  const installed = (await readNote<Installed>('installed')) ?? {}
+  if (installed.next?.cache === cache) await writeNote('installed', { proven: installed.next })
+}
+
+/** Loads what the device lacks of the server's build; versions that nobody needs any more go. */
 async function settle(pageId: string): Promise<void> {
   await self.clients.claim() // a page that was reloaded past the worker
   const all = await openPages()
-  const cache = (all[pageId] ??= built.cache) // it keeps this build, also under the next worker
+  all[pageId] ??= built.cache // it keeps this build, also under the next worker
   await writeNote('pages', all)
-
-  const installed = (await readNote<Installed>('installed')) ?? {}
-  if (installed.next?.cache === cache) await writeNote('installed', { proven: installed.next })
+  await prove(pageId)
   await alone(async () => {
     await loadBuild()
     await removeUnused()

@@ -7,6 +7,7 @@ import { clientConfig } from '../clientConfig'
 import { imgCache } from './imgCache'
 
 vi.mock('@/platform/files')
+vi.mock('@/platform/idle', () => ({ whenIdle: async () => {} }))
 
 const KEY = 'bz_img_cache_index_v1'
 const MB = 1024 * 1024
@@ -65,13 +66,14 @@ test('a picture fitted to a height is asked for in that size, or as it is', () =
 })
 
 test('two pictures load at a time, the others in the order of their requests', async () => {
-  const first = held<string>()
-  download.mockImplementationOnce(() => first.reply)
+  const [first, second] = [held<string>(), held<string>()]
+  download.mockImplementationOnce(() => first.reply).mockImplementationOnce(() => second.reply)
   const urls = ['1', '2', '3', '4']
   const asked = () => download.mock.calls.map(([, url]) => url)
-  urls.forEach(imgCache.imageCacheSrc)
+  await load(...urls)
   expect(asked()).toEqual(['1', '2'])
 
+  second.give('')
   await settle()
   expect(asked()).toEqual(urls)
   expect(urls.map((url) => imgCache.imageCacheSrc(url) === url)).toEqual([true, false, false, false])

@@ -1,4 +1,5 @@
 import * as files from '@/platform/files'
+import { whenIdle } from '@/platform/idle'
 import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
 import { logger } from '../logger'
@@ -70,7 +71,7 @@ function imageCacheSrc(url: string): string {
   if (!pending.has(url) && !failed.has(url)) {
     pending.add(url)
     queue.push(url)
-    startDownloads()
+    void whenIdle().then(startDownloads) // by then the browser has the picture itself, and loads it no second time
   }
   return url
 }

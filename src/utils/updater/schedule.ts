@@ -1,3 +1,4 @@
+import { whenIdle } from '@/platform/idle'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
 
@@ -38,6 +39,7 @@ async function runAutoUpdateCheck(source: 'app-launch' | 'interval' | 'foregroun
   logger.log('[Updater] 自动检查更新，触发来源:', source)
   const onError = (error: unknown) => logger.warn('[Updater] 自动检查更新失败:', (error as Error).message)
   try {
+    await whenIdle()
     const { checkUpdate } = await import('.')
     await checkUpdate({
       ignoreInterval: true,
