@@ -8,6 +8,14 @@ export function scrollContainerOf(inner: EventTarget | null): HTMLElement | null
   return null
 }
 
+/**
+ * The same for an element inside a `ScrollArea`, or else on a page that scrolls. It asks no styles, so that the
+ * browser need not lay out a page that is still being drawn.
+ */
+export function scrollAreaOf(inner: Element): HTMLElement | null {
+  return inner.closest<HTMLElement>('.scroll-area:not(.scroll-area--horizontal), .page:not(.page--still)')
+}
+
 /** A strip that only scrolls sideways, or a text field with room left: browsers call both "auto" as well. */
 function isStill(element: HTMLElement): boolean {
   const isStrip = element.scrollWidth > element.clientWidth

@@ -132,7 +132,7 @@ export function watchNearEnd(
 
   const renders = new MutationObserver(() => (frame ||= requestAnimationFrame(look)))
   renders.observe(root, { subtree: true, childList: true, attributeFilter: ['class'] })
-  look()
+  frame = requestAnimationFrame(look) // not at once: the page may still be drawn
 
   return () => {
     renders.disconnect()
