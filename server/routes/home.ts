@@ -2,8 +2,9 @@ import type { Routes } from '../context'
 import { flag, id, number, text, whole } from '../http/input'
 import { viewer } from '../http/login'
 import { pagesFrom0 } from '../http/paging'
-import { exhibitionsAt, MAX_SEED, newest, recommend } from '../services/content/homeFeed'
+import { MAX_SEED, newest, recommend } from '../services/content/homeFeed'
 import { KIND } from '../services/content/kinds'
+import { postsNear } from '../services/exhibitions/lists'
 import { postDetail } from '../services/content/postDetail'
 
 /** "/open/home": what the home pages show. */
@@ -16,7 +17,7 @@ export const homeRoutes: Routes = (app, context) => {
     if (type === 'zhanhui') {
       const place = { province: text(request, 'province'), city: text(request, 'city') }
       const position = { latitude: number(request, 'latitude'), longitude: number(request, 'longitude') }
-      return exhibitionsAt(context, me, { ...place, ...position }, paging)
+      return postsNear(context, me, { ...place, ...position }, paging)
     }
     if (!flag(request, 'istuijian')) return newest(context, me, KIND.picturePost, paging)
 

@@ -3,6 +3,7 @@ import { appRoutes } from './app'
 import { authRoutes } from './auth'
 import { chatRoutes } from './chat'
 import { commentRoutes } from './comments'
+import { exhibitionRoutes } from './exhibitions'
 import { fileRoutes } from './file'
 import { followRoutes } from './follow'
 import { homeRoutes } from './home'
@@ -21,6 +22,7 @@ export const routes: Routes[] = [
   authRoutes,
   chatRoutes,
   commentRoutes,
+  exhibitionRoutes,
   fileRoutes,
   followRoutes,
   homeRoutes,

@@ -1,2 +1,26 @@
+import type { Context } from '../context'
+
 /** The lists and trees from which users choose: the numbers of `dics.type`. */
 export const CHOICE = { category: 2, region: 3, profession: 6, industry: 7, activity: 8 } as const
+
+export interface ChoiceNode {
+  id: number
+  name: string
+  children: ChoiceNode[]
+}
+
+/** A tree as the app shows it level by level: what lies below `root`, so many levels deep. */
+export function choiceTree({ db }: Context, type: number, { root = 0, depth = Infinity } = {}): ChoiceNode[] {
+  const rows = db.all<{ id: number; parent_id: number; name: string }>(
+    'SELECT id, parent_id, name FROM dics WHERE type = ? ORDER BY sort, id',
+    type,
+  )
+  const nodes = new Map(rows.map(({ id, name }): [number, ChoiceNode] => [id, { id, name, children: [] }]))
+  const top: ChoiceNode[] = []
+  for (const { id, parent_id } of rows)
+    (parent_id === root ? top : nodes.get(parent_id)?.children)?.push(nodes.get(id)!)
+  return cutAt(depth, top)
+}
+
+const cutAt = (depth: number, nodes: ChoiceNode[]): ChoiceNode[] =>
+  depth ? nodes.map((node) => ({ ...node, children: cutAt(depth - 1, node.children) })) : []

@@ -128,7 +128,8 @@ export interface Exhibition {
   location: string
   addr: string
   cityName: string
-  distance?: number
+  /** As people say it: "3.2km"; empty without the viewer's position. */
+  distance?: string
   intro: string
   participantAvatars: string[]
   /** Category, from wide to narrow. */

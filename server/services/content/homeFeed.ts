@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { LISTED } from './content'
-import { KIND, type Kind, POSTS } from './kinds'
+import { type Kind, POSTS } from './kinds'
 import { listPosts } from './listing'
 import type { PostItem } from './posts'
 
@@ -40,7 +40,7 @@ export function recommend(context: Context, me: number, seed: number, paging: Pa
 }
 
 /** From 0 to 1, always the same for one content and order. The second round keeps neighbours apart. */
-function chance(id: number, order: number): number {
+export function chance(id: number, order: number): number {
   const mix = (value: number) => Math.imul(value ^ (value >>> 15), 0x2c1b3c6d) ^ (value >>> 13)
   return (mix(mix(id * 31 + order)) >>> 0) / 2 ** 32
 }
@@ -66,25 +66,4 @@ export function countNewOfFollowed({ db }: Context, me: number, since: number): 
        LIMIT ${MAX_NEW})`,
     { me, since },
   )!
-}
-
-export interface Place {
-  province: string
-  city: string
-  latitude: number
-  longitude: number
-}
-
-/** Exhibitions that are not over, the nearest first, else the soonest. A place without any has none: the app looks further. */
-export function exhibitionsAt(context: Context, me: number, place: Place, paging: Paging): Page<PostItem> {
-  const ids = context.db.column(
-    `SELECT c.id FROM content c WHERE c.public = 1 AND c.kind = ${KIND.exhibition} AND c.end_at >= :now
-       AND substr(c.city, 1, length(:city)) = :city
-       AND (:province = '' OR EXISTS(SELECT 1 FROM dics r JOIN dics p ON p.id = r.parent_id
-         WHERE r.id = c.region_id AND substr(p.name, 1, length(:province)) = :province))
-     ORDER BY CASE WHEN :latitude THEN abs(c.lat - :latitude) + abs(c.lng - :longitude) END, c.start_at, c.id
-     LIMIT ${MAX_ROWS}`,
-    { ...place, now: context.now() },
-  )
-  return listPosts(context, me, ids, paging)
 }

@@ -1,0 +1,120 @@
+import { expect, type Page, test } from '@playwright/test'
+import { enter } from './support/login'
+
+const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
+
+const exhibitions = (page: Page) => page.getByRole('main').getByRole('button', { name: /人正在关注/ })
+const chip = (page: Page, name: string) => page.getByRole('button', { name: `取消筛选 ${name}` })
+
+/** Goes through a filter level by level and confirms the last choice. */
+async function choose(page: Page, filter: string, ...names: string[]): Promise<void> {
+  await page.getByRole('button', { name: filter, exact: true }).tap()
+  const sheet = page.getByRole('dialog', { name: filter })
+  for (const name of names) await sheet.getByRole('option', { name, exact: true }).tap()
+  await sheet.getByRole('button', { name: '确定' }).tap()
+  await expect(sheet).toBeHidden()
+}
+
+test('from the home page through the filters to the exhibition one wants', async ({ page }) => {
+  await enter(page)
+  await page.goto('/')
+  await page.getByRole('button', { name: '展会', exact: true }).tap()
+  await expect(page.getByRole('heading', { name: '正在进行' })).toBeVisible()
+
+  await choose(page, '地区', '欧洲', '意大利', '米兰')
+  await expect(exhibitions(page)).toHaveText([/软装/, /香氛/])
+  await choose(page, '行业', '消费品', '化妆品')
+  await expect(exhibitions(page)).toHaveText([/米兰香氛与护肤展/])
+  await chip(page, '米兰').tap()
+  await expect(exhibitions(page)).toHaveText([/美妆供应链/, /香氛/])
+
+  await exhibitions(page).last().tap()
+  await expect(page).toHaveURL(/info\/zhan\?id=\d+$/)
+  await page.goBack()
+  await expect(chip(page, '化妆品')).toBeVisible()
+})
+
+test('a choice that is made while the list still loads holds', async ({ page }) => {
+  await enter(page)
+  let answerFirst = () => {}
+  const chosen = new Promise<void>((resolve) => (answerFirst = resolve))
+  await page.route('**/durad/zhan/list?page=1&pageSize=20', async (route) => {
+    await chosen
+    await route.continue()
+  })
+  const first = page.waitForResponse('**/durad/zhan/list?page=1&pageSize=20')
+  await page.goto('/#/pages/durad/zhan_all?open=region')
+  const sheet = page.getByRole('dialog', { name: '地区' })
+  await sheet.getByRole('option', { name: '非洲' }).tap()
+  await sheet.getByRole('option', { name: '非洲（全部）' }).tap()
+  await sheet.getByRole('button', { name: '确定' }).tap()
+  await expect(exhibitions(page)).toHaveText([/尼罗河/])
+
+  answerFirst()
+  await (await first).finished()
+  await expect(exhibitions(page)).toHaveText([/尼罗河/])
+})
+
+test('two days on the wheels narrow the list, the last one not before the first', async ({ page }) => {
+  await enter(page)
+  await page.goto('/#/pages/durad/zhan_shijian')
+  const wheel = (name: string) => page.getByRole('spinbutton', { name })
+  const turnTo = async (name: string, row: string) => {
+    await wheel(name).getByText(row, { exact: true }).tap()
+    await expect(wheel(name)).toHaveAttribute('aria-valuetext', row)
+  }
+  const year = parseInt((await wheel('年').getAttribute('aria-valuetext'))!) + 1
+  await turnTo('年', `${year}年`)
+  await page.getByRole('dialog', { name: '开始日期' }).getByRole('button', { name: '确认' }).tap()
+
+  const end = page.getByRole('dialog', { name: '结束日期' })
+  await turnTo('年', `${year - 1}年`)
+  await end.getByRole('button', { name: '确认' }).tap()
+  await expect(page.getByText('结束日期不能早于开始日期')).toBeVisible()
+  await turnTo('年', `${year}年`)
+  await end.getByRole('button', { name: '确认' }).tap()
+  await expect(end).toBeHidden()
+  await expect(page.getByText('暂无找到符合条件的展会')).toBeVisible()
+})
+
+test('who allows his position later sees what is near at once', async ({ page, context }) => {
+  await context.setGeolocation(SHANGHAI)
+  await enter(page)
+  await page.goto('/#/pages/durad/zhan_city')
+  await page.getByRole('button', { name: '去开启权限' }).tap()
+  await expect(page.getByText('请在浏览器的网站设置中允许定位，然后重试')).toBeVisible()
+  await context.grantPermissions(['geolocation'])
+  await expect(exhibitions(page).first()).toContainText(/上海 · \d+km/)
+})
+
+test('where nothing is near, the search widens step by step', async ({ page, context }) => {
+  await context.grantPermissions(['geolocation'])
+  await context.setGeolocation({ latitude: 29.65, longitude: 91.14 })
+  await enter(page)
+  const asked: string[][] = []
+  await page.route('**/durad/zhan/city?*', async (route) => {
+    asked.push([...new URL(route.request().url()).searchParams.keys()].slice(2))
+    await route.continue()
+  })
+  await page.goto('/#/pages/durad/zhan_city')
+  await expect(exhibitions(page).first()).toBeVisible()
+  expect(asked.slice(0, 3)).toEqual([['province', 'city', 'latitude', 'longitude'], ['province'], []])
+})
+
+test('the ranking begins with the strip’s first ones, and its bar follows the reader', async ({ page }) => {
+  await enter(page)
+  await page.goto('/#/pages/durad/zhan')
+  const strip = exhibitions(page).filter({ hasText: /^[1-3]\D/ })
+  await expect(strip).toHaveCount(3)
+  const names = (await strip.allTextContents()).map((text) => text.slice(1, 5))
+  await page.getByRole('button', { name: '更多' }).tap()
+  for (const [index, name] of names.entries())
+    await expect(page.getByRole('button', { name: '查看详情' }).nth(index)).toContainText(name)
+
+  await page.getByRole('button', { name: '查看详情' }).nth(9).scrollIntoViewIfNeeded()
+  await expect(
+    page.getByRole('banner').getByRole('heading', { name: '热门展会排行榜' }).first(),
+  ).toBeInViewport()
+  await page.getByRole('button', { name: '返回' }).first().tap()
+  await expect(page.getByRole('heading', { name: '排行榜' })).toBeVisible()
+})

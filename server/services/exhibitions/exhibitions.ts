@@ -1,0 +1,96 @@
+import { distanceText, type Point } from '../../../src/utils/location/distance'
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import { dateText } from '../../http/time'
+import { firstPicture } from '../content/content'
+import { KIND } from '../content/kinds'
+
+interface ExhibitionRow {
+  id: number
+  status: number
+  title: string
+  title2: string | null
+  body: string
+  imgs: string
+  city: string | null
+  place: string | null
+  address: string | null
+  lat: number | null
+  lng: number | null
+  start_at: number | null
+  end_at: number | null
+  collects: number
+  views: number
+  category: string | null
+  leaf: string | null
+  avatars: string
+}
+
+const MOST_AVATARS = 5
+const INTRO_CHARS = 100
+
+const COLUMNS = `
+  c.id, c.status, c.title, c.data ->> 'title2' AS title2, c.body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
+  c.start_at, c.end_at, c.collects, c.views, leaf.name AS leaf, top.name AS category,
+  (SELECT json_group_array(avatar) FROM (SELECT u.avatar FROM marks m JOIN users u ON u.id = m.user_id
+     WHERE m.kind = 'collect' AND m.target_id = c.id AND u.avatar IS NOT NULL
+     ORDER BY m.at DESC LIMIT ${MOST_AVATARS})) AS avatars`
+
+/** These exhibitions as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
+export function exhibitionsOf({ db }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {
+  const rows = db.all<ExhibitionRow>(
+    `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value
+     LEFT JOIN dics leaf ON leaf.id = c.cat_id LEFT JOIN dics top ON top.id = leaf.parent_id ORDER BY listed.key`,
+    JSON.stringify(ids),
+  )
+  return rows.map((row) => exhibitionItem(row, viewpoint))
+}
+
+export type ExhibitionItem = ReturnType<typeof exhibitionItem>
+
+function exhibitionItem(row: ExhibitionRow, from?: Point) {
+  const [startDate, endDate] = [dateText(row.start_at), dateText(row.end_at)]
+  const cityName = (row.city ?? '').replace(/市$/, '')
+  return {
+    id: row.id,
+    lordid: row.id,
+    typeid: KIND.exhibition,
+    name: row.title,
+    title: row.title,
+    title2: row.title2 ?? '',
+    coverImage: mediaUrl(firstPicture(row)),
+    imgs: mediaUrls(row.imgs),
+    followCount: row.collects,
+    lick: row.views,
+    showTime: daysText(startDate, endDate),
+    showtime: [startDate, endDate].filter(Boolean).join(' 至 '),
+    stime: startDate,
+    etime: endDate,
+    startDate,
+    endDate,
+    location: [cityName, row.place].filter(Boolean).join(' · '),
+    addr: row.address ?? '',
+    cityName,
+    distance:
+      from && row.lat !== null && row.lng !== null
+        ? distanceText(from, { latitude: row.lat, longitude: row.lng })
+        : '',
+    intro: row.body
+      .replace(/<[^>]*>/g, ' ')
+      .replace(/\s+/g, ' ')
+      .trim()
+      .slice(0, INTRO_CHARS),
+    participantAvatars: (JSON.parse(row.avatars) as string[]).map(mediaUrl),
+    typename1: row.category ?? '',
+    typename2: row.leaf ?? '',
+    statusid: row.status,
+  }
+}
+
+/** "3月5日-8日", "3月30日-4月2日"; a single day is named once. */
+function daysText(start: string, end: string): string {
+  const [first, last] = [start, end].map((date) => date.split('-').map(Number))
+  const day = `${first[1]}月${first[2]}日`
+  if (!start || !end || start === end) return start && day
+  return `${day}-${start.slice(0, 7) === end.slice(0, 7) ? '' : `${last[1]}月`}${last[2]}日`
+}

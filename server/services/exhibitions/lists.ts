@@ -1,0 +1,139 @@
+import { randomInt } from 'node:crypto'
+import type { Context } from '../../context'
+import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
+import { dayStart, readTime } from '../../http/time'
+import { CHOICE } from '../choices'
+import { chance, MAX_SEED } from '../content/homeFeed'
+import { KIND } from '../content/kinds'
+import { listIds, listPosts } from '../content/listing'
+import type { PostItem } from '../content/posts'
+import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
+
+type ExhibitionPage = Page<ExhibitionItem>
+
+const DAY_MS = 24 * 3_600_000
+const SOON_MS = 30 * DAY_MS
+const MOST_UPCOMING = 30
+/** The mixed list ends after so many of the next ones: nobody looks further. */
+const MIXED = 1000
+
+const MOST_FOLLOWED = 'collects DESC, id'
+const FIRST_TO_CLOSE = 'end_at, id'
+
+/**
+ * Public exhibitions that are not over on the day of `:today`: on its last day one is still worth a visit. Left to
+ * itself, SQLite would take the index of all posts and look at every exhibition that ever was.
+ */
+export const AHEAD = `FROM content INDEXED BY content_ahead
+  WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :today`
+
+const today = ({ now }: Context): number => dayStart(now())
+
+function idsAhead(context: Context, order: string, rule = 'TRUE', values = {}, most = MAX_ROWS): number[] {
+  const sql = `SELECT id ${AHEAD} AND ${rule} ORDER BY ${order} LIMIT ${most}`
+  return context.db.column(sql, { today: today(context), ...values })
+}
+
+function listExhibitions(context: Context, me: number, ids: number[], paging: Paging): ExhibitionPage {
+  const { list, ...page } = listIds(context, me, ids, paging)
+  return { ...page, list: exhibitionsOf(context, list) }
+}
+
+/** The exhibitions that most people follow. */
+export const ranking = (context: Context, me: number, paging: Paging): ExhibitionPage =>
+  listExhibitions(context, me, idsAhead(context, MOST_FOLLOWED), paging)
+
+/** The next ones in an order of chance, which stays the same for one `seed`; 0 draws a new one. */
+export function recommendExhibitions(
+  context: Context,
+  me: number,
+  seed: number,
+  paging: Paging,
+): ExhibitionPage & { seed: number } {
+  const order = seed || randomInt(1, MAX_SEED)
+  const mixed = idsAhead(context, FIRST_TO_CLOSE, undefined, {}, MIXED)
+    .map((id) => ({ id, place: chance(id, order) }))
+    .sort((one, other) => one.place - other.place || one.id - other.id)
+  const ids = mixed.map(({ id }) => id)
+  return { ...listExhibitions(context, me, ids, paging), seed: order }
+}
+
+/** Open today, whatever the hour. */
+export function ongoing(context: Context, me: number, paging: Paging): ExhibitionPage {
+  const tomorrow = today(context) + DAY_MS
+  const ids = idsAhead(context, MOST_FOLLOWED, 'start_at < :tomorrow', { tomorrow })
+  return listExhibitions(context, me, ids, paging)
+}
+
+/** Those that begin in the next weeks, the soonest first. */
+export function upcoming(context: Context, me: number): ExhibitionItem[] {
+  const values = { tomorrow: today(context) + DAY_MS, soon: today(context) + SOON_MS }
+  const ids = idsAhead(context, 'start_at, id', 'start_at >= :tomorrow AND start_at < :soon', values)
+  return listExhibitions(context, me, ids, { page: 1, size: MOST_UPCOMING, offset: 0 }).list
+}
+
+export interface Place {
+  province: string
+  city: string
+  latitude: number
+  longitude: number
+}
+
+/** The nearest first; without a position the first to close. A place without any has none: the app looks further. */
+function idsNear(context: Context, place: Place): number[] {
+  const isLocated = place.latitude && place.longitude
+  return idsAhead(
+    context,
+    isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude), end_at, id' : FIRST_TO_CLOSE,
+    `substr(city, 1, length(:city)) = :city
+     AND (:province = '' OR region_id IN (SELECT r.id FROM dics p JOIN dics r ON r.parent_id = p.id
+       WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:province)) = :province))`,
+    place,
+  )
+}
+
+export function exhibitionsNear(context: Context, me: number, place: Place, paging: Paging): ExhibitionPage {
+  const { list, ...page } = listIds(context, me, idsNear(context, place), paging)
+  return {
+    ...page,
+    list: exhibitionsOf(context, list, place.latitude && place.longitude ? place : undefined),
+  }
+}
+
+/** The same as the home pages list them. */
+export const postsNear = (context: Context, me: number, place: Place, paging: Paging): Page<PostItem> =>
+  listPosts(context, me, idsNear(context, place), paging)
+
+/** What a list is narrowed to; 0 and "" for nothing. */
+export interface Filter {
+  /** A continent, a country, a province or a city: everything below it counts. */
+  region: number
+  /** "2026-03-05" */
+  startDate: string
+  endDate: string
+  /** A whole industry, and one of its parts. */
+  industry: number
+  part: number
+}
+
+/** The first to close first; without dates those that are not over. */
+export function filteredExhibitions(
+  context: Context,
+  me: number,
+  { region, startDate, endDate, industry, part }: Filter,
+  paging: Paging,
+): ExhibitionPage {
+  const [from, until] = [readTime(startDate), readTime(endDate)]
+  const rules = [
+    until !== null && 'start_at < :until',
+    region &&
+      `region_id IN (WITH RECURSIVE below(id) AS (SELECT :region
+         UNION SELECT d.id FROM dics d JOIN below ON d.parent_id = below.id WHERE d.type = ${CHOICE.region})
+       SELECT id FROM below)`,
+    part && 'cat_id = :part',
+    industry && 'cat_id IN (SELECT id FROM dics WHERE id = :industry OR parent_id = :industry)',
+  ]
+  const values = { today: from ?? today(context), until: (until ?? 0) + DAY_MS, region, industry, part }
+  const ids = idsAhead(context, FIRST_TO_CLOSE, rules.filter(Boolean).join(' AND ') || undefined, values)
+  return listExhibitions(context, me, ids, paging)
+}

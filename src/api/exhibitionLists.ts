@@ -1,0 +1,54 @@
+import { http } from '@/utils/request'
+import type { Exhibition, Id, Page } from './records'
+
+/** Pages are counted from 1. */
+interface PageQuery {
+  page: number
+  pageSize: number
+}
+
+export interface ExhibitionPage extends Page<Exhibition> {
+  pageInfo?: { hasMore?: boolean }
+  /** Names the order of recommended exhibitions, for the next page. */
+  seed?: number | string
+}
+
+/** A continent with its countries, or an industry with its parts. */
+export interface ChoiceNode {
+  id: Id
+  name: string
+  children?: ChoiceNode[] | null
+}
+
+export interface CityPlace {
+  province?: string
+  city?: string
+  latitude?: number
+  longitude?: number
+}
+
+/** "/open/durad": lists of exhibitions, and the trees that narrow them. */
+export const exhibitionListApi = {
+  getTop: (limit: number) =>
+    http.get<Exhibition[] | ExhibitionPage>('/open/durad/zhan/rank', { type: 'week', limit }),
+
+  getRanking: (query: PageQuery) => http.get<ExhibitionPage>('/open/durad/zhan/rank', query),
+
+  getRecommended: (query: PageQuery & { seed?: number | string }) =>
+    http.get<ExhibitionPage>('/open/durad/zhan/recommend', query),
+
+  getOngoing: (query: PageQuery) => http.get<ExhibitionPage>('/open/durad/zhan/ongoing', query),
+
+  getUpcoming: () => http.get<Exhibition[]>('/open/durad/zhan/upcoming'),
+
+  getInCity: (query: PageQuery & CityPlace) => http.get<ExhibitionPage>('/open/durad/zhan/city', query),
+
+  getFiltered: (query: PageQuery & Record<string, Id>) =>
+    http.get<ExhibitionPage>('/open/durad/zhan/list', query),
+
+  getRegions: () => http.get<ChoiceNode[]>('/open/durad/region/tree'),
+
+  getCities: (countryId: Id) => http.get<ChoiceNode[]>('/open/durad/region/cities', { countryId }),
+
+  getIndustries: () => http.get<ChoiceNode[]>('/open/durad/industry/tree'),
+}
