@@ -1,8 +1,10 @@
-/**
- * What `npm run bench:server` asks, one line each, as user 1, who has most of everything. Content 1 is the one with
- * most comments; the first contents of each kind stand in `FIRST`.
- */
-export const endpoints = (first: Record<string, number>): string[] => [
+import type { KIND } from '../services/content/kinds'
+
+/** The most popular content of each kind, and the busiest conversations of user 1. */
+export type Ids = Record<keyof typeof KIND | 'chat' | 'group', number>
+
+/** What `npm run bench:server` asks, one line each, as user 1, who has most of everything. */
+export const endpoints = (first: Ids): string[] => [
   '/open/home/index?pagetype=all&istuijian=1&scene=home',
   '/open/home/index?pagetype=all&istuijian=1&p=40',
   '/open/home/index?pagetype=all',
@@ -43,5 +45,15 @@ export const endpoints = (first: Record<string, number>): string[] => [
   '/open/message/unread',
   '/open/chat/unread',
   '/open/chat/sessions',
-  '/open/chat/messages?sessionId=1',
+  `/open/chat/messages?sessionId=${first.chat}`,
+  `/open/chat/messages?sessionId=${first.group}`,
+  '/open/chat/chat?userId=2',
+  `/open/chat/checkJoin?groupId=${first.group}`,
+  `/open/chat/group/members?groupId=${first.group}`,
+  `/open/chat/group/manage?groupId=${first.group}`,
+  `/open/exhibition/reviews?id=${first.exhibition}`,
+  `/open/durad/pro/reviews?id=${first.groupTour}`,
+  `/open/visa/reviews?id=${first.visa}`,
+  '/open/user/works?userId=1',
+  '/open/durad/zhan/location?latitude=31&longitude=121',
 ]

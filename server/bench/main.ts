@@ -3,7 +3,7 @@ import { buildApp, type Running } from '../app'
 import { everyPath } from '../routes/paths'
 import { startSession } from '../services/accounts/sessions'
 import { KIND } from '../services/content/kinds'
-import { endpoints } from './endpoints'
+import { endpoints, type Ids } from './endpoints'
 import { fill } from './fill'
 
 /** Kept from one run to the next; delete it after a change to `fill.ts`. */
@@ -17,12 +17,18 @@ const CLIENTS = 50
 
 const { app, context } = await openFilled()
 const headers = { authorization: startSession(context, 1) }
-const first = Object.fromEntries(
-  Object.entries(KIND).map(([name, kind]) => [
-    name,
-    context.db.value('SELECT min(id) FROM content WHERE public = 1 AND power = 0 AND kind = ?', kind)!,
-  ]),
-)
+const contentOf = (kind: number): number =>
+  context.db.value('SELECT min(id) FROM content WHERE public = 1 AND power = 0 AND kind = ?', kind)!
+const chatOf = (kind: string): number =>
+  context.db.value(
+    'SELECT min(id) FROM chats JOIN members ON chat_id = id AND user_id = 1 WHERE kind = ?',
+    kind,
+  )!
+const first = {
+  ...Object.fromEntries(Object.entries(KIND).map(([name, kind]) => [name, contentOf(kind)])),
+  chat: chatOf('user'),
+  group: chatOf('group'),
+} as Ids
 
 console.log(`\n       processor   ${CLIENTS} at once\n`)
 const asked = endpoints(first).filter((url) => url.includes(process.argv[2] ?? ''))

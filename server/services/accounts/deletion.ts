@@ -6,15 +6,16 @@ import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
 import { removeFile } from '../files/files'
 
-/** So many marks are removed at a time, between the requests of others: somebody may have left a hundred thousand. */
-const MARKS_AT_ONCE = 1000
+/** So many marks go at a time, between the requests of others: there may be a hundred thousand. */
+const MARKS_AT_ONCE = 100
 
 /** Ends an account. Its public content stays under a neutral name, or goes with it. */
 export async function deleteAccount(context: Context, userId: number, keepContent: boolean): Promise<void> {
   const { db, now } = context
   endSessions(context, userId)
-  const someMarks = `SELECT id FROM marks WHERE user_id = ? LIMIT ${MARKS_AT_ONCE}`
-  while (db.run(`DELETE FROM marks WHERE id IN (${someMarks})`, userId)) await setImmediate()
+  const someMarks = `SELECT id FROM marks WHERE user_id = :userId
+    UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${MARKS_AT_ONCE}`
+  while (db.run(`DELETE FROM marks WHERE id IN (${someMarks})`, { userId })) await setImmediate()
 
   const files = filesToRemove(context, userId, keepContent)
   db.transaction(() => {
@@ -41,8 +42,6 @@ export async function deleteAccount(context: Context, userId: number, keepConten
         { now: now(), userId },
       )
 
-    db.run('DELETE FROM marks WHERE user_id = ?', userId)
-    db.run("DELETE FROM marks WHERE kind IN('follow', 'block') AND target_id = ?", userId)
     for (const table of ['answered', 'applications', 'notices', 'stickers', 'searches'])
       db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
     db.run('DELETE FROM cards WHERE from_id = :id OR to_id = :id', { id: userId })

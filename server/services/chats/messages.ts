@@ -124,7 +124,7 @@ function checkMessage(context: Context, userId: number, { type, content, media =
   return {
     type,
     content,
-    media: key || null,
+    media: file?.private === 0 || key.startsWith('/static/') ? key : null,
     ref_id: type === MESSAGE.invitation ? invitedGroup(context, userId, content) : null,
   }
 }
