@@ -1,17 +1,14 @@
 import { defineComponent, markRaw } from 'vue'
 import { ContentType } from '@/api/records'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
-import { checkVisibility, type DetailStateType, stateFromError } from '@/components/detailState/states'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
-import { ensureLogin } from '@/utils/login/loginGuard'
-import { isLoggedIn } from '@/utils/login/session'
-import { goBackOr } from '@/utils/page/goBack'
-import { navBarColorMixin, restoreSystemNavBarColor } from '@/utils/page/navBarColor'
-import { openPage } from '@/utils/page/open'
 import { recordView } from '@/utils/recordView'
+import { navBarColorMixin } from '@/utils/page/navBarColor'
 import { panelsMixin } from './panelsMixin'
 import { type Film, playbackMixin } from './playbackMixin'
+import { playerFrameMixin } from './playerFrameMixin'
+import { goneText, refusalOf } from './refusals'
 import { offsetOf, swipeOf, type Travel } from './swipe'
 import type { PlayerVariant } from './variant'
 import type { VideoDetail } from './videoDetail'
@@ -30,7 +27,6 @@ const MOST_REFUSED = 3
 const STEADY_MS = 2500
 const PRELOAD_LATEST_MS = 12_000
 const PRELOADED_AHEAD = 5
-const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
 
 /** The short-video player: one video on screen, and the way to the next. */
 export const playerMixin = (variant: PlayerVariant) =>
@@ -38,6 +34,7 @@ export const playerMixin = (variant: PlayerVariant) =>
     mixins: [
       detailStateMixin,
       navBarColorMixin(BACKGROUND),
+      playerFrameMixin(variant),
       videoDetailMixin,
       videoFeedMixin,
       playbackMixin(variant),
@@ -46,10 +43,6 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     data() {
       return {
-        variant: markRaw(variant),
-        /** Another page covers this one, or another app. */
-        isHidden: true,
-        videoPageClosed: false,
         /** The viewer has asked for another video, which is not on screen yet. */
         videoSwitching: false,
         videoSwipePending: false,
@@ -63,8 +56,7 @@ export const playerMixin = (variant: PlayerVariant) =>
         ),
         _preloadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
         _viewedIds: markRaw(new Set<string>()),
-        _errorToastAt: 0,
-        _goingBack: false,
+        _toldFailure: { id: '', at: 0 },
       }
     },
 
@@ -99,8 +91,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
     },
 
-    onLoad({ id, lordid, preview, feedIndex, feed }) {
-      this.isPreview = preview === '1'
+    onLoad({ id, lordid, feedIndex, feed }) {
       this.lordId = id || lordid || ''
       if (!this.lordId) return this.setDetailState('invalid')
 
@@ -109,18 +100,10 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     onShow() {
-      this.isHidden = false
       if (this.detailState && this.lordId) this.loadDetail()
     },
 
-    onHide() {
-      this.isHidden = true
-      restoreSystemNavBarColor({ route: this.$page.route })
-    },
-
     onUnload() {
-      this.isHidden = true
-      this.videoPageClosed = true
       clearTimeout(this._preloadTimer)
       this._preloads.dispose()
     },
@@ -136,24 +119,16 @@ export const playerMixin = (variant: PlayerVariant) =>
       async loadVideoData(): Promise<void> {
         const id = this.lordId
         try {
-          const video = await this.getVideoDetail(id)
+          const video = await this.getVideoDetail(id, this.isPreview)
           if (this.videoPageClosed || id !== this.lordId) return
 
-          const refusal = this.refusalOf(video)
-          if (refusal) this.setDetailState(refusal.type, refusal.desc ? { desc: refusal.desc } : {})
+          const refusal = refusalOf(video, this.isPreview)
+          if (refusal) this.setDetailState(refusal.type, { desc: refusal.desc })
           else this.showVideo(video!)
         } catch (error) {
           logger.error('加载视频失败:', error)
           if (id === this.lordId) this.applyDetailError(error)
         }
-      },
-
-      /** Why the viewer may not see a video; null when nothing speaks against it. */
-      refusalOf(video: VideoDetail | null): { type: DetailStateType; desc?: string } | null {
-        if (!video) return { type: 'deleted' }
-
-        const check = checkVisibility(video.post, { isPreview: this.isPreview })
-        return check.blocked ? check : null
       },
 
       showVideo(video: VideoDetail): void {
@@ -275,8 +250,8 @@ export const playerMixin = (variant: PlayerVariant) =>
         this.videoSwitching = true
         try {
           const video = await this.getVideoDetail(id)
-          const refusal = this.refusalOf(video)
-          if (refusal) return refusal.desc ?? '内容不存在或已被删除'
+          const refusal = refusalOf(video, this.isPreview)
+          if (refusal) return refusal.desc
 
           const isUnwanted = direction && (this.isHidden || this.anyPanelOpen || this.isLandscape)
           if (isUnwanted || this.videoPageClosed) return ''
@@ -286,8 +261,8 @@ export const playerMixin = (variant: PlayerVariant) =>
           this.showVideo(video!)
         } catch (error) {
           logger.error('[video] 切换视频失败:', error)
-          const isGone = GONE.includes(stateFromError(error, { isLoggedIn: isLoggedIn() }))
-          if (isGone) return (error as Error).message
+          const refusal = goneText(error)
+          if (refusal) return refusal
 
           if (!this.isHidden) dialogs.toast('视频切换失败')
         } finally {
@@ -310,37 +285,12 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       tellVideoFailed(): void {
-        const isToldAlready = Date.now() - this._errorToastAt < ERROR_TOAST_PAUSE_MS
+        const { id, at } = this._toldFailure
+        const isToldAlready = id === this.lordId && Date.now() - at < ERROR_TOAST_PAUSE_MS
         if (isToldAlready || this.isHidden || this.anyPanelOpen) return
 
-        this._errorToastAt = Date.now()
+        this._toldFailure = { id: this.lordId, at: Date.now() }
         dialogs.toast('视频加载失败，请重试')
-      },
-
-      async goBack(): Promise<void> {
-        if (this._goingBack) return
-
-        this._goingBack = true
-        await goBackOr()
-        this._goingBack = false
-      },
-
-      goSearch(): void {
-        if (!this.checkPreview()) void openPage('/pages/index/search')
-      },
-
-      /** Tells that a preview takes no actions; true when this is one. */
-      checkPreview(): boolean {
-        if (this.isPreview) dialogs.toast(variant.previewText)
-        return this.isPreview
-      },
-
-      /** True when somebody is logged in; else the user hears that a login is missing. */
-      checkLogin(): boolean {
-        if (variant.offersLogin) return ensureLogin()
-
-        if (!isLoggedIn()) dialogs.toast('您还没有登录')
-        return isLoggedIn()
       },
     },
   })

@@ -11,8 +11,6 @@ export const videoDetailMixin = defineComponent({
   data() {
     return {
       lordId: '',
-      /** The author looks at what is not public yet. */
-      isPreview: false,
       videoDetailCache: {} as Record<string, VideoDetail>,
       videoDetailPromises: {} as Record<string, Promise<VideoDetail | null> | undefined>,
     }
@@ -35,19 +33,19 @@ export const videoDetailMixin = defineComponent({
 
   methods: {
     /** Null when the server has nothing to show. One request at a time for each video. */
-    getVideoDetail(id: string): Promise<VideoDetail | null> {
+    getVideoDetail(id: string, isPreview = false): Promise<VideoDetail | null> {
       const known = this.videoDetailCache[id]
       if (known) return Promise.resolve(known)
 
-      this.videoDetailPromises[id] ??= this._loadVideoDetail(id).finally(
+      this.videoDetailPromises[id] ??= this._loadVideoDetail(id, isPreview).finally(
         () => delete this.videoDetailPromises[id],
       )
       return this.videoDetailPromises[id]!
     },
 
-    async _loadVideoDetail(id: string): Promise<VideoDetail | null> {
-      const ahead = this.isPreview ? null : await readPrefetchedPostDetail(id)
-      const post = ahead ?? (await homeApi.getDetail(id, this.isPreview, { silent: true })).data
+    async _loadVideoDetail(id: string, isPreview: boolean): Promise<VideoDetail | null> {
+      const ahead = isPreview ? null : await readPrefetchedPostDetail(id)
+      const post = ahead ?? (await homeApi.getDetail(id, isPreview, { silent: true })).data
       if (!post) return null
 
       this.videoDetailCache[id] = videoDetail(id, post)

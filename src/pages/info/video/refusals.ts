@@ -1,0 +1,24 @@
+import { checkVisibility, type DetailStateType, stateFromError } from '@/components/detailState/states'
+import { isLoggedIn } from '@/utils/login/session'
+import type { VideoDetail } from './videoDetail'
+
+interface Refusal {
+  type: DetailStateType
+  desc: string
+}
+
+const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
+
+/** Why the viewer may not see a video; null when nothing speaks against it. */
+export function refusalOf(video: VideoDetail | null, isPreview: boolean): Refusal | null {
+  if (!video) return { type: 'deleted', desc: '内容不存在或已被删除' }
+
+  const check = checkVisibility(video.post, { isPreview })
+  return check.blocked ? check : null
+}
+
+/** The server's word that a video is gone, or not for this viewer; empty after a failure that may pass. */
+export function goneText(error: unknown): string {
+  const isGone = GONE.includes(stateFromError(error, { isLoggedIn: isLoggedIn() }))
+  return isGone ? (error as Error).message : ''
+}
