@@ -132,17 +132,16 @@ async function measureVideos(page) {
     // One film runs, and the next waits behind it.
     await page.waitForFunction(() => {
       const films = [...document.querySelectorAll('video')]
-      return films.some((film) => film.currentTime > 1) && films.every((film) => film.readyState === 4)
+      const isWaiting = (film) => film.paused && !film.currentTime && film.readyState === 4
+      return films.some((film) => film.currentTime > 1) && films.some(isWaiting)
     })
     const shown = page.evaluate(async () => {
       const next = [...document.querySelectorAll('video')].find((film) => film.paused)
-      const seen = new Promise((resolve) =>
-        next.requestVideoFrameCallback((_now, { expectedDisplayTime }) => resolve(expectedDisplayTime)),
-      )
       const lifted = new Promise((resolve) =>
         addEventListener('touchend', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true }),
       )
-      return (await seen) - (await lifted)
+      const seen = await window.frameWhen(() => next.checkVisibility({ visibilityProperty: true }))
+      return seen - (await lifted)
     })
     for (const [type, y] of [['touchStart', 600], ['touchMove', 540], ['touchMove', 440], ['touchEnd']])
       await page.devtools.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 200, y }] : [] })

@@ -96,8 +96,7 @@ export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
       showFilm(film: Film): void {
         const isSwitch = Boolean(this.activeSlot.src)
         const slot = this.standbySlot ?? this.activeSlot
-        if (slot.lordId === film.lordId && slot.src && !slot.failed) slot.jump = { to: 0 }
-        else Object.assign(slot, EMPTY, film)
+        this._loadFilm(slot, film)
         this.activeVideoSlot = slot.key
 
         this.isPlaying = false
@@ -114,8 +113,14 @@ export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
 
       /** Loads the film that will probably be next, where there is a player to spare. */
       prewarmStandbySlot(film: Film): void {
-        const slot = this.standbySlot
-        if (slot && slot.lordId !== film.lordId) Object.assign(slot, EMPTY, film)
+        if (this.standbySlot) this._loadFilm(this.standbySlot, film)
+      },
+
+      /** A film that the player holds already only goes back to its beginning. */
+      _loadFilm(slot: VideoSlot, film: Film): void {
+        const isHeld = slot.lordId === film.lordId || slot.src === film.src
+        if (isHeld && slot.src && !slot.failed) Object.assign(slot, { lordId: film.lordId, jump: { to: 0 } })
+        else Object.assign(slot, EMPTY, film)
       },
 
       togglePlayPause(): void {

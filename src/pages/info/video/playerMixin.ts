@@ -19,7 +19,6 @@ import { VideoPreloads } from './videoPreloads'
 const BACKGROUND = '#0D0D14'
 /** Left and right of the progress bar. */
 const PROGRESS_INSET_PX = 16
-const FIRST_FRAME_MS = 3000
 const ERROR_TOAST_PAUSE_MS = 60_000
 /** Videos in a row that may turn out to be gone, or not for this viewer, before a swipe gives up. */
 const MOST_REFUSED = 3
@@ -66,6 +65,11 @@ export const playerMixin = (variant: PlayerVariant) =>
         return !this.isHidden && !this.isPaused && (this.isPlaying || !this.anyPanelOpen)
       },
 
+      /** What others than the video on screen need can follow now. */
+      videoHasBegun(): boolean {
+        return this.currentTime > 0
+      },
+
       playsSteadily(): boolean {
         return this.isPlaying && this.videoFrameShown && !this.videoBuffering
       },
@@ -79,6 +83,10 @@ export const playerMixin = (variant: PlayerVariant) =>
     watch: {
       videoFailed(isFailed: boolean): void {
         if (isFailed) this.tellVideoFailed()
+      },
+
+      videoHasBegun(hasBegun: boolean): void {
+        if (hasBegun) void this.prewarmNext()
       },
 
       canSwipe(canSwipe: boolean): void {
@@ -134,7 +142,6 @@ export const playerMixin = (variant: PlayerVariant) =>
       showVideo(video: VideoDetail): void {
         this.lordId = video.id
         this.showFilm(this.filmOf(video))
-        this.deferAfterFirstFrame(() => void this.prewarmNext())
         this.preloadLater(variant.preloadsFiles ? PRELOAD_LATEST_MS : 0)
         if (this._viewedIds.has(video.id)) return
 
@@ -179,19 +186,6 @@ export const playerMixin = (variant: PlayerVariant) =>
           near,
           this.videoSlots.map(({ lordId }) => lordId),
         )
-      },
-
-      /** Puts off what can wait until the video on screen has its picture; a video that has gone needs nothing. */
-      deferAfterFirstFrame(task: () => void, mostMs = FIRST_FRAME_MS): void {
-        const id = this.lordId
-        const run = () => {
-          clearTimeout(timer)
-          stop()
-          if (id === this.lordId && !this.videoPageClosed) task()
-        }
-        const timer = setTimeout(run, mostMs)
-        const stop = this.$watch('videoFrameShown', (isShown: boolean) => isShown && run())
-        if (this.videoFrameShown) run()
       },
 
       /** Follows a finger on the page, whose way is that of the bar at the bottom. */
