@@ -1,4 +1,4 @@
-import { type Browser, expect, type Page } from '@playwright/test'
+import { type Browser, expect, type Page, type Route } from '@playwright/test'
 import { addUser } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
 import { openPrivateChat } from '../server/services/chats/chats'
@@ -47,26 +47,53 @@ test('two phones exchange messages, lose the network in the middle and end with 
   await write(ben, '你好呀')
   await expect(texts(anna)).toHaveText(['你好', '你好呀'])
 
+  const resend = anna.page.getByRole('button', { name: '重新发送' })
   const reconnect = await cutNetwork(anna.page)
   await write(anna, '断网时写的')
   await expect(texts(anna)).toHaveText(['你好', '你好呀', '断网时写的'])
-  await expect(anna.page.getByRole('button', { name: '重新发送' })).toBeVisible()
-  await write(ben, '在吗')
-  await write(ben, '在不在')
+  await expect(resend).toBeVisible()
+  for (const text of ['在吗', '在不在', '人呢']) await write(ben, text)
 
-  // A restart without the message, its mark and its place would be a loss.
   await reconnect()
   await anna.page.reload()
-  await expect(texts(anna)).toHaveText(['你好', '你好呀', '在吗', '在不在', '断网时写的'])
-  await anna.page.getByRole('button', { name: '重新发送' }).tap()
-
-  const history = ['你好', '你好呀', '在吗', '在不在', '断网时写的']
+  await expect(texts(anna)).toHaveText(['你好', '你好呀', '在吗', '在不在', '人呢', '断网时写的'])
+  await resend.tap()
+  const history = ['你好', '你好呀', '在吗', '在不在', '人呢', '断网时写的']
   await expect(texts(ben)).toHaveText(history)
-  await expect(anna.page.getByRole('button', { name: '重新发送' })).toBeHidden()
+  await expect(resend).toBeHidden()
+
+  // The second time nobody restarts anything.
+  const reconnectAgain = await cutNetwork(anna.page)
+  await write(anna, '又断了')
+  await expect(resend).toBeVisible()
+  await write(ben, '信号不好？')
+  await expect(texts(ben)).toHaveCount(7)
+  await reconnectAgain()
+  await resend.tap()
+  history.push('信号不好？', '又断了')
+  for (const phone of [anna, ben]) await expect(texts(phone)).toHaveText(history)
   for (const phone of [anna, ben]) {
     await phone.page.reload()
     await expect(texts(phone)).toHaveText(history)
   }
+})
+
+test('a message whose answer was lost is there once on both sides', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  talk(server, ben, anna, 1)
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+  await expect(texts(anna)).toHaveCount(1)
+
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await anna.page.route('**/chat/send', loseAnswer, { times: 1 })
+  await write(anna, '收到了吗')
+  await write(anna, '？')
+  for (const phone of [anna, ben]) await expect(texts(phone)).toHaveText([/第1条/, '收到了吗', '？'])
+  await expect(anna.page.getByRole('button', { name: '重新发送' })).toBeHidden()
 })
 
 /** Fills a conversation with messages of both; gives their ids. */

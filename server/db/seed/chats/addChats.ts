@@ -57,8 +57,19 @@ export function addChats(context: Context): void {
       ...linesOf(FRIEND_CHAT, friend),
       { from: friend, text: '', type: MESSAGE.image, media: STAND.key },
       { from: friend, text: `布展清单.txt|${Buffer.byteLength(CHECKLIST)}`, type: MESSAGE.file, media: list },
-      { from: me, text: `栖居 · 家具与生活方式展|${FIRST.exhibition}|exhibition`, type: MESSAGE.share },
-      { from: friend, text: `马修远|${BY.venue}`, type: MESSAGE.contact },
+      {
+        from: me,
+        text: `栖居 · 家具与生活方式展|${FIRST.exhibition}|exhibition`,
+        type: MESSAGE.share,
+        media: coverOf(context, FIRST.exhibition),
+      },
+      {
+        from: friend,
+        text: `马修远|${BY.venue}`,
+        type: MESSAGE.contact,
+        media: context.db.value<string>('SELECT avatar FROM users WHERE id = ?', BY.venue),
+      },
+      postCard(context, me, FIRST.post),
       {
         from: me,
         text: `${GROUPS[0].name}|${groups[0]}`,
@@ -81,6 +92,25 @@ export function addChats(context: Context): void {
     me,
   )
   context.db.run('UPDATE members SET top_at = ? WHERE chat_id = ? AND user_id = ?', context.now(), chat, me)
+}
+
+const coverOf = ({ db }: Context, contentId: number): string =>
+  db.value<string>('SELECT imgs FROM content WHERE id = ?', contentId)!.split(';')[0]
+
+/** A post as the share sheet passes it on. */
+function postCard(context: Context, from: number, id: number): Message {
+  const { title, ...author } = context.db.get<{ title: string }>(
+    `SELECT c.title, u.nickname AS authorName, u.avatar AS authorAvatar, u.profession AS authorDesc
+     FROM content c JOIN users u ON u.id = c.user_id WHERE c.id = ?`,
+    id,
+  )!
+  const meta = JSON.stringify({ type: 'txt', ...author, desc: '' })
+  return {
+    from,
+    text: `${title}|/pages/info/info?id=${id}|${meta}`,
+    type: MESSAGE.share,
+    media: coverOf(context, id),
+  }
 }
 
 const linesOf = (lines: readonly Line[], other: number): Message[] =>

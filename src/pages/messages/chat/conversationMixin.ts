@@ -13,7 +13,7 @@ import { historyMixin } from './historyMixin'
 import { type ChatQuote, type ListedMessage, newMessage } from './listedMessage'
 import { liveUpdatesMixin } from './liveUpdatesMixin'
 import { inOrder, markSent } from './messageList'
-import { forgetUnsent, keepUnsent } from './unsentMessages'
+import { forgetUnsent, isUnsent, keepUnsent } from './unsentMessages'
 
 const SEND_TIMEOUT_MS = 15_000
 const WRONG_ADDRESS_MS = 1500
@@ -181,6 +181,9 @@ export const conversationMixin = defineComponent({
         this.messageList = inOrder(this._list())
         return true
       } catch (error) {
+        // Only the answer was lost: the message stands in the history that has come meanwhile.
+        if (!isUnsent(this.conversationKey, message)) return true
+
         logger.warn('[chat] 发送失败:', error)
         message._status = 'failed'
         if (isInFront(this)) dialogs.toast(this._failureText(error as ApiError))

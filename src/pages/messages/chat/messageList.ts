@@ -1,8 +1,6 @@
 import { reactive } from 'vue'
 import { isOnServer, type ListedMessage } from './listedMessage'
 
-const idsOf = (list: ListedMessage[]): Set<string> => new Set(list.map(({ messageId }) => String(messageId)))
-
 /** The smallest id in the list: older messages stand before it. Null when none has come from the server. */
 export function oldestId(list: ListedMessage[]): number | null {
   const first = list.find(isOnServer)
@@ -14,16 +12,16 @@ export function oldestId(list: ListedMessage[]): number | null {
  * arrived after all.
  */
 export function withOlder(list: ListedMessage[], older: ListedMessage[]): ListedMessage[] {
-  const known = idsOf(list)
-  const fresh = older.filter(({ messageId }) => !known.has(String(messageId)))
+  const oldest = oldestId(list) ?? Infinity
+  const fresh = older.filter(({ messageId }) => Number(messageId) < oldest)
   const arrived = new Set(fresh.map(({ clientMsgId }) => clientMsgId).filter(Boolean))
   return [...fresh, ...list.filter((message) => isOnServer(message) || !arrived.has(message.clientMsgId))]
 }
 
 /** Whether the newest messages reach back to the listed ones, so that none is missing between them. */
 export function meetsList(list: ListedMessage[], newest: ListedMessage[]): boolean {
-  const known = idsOf(list)
-  return newest.some(({ messageId }) => known.has(String(messageId)))
+  const last = list.findLast(isOnServer)
+  return last !== undefined && newest.some(({ messageId }) => Number(messageId) <= Number(last.messageId))
 }
 
 /**
@@ -31,22 +29,19 @@ export function meetsList(list: ListedMessage[], newest: ListedMessage[]): boole
  * or holds for failed, have arrived after all; those of the user's other devices are new here like anybody's.
  */
 export function withNewest(list: ListedMessage[], newest: ListedMessage[]): ListedMessage[] {
-  const byId = new Map(list.map((message) => [String(message.messageId), message]))
-  const unsent = new Map(
-    list.flatMap((message) => (isOnServer(message) ? [] : [[message.clientMsgId, message] as const])),
+  const news = new Map(newest.map((message) => [message.messageId, message]))
+  const ownNews = new Map(
+    newest.filter(({ clientMsgId }) => clientMsgId).map((own) => [own.clientMsgId, own]),
   )
+  for (const listed of list) {
+    const known = isOnServer(listed) ? news.get(listed.messageId) : ownNews.get(listed.clientMsgId)
+    if (!known) continue
 
-  const fresh = newest.filter((message) => {
-    const listed = byId.get(String(message.messageId))
-    if (listed) {
-      if (message.isRecall && !listed.isRecall) markRecalled(listed, message.recallTime)
-      return false
-    }
-    const sent = message.isMe && message.clientMsgId ? unsent.get(message.clientMsgId) : undefined
-    if (sent) markSent(sent, message)
-    return !sent
-  })
-  return inOrder(fresh.length ? [...list, ...fresh] : list)
+    news.delete(known.messageId)
+    if (!isOnServer(listed)) markSent(listed, known)
+    if (known.isRecall && !listed.isRecall) markRecalled(listed, known.recallTime)
+  }
+  return inOrder(news.size ? [...list, ...news.values()] : list)
 }
 
 export function markSent(message: ListedMessage, { messageId, addtime }: Partial<ListedMessage>): void {

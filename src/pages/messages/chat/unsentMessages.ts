@@ -23,10 +23,14 @@ export function unsentOf(conversation: string): ListedMessage[] {
   return all()[conversation] ?? []
 }
 
+export const isUnsent = (
+  conversation: string,
+  { clientMsgId }: Pick<ListedMessage, 'clientMsgId'>,
+): boolean => unsentOf(conversation).some((message) => message.clientMsgId === clientMsgId)
+
 /** Keeps a message until it is forgotten, also over a restart of the app. */
 export function keepUnsent(conversation: string, message: ListedMessage): void {
-  const kept = unsentOf(conversation).filter((other) => other.clientMsgId !== message.clientMsgId)
-  all()[conversation] = [...kept, message]
+  all()[conversation] = [...unsentOf(conversation), message]
   store()
 }
 
@@ -34,10 +38,9 @@ export function forgetUnsent(
   conversation: string,
   { clientMsgId }: Pick<ListedMessage, 'clientMsgId'>,
 ): void {
-  const kept = unsentOf(conversation)
-  const rest = kept.filter((message) => message.clientMsgId !== clientMsgId)
-  if (rest.length === kept.length) return
+  if (!isUnsent(conversation, { clientMsgId })) return
 
+  const rest = unsentOf(conversation).filter((message) => message.clientMsgId !== clientMsgId)
   if (rest.length) all()[conversation] = rest
   else delete all()[conversation]
   store()
