@@ -9,6 +9,7 @@ import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
 import type { ApiError, RequestOptions } from '@/utils/request'
 import { isInGroup } from './cardLookups'
+import type { ConversationHost, ScrollWish } from './conversationHost'
 import { historyMixin } from './historyMixin'
 import { type ChatQuote, type ListedMessage, newMessage } from './listedMessage'
 import { liveUpdatesMixin } from './liveUpdatesMixin'
@@ -21,41 +22,8 @@ const FOUND_MARK_MS = 4000
 const QUOTE_MARK_MS = 3000
 const MAX_PAGES_SEARCHED = 10
 
-/** An entry of the panel behind "+". */
-export interface ChatFunction {
-  label: string
-  /** Path of its picture. */
-  icon: string
-  run(): void
-}
-
-/** What a page of a conversation adds to `conversationMixin`. */
-export interface ConversationHost {
-  /**
-   * Finds out about the conversation; `sessionId` is known afterwards if there is one. False after a failure:
-   * the next look tries again.
-   */
-  findConversation(options?: RequestOptions): Promise<boolean>
-  /** Makes the conversation that a first message needs; rejects when it can't. */
-  ensureSession?(): Promise<void>
-  /** The lines above a conversation in which nobody has said anything; "" for none. */
-  systemTip: string
-  placeholder: string
-  /** Each message says whose it is. */
-  namesSenders: boolean
-  senderName(message: ListedMessage): string
-  senderAvatar(message: ListedMessage): string
-  openSender(message: ListedMessage): void
-  functions?: ChatFunction[]
-}
-
 /** The page of a conversation, as its components see it. */
 export type ConversationPage = InstanceType<typeof conversationMixin> & ConversationHost
-
-/** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
-export interface ScrollWish {
-  messageId: string | null
-}
 
 /** One conversation, private or of a group: it opens, keeps up to date, and sends. */
 export const conversationMixin = defineComponent({
@@ -117,7 +85,8 @@ export const conversationMixin = defineComponent({
     async _open(options?: RequestOptions): Promise<void> {
       if (!this.messageList.length) this.showUnsent()
       const isFound = await (this as unknown as ConversationHost).findConversation(options)
-      this.opened = isFound && (!this.sessionId || (await this.loadMessages(options)))
+      const isUpToDate = isFound && (!this.sessionId || (await this.loadMessages(options)))
+      this.opened ||= isUpToDate
       this.loadFailed = !this.opened
       if (this.opened) await this.tryScrollToHighlight()
     },
