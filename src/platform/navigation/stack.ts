@@ -67,6 +67,7 @@ function dressWindow(page: Page): void {
   const { fullPath, record } = page
   const { background = BACKGROUND, statusBar = { background, style: 'dark' } } = record
   device.setStyleVariable('--page-background', background)
+  device.setStyleVariable('--turned-width', record.rotates ? '100%' : '430px')
   device.setStatusBar(statusBar)
   showTitle(page)
   showAddress(fullPath, stack.length - 1)
