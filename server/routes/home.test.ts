@@ -32,6 +32,18 @@ test('a seed keeps the order of the recommended posts, page by page, and a new l
   expect(idsOf(await look({ p: 0, seed: seed === 7 ? 8 : 7 }))).not.toEqual(idsOf(first))
 })
 
+test('who asks for recommended posts without a seed reads them in one order, too', async () => {
+  const { context, clock, guest, user } = await startServer()
+  const author = user()
+  for (let i = 0; i < 25; i++)
+    addContent(context, { kind: KIND.video, user_id: author.id, published_at: clock.now - i * 60_000 })
+
+  const look = async (p: number) =>
+    idsOf(await guest.get('/open/home/index', { p, pagetype: 'all', istuijian: 1 }))
+  expect(new Set([await look(0), await look(1), await look(2)].flat()).size).toBe(25)
+  expect(await look(1)).toEqual(await look(1))
+})
+
 test('each tab has its kind, and a list leaves out what the viewer may not or does not want to see', async () => {
   const { context, user } = await startServer()
   const [author, blocked, me] = [user(), user(), user()]

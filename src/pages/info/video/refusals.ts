@@ -11,10 +11,9 @@ const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
 
 /** Why the viewer may not see a video; null when nothing speaks against it. */
 export function refusalOf(video: VideoDetail | null, isPreview: boolean): Refusal | null {
-  if (!video) return { type: 'deleted', desc: '内容不存在或已被删除' }
-
-  const check = checkVisibility(video.post, { isPreview })
-  return check.blocked ? check : null
+  const check = video && checkVisibility(video.post, { isPreview })
+  if (check?.blocked) return check
+  return video?.videoUrl ? null : { type: 'deleted', desc: '内容不存在或已被删除' }
 }
 
 /** The server's word that a video is gone, or not for this viewer; empty after a failure that may pass. */

@@ -4,6 +4,13 @@ export interface Travel {
   dy: number
 }
 
+interface Point {
+  x: number
+  y: number
+}
+
+export const travelFrom = (start: Point, end: Point): Travel => ({ dx: end.x - start.x, dy: end.y - start.y })
+
 /** Less is a tap. */
 const DECIDED_PX = 12
 const SWIPE_PX = 56

@@ -1,0 +1,100 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { homeApi } from '@/api/home'
+import type { PostDetail } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { recordView } from '@/utils/recordView'
+import { ApiError } from '@/utils/request'
+import { playerMixin } from './playerMixin'
+import { IOS } from './variant'
+
+vi.mock('@/utils/recordView', { spy: true })
+
+const SECRET = { datapower: 2, addcode: 7 }
+
+/** What the server says of each video, where that is not a film for everybody. */
+let answers: Record<string, Partial<PostDetail> | Error>
+let toasts: string[]
+
+beforeEach(() => {
+  answers = {}
+  toasts = []
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(dialogs, 'toast').mockImplementation((text) => void toasts.push(text))
+  vi.spyOn(homeApi, 'getFeed').mockImplementation(async ({ p }) => {
+    const list = p ? [] : [1, 2, 3, 4, 5, 6].map((lordid) => ({ lordid, typeid: 35 }))
+    return { code: 0, msg: '', data: { list, page: p, hasMore: false } as any }
+  })
+  vi.spyOn(homeApi, 'getDetail').mockImplementation(async (id) => {
+    const answer = answers[id]
+    if (answer instanceof Error) throw answer
+    return { code: 0, msg: '', data: { lordid: id, videos: `https://films/${id}.mp4`, ...answer } as any }
+  })
+})
+
+/** The player on the first of six videos. */
+async function open() {
+  const page = defineComponent({ mixins: [playerMixin(IOS)], render: () => null })
+  const { vm } = mount(page, { global: { mocks: { $page: { route: 'pages/info/video_ios' } } } })
+  vm.isHidden = false
+  vm.lordId = '1'
+  vm.initVideoFeed('1', '0', 'video')
+  await vm.loadVideoData()
+  await vm.ensureVideoFeedSeeked()
+  return vm
+}
+
+test('only what has been on screen counts as seen, once', async () => {
+  const vm = await open()
+  await vm.preloadNear()
+  await flushPromises()
+  expect(homeApi.getDetail).toHaveBeenCalledTimes(6)
+
+  await vm.switchByVideoSwipe(1)
+  await vm.switchByVideoSwipe(-1)
+  expect(vi.mocked(recordView).mock.calls.map(([id]) => id)).toEqual(['1', '2'])
+})
+
+test('a swipe passes over videos that are gone or not for this viewer, up to three', async () => {
+  answers = { 2: SECRET, 3: new ApiError('内容已下架', { code: 460, msg: '内容已下架', data: null }) }
+  const vm = await open()
+  await vm.switchByVideoSwipe(1)
+  expect(vm.lordId).toBe('4')
+  expect(toasts).toEqual([])
+  expect(vm.videoFeed).toEqual(['1', '4', '5', '6'])
+})
+
+test('at the end of the feed the last refusal is told, and the video stays', async () => {
+  answers = { 2: SECRET, 3: SECRET, 4: SECRET }
+  const vm = await open()
+  await vm.switchByVideoSwipe(1)
+  expect(vm.lordId).toBe('1')
+  expect(toasts).toEqual(['登录后即可查看该内容'])
+})
+
+test('a video that the network keeps back is asked for again', async () => {
+  answers = { 2: new Error('request:fail timeout') }
+  const vm = await open()
+  await vm.switchByVideoSwipe(1)
+  expect([vm.lordId, toasts]).toEqual(['1', ['视频切换失败']])
+
+  answers = {}
+  await vm.switchByVideoSwipe(1)
+  expect(vm.lordId).toBe('2')
+})
+
+test('who leaves or opens a panel meanwhile keeps the video, unless it was chosen by name', async () => {
+  const vm = await open()
+  const swipe = vm.switchByVideoSwipe(1)
+  vm.openPanel = 'comments'
+  await swipe
+  expect(vm.lordId).toBe('1')
+
+  const choice = vm.playNextVideo('5')
+  vm.isHidden = true
+  await choice
+  expect([vm.lordId, vm.mayPlay]).toEqual(['5', false])
+  expect(vm.videoFeed.slice(0, 3)).toEqual(['1', '5', '2'])
+})
