@@ -45,7 +45,8 @@ function paging(request: FastifyRequest, page: number, index: number, defaultSiz
   return { page, size: Math.max(0, Math.min(size, MAX_ROWS - offset)), offset }
 }
 
-function pageOf<Item>(list: Item[], all: number, { page, size, offset }: Paging): Page<Item> {
+/** A page of rows that are selected already. */
+export function pageOf<Item>(list: Item[], all: number, { page, size, offset }: Paging): Page<Item> {
   const total = Math.min(all, MAX_ROWS)
   const hasMore = offset + size < total
   const totalPages = size ? Math.ceil(total / size) : page

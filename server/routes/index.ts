@@ -15,6 +15,7 @@ import { reportRoutes } from './mine/reports'
 import { stickerRoutes } from './mine/stickers'
 import { reviewRoutes } from './reviews'
 import { searchRoutes } from './search'
+import { topicRoutes } from './topics'
 import { userRoutes } from './user'
 
 export const routes: Routes[] = [
@@ -34,5 +35,6 @@ export const routes: Routes[] = [
   reviewRoutes,
   searchRoutes,
   stickerRoutes,
+  topicRoutes,
   userRoutes,
 ]

@@ -16,6 +16,35 @@ export interface FeedPage extends Page<Post> {
   seed?: string | number
 }
 
+/** A post with its text and its author, for lists where each has the whole width. Some servers leave fields out. */
+export interface RowPost extends Post {
+  /** HTML. */
+  content?: string
+  othername?: string
+  summary?: string
+  /** 1 group tour, 2 visa service. */
+  producetype?: number
+  username?: string
+  usertitle?: string
+  isFriend?: boolean
+  business1?: string
+  business2?: string
+  city?: string
+  /** Where it was published. */
+  location?: string
+  /** What of the author stands here comes before the same field of the post. */
+  zuozhe?: Partial<Pick<RowPost, 'imgurl' | 'nickname' | 'business1' | 'business2' | 'city'>>
+  userId?: Id
+  userid?: Id
+  reviewcount?: number
+  collect?: number
+}
+
+export interface FollowedPage extends Page<RowPost> {
+  /** The server's time, in epoch ms. */
+  now?: number
+}
+
 export interface CommentPage {
   pinglunlist: Comment[]
   pingluncount: number
@@ -27,6 +56,10 @@ export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
 
   getQuestions: (p: number) => http.get<FeedPage>('/open/home/wenda', { p }),
+
+  /** What those whom the user follows have published. */
+  getFollowed: (p: number, pageSize: number, userid: Id) =>
+    http.get<FollowedPage>('/open/home/follow/list', { p, pageSize, userid }),
 
   getDetail: (lordid: Id, isPreview?: boolean, options?: RequestOptions) =>
     http.get<PostDetail>('/open/home/detail', { lordid, preview: isPreview ? 1 : 0 }, options),

@@ -4,6 +4,7 @@ import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { LISTED } from './content'
 import { type Kind, POSTS } from './kinds'
 import { listPosts } from './listing'
+import { listPostRows, type PostRowItem } from './postRows'
 import type { PostItem } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
@@ -52,6 +53,21 @@ export function newest(context: Context, me: number, kind: Kind, paging: Paging)
     kind,
   )
   return listPosts(context, me, ids, paging)
+}
+
+/** The feed of followed users ends after so many posts. */
+const FOLLOWED_POSTS = 2000
+
+/** What those whom the user follows have published, the newest first. */
+export function listOfFollowed(context: Context, me: number, paging: Paging): Page<PostRowItem> {
+  // The join keeps its order, from the few who are followed to their posts.
+  const ids = context.db.column(
+    `SELECT c.id FROM marks m CROSS JOIN content c ON c.user_id = m.target_id
+     WHERE m.user_id = ? AND m.kind = 'follow' AND c.public = 1 AND c.kind IN(${POSTS})
+     ORDER BY c.published_at DESC, c.id DESC LIMIT ${FOLLOWED_POSTS}`,
+    me,
+  )
+  return listPostRows(context, me, ids, paging)
 }
 
 const MAX_NEW = 99

@@ -1,26 +1,104 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
+import { MAX_ROWS, type Paging } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { listPostRows } from './postRows'
 
 const FOUND_LIMIT = 20
+
+/** So many of its newest posts are searched for pictures. */
+const LOOKED_AT = 30
+const THUMBS = 3
 
 interface TopicRow {
   id: number
   name: string
   cover: string | null
   info: string | null
+  watchers: number
+  /** JSON lists: the pictures of each of its newest posts that have some, and its newest watchers' pictures. */
+  albums: string
+  avatars: string
 }
+
+/** A topic with all that a list shows of it; the table is "t". */
+const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
+  (SELECT json_group_array(imgs) FROM (
+    SELECT imgs FROM (SELECT c.imgs, c.public, c.power FROM topic_content tc JOIN content c ON c.id = tc.content_id
+      WHERE tc.topic_id = t.id ORDER BY tc.at DESC LIMIT ${LOOKED_AT})
+    WHERE public = 1 AND power = 0 AND imgs <> '' LIMIT ${THUMBS})) AS albums,
+  (SELECT json_group_array(avatar) FROM (
+    SELECT u.avatar FROM topic_watchers w JOIN users u ON u.id = w.user_id
+    WHERE w.topic_id = t.id ORDER BY w.at DESC LIMIT 3)) AS avatars`
+
+const ORDERS = {
+  /** What people have come to in the last weeks. */
+  hottest: 't.heat DESC, t.id DESC',
+  /** What most people have ever looked at. */
+  mostWatched: 't.watchers DESC, t.id DESC',
+}
+
+export function listTopics(
+  { db }: Context,
+  order: keyof typeof ORDERS,
+  { size, offset }: Pick<Paging, 'size' | 'offset'>,
+) {
+  const sql = `SELECT ${COLUMNS} FROM topics t ORDER BY ${ORDERS[order]} LIMIT :size OFFSET :offset`
+  return db
+    .all<TopicRow>(sql, { size, offset })
+    .map((topic, i) => ({ ...topicItem(topic), rank: offset + i + 1 }))
+}
+
+export const countTopics = ({ db }: Context): number => db.value('SELECT count(*) FROM topics')!
 
 /** Finds topics by name: the exact name first, then those that begin with the word. */
 export function searchTopics({ db }: Context, word: string) {
-  return db
-    .all<TopicRow>(
-      `SELECT id, name, cover, info FROM topics WHERE :word <> '' AND instr(lower(name), lower(:word))
-       ORDER BY lower(name) = lower(:word) DESC, instr(lower(name), lower(:word)) = 1 DESC, id LIMIT ${FOUND_LIMIT}`,
-      { word },
-    )
-    .map(topicItem)
+  const found = db.all<{ id: number }>(
+    `SELECT id FROM topics WHERE :word <> '' AND instr(lower(name), lower(:word))
+     ORDER BY lower(name) = lower(:word) DESC, instr(lower(name), lower(:word)) = 1 DESC, id LIMIT ${FOUND_LIMIT}`,
+    { word },
+  )
+  return found.map(({ id }) =>
+    topicItem(db.get<TopicRow>(`SELECT ${COLUMNS} FROM topics t WHERE id = ?`, id)!),
+  )
 }
 
-function topicItem({ id, name, cover, info }: TopicRow) {
-  return { talkid: id, talkname: name, title: name, urlimg: mediaUrl(cover), info: info ?? '' }
+/** One topic, with a page of what belongs to it, the newest first. */
+export function topicDetail(context: Context, me: number, id: number, paging: Paging) {
+  const topic = context.db.get<Pick<TopicRow, 'name' | 'info'>>(
+    'SELECT name, info FROM topics WHERE id = ?',
+    id,
+  )
+  if (!topic) return fail(404, '话题不存在或已下线')
+
+  const posts = context.db.column(
+    `SELECT content_id FROM topic_content WHERE topic_id = ? ORDER BY at DESC, content_id DESC LIMIT ${MAX_ROWS}`,
+    id,
+  )
+  const page = listPostRows(context, me, posts, paging)
+  return { ...page, talkname: topic.name, info: topic.info ?? '' }
+}
+
+function topicItem({ id, name, cover, info, watchers, albums, avatars }: TopicRow) {
+  const thumbs = thumbsOf(JSON.parse(albums)).map(mediaUrl)
+  return {
+    talkid: id,
+    talkname: name,
+    title: name,
+    urlimg: mediaUrl(cover) || (thumbs[0] ?? ''),
+    info: info ?? '',
+    thumbs,
+    avatars: (JSON.parse(avatars) as (string | null)[]).map(mediaUrl),
+    watchCount: watchers,
+    heat: watchers,
+  }
+}
+
+/** One picture of each post; where that is too few, more of the same posts. */
+function thumbsOf(albums: string[]): string[] {
+  const pictures = albums.map((album) => album.split(';'))
+  return [...pictures.map(([first]) => first), ...pictures.flatMap(([, ...others]) => others)].slice(
+    0,
+    THUMBS,
+  )
 }

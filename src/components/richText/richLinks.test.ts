@@ -23,22 +23,24 @@ test.each([
   ).toBe(parts)
 })
 
-test('a topic opens by its name, else the first that was found, and is looked up once', async () => {
+test('a topic opens by exactly its name, and is looked up once', async () => {
   const seen = fakeServer(() =>
     ok([
       { talkid: 1, talkname: '看展' },
       { talkid: 2, talkname: '攻略 ', urlimg: 'a/b' },
+      { talkid: 3, talkname: 'R&D 50%?' },
     ]),
   )
   expect(await openTopicByName(' 攻略')).toBe(true)
   await openTopicByName('攻略')
-  await openTopicByName('布展')
+  await openTopicByName('r&d 50%?')
+  expect(await openTopicByName('看')).toBe(false)
   expect(push.mock.calls.map(([url]) => url)).toEqual([
     '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
     '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
-    '/pages/index/index_huati_info?talkid=1&talkname=%E7%9C%8B%E5%B1%95',
+    '/pages/index/index_huati_info?talkid=3&talkname=R%26D%2050%25%3F',
   ])
-  expect(seen).toHaveLength(2)
+  expect(seen).toHaveLength(3)
 })
 
 test.each([

@@ -1,6 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, held, ok } from '@/testing/fakeServer'
-import { followNews, getFollowLastView, markFollowViewed, refreshFollowNews } from './followFeed'
+import {
+  followNews,
+  getFollowLastView,
+  markFollowViewed,
+  noteServerTime,
+  refreshFollowNews,
+} from './followFeed'
 import { setToken, setUserInfo } from '@/utils/login/session'
 
 const DEVICE_NOW = Date.parse('2026-03-10T10:00:00+08:00')
@@ -39,6 +45,13 @@ test('a look at the feed takes the count away and is noted in the time of the se
   markFollowViewed()
   expect(followNews.count).toBe(0)
   expect(getFollowLastView()).toBe(SERVER_NOW + 60_000)
+})
+
+test('the feed tells the time itself where nothing has asked for it before', () => {
+  noteServerTime(SERVER_NOW)
+  vi.advanceTimersByTime(5000)
+  markFollowViewed()
+  expect(getFollowLastView()).toBe(SERVER_NOW + 5000)
 })
 
 test('a count that was asked for before the look says nothing any more', async () => {

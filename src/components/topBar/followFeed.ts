@@ -36,7 +36,7 @@ export function getFollowLastView(): number {
 
 /** The user is looking at the follow feed now. */
 export function markFollowViewed(): void {
-  saveLastView(followServerNow())
+  saveLastView(serverNow())
   forget()
 }
 
@@ -56,7 +56,7 @@ async function countNews(): Promise<number> {
   const since = getFollowLastView()
   const { data } = await http.get('/open/home/follow/newcount', { since }, { silent: true })
   const now = countOf(data?.now)
-  if (now) save(CLOCK_KEY, { server: now, client: Date.now() })
+  noteServerTime(now)
 
   // Without a last look, or with one from the future, counting begins here.
   if (since && (!now || since <= now)) {
@@ -71,8 +71,13 @@ async function countNews(): Promise<number> {
   return 0
 }
 
+/** For replies that tell the server's time, in epoch ms. */
+export function noteServerTime(now: number): void {
+  if (now) save(CLOCK_KEY, { server: now, client: Date.now() })
+}
+
 /** The server's time, also on a device whose clock is wrong. */
-function followServerNow(): number {
+export function serverNow(): number {
   const clock = storage.get<Partial<FollowClock>>(CLOCK_KEY)
   const [server, client] = [countOf(clock?.server), countOf(clock?.client)]
   return server && client ? server + Date.now() - client : Date.now()

@@ -33,11 +33,11 @@ export async function openPage(url: PageUrl): Promise<void> {
 export const userUrl = (userId: Id): PageUrl => pageUrl('/pages/user/user', { userId })
 export const openUser = (userId: Id): Promise<void> => openPage(userUrl(userId))
 
-/** The page shows name and picture of the topic until it knows more. */
-export const topicUrl = (talkid: Id, talkname?: string, urlimg?: string): PageUrl =>
-  pageUrl('/pages/index/index_huati_info', { talkid, talkname, urlimg })
-export const openTopic = (talkid: Id, talkname?: string, urlimg?: string): Promise<void> =>
-  openPage(topicUrl(talkid, talkname, urlimg))
+/** The page shows name, picture and text of the topic until it knows more. */
+export const topicUrl = (talkid: Id, talkname?: string, urlimg?: string, talkinfo?: string): PageUrl =>
+  pageUrl('/pages/index/index_huati_info', { talkid, talkname, urlimg, talkinfo })
+export const openTopic = (...topic: Parameters<typeof topicUrl>): Promise<void> =>
+  openPage(topicUrl(...topic))
 
 export const openExhibition = (id: Id): Promise<void> => openPage(`/pages/info/zhan?id=${id}`)
 

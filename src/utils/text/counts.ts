@@ -1,3 +1,10 @@
+const MANY = 10_000
+
+/** A count as a row shows it: from ten thousand on "1.5w". */
+export function formatNumber(count: number): string {
+  return count >= MANY ? `${(count / MANY).toFixed(1)}w` : String(count)
+}
+
 /** A count as the server sends it; whatever is none counts as 0. */
 export function countOf(value: unknown): number {
   const count = Number(value)

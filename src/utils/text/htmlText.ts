@@ -23,6 +23,12 @@ export function htmlToParagraphs(html: string | null | undefined): string[] {
     .filter((line) => line.trim())
 }
 
+/** An HTML text on one line. */
+export function htmlToLine(html: string | null | undefined): string {
+  const text = (html ?? '').replace(LINE_BREAK, ' ').replace(/<\/p\s*>/gi, ' ')
+  return decodeEntities(stripTags(text)).replace(/\s+/g, ' ').trim()
+}
+
 /** An HTML text as plain text with line breaks. A text without any HTML comes back as it is. */
 export function htmlToText(value: unknown): string {
   const original = String(value ?? '')

@@ -5,14 +5,33 @@ import { FILED_UNDER, TOPICS } from './topics'
 /** A text joins the topics that it names. */
 export function addTopics(context: Context): void {
   const { db } = context
-  for (const [name, info] of Object.entries(TOPICS)) {
+  Object.entries(TOPICS).forEach(([name, info], place) => {
     const topicId = db.insert('topics', { name, info })
     const named = db.all<{ id: number }>("SELECT id FROM content WHERE body LIKE '%#' || ? || '#%'", name)
     const filed = (FILED_UNDER[name] ?? []).map((title) => idOf(context, title))
     for (const contentId of new Set([...named.map(({ id }) => id), ...filed])) {
       db.insert('topic_content', { topic_id: topicId, content_id: contentId })
     }
-  }
+    db.run('UPDATE topics SET cover = ? WHERE id = ?', coverOf(context, topicId), topicId)
+    // The few demo users have all seen nearly every post; they don't all care for every topic.
+    db.run(
+      'DELETE FROM topic_watchers WHERE topic_id = ? AND user_id NOT IN (SELECT value FROM json_each(?))',
+      topicId,
+      JSON.stringify(crowd(name, 97 - place * 4 + (name.length % 3))),
+    )
+  })
+}
+
+/** A picture of its posts that no other topic has. */
+function coverOf({ db }: Context, topicId: number): string {
+  const albums = db.all<{ imgs: string }>(
+    `SELECT imgs FROM content WHERE power = 0 AND id IN (SELECT content_id FROM topic_content WHERE topic_id = ?)`,
+    topicId,
+  )
+  const pictures = albums.flatMap(({ imgs }) => imgs.split(';')).filter(Boolean)
+  return (
+    pictures.find((picture) => !db.value('SELECT 1 FROM topics WHERE cover = ?', picture)) ?? pictures[0]!
+  )
 }
 
 /** What everybody looks for, the most wanted first. */

@@ -1,0 +1,124 @@
+import { expect, type Page, test } from '@playwright/test'
+import { enter, logIn } from './support/login'
+import { drag } from './support/touch'
+
+const POST = 2003
+const TITLE = '把一杯茶端到一万公里外'
+const TOPIC = '海外参展攻略'
+
+const rowOf = (page: Page, title: string) =>
+  page.getByRole('main').getByRole('article').filter({ hasText: title })
+
+/** A user whose last look at the feed lies before `at`. */
+async function lookedBefore(page: Page, userId: number, at: number): Promise<void> {
+  await page.addInitScript(
+    ([key, value]) => {
+      if (!localStorage.getItem(key)) localStorage.setItem(key, value)
+    },
+    [`app:follow_last_view_v1_${userId}`, JSON.stringify({ at: at - 1000 })],
+  )
+}
+
+test('who follows somebody finds the new post in the feed, answers it there and opens its topic', async ({
+  page,
+}) => {
+  const { userId, headers } = await logIn(page, '13800000020')
+  const { addcode, adddate } = (
+    await (await page.request.get('/open/home/detail', { params: { lordid: POST } })).json()
+  ).data
+  await page.request.post('/open/interaction/follow/cancel', { headers, form: { usero: addcode } })
+  await lookedBefore(page, userId, Date.parse(`${adddate.replace(' ', 'T')}+08:00`))
+
+  await page.goto(`/#/pages/info/info?id=${POST}`)
+  await expect(page.getByRole('heading', { name: TITLE })).toBeVisible()
+  await page.getByRole('button', { name: '关注', exact: true }).tap()
+  await expect(page.getByText('关注成功')).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).tap()
+  const entry = page.getByRole('navigation').getByRole('button', { name: /^关注/ })
+  await expect(entry).toHaveText(/\d/)
+  await entry.tap()
+
+  const row = rowOf(page, TITLE)
+  const dot = row.getByRole('img', { name: '新内容' })
+  await expect(dot).toBeVisible()
+  await expect(entry).not.toHaveText(/\d/)
+
+  const comments = row.getByRole('button', { name: /^评论/ })
+  const count = Number(await comments.textContent())
+  await comments.tap()
+  const text = `下次去找你喝茶 ${Date.now()}`
+  await page.getByRole('textbox').fill(text)
+  await page.getByRole('button', { name: '发送' }).tap()
+  await expect(page.getByRole('dialog', { name: '评论' }).getByText(text)).toBeVisible()
+  await page.getByRole('button', { name: '关闭' }).tap()
+  await expect(comments).toHaveText(`${count + 1}`)
+
+  await row.getByText(TITLE).tap()
+  await page.getByRole('link', { name: `#${TOPIC}#` }).tap()
+  await expect(page.getByRole('heading', { name: `#${TOPIC}#` })).toBeVisible()
+  await expect(rowOf(page, TITLE)).toBeVisible()
+
+  await page.goBack()
+  await page.goBack()
+  await expect(row).toBeVisible()
+  await expect(dot).toBeHidden()
+})
+
+test('a feed that never arrived leaves its number, and comes at the next try', async ({ page }) => {
+  const { userId } = await logIn(page, '13800000001')
+  await lookedBefore(page, userId, 2000)
+  await page.route('**/open/home/follow/list?*', (route) =>
+    route.fulfill({ json: { code: 500, msg: '稍后再试' } }),
+  )
+  await page.goto('/')
+  const entry = page.getByRole('navigation').getByRole('button', { name: /^关注/ })
+  await expect(entry).toHaveText(/\d/)
+  await entry.tap()
+  await expect(page.getByText('加载失败')).toBeVisible()
+  await expect(entry).toHaveText(/\d/)
+
+  await page.unroute('**/open/home/follow/list?*')
+  await page.getByRole('button', { name: /重试/ }).tap()
+  await expect(page.getByRole('main').getByRole('article').first()).toBeVisible()
+  await expect(entry).not.toHaveText(/\d/)
+})
+
+test('a guest is asked to log in once, and sees no spinner without end', async ({ page }) => {
+  await enter(page)
+  await page.goto('/#/pages/index/follow')
+  await expect(page.getByText('您还没有登录，请先登录')).toBeVisible()
+  await page.getByRole('button', { name: '取消' }).tap()
+  await expect(page.getByText('暂无关注内容')).toBeVisible()
+})
+
+test('the hot list leads to a topic, whose name stays in sight while its posts scroll by', async ({
+  page,
+}) => {
+  await enter(page)
+  await page.goto('/#/pages/index/index_huati')
+  await page.getByRole('button', { name: '完整热榜' }).tap()
+  const [topic] = (await (await page.request.get('/open/home/huati/list')).json()).data.list
+  await page.getByRole('button', { name: `#${topic.talkname}#` }).tap()
+
+  const names = page.getByRole('heading', { name: `#${topic.talkname}#` })
+  await expect(names).toHaveCount(1)
+  await expect(page.getByRole('article').first()).toBeVisible()
+  await expect(async () => {
+    await drag(page, { x: 30, y: 700 }, { x: 30, y: 100 })
+    await expect(names.first()).toBeInViewport({ timeout: 1000 })
+    await expect(names).toHaveCount(2, { timeout: 1000 })
+  }).toPass()
+  await page.getByRole('button', { name: '返回' }).first().tap()
+  await expect(page.getByRole('heading', { name: '话题热榜' })).toBeVisible()
+})
+
+test('leafing through the hot topics moves the mark below them', async ({ page }) => {
+  await enter(page)
+  await page.goto('/#/pages/index/index_huati')
+  const topics = page.locator('.hot-scroll').getByRole('button')
+  const marks = page.locator('.dots i')
+  await expect(topics).toHaveCount(12)
+  await expect(marks).toHaveCount(4)
+  await topics.last().scrollIntoViewIfNeeded()
+  await expect(marks.last()).toHaveClass('active')
+})

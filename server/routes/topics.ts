@@ -1,0 +1,31 @@
+import type { Routes } from '../context'
+import { id, whole } from '../http/input'
+import { viewer } from '../http/login'
+import { MAX_SIZE, pageOf, pagesFrom0 } from '../http/paging'
+import { countTopics, listTopics, topicDetail } from '../services/content/topics'
+
+/** The nearby pages ask for so many at a time, and count their pages from 1. */
+const NEARBY_SIZE = 10
+
+/** "/open/home/huati": what people gather around. */
+export const topicRoutes: Routes = (app, context) => {
+  app.get('/open/home/huati/top', (request) =>
+    listTopics(context, 'hottest', { size: whole(request, 'limit', 12, 1, MAX_SIZE), offset: 0 }),
+  )
+
+  app.get('/open/home/huati/bottom', (request) => {
+    const size = whole(request, 'limit', 5, 1, MAX_SIZE)
+    const page = whole(request, 'page', 0, 0, 100_000)
+    const index = size === NEARBY_SIZE ? Math.max(0, page - 1) : page
+    return listTopics(context, 'mostWatched', { size, offset: index * size })
+  })
+
+  app.get('/open/home/huati/list', (request) => {
+    const paging = pagesFrom0(request, 'p', 20)
+    return pageOf(listTopics(context, 'hottest', paging), countTopics(context), paging)
+  })
+
+  app.get('/open/home/huati/info', (request) =>
+    topicDetail(context, viewer(request), id(request, 'talkid'), pagesFrom0(request)),
+  )
+}

@@ -1,0 +1,37 @@
+import type { Context } from '../../context'
+import { htmlOut } from '../../http/media'
+import type { Page, Paging } from '../../http/paging'
+import { findUser, haveExchangedCards, isHidden } from '../accounts/users'
+import type { ContentRow } from './content'
+import { KIND } from './kinds'
+import { listIds } from './listing'
+import { hasMark } from './marks'
+import { type PostItem, postsOf } from './posts'
+
+/** As `listPosts`, with texts and authors: for lists where each post has the whole width. */
+export function listPostRows(context: Context, me: number, ids: number[], paging: Paging): Page<PostRowItem> {
+  const { list, ...page } = listIds(context, me, ids, paging)
+  return { ...page, list: postsOf(context, list).map((post) => rowItem(context, me, post)) }
+}
+
+export type PostRowItem = ReturnType<typeof rowItem>
+
+function rowItem(context: Context, me: number, post: PostItem) {
+  const { db } = context
+  const { kind, body, city } = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', post.lordid)!
+  const author = findUser(db, post.addcode)
+  const isMutual =
+    hasMark(context, me, 'follow', post.addcode) && hasMark(context, post.addcode, 'follow', me)
+  return {
+    ...post,
+    /** What it is to the app where it has no `typeid`. */
+    type: kind === KIND.video ? 'video' : kind,
+    producetype: kind === KIND.groupTour ? 1 : kind === KIND.visa ? 2 : 0,
+    content: htmlOut(body),
+    location: city ?? '',
+    usertitle: author && !isHidden(author, 'title') ? (author.profession ?? '') : '',
+    business1: author && !isHidden(author, 'industry') ? (author.industry ?? '') : '',
+    city: author && !isHidden(author, 'city') ? (author.city ?? '') : '',
+    isFriend: isMutual || (me > 0 && haveExchangedCards(context, me, post.addcode)),
+  }
+}

@@ -1,0 +1,29 @@
+import { defineComponent } from 'vue'
+import { nolikeListMixin } from '@/components/feed/nolikeListMixin'
+import { pagedListMixin } from '@/components/list/pagedListMixin'
+import { type InteractionKeys, listInteractionMixin } from '@/components/marks/listInteractionMixin'
+import type { ShownPost } from './shownPost'
+
+const KEYS: InteractionKeys = {
+  id: 'lordid',
+  liked: 'isLiked',
+  likeCount: 'laud',
+  collected: 'isCollected',
+  collectCount: 'keepnum',
+  typeid: 'typeid',
+}
+
+/** A list of whole posts, one below the other, that are liked and answered in place. */
+export const postRowsMixin = defineComponent({
+  mixins: [nolikeListMixin, listInteractionMixin, pagedListMixin],
+
+  data() {
+    return { contentList: [] as ShownPost[] }
+  },
+
+  methods: {
+    pagedListField: () => 'contentList',
+
+    interactionKeys: () => KEYS,
+  },
+})

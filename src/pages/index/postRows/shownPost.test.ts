@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest'
+import type { RowPost } from '@/api/home'
+import * as navigation from '@/platform/navigation'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { formatNumber } from '@/utils/text/counts'
+import { formatTime, getIntro, openShownPost, toShownPost } from './shownPost'
+
+const NOW = new Date(2026, 2, 10, 12).getTime()
+const MINUTE_MS = 60_000
+const ago = (minutes: number): number => NOW - minutes * MINUTE_MS
+
+test.each([
+  ['an hour ahead', ago(-60), '刚刚'],
+  ['half a minute', ago(0.5), '刚刚'],
+  ['59 minutes', ago(59.9), '59分钟前'],
+  ['23 hours', ago(23 * 60), '23小时前'],
+  ['6 days', ago(6 * 24 * 60), '6天前'],
+  ['8 days', ago(8 * 24 * 60), '3/2'],
+  ['no time', '待定', '待定'],
+  ['nothing', null, ''],
+])('a post of %s is dated "%s"', (_age, published, shown) => {
+  expect(formatTime(published, NOW, (date) => `${date.getMonth() + 1}/${date.getDate()}`)).toBe(shown)
+})
+
+test.each([
+  [9999, '9999'],
+  [10_000, '1.0w'],
+  [15_432, '1.5w'],
+])('the count %d shows as %s', (count, shown) => {
+  expect(formatNumber(count)).toBe(shown)
+})
+
+test.each([
+  {
+    rule: 'lines and paragraphs become one line',
+    post: { content: '<p>灯亮了<br/>就好</p><p>明天见</p>' },
+    intro: '灯亮了 就好 明天见',
+  },
+  {
+    rule: 'a tag that was written as text stays',
+    post: { content: '用 &lt;b&gt; 加粗' },
+    intro: '用 <b> 加粗',
+  },
+  {
+    rule: 'the next text stands in',
+    post: { content: '', othername: '别名', summary: '摘要' },
+    intro: '别名',
+  },
+  { rule: 'a heading loses its mark', post: { content: '### 现场 声音变小' }, intro: '现场 声音变小' },
+  { rule: 'the title is not told twice', post: { title: '看  展', content: '<p>看 展</p>' }, intro: '' },
+])('the first words of a post: $rule', ({ post, intro }) => {
+  expect(getIntro(post)).toBe(intro)
+})
+
+test.each([
+  { post: { producetype: 1, typeid: 1 }, page: /^\/pages\/durad\/pro_groupinfo\?id=7$/ },
+  { post: { producetype: 2, typeid: 12 }, page: /^\/pages\/durad\/pro_visainfo\?id=7$/ },
+  { post: { typeid: 1 }, page: /^\/pages\/info\/wenda\?id=7$/ },
+  { post: { typeid: 2 }, page: /^\/pages\/info\/zhan\?id=7$/ },
+  { post: { typeid: 31 }, page: /^\/pages\/info\/info\?id=7$/ },
+  {
+    post: { typeid: 35, imgs: '/static/a.jpg;/static/b.jpg' },
+    page: /video_\w+\?id=7&cover=%2Fstatic%2Fa.jpg$/,
+  },
+])('$post opens in the page of its kind', ({ post, page }) => {
+  const push = vi.spyOn(navigation, 'push').mockResolvedValue(true)
+  fakeServer(() => ok(null)) // the player's post is loaded ahead
+  openShownPost(toShownPost({ lordid: 7, title: '', ...post } as RowPost))
+  expect(push.mock.lastCall![0]).toMatch(page)
+})

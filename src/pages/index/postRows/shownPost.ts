@@ -1,0 +1,77 @@
+import type { RowPost } from '@/api/home'
+import { ContentType, type Id } from '@/api/records'
+import { feedCard } from '@/components/feed/feedItems'
+import { openPost, openVideo } from '@/components/feed/openPost'
+import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { openGroupTour, openVisa } from '@/utils/page/open'
+import { countOf } from '@/utils/text/counts'
+import { parseDate } from '@/utils/text/date'
+import { htmlToLine } from '@/utils/text/htmlText'
+
+/** A post as the row keeps it, with the viewer's marks. */
+export interface ShownPost extends RowPost {
+  isLiked: boolean
+  isCollected: boolean
+  /** New since the user's last visit. */
+  __unread?: boolean
+}
+
+/** What a row says of its post; lists differ in it. */
+export interface RowTexts {
+  name: string
+  /** Beside the name. */
+  tag?: string
+  /** Under the name. */
+  line: string
+  avatar: string
+  time: string
+}
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+/** Longer than any row shows. */
+const INTRO_LENGTH = 300
+
+export function toShownPost(post: RowPost): ShownPost {
+  return {
+    ...post,
+    laud: countOf(post.laud),
+    talk: countOf(post.talk ?? post.reviewcount),
+    keepnum: countOf(post.keepnum ?? post.collect),
+    isLiked: false,
+    isCollected: false,
+  }
+}
+
+/** How long ago a post was published; `dateOf` writes the date of one that is a week old. Whatever is no time stays as it is. */
+export function formatTime(published: unknown, now: number, dateOf: (date: Date) => string): string {
+  const date = parseDate(published)
+  const age = now - date.getTime()
+  if (Number.isNaN(age)) return String(published ?? '')
+
+  if (age < MINUTE_MS) return '刚刚'
+  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}分钟前`
+  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}小时前`
+  return age < 7 * DAY_MS ? `${Math.floor(age / DAY_MS)}天前` : dateOf(date)
+}
+
+/** What the text of a post begins with; empty when it says no more than the title. */
+export function getIntro({ content, othername, summary, title }: Partial<RowPost>): string {
+  const text = (content || othername || summary || '').replaceAll('### ', ' ') // marks a heading
+  const intro = htmlToLine(text)
+  return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : intro.slice(0, INTRO_LENGTH)
+}
+
+export const authorIdOf = ({ userId, userid, addcode }: Partial<RowPost>): Id =>
+  userId || userid || addcode || ''
+
+/** Opens the page of its kind. */
+export function openShownPost(post: ShownPost): void {
+  const { lordid, typeid, producetype } = post
+  const card = { ...feedCard(post), img: firstImageUrl(post.imgs), isLiked: post.isLiked }
+  if (producetype === 1) void openGroupTour(lordid)
+  else if (producetype === 2) void openVisa(lordid)
+  else if (typeid === ContentType.video) openVideo(card, [])
+  else openPost(card)
+}
