@@ -2,10 +2,25 @@ import { defineComponent } from 'vue'
 import type { ChoiceNode } from '@/api/exhibitionLists'
 import { logger } from '@/utils/logger'
 import type { ApiResponse } from '@/utils/request'
+import {
+  FILTER_SECTION_TITLES,
+  type FilterSection,
+  type ZhanFilterState,
+  zhanFilterState,
+} from './filterState'
 
-/** A tree from which a filter chooses. It is loaded once; after a failure the next opening asks again. */
-export const choiceTreeMixin = (load: () => Promise<ApiResponse<ChoiceNode[]>>) =>
+/** A filter that chooses from a tree, in a `DrillSheet`. The tree is loaded once; after a failure again. */
+export const choiceTreeMixin = (section: FilterSection, load: () => Promise<ApiResponse<ChoiceNode[]>>) =>
   defineComponent({
+    props: {
+      visible: Boolean,
+    },
+
+    emits: {
+      close: () => true,
+      confirm: () => true,
+    },
+
     data() {
       return {
         tree: [] as ChoiceNode[],
@@ -14,7 +29,26 @@ export const choiceTreeMixin = (load: () => Promise<ApiResponse<ChoiceNode[]>>) 
       }
     },
 
+    computed: {
+      /** What the sheet takes, whatever the tree: `v-bind="sheet"`. */
+      sheet() {
+        return {
+          visible: this.visible,
+          title: FILTER_SECTION_TITLES[section],
+          loading: this.treeLoading,
+          failed: this.treeFailed,
+          onClose: () => this.$emit('close'),
+          onRetry: () => void this.loadTree(),
+        }
+      },
+    },
+
     methods: {
+      confirmChoice(choice: ZhanFilterState[FilterSection]): void {
+        Object.assign(zhanFilterState, { [section]: choice })
+        this.$emit('confirm')
+      },
+
       async loadTree(): Promise<void> {
         if (this.tree.length || this.treeLoading) return
 
