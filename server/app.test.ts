@@ -1,4 +1,5 @@
 import { type AddressInfo, connect } from 'node:net'
+import { brotliDecompressSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import { settings } from './settings'
 import { startServer } from './testing'
@@ -61,6 +62,18 @@ test('an app from another origin may send its login and read the answer, also a 
     401,
     'https://app.example',
   ])
+})
+
+test('a long reply travels compressed, a short one as it is', async () => {
+  const { app, context } = await startServer()
+  const icpNumber = '沪'.repeat(1000)
+  const ask = () => app.inject({ url: '/open/app/config', headers: { 'accept-encoding': 'gzip, br' } })
+  expect((await ask()).json().code).toBe(0)
+
+  context.db.insert('config', { key: 'app', value: { icpNumber } })
+  const reply = await ask()
+  expect(reply.headers['content-encoding']).toBe('br')
+  expect(JSON.parse(brotliDecompressSync(reply.rawPayload).toString()).data.icpNumber).toBe(icpNumber)
 })
 
 test('a request that is never finished does not keep its connection', async () => {

@@ -7,6 +7,7 @@ import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import type { Context } from './context'
 import { Database } from './db/database'
 import { holdWrites, Limits } from './http/limits'
+import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
 import { Refusal, WholeReply } from './http/reply'
@@ -76,6 +77,7 @@ export async function buildApp(options: Options): Promise<Running> {
   answerFailures(app)
   await app.register(async (scope) => {
     wrapReplies(scope)
+    compressReplies(scope)
     for (const add of routes) add(scope, context)
   })
   storageRoutes(app, context)

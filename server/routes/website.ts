@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { join, resolve, sep } from 'node:path'
 import type { FastifyInstance } from 'fastify'
-import { sendFile } from '../http/sendFile'
+import { sendFile, sendText } from '../http/sendFile'
 
 const TYPES: Record<string, string> = {
   html: 'text/html; charset=utf-8',
@@ -32,8 +32,10 @@ export function serveWebsite(app: FastifyInstance, folder: string): void {
     if (!path.startsWith(root + sep) || !existsSync(path) || !statSync(path).isFile())
       return reply.callNotFound()
 
-    return sendFile(request, reply, path, {
-      'content-type': TYPES[name.split('.').pop()!] ?? 'application/octet-stream',
+    const type = TYPES[name.split('.').pop()!] ?? 'application/octet-stream'
+    const send = /charset|svg/.test(type) ? sendText : sendFile
+    return send(request, reply, path, {
+      'content-type': type,
       // Built files carry a hash in their names; the others must be asked for anew after an update.
       'cache-control': name.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
     })
