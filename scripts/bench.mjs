@@ -74,13 +74,16 @@ async function measureStarts(page) {
   const times = () => page.evaluate(async () => [await window.firstScreen, await window.firstCard])
   await page.goto(HOME)
   const [, cold] = await times()
-  tell('first visit to the first cards', cold, 3000, 'ms')
+  tell('first visit to the first cards', cold, 900, 'ms')
 
-  await page.waitForFunction(() => caches.match('/index.html'), null, { timeout: 60_000 })
+  const isOnDevice = () => page.evaluate(async () => Boolean(await caches.match('/index.html')))
+  while (!(await isOnDevice())) await page.waitForTimeout(500)
+  await page.waitForTimeout(1000)
   await page.reload()
   const [screen, card] = await times()
-  tell('start to the first screen', screen, 1000, 'ms')
-  tell('start to the first cards', card, 1500, 'ms')
+  tell('start to the first screen', screen, 400, 'ms')
+  tell('start to the first cards', card, 550, 'ms')
+  await page.waitForTimeout(3000) // an idle phone fetches the pages of the first taps
 }
 
 async function measureTaps(page) {
@@ -95,7 +98,10 @@ async function measureTaps(page) {
       const tapped = new Promise((resolve) =>
         addEventListener('touchend', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true }),
       )
-      const shown = await window.frameWhen(() => document.querySelectorAll('.page-frame').length > pages)
+      const shown = await window.frameWhen(() => {
+        const frames = document.querySelectorAll('.page-frame')
+        return frames.length > pages && [...frames].at(-1).querySelector('.paragraph, .published:not(:empty)')
+      })
       return shown - (await tapped)
     })
     const box = await page.evaluate(() => {
@@ -112,8 +118,8 @@ async function measureTaps(page) {
     await page.waitForTimeout(500)
     return ms
   }
-  tell('tap to the open page, with its script to load', await open(), 300, 'ms')
-  tell('tap to the open page, later', await open(), 100, 'ms')
+  tell('first tap to a post that can be read', await open(), 220, 'ms')
+  tell('the same later', await open(), 140, 'ms')
 
   const moved = Math.abs((await area.evaluate((element) => element.scrollTop)) - place)
   tell('the feed has moved on return', moved, 0, 'px')
@@ -121,6 +127,8 @@ async function measureTaps(page) {
 
 /** From the finger that leaves the screen to the first picture of the next video. */
 async function measureVideos(page) {
+  // Further down, the tabs are folded away.
+  await page.locator('main .scroll-area').evaluate((element) => element.scrollTo(0, 0))
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
   await page
     .getByRole('article')
