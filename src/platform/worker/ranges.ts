@@ -16,7 +16,7 @@ export async function answerRange(request: Request, whole: Response): Promise<Re
   const size = Number(whole.headers.get('content-length'))
   if (wanted === 'bytes=0-' && size) {
     const headers = new Headers(whole.headers)
-  headers.delete('content-encoding') // the browser has kept the file itself
+    headers.delete('content-encoding') // the browser has kept the file itself
     headers.set('content-range', `bytes 0-${size - 1}/${size}`)
     return new Response(whole.body, { status: 206, headers })
   }
