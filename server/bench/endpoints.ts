@@ -24,6 +24,8 @@ export const endpoints = (first: Ids): string[] => [
   '/open/durad/region/tree',
   '/open/durad/region/cities?countryId=2',
   '/open/durad/industry/tree',
+  `/open/exhibition/detail?id=${first.exhibition}`,
+  `/open/exhibition/recommend?excludeId=${first.exhibition}`,
   `/open/exhibition/reviews?id=${first.exhibition}`,
   '/open/home/huati/top',
   '/open/home/huati/bottom',

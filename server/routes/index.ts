@@ -3,6 +3,7 @@ import { appRoutes } from './app'
 import { authRoutes } from './auth'
 import { chatRoutes } from './chat'
 import { commentRoutes } from './comments'
+import { exhibitionPageRoutes } from './exhibitionPage'
 import { exhibitionRoutes } from './exhibitions'
 import { fileRoutes } from './file'
 import { followRoutes } from './follow'
@@ -23,6 +24,7 @@ export const routes: Routes[] = [
   authRoutes,
   chatRoutes,
   commentRoutes,
+  exhibitionPageRoutes,
   exhibitionRoutes,
   fileRoutes,
   followRoutes,

@@ -1,4 +1,6 @@
+import type { BoothForm, Visitor } from '@/utils/booking'
 import { http, type RequestOptions } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
 import {
   type Exhibition,
   type Id,
@@ -17,12 +19,19 @@ export interface ExhibitionDetail extends Visibility {
   imgs: string
   statusid: number
   addcode: number
-  author: { userid: number; nickname: string; avatar: string }
+  author: {
+    userid: number
+    nickname: string
+    avatar: string
+    /** What the organiser does, and where. */
+    usertitle: string
+    location: string
+  }
   /** Numbers of likes, collects and views. */
   laud: number
   keepnum: number
   lick: number
-  /** How many want to go. */
+  /** How many have been there. */
   goend: number
   isLike: boolean
   isCollect: boolean
@@ -59,21 +68,6 @@ export interface ExhibitionFacts {
   feemenpiao: string
 }
 
-export interface Visitor {
-  comname: string
-  lxrname: string
-  lxrphone: string
-  email: string
-  cardtype: string
-  cardno: string
-}
-
-export interface BoothBooking extends Visitor {
-  lordid: Id
-  zhantype: string
-  zhanmianji: string
-}
-
 /** "/open/exhibition" */
 export const exhibitionApi = {
   getDetail: (id: Id, isPreview?: boolean, options?: RequestOptions) =>
@@ -89,8 +83,12 @@ export const exhibitionApi = {
       filter: filter || 'all',
     }),
 
-  bookTicket: (lordid: Id, visitors: Visitor[]) =>
-    http.post<null>('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify(visitors) }),
+  markVisited: (lordid: Id, state: 0 | 1) =>
+    http.post<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
 
-  bookBooth: (booking: BoothBooking) => http.post<null>('/open/exhibition/book/booth', booking),
+  bookTicket: (lordid: Id, visitors: Visitor[]) =>
+    postOnce<null>('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify(visitors) }),
+
+  bookBooth: (lordid: Id, form: BoothForm) =>
+    postOnce<null>('/open/exhibition/book/booth', { lordid, ...form }),
 }

@@ -14,6 +14,7 @@ type ExhibitionPage = Page<ExhibitionItem>
 const DAY_MS = 24 * 3_600_000
 const SOON_MS = 30 * DAY_MS
 const MOST_UPCOMING = 30
+const MOST_SIMILAR = 6
 /** The mixed list ends after so many of the next ones: nobody looks further. */
 const MIXED = 1000
 
@@ -56,6 +57,14 @@ export function recommendExhibitions(
     .sort((one, other) => one.place - other.place || one.id - other.id)
   const ids = mixed.map(({ id }) => id)
   return { ...listExhibitions(context, me, ids, paging), seed: order }
+}
+
+/** What somebody who looks at one of them may like too: first those of its industry. */
+export function similarExhibitions(context: Context, me: number, id: number): ExhibitionItem[] {
+  const category = context.db.value<number | null>('SELECT cat_id FROM content WHERE id = ?', id) ?? null
+  const order = `cat_id IS :category DESC, ${MOST_FOLLOWED}`
+  const ids = idsAhead(context, order, 'id <> :id', { id, category }, MOST_SIMILAR * 4)
+  return listExhibitions(context, me, ids, { page: 1, size: MOST_SIMILAR, offset: 0 }).list
 }
 
 /** Open today, whatever the hour. */

@@ -1,5 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { checkVisibility, stateFromError, stateFromStatusId, stateFromStatusid } from './states'
+import {
+  checkVisibility,
+  stateFromError,
+  stateFromExhibition,
+  stateFromStatusId,
+  stateFromStatusid,
+} from './states'
 import { setUserInfo } from '@/utils/login/session'
 
 beforeEach(() => localStorage.clear())
@@ -25,6 +31,17 @@ test.each([
   { rule: 'in an unknown status', detail: { statusId: 9, author: { userId: 12 } }, state: 'private' },
 ])('an activity $rule: "$state"', ({ detail, state }) => {
   expect(stateFromStatusId(detail, { myId: '12' })).toBe(state)
+})
+
+test.each([
+  { rule: 'public', detail: { statusid: '5' }, state: '' },
+  { rule: 'without a status', detail: { statusid: '' }, state: '' },
+  { rule: 'offline, even for its author', detail: { statusid: 6, addcode: 12 }, state: 'offline' },
+  { rule: 'in draft, for its author', detail: { statusid: 0, author: { userid: 12 } }, state: '' },
+  { rule: 'in draft, for others', detail: { statusid: 0, addcode: 13 }, state: 'private' },
+])('an exhibition $rule: "$state"', ({ detail, state }) => {
+  expect(stateFromExhibition(detail, { myId: '12' })).toBe(state)
+  expect(stateFromExhibition(detail, { isPreview: true })).toBe('')
 })
 
 test.each([

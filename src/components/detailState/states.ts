@@ -107,6 +107,16 @@ export function stateFromStatusid(
   return isUnpublished && !isViewer(detail.addcode || detail.adduserid, myId) ? 'private' : ''
 }
 
+/** The state of an exhibition, '' when it can be shown. */
+export function stateFromExhibition(
+  { statusid, addcode, author }: { statusid?: Value; addcode?: Value; author?: Author | null },
+  { isPreview, myId }: ViewOptions = {},
+): DetailStateType | '' {
+  if (isPreview || statusid == null || statusid === '' || Number(statusid) === 5) return ''
+  if (Number(statusid) === 6) return 'offline'
+  return isViewer(addcode || author?.userid, myId) ? '' : 'private'
+}
+
 /** The state of an activity, '' when it can be shown. */
 export function stateFromStatusId(
   detail: { state?: Value; statusId?: Value; author?: Author | null; addcode?: Value },

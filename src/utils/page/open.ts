@@ -39,7 +39,8 @@ export const topicUrl = (talkid: Id, talkname?: string, urlimg?: string, talkinf
 export const openTopic = (...topic: Parameters<typeof topicUrl>): Promise<void> =>
   openPage(topicUrl(...topic))
 
-export const openExhibition = (id: Id): Promise<void> => openPage(`/pages/info/zhan?id=${id}`)
+export const exhibitionUrl = (id: Id): PageUrl => `/pages/info/zhan?id=${id}`
+export const openExhibition = (id: Id): Promise<void> => openPage(exhibitionUrl(id))
 
 export const openGroupTour = (id: Id): Promise<void> => openPage(`/pages/durad/pro_groupinfo?id=${id}`)
 

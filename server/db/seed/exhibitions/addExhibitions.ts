@@ -4,7 +4,8 @@ import { CHOICE } from '../../../services/choices'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
-import { FIRST, HOUR, publish } from '../publish'
+import { addMark } from '../insert'
+import { crowd, FIRST, HOUR, publish } from '../publish'
 import { type Exhibition, EXHIBITIONS, VENUES } from './exhibitions'
 
 /** Exhibitions that are open, that begin within a month, and later ones. */
@@ -29,7 +30,12 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
     user_id: BY[by],
     hoursAgo: 24 * 9 + i * 7,
     title,
-    text: `${about}\n开放时间：每天 9:00 至 17:00，最后一天 15:00 停止入场。\n凭实名预约免费入场，现场可以补办证件。`,
+    text: [
+      about,
+      ...imgs.slice(1).map(({ key }) => `<img src="${key}">`),
+      '开放时间：每天 9:00 至 17:00，最后一天 15:00 停止入场。',
+      '凭实名预约入场，现场可以补办证件。',
+    ].join('\n'),
     imgs,
     likes: fans,
     row: {
@@ -75,4 +81,6 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
       },
     },
   })
+  if (exhibition.from > 0) return
+  for (const visitor of crowd(english, fans >> 2)) addMark(context, visitor, 'go', FIRST.exhibition + i)
 }

@@ -82,28 +82,31 @@ export function addBookings(context: Context): void {
       title,
       qty: 1,
       status: 'open',
-      people: kind === 'ticket' ? [personOf(buyer === ME ? '林小舟' : '陈屿', buyer)] : [],
+      people: kind === 'ticket' ? [contact] : [],
       contact,
       created_at: context.now() - 50 * HOUR,
     })
   }
-  const stand = {
+  const planner = {
     comName: '一苇会展工作室',
-    zhanType: '标准展位',
-    zhanMianJi: '18',
     lxrName: '林小舟',
     lxrPhone: '13800000001',
     email: 'demo@example.com',
+    cardType: '护照',
+    cardNo: 'E00000001',
   }
-  book('booth', ME, '法兰克福消费品展', stand)
-  book('booth', ME, '湾区机器人与自动化展', { ...stand, zhanType: '光地', zhanMianJi: '36' })
-  book('ticket', ME, '一杯好咖啡 · 饮品展', {})
-  book('ticket', ME, '晴空玩具展', {})
-  book('booth', BY.designer, '拾光照明设计展', {
-    ...stand,
+  const designer = {
+    ...planner,
     comName: '屿白空间设计',
     lxrName: '陈屿',
     lxrPhone: '13800000002',
-  })
-  book('ticket', BY.designer, '栖居 · 家具与生活方式展', {})
+    cardNo: 'E00000002',
+  }
+  const stand = { zhanType: '标准展位', zhanMianJi: '18' }
+  book('booth', ME, '法兰克福消费品展', { ...planner, ...stand })
+  book('booth', ME, '湾区机器人与自动化展', { ...planner, zhanType: '光地', zhanMianJi: '36' })
+  book('ticket', ME, '一杯好咖啡 · 饮品展', planner)
+  book('ticket', ME, '晴空玩具展', planner)
+  book('booth', BY.designer, '拾光照明设计展', { ...designer, ...stand })
+  book('ticket', BY.designer, '栖居 · 家具与生活方式展', designer)
 }

@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto'
+import {
+  boothFault,
+  type BoothForm,
+  emptyBoothForm,
+  emptyVisitor,
+  FIELD_LIMITS,
+  ticketFault,
+  type Visitor,
+} from '../../../src/utils/booking'
+import type { Context } from '../../context'
+import { cut } from '../../http/input'
+import { fail } from '../../http/reply'
+import { dayStart } from '../../http/time'
+import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
+import { KIND } from '../content/kinds'
+import { addNotice, NOTICE } from '../notices'
+import { factsOf } from './detail'
+
+/** Books one ticket for each visitor. */
+export function bookTickets(context: Context, me: number, id: number, sent: unknown): void {
+  const visitors = (Array.isArray(sent) ? sent : []).map((one) => readForm(emptyVisitor(), one))
+  if (!visitors.length) fail(400, '请填写观展人信息')
+  refuseFault(ticketFault(visitors))
+
+  const exhibition = bookableExhibition(context, id, me)
+  addBooking(context, me, exhibition, {
+    kind: 'ticket',
+    qty: visitors.length,
+    unit: Math.round(Number(factsOf(exhibition).feemenpiao) * 100) || 0,
+    people: visitors.map(storedVisitor),
+    contact: storedVisitor(visitors[0]),
+  })
+}
+
+export function bookBooth(context: Context, me: number, id: number, sent: unknown): void {
+  const form: BoothForm = readForm(emptyBoothForm(), sent)
+  refuseFault(boothFault(form))
+
+  const contact = { ...storedVisitor(form), zhanType: form.zhantype, zhanMianJi: form.zhanmianji }
+  addBooking(context, me, bookableExhibition(context, id, me), { kind: 'booth', qty: 1, unit: 0, contact })
+}
+
+/** The texts of a form, none longer than its field. A phone number is checked as a whole: a part of it is another. */
+function readForm<Form extends Visitor>(empty: Form, sent: unknown): Form {
+  const given = (sent ?? {}) as Record<string, unknown>
+  const fields = Object.keys(empty) as (keyof BoothForm)[]
+  const texts = fields.map((name) => {
+    const value = given[name]
+    const text = typeof value === 'string' ? value.trim() : ''
+    return [name, name === 'lxrphone' ? text : cut(text, FIELD_LIMITS[name])]
+  })
+  return Object.fromEntries(texts) as Form
+}
+
+function refuseFault(fault: string): void {
+  if (fault) fail(400, fault)
+}
+
+function bookableExhibition(context: Context, id: number, me: number): ContentRow {
+  const exhibition = visibleContent(context, id, me)
+  if (exhibition.kind !== KIND.exhibition) fail(404, '展会不存在或已删除')
+  const { end_at } = exhibition
+  if (end_at !== null && end_at < dayStart(context.now())) fail(409, '展会已结束，无法预订')
+  return exhibition
+}
+
+interface Booking {
+  kind: 'ticket' | 'booth'
+  qty: number
+  /** In fen, for each. */
+  unit: number
+  people?: StoredVisitor[]
+  contact: object
+}
+
+type StoredVisitor = ReturnType<typeof storedVisitor>
+
+/** Under the names by which the buyer's orders show them. */
+export const storedVisitor = (form: Visitor) => ({
+  comName: form.comname,
+  lxrName: form.lxrname,
+  lxrPhone: form.lxrphone,
+  email: form.email,
+  cardType: form.cardtype,
+  cardNo: form.cardno,
+})
+
+function addBooking(context: Context, me: number, exhibition: ContentRow, booking: Booking): void {
+  const { db, now } = context
+  const { id, user_id: organiser, title } = exhibition
+  db.transaction(() => {
+    db.insert('orders', {
+      ...booking,
+      no: randomUUID(),
+      buyer_id: me,
+      seller_id: organiser,
+      content_id: id,
+      title,
+      total: booking.unit * booking.qty,
+      status: 'open',
+      created_at: now(),
+    })
+    const what = booking.kind === 'ticket' ? `${booking.qty}张门票` : '展位'
+    addNotice(context, {
+      user_id: organiser,
+      type: NOTICE.system,
+      actor_id: me,
+      content: `《${title}》收到新的预订：${what}`,
+      link: pageOfContent(exhibition),
+      img: firstPicture(exhibition),
+    })
+  })
+}

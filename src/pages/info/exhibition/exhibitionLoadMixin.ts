@@ -1,0 +1,141 @@
+import { defineComponent } from 'vue'
+import { exhibitionApi, type ExhibitionFacts } from '@/api/exhibition'
+import { ContentType, type Review } from '@/api/records'
+import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
+import { detailStateMixin } from '@/components/detailState/detailStateMixin'
+import { checkVisibility, stateFromExhibition } from '@/components/detailState/states'
+import { type KnownPost, takeKnownPost } from '@/components/feed/knownPosts'
+import { logger } from '@/utils/logger'
+import { currentUserId } from '@/utils/login/session'
+import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { goBackOr } from '@/utils/page/goBack'
+import { recordView } from '@/utils/recordView'
+import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
+import { picturesOf } from '../post/record'
+import { type ExhibitionRecord, formatNum, isExhibition, type Organiser } from './record'
+
+/** Loads the exhibition of a page and others like it, or says why it may not be seen. */
+export const exhibitionLoadMixin = defineComponent({
+  mixins: [detailStateMixin],
+
+  data() {
+    return {
+      lordid: 0,
+      isPreview: false,
+      isOfflinePreview: false,
+      /** The first attempt to load has ended, whatever came of it. */
+      authorLoaded: false,
+      /** What the tapped card knew of it. */
+      known: null as KnownPost | null,
+      detail: {} as ExhibitionRecord,
+      show: {} as Partial<ExhibitionFacts>,
+      author: {} as Organiser,
+      reviews: [] as Review[],
+      reviewCount: 0,
+      avgScore: 0 as number | string,
+      bannerImgs: [] as string[],
+      paragraphs: [] as HtmlParagraph[],
+      guessLike: [] as Suggestion[],
+      /** Whose marks the page shows. */
+      _viewer: '',
+      _pendingLoad: null as Promise<void> | null,
+    }
+  },
+
+  computed: {
+    authorId(): string {
+      return String(this.detail.addcode || this.author.userid || '')
+    },
+
+    isAuthor(): boolean {
+      return this.authorId !== '' && this.authorId === currentUserId()
+    },
+  },
+
+  onLoad({ id, preview, offline }) {
+    this.lordid = parseInt(id) || 0
+    this.isPreview = preview === '1'
+    this.isOfflinePreview = this.isPreview && offline === '1'
+    if (this.lordid <= 0) return this.setDetailState('invalid')
+
+    this.known = takeKnownPost(this.lordid)
+    if (this.known?.img) this.bannerImgs = [this.known.img]
+    void this.initPage()
+  },
+
+  /** Somebody who has logged in meanwhile may see more, and has marks of their own. */
+  onShow() {
+    const isOutdated = this.authorLoaded && (this.detailState || this._viewer !== currentUserId())
+    if (this.lordid > 0 && isOutdated) void this.loadDetail()
+  },
+
+  methods: {
+    async initPage(): Promise<void> {
+      await Promise.all([this.loadGuessLike(), this.loadDetail()])
+      if (this.detailState) this.guessLike = []
+    },
+
+    /** One at a time: a second call joins the first. */
+    loadDetail(): Promise<void> {
+      this._pendingLoad ??= this._loadDetailOnce().finally(() => (this._pendingLoad = null))
+      return this._pendingLoad
+    },
+
+    async _loadDetailOnce(): Promise<void> {
+      this._viewer = currentUserId()
+      try {
+        const { data } = await exhibitionApi.getDetail(this.lordid, this.isPreview, { silent: true })
+        this._showReply(data)
+      } catch (error) {
+        logger.error('加载展会详情失败', error)
+        this.applyDetailError(error)
+      }
+      this.authorLoaded = true
+    },
+
+    _showReply(record: ExhibitionRecord | null): void {
+      this.clearDetailState()
+      if (!isExhibition(record)) return this.setDetailState('deleted')
+
+      this.detail = record
+      this.author = record.author ?? {}
+      this.isPreview &&= this.isAuthor // any link can ask for a preview
+      this.isOfflinePreview = this.isPreview && (this.isOfflinePreview || Number(record.statusid) === 6)
+      const state = stateFromExhibition(record, { isPreview: this.isPreview })
+      if (state) return this.setDetailState(state)
+
+      const { blocked, type, desc } = checkVisibility(record, { isPreview: this.isPreview })
+      if (blocked) return this.setDetailState(type, { desc })
+
+      recordView(this.lordid, ContentType.exhibition, this.isPreview)
+      this._showRecord(record)
+    },
+
+    _showRecord({ show, reviews, reviewCount, avgScore, imgs, content }: ExhibitionRecord): void {
+      this.show = show ?? {}
+      this.reviews = reviews ?? []
+      this.reviewCount = reviewCount ?? 0
+      this.avgScore = avgScore ?? 0
+      this.bannerImgs = picturesOf(imgs)
+      this.paragraphs = htmlParagraphs(content)
+    },
+
+    async loadGuessLike(): Promise<void> {
+      try {
+        const { data } = await exhibitionApi.getRecommend(this.lordid)
+        this.guessLike = (Array.isArray(data) ? data : []).map(({ lordid, imgs, title, lick }) => ({
+          id: lordid,
+          cover: firstImageUrl(imgs),
+          name: title,
+          note: `${formatNum(lick)}人正在关注`,
+        }))
+      } catch (error) {
+        logger.error('加载推荐展会失败', error)
+      }
+    },
+
+    goBack(): Promise<void> {
+      return goBackOr()
+    },
+  },
+})
