@@ -72,7 +72,8 @@ export const conversationMixin = defineComponent({
 
   methods: {
     refuseAddress(): void {
-      dialogs.toast('参数错误')
+      this.refusal = '参数错误'
+      dialogs.toast(this.refusal)
       this.stepLater(this.goBack, WRONG_ADDRESS_MS)
     },
 

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test } from 'vitest'
+import * as events from '@/platform/events'
+import { setUserInfo } from '@/utils/login/session'
+import { newMessage } from './listedMessage'
+import { forgetUnsent, keepUnsent, unsentOf } from './unsentMessages'
+
+const restart = () => events.emit('bz:logout')
+
+beforeEach(() => {
+  localStorage.clear()
+  restart()
+  setUserInfo({ userId: 1 })
+})
+
+test('what was not sent is there after a restart, under its own name, and for its writer alone', () => {
+  const message = newMessage(0, null, null, { content: '你好' })
+  keepUnsent('user_2', message)
+  keepUnsent('user_2', newMessage(1, null, null, { _localPath: '_doc/tmp/gone.jpg' }))
+  restart()
+
+  const { clientMsgId } = message
+  expect(unsentOf('user_2')).toEqual([
+    expect.objectContaining({ content: '你好', clientMsgId, _status: 'failed' }),
+  ])
+  expect(unsentOf('user_3')).toEqual([])
+
+  restart()
+  setUserInfo({ userId: 2 })
+  expect(unsentOf('user_2')).toEqual([])
+})
+
+test('a chat that opens again follows a message that is still on its way', () => {
+  const message = newMessage(0, null, null, { content: '你好' })
+  keepUnsent('user_2', message)
+  expect(unsentOf('user_2')[0]).toBe(message)
+
+  forgetUnsent('user_2', message)
+  restart()
+  expect(unsentOf('user_2')).toEqual([])
+})
