@@ -31,7 +31,8 @@ export const keyboardRoomMixin = defineComponent({
 
   computed: {
     spaceBelow(): number {
-      return this.keyboardHeight || this.emojiPanelHeight
+      // A phone turned on its side has less room than its keyboard took upright.
+      return this.keyboardHeight || Math.min(this.emojiPanelHeight, device.info().windowHeight / 2)
     },
   },
 
