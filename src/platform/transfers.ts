@@ -68,36 +68,46 @@ async function toFolder(
   { url, headers, timeout = SILENCE_MS, onProgress }: Download,
   signal: AbortSignal,
 ): Promise<Downloaded> {
-  const request = new AbortController()
-  const stop = () => request.abort()
-  signal.addEventListener('abort', stop)
-  let timer = setTimeout(stop, timeout)
-
-  let received = 0
-  const count = (total: number) =>
-    new TransformStream<Uint8Array, Uint8Array>({
+  const line = guardedLine(signal, timeout)
+  try {
+    const { status, headers: names, body } = await fetch(url, { headers, signal: line.signal })
+    const isPacked = names.has('content-encoding') // then its length says nothing about the file
+    const total = isPacked ? 0 : Number(names.get('content-length'))
+    let received = 0
+    const count = new TransformStream<Uint8Array, Uint8Array>({
       transform(part, out) {
-        clearTimeout(timer)
-        timer = setTimeout(stop, timeout)
+        line.heard()
         received += part.length
         onProgress?.({ percent: percentOf(received, total), received, total })
         out.enqueue(part)
       },
     })
-  try {
-    const { status, headers: names, body } = await fetch(url, { headers, signal: request.signal })
-    const isPacked = names.has('content-encoding') // then its length says nothing about the file
-    const size = isPacked ? 0 : Number(names.get('content-length'))
-    const stream = (body ?? new Blob().stream()).pipeThrough(count(size))
-    const incoming = { stream, type: names.get('content-type') ?? '', size: size || undefined }
+    const stream = (body ?? new Blob().stream()).pipeThrough(count)
+    const incoming = { stream, type: names.get('content-type') ?? '', size: total || undefined }
     const path = await files.keepIncoming(incoming, fileNameOf(url))
     return { status, headers: Object.fromEntries(names), path }
   } catch (error) {
     if (signal.aborted) throw new PlatformError('download', 'abort')
-    if (request.signal.aborted) throw new PlatformError('download', 'timeout')
+    if (line.signal.aborted) throw new PlatformError('download', 'timeout')
     throw new PlatformError('download', (error as Error).name === 'TypeError' ? 'no reply' : 'no room')
   } finally {
-    clearTimeout(timer)
+    line.close()
+  }
+}
+
+/** A signal that ends with `signal`, or when nothing has been heard for so long. */
+function guardedLine(signal: AbortSignal, silenceMs: number) {
+  const controller = new AbortController()
+  const end = () => controller.abort()
+  signal.addEventListener('abort', end)
+  let timer = setTimeout(end, silenceMs)
+  return {
+    signal: controller.signal,
+    heard(): void {
+      clearTimeout(timer)
+      timer = setTimeout(end, silenceMs)
+    },
+    close: () => clearTimeout(timer),
   }
 }
 

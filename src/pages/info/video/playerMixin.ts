@@ -90,7 +90,10 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       canSwipe(canSwipe: boolean): void {
-        if (!canSwipe) this.settleVideoSwipe()
+        if (canSwipe) return
+
+        this.settleVideoSwipe()
+        this.cancelProgressDrag()
       },
 
       playsSteadily(isSteady: boolean): void {
