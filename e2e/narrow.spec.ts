@@ -1,0 +1,56 @@
+import { expect, type Page, test } from '@playwright/test'
+import { enter, logIn } from './support/login'
+
+/** Where the buttons in `bars` leave the window's width or lie over each other, by name. */
+const clashes = (page: Page, bars: string): Promise<string[]> =>
+  page.evaluate((selector) => {
+    const buttons = [...document.querySelectorAll<HTMLElement>(`:is(${selector}) button`)]
+      .map((button) => ({
+        name: button.ariaLabel || button.innerText,
+        ...button.getBoundingClientRect().toJSON(),
+      }))
+      .filter(({ width }) => width)
+    const isCut = ({ left, right }: DOMRect) => left < 0 || right > innerWidth
+    return buttons.flatMap((one, index) => [
+      ...(isCut(one) ? [`${one.name} is cut`] : []),
+      ...buttons
+        .slice(index + 1)
+        .filter((other) => one.left < other.right - 1 && other.left < one.right - 1)
+        .filter((other) => one.top < other.bottom - 1 && other.top < one.bottom - 1)
+        .map((other) => `${one.name} lies over ${other.name}`),
+    ])
+  }, bars)
+
+test.describe('with large letters, which leave a phone 300 px', () => {
+  test.use({ viewport: { width: 300, height: 640 } })
+
+  for (const { route, bars } of [
+    { route: 'pages/index/index', bars: 'header, nav' },
+    { route: 'pages/durad/zhan_today', bars: 'header, nav' },
+    { route: 'pages/info/info?id=2001', bars: 'header, footer' },
+  ])
+    test(`no button of the bars is cut or covered on ${route}`, async ({ page }) => {
+      await logIn(page, '13800000001')
+      await page.goto(`/#/${route}`)
+      await expect(page.getByRole('article').or(page.getByRole('contentinfo')).first()).toBeVisible()
+      expect(await clashes(page, bars)).toEqual([])
+    })
+})
+
+test.describe('on its side', () => {
+  test.use({ viewport: { width: 844, height: 390 } })
+
+  test('a phone keeps its column, and a video takes the whole width', async ({ page }) => {
+    await enter(page)
+    await page.goto('/#/pages/index/index_video')
+    const width = () => page.locator('#app').evaluate((app) => app.clientWidth)
+    const video = page.getByRole('article').getByRole('button').first()
+    await expect(video).toBeVisible()
+    expect(await width()).toBe(430)
+
+    await video.tap()
+    await expect.poll(width).toBe(844)
+    await page.goBack()
+    await expect.poll(width).toBe(430)
+  })
+})
