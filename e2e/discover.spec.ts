@@ -1,6 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
-import { drag } from './support/touch'
 
 const POST = 2003
 const TITLE = '把一杯茶端到一万公里外'
@@ -97,17 +96,15 @@ test('the hot list leads to a topic, whose name stays in sight while its posts s
   await enter(page)
   await page.goto('/#/pages/index/index_huati')
   await page.getByRole('button', { name: '完整热榜' }).tap()
+  await expect(page.getByText('发现更多话题')).toBeVisible()
   const [topic] = (await (await page.request.get('/open/home/huati/list')).json()).data.list
   await page.getByRole('button', { name: `#${topic.talkname}#` }).tap()
 
   const names = page.getByRole('heading', { name: `#${topic.talkname}#` })
   await expect(names).toHaveCount(1)
-  await expect(page.getByRole('article').first()).toBeVisible()
-  await expect(async () => {
-    await drag(page, { x: 30, y: 700 }, { x: 30, y: 100 })
-    await expect(names.first()).toBeInViewport({ timeout: 1000 })
-    await expect(names).toHaveCount(2, { timeout: 1000 })
-  }).toPass()
+  await page.getByRole('article').nth(1).scrollIntoViewIfNeeded()
+  await expect(names).toHaveCount(2)
+  await expect(names.first()).toBeInViewport()
   await page.getByRole('button', { name: '返回' }).first().tap()
   await expect(page.getByRole('heading', { name: '话题热榜' })).toBeVisible()
 })

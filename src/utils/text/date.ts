@@ -49,6 +49,19 @@ export function parseSlashDate(text: string): Date {
   return year ? new Date(+year, +month - 1, +day, +hour, +minute, +second) : new Date(NaN)
 }
 
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+
+/** How long ago `date` was, when that is less than so many days. The future is now. */
+export function timeAgo(date: Date, now: number, days: number): string | undefined {
+  const age = now - date.getTime()
+  if (age < MINUTE_MS) return '刚刚'
+  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}分钟前`
+  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}小时前`
+  return age < days * DAY_MS ? `${Math.floor(age / DAY_MS)}天前` : undefined
+}
+
 /**
  * The date line of an exhibition's card: "2024年5月1日-5月3日", or "2024年5月1日 星期三" for a single day.
  * `range` ("2024-05-01 至 2024-05-03") fills in a missing start or end.

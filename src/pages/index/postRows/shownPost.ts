@@ -5,7 +5,7 @@ import { openPost, openVideo } from '@/components/feed/openPost'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { openGroupTour, openVisa } from '@/utils/page/open'
 import { countOf } from '@/utils/text/counts'
-import { parseDate } from '@/utils/text/date'
+import { parseDate, timeAgo } from '@/utils/text/date'
 import { htmlToLine } from '@/utils/text/htmlText'
 
 /** A post as the row keeps it, with the viewer's marks. */
@@ -27,9 +27,6 @@ export interface RowTexts {
   time: string
 }
 
-const MINUTE_MS = 60_000
-const HOUR_MS = 60 * MINUTE_MS
-const DAY_MS = 24 * HOUR_MS
 /** Longer than any row shows. */
 const INTRO_LENGTH = 300
 
@@ -47,13 +44,7 @@ export function toShownPost(post: RowPost): ShownPost {
 /** How long ago a post was published; `dateOf` writes the date of one that is a week old. Whatever is no time stays as it is. */
 export function formatTime(published: unknown, now: number, dateOf: (date: Date) => string): string {
   const date = parseDate(published)
-  const age = now - date.getTime()
-  if (Number.isNaN(age)) return String(published ?? '')
-
-  if (age < MINUTE_MS) return '刚刚'
-  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}分钟前`
-  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}小时前`
-  return age < 7 * DAY_MS ? `${Math.floor(age / DAY_MS)}天前` : dateOf(date)
+  return Number.isNaN(date.getTime()) ? String(published ?? '') : (timeAgo(date, now, 7) ?? dateOf(date))
 }
 
 /** What the text of a post begins with; empty when it says no more than the title. */

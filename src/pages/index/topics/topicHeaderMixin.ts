@@ -1,0 +1,21 @@
+import { defineComponent } from 'vue'
+import * as view from '@/platform/view'
+import { endWith } from '@/utils/page/endWith'
+import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
+
+/** For the pages in a `TopicFrame`: tells when the header has scrolled away. Its text may still make it grow. */
+export const topicHeaderMixin = defineComponent({
+  mixins: [
+    stickyHeaderMixin({
+      header: { style: 'light', background: '#000000' },
+      bar: { style: 'dark', background: '#F9F9F9' },
+    }),
+  ],
+
+  onReady() {
+    endWith(
+      this,
+      view.watchHeight(this, '.header-section', (px) => (this.stickyThreshold = px)),
+    )
+  },
+})
