@@ -6,23 +6,11 @@ import { openPrivateChat } from './services/chats/chats'
 import { sendMessage } from './services/chats/messages'
 import { hashPassword } from './services/secrets'
 import { KIND } from './services/content/kinds'
-import { startServer } from './testing'
+import { everyName, startServer } from './testing'
 
 const PHONE = '13800000001'
 
 const paths = everyPath()
-
-/** Every name by which a path reads something. */
-const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
-  query: '?raw',
-  import: 'default',
-  eager: true,
-})
-const names = new Set(
-  Object.values(sources).flatMap((code) =>
-    [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1]),
-  ),
-)
 
 interface Sent {
   /** Under every name at once. */
@@ -95,11 +83,11 @@ test.each([
     )
     const before = everyRow(context.db)
     const body =
-      sent.value !== undefined ? Object.fromEntries([...names].map((name) => [name, sent.value])) : {}
+      sent.value !== undefined ? Object.fromEntries([...everyName].map((name) => [name, sent.value])) : {}
     const text = typeof sent.value === 'object' ? JSON.stringify(sent.value) : String(sent.value ?? '')
     // Node takes no address of more than 16 KB, so a long text comes shorter in it.
     const query = new URLSearchParams(
-      sent.value === undefined ? [] : [...names].map((name) => [name, text.slice(0, 400)]),
+      sent.value === undefined ? [] : [...everyName].map((name) => [name, text.slice(0, 400)]),
     )
     const place = String(new URLSearchParams([['', text.slice(0, 20)]])).slice(1)
 

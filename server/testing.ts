@@ -41,6 +41,19 @@ export interface TestServer {
   user: (row?: NewUser) => TestUser
 }
 
+const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+
+/** Every name by which a path reads something, for the checks that leave none out. */
+export const everyName = new Set(
+  Object.values(sources).flatMap((code) =>
+    [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1]),
+  ),
+)
+
 /** A server of its own on an empty folder; it ends with the test that started it. */
 export async function startServer(): Promise<TestServer> {
   const dataDir = mkdtempSync(join(tmpdir(), 'baizhou-'))

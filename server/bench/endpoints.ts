@@ -3,7 +3,10 @@ import type { KIND } from '../services/content/kinds'
 /** The most popular content of each kind, and the busiest conversations of user 1. */
 export type Ids = Record<keyof typeof KIND | 'chat' | 'group', number>
 
-/** What `npm run bench:server` asks, one line each, as user 1, who has most of everything. */
+/**
+ * What `npm run bench:server` asks, one line each: as user 1, who has most of everything, and as the newest user, for
+ * whom a search of what is there takes longest.
+ */
 export const endpoints = (first: Ids): string[] => [
   '/open/home/index?pagetype=all&istuijian=1&scene=home',
   '/open/home/index?pagetype=all&istuijian=1&p=40',
@@ -59,7 +62,6 @@ export const endpoints = (first: Ids): string[] => [
   `/open/chat/checkJoin?groupId=${first.group}`,
   `/open/chat/group/members?groupId=${first.group}`,
   `/open/chat/group/manage?groupId=${first.group}`,
-  `/open/exhibition/reviews?id=${first.exhibition}`,
   `/open/durad/pro/reviews?id=${first.groupTour}`,
   `/open/visa/reviews?id=${first.visa}`,
   '/open/user/works?userId=1',

@@ -16,7 +16,8 @@ const REQUESTS = 20
 const CLIENTS = 50
 
 const { app, context } = await openFilled()
-const headers = { authorization: startSession(context, 1) }
+const newest = context.db.value('SELECT max(id) FROM users')!
+const people = [1, newest].map((id) => ({ authorization: startSession(context, id) }))
 const contentOf = (kind: number): number =>
   context.db.value('SELECT min(id) FROM content WHERE public = 1 AND power = 0 AND kind = ?', kind)!
 const chatOf = (kind: string): number =>
@@ -33,8 +34,8 @@ const first = {
 console.log(`\n       processor   ${CLIENTS} at once\n`)
 const asked = endpoints(first).filter((url) => url.includes(process.argv[2] ?? ''))
 for (const url of asked) {
-  const { code, msg } = (await app.inject({ url, headers })).json()
-  const alone = await processorMs(url)
+  const { code, msg } = (await app.inject({ url, headers: people[0] })).json()
+  const alone = Math.max(await processorMs(url, people[0]), await processorMs(url, people[1]))
   const crowd = await crowdMs(url)
   const mark = code ? `code ${code} ${msg} ` : alone > LIMIT_MS ? 'over ' : 'ok   '
   console.log(
@@ -50,7 +51,7 @@ if (!process.argv[2]) console.log(`\nNot asked: ${others.map(({ url }) => url).j
 await app.close()
 
 /** Of one request, when nobody else asks. */
-async function processorMs(url: string): Promise<number> {
+async function processorMs(url: string, headers: { authorization: string }): Promise<number> {
   const before = process.cpuUsage()
   for (let i = 0; i < REQUESTS; i++) await app.inject({ url, headers })
   const { user, system } = process.cpuUsage(before)
@@ -60,7 +61,7 @@ async function processorMs(url: string): Promise<number> {
 /** Until the last of many clients that ask at the same time has its answer. */
 async function crowdMs(url: string): Promise<number> {
   const start = performance.now()
-  await Promise.all(Array.from({ length: CLIENTS }, () => app.inject({ url, headers })))
+  await Promise.all(Array.from({ length: CLIENTS }, () => app.inject({ url, headers: people[0] })))
   return performance.now() - start
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addContent, addFile, addMark, fileKey } from '../db/seed/insert'
+import { addComment, addContent, addFile, addMark, fileKey } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
 
@@ -156,4 +156,16 @@ test('a like counts once; only its writer deletes a comment, and its answers go 
     childcount: 0,
   })
   expect((await guest.get('/open/home/index')).data.list[0].talk).toBe(0)
+})
+
+test('a comment with thousands of answers brings the newest 500', async () => {
+  const { context, reader, guest, lordid, clock } = await startPost()
+  const row = { content_id: lordid, user_id: reader.id }
+  const parent_id = addComment(context, row)
+  for (let i = 1; i <= 501; i++)
+    addComment(context, { ...row, parent_id, body: `${i}`, created_at: clock.now + i })
+
+  const { pinglunlist, childcount } = (await guest.get(LIST, { lordid })).data
+  const answers = pinglunlist[0].childlist.map(({ content }: { content: string }) => content)
+  expect([answers.length, answers[0], answers.at(-1), childcount]).toEqual([500, '2', '501', 501])
 })

@@ -6,7 +6,8 @@ import { once } from '../http/once'
 import { MAX_SIZE, pagesFrom1 } from '../http/paging'
 import { fail } from '../http/reply'
 import { storedPictures } from '../services/files/files'
-import { addComment, deleteComment, likeComment, listComments } from '../services/content/comments'
+import { listComments } from '../services/content/commentList'
+import { addComment, deleteComment, likeComment } from '../services/content/comments'
 
 const LENGTH_LIMIT = 200
 const PICTURE_LIMIT = 9

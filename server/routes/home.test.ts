@@ -89,3 +89,10 @@ test('a place shows its own exhibitions that are not over, the nearest first', a
   expect(await look({ city: '拉萨市' })).toEqual([])
   expect(await look({})).toEqual([far, elsewhere, near])
 })
+
+test('a list ends where nobody looks any more', async () => {
+  const { context, guest, user } = await startServer()
+  addContent(context, { kind: KIND.picturePost, user_id: user().id })
+  const { data } = await guest.get('/open/home/index', { pagetype: 'all', p: 100_000 })
+  expect(data).toMatchObject({ list: [], hasMore: false })
+})

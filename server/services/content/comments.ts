@@ -1,8 +1,5 @@
 import type { Context } from '../../context'
-import { mediaUrl, mediaUrls } from '../../http/media'
-import type { Paging } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
 import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'
 import { addEvent, clearMark, hasMark, setMark } from './marks'
 import { addNotice, NOTICE } from '../notices'
@@ -22,7 +19,7 @@ export interface NewComment {
   mentioned: number[]
 }
 
-interface CommentRow {
+export interface CommentRow {
   id: number
   content_id: number
   user_id: number
@@ -35,91 +32,7 @@ interface CommentRow {
   likes: number
 }
 
-interface ListedRow extends CommentRow {
-  nickname: string
-  avatar: string | null
-  answered: string | null
-  liked: number
-}
-
-const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
-
-/** What ":me" reads below a content: not those whom ":me" has blocked. */
-const SHOWN = `c.content_id = :contentId AND ${LIVE}
-  AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')`
-
-const LISTED = `SELECT c.*, u.nickname, u.avatar,
-  (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
-  EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
-  FROM comments c JOIN users u ON u.id = c.user_id`
-
-/** A comment comes with its newest answers, up to so many. */
-const MAX_ANSWERS = 500
-/** When so many have come together, the comments further down bring only a few. */
-const MANY_ANSWERS = 2000
-const FEW_ANSWERS = 10
-
-/** Comments, the newest first, each with its answers in the order in which they were written. */
-export function listComments(context: Context, contentId: number, me: number, { size, offset }: Paging) {
-  const { db } = context
-  if (!canSee(context, contentId, me)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
-
-  const comments = db.all<ListedRow>(
-    `${LISTED} WHERE ${SHOWN} AND c.parent_id = 0
-     ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
-    { me, contentId, size, offset },
-  )
-  let left = MANY_ANSWERS
-  const answersTo = (parent: number) => {
-    const limit = Math.min(MAX_ANSWERS, Math.max(FEW_ANSWERS, left))
-    const answers = db.all<ListedRow>(
-      `${LISTED} WHERE ${SHOWN} AND c.parent_id = :parent ORDER BY c.created_at DESC, c.id DESC LIMIT :limit`,
-      { me, contentId, parent, limit },
-    )
-    left -= answers.length
-    return answers.reverse()
-  }
-  return {
-    pinglunlist: comments.map((comment) => ({
-      ...commentItem(comment),
-      childlist: answersTo(comment.id).map(commentItem),
-    })),
-    ...countShown(context, contentId, me),
-  }
-}
-
-/** The stored counts without what "SHOWN" hides: a reader blocks few, so those few are counted. */
-function countShown({ db }: Context, contentId: number, me: number) {
-  return db.get<{ pingluncount: number; childcount: number }>(
-    `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b
-       JOIN comments c ON c.user_id = b.target_id AND c.content_id = :contentId
-       WHERE b.user_id = :me AND b.kind = 'block' AND ${LIVE})
-     SELECT comments - (SELECT count(*) FROM blocked WHERE parent_id = 0) AS pingluncount,
-       answers - (SELECT count(*) FROM blocked WHERE parent_id > 0 AND parent_id NOT IN (SELECT id FROM blocked))
-         - (SELECT ifnull(sum((SELECT count(*) FROM comments c
-             WHERE c.content_id = :contentId AND c.parent_id = b.id AND ${LIVE})), 0)
-           FROM blocked b WHERE b.parent_id = 0) AS childcount
-     FROM content WHERE id = :contentId`,
-    { contentId, me },
-  )!
-}
-
-function commentItem(comment: ListedRow) {
-  return {
-    reviewid: comment.id,
-    addcode: comment.user_id,
-    addname: comment.nickname,
-    imgurl: mediaUrl(comment.avatar),
-    content: comment.body,
-    laud: comment.likes,
-    dianzan: Boolean(comment.liked),
-    adddate: timeText(comment.created_at),
-    location: comment.city ?? '',
-    imgs: mediaUrls(comment.imgs),
-    baid: comment.parent_id,
-    toname: comment.answered ?? '',
-  }
-}
+export const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
 
 /** Publishes a comment and tells whom it concerns. */
 export function addComment(context: Context, me: number, comment: NewComment): number {

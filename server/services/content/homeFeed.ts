@@ -9,8 +9,8 @@ import type { PostItem } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
 const MIXED_MS = 30 * 24 * 3_600_000
-/** The feed ends after so many of the newest posts: nobody looks further, and the rest need not be mixed. */
-const MIXED_POSTS = 2000
+/** Nobody looks further than so many of the newest posts, so the rest is neither mixed nor counted. */
+const LATEST = 2000
 /** A prime, so that the products below meet every rest. */
 export const MAX_SEED = 2_147_483_647
 
@@ -24,20 +24,13 @@ export function recommend(context: Context, me: number, seed: number, paging: Pa
   const order = seed || randomInt(1, MAX_SEED)
   const newest = context.db.all<{ id: number; at: number }>(
     `SELECT id, published_at AS at FROM content WHERE public = 1 AND kind IN(${POSTS})
-     ORDER BY published_at DESC LIMIT ${MIXED_POSTS}`,
+     ORDER BY published_at DESC LIMIT ${LATEST}`,
   )
   const mixed = newest
     .map(({ id, at }) => ({ id, at: at - chance(id, order) * MIXED_MS }))
     .sort((one, other) => other.at - one.at || one.id - other.id)
-  return {
-    ...listPosts(
-      context,
-      me,
-      mixed.map(({ id }) => id),
-      paging,
-    ),
-    seed: order,
-  }
+  const ids = mixed.map(({ id }) => id)
+  return { ...listPosts(context, me, ids, paging), seed: order }
 }
 
 /** From 0 to 1, always the same for one content and order. The second round keeps neighbours apart. */
@@ -55,31 +48,26 @@ export function newest(context: Context, me: number, kind: Kind, paging: Paging)
   return listPosts(context, me, ids, paging)
 }
 
-/** The feed of followed users ends after so many posts. */
-const FOLLOWED_POSTS = 2000
-
 /** What those whom the user follows have published, the newest first. */
 export function listOfFollowed(context: Context, me: number, paging: Paging): Page<PostRowItem> {
   // The join keeps its order, from the few who are followed to their posts.
   const ids = context.db.column(
     `SELECT c.id FROM marks m CROSS JOIN content c ON c.user_id = m.target_id
      WHERE m.user_id = ? AND m.kind = 'follow' AND c.public = 1 AND c.kind IN(${POSTS})
-     ORDER BY c.published_at DESC, c.id DESC LIMIT ${FOLLOWED_POSTS}`,
+     ORDER BY c.published_at DESC, c.id DESC LIMIT ${LATEST}`,
     me,
   )
   return listPostRows(context, me, ids, paging)
 }
 
-const MAX_NEW = 99
-
-/** How many posts those whom the user follows have published after `since`, up to 99; 0 when that was never. */
+/** How many of the latest posts are by somebody whom the user follows and newer than `since`; 0 when that was never. */
 export function countNewOfFollowed({ db }: Context, me: number, since: number): number {
   if (since <= 0) return 0
   return db.value(
-    `SELECT count(*) FROM (SELECT 1 FROM content c
-       WHERE c.kind IN(${POSTS}) AND c.published_at > :since AND ${LISTED}
-         AND EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'follow' AND target_id = c.user_id)
-       LIMIT ${MAX_NEW})`,
+    `SELECT count(*) FROM content c
+     WHERE c.id IN (SELECT id FROM content WHERE public = 1 AND published_at > :since AND kind IN(${POSTS})
+         ORDER BY published_at DESC LIMIT ${LATEST})
+       AND c.user_id IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'follow') AND ${LISTED}`,
     { me, since },
   )!
 }

@@ -3,6 +3,8 @@ import { type Page, pageFrom, type Paging } from '../../http/paging'
 import { LISTED } from './content'
 import { type PostItem, postsOf } from './posts'
 
+const ALLOWED = `SELECT c.id FROM content c WHERE ${LISTED}`
+
 /**
  * One page of the contents `ids` that the viewer may see, in their order. A list finds its ids by an index, up to
  * `MAX_ROWS` of them; who may see a content is asked here, and only as far as the page goes.
@@ -19,13 +21,10 @@ export function listIds({ db }: Context, me: number, ids: number[], paging: Pagi
   for (let asked = 0; asked < ids.length && listed.length < wanted;) {
     const some = ids.slice(asked, (asked += wanted))
     const allowed = new Set(
-      db.column(
-        `SELECT c.id FROM content c WHERE c.id IN (SELECT value FROM json_each(:some)) AND ${LISTED}`,
-        {
-          me,
-          some: JSON.stringify(some),
-        },
-      ),
+      db.column(`${ALLOWED} AND c.id IN (SELECT value FROM json_each(:some))`, {
+        me,
+        some: JSON.stringify(some),
+      }),
     )
     listed.push(...some.filter((id) => allowed.has(id)))
   }

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { Database } from './db/database'
+import { addDemoData } from './db/seed'
+import { PEOPLE } from './db/seed/people'
+import { FIRST } from './db/seed/publish'
+import { everyPath } from './routes/paths'
+import { startSession } from './services/accounts/sessions'
+import { client, everyName, startServer } from './testing'
+
+/** What grows with every user. */
+const GROWING =
+  'comments content events files marks members messages notices orders searches tokens users'.split(' ')
+
+interface Step {
+  opcode: string
+  p1: number
+  p2: number
+}
+
+/** The tables of which a statement reads all rows, or all of an index: it begins at an end and goes on from there. */
+function wholeReads(db: Database, sql: string): string[] {
+  const steps = db.all<Step>(`EXPLAIN ${sql.replace(/\?|:[a-z_]\w*/gi, 'NULL')}`)
+  const cursorsOf = (...opcodes: string[]) => steps.filter(({ opcode }) => opcodes.includes(opcode))
+  const begun = new Set(cursorsOf('Rewind', 'Last').map(({ p1 }) => p1))
+  const moved = new Set(cursorsOf('Next', 'Prev').map(({ p1 }) => p1))
+  return cursorsOf('OpenRead')
+    .filter(({ p1 }) => begun.has(p1) && moved.has(p1))
+    .map(({ p2 }) => db.value<string>('SELECT tbl_name FROM sqlite_schema WHERE rootpage = ?', p2)!)
+    .filter((table) => GROWING.includes(table))
+}
+
+test('no list or detail reads a whole table of what users write', async () => {
+  const { app, context } = await startServer()
+  const { db } = context
+  db.transaction(() => addDemoData(context))
+  const me = client(app, startSession(context, PEOPLE.main))
+  const { statements } = db as unknown as { statements: Map<string, unknown> }
+  statements.clear()
+
+  for (const id of [1, ...Object.values(FIRST)])
+    for (const { method, url } of everyPath())
+      if (method === 'GET' && url.startsWith('/open/'))
+        await me.get(
+          url.replace(/:\w+/g, String(id)),
+          Object.fromEntries([...everyName].map((name) => [name, id])),
+        )
+
+  const asked = [...statements.keys()]
+  expect(asked.length).toBeGreaterThan(50)
+  expect(asked.flatMap((sql) => wholeReads(db, sql).map((table) => `${table} in ${sql}`))).toEqual([])
+})
