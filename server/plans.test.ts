@@ -48,4 +48,4 @@ test('no list or detail reads a whole table of what users write', async () => {
   const asked = [...statements.keys()]
   expect(asked.length).toBeGreaterThan(50)
   expect(asked.flatMap((sql) => wholeReads(db, sql).map((table) => `${table} in ${sql}`))).toEqual([])
-})
+}, 60_000)

@@ -213,5 +213,4 @@ export function fill(context: Context): void {
     const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => any(SIZE.contents)))
     for (const content_id of contents) db.insert('topic_content', { topic_id: i, content_id })
   })
-  db.run('ANALYZE')
 }

@@ -22,6 +22,7 @@ export class Database {
     this.file.pragma(`cache_size = -${CACHE_KB}`)
     this.file.function('pairs', { deterministic: true }, pairsOf)
     this.migrate()
+    this.optimize()
   }
 
   all<Row>(sql: string, ...values: Bound[]): Row[] {
@@ -65,6 +66,7 @@ export class Database {
   }
 
   close(): void {
+    this.optimize()
     this.file.close()
   }
 
@@ -72,6 +74,12 @@ export class Database {
     const known = this.statements.get(sql) ?? this.file.prepare(sql)
     this.statements.set(sql, known)
     return known
+  }
+
+  /** Tells SQLite how its tables have grown, by which it chooses between indexes; takes a few milliseconds. */
+  private optimize(): void {
+    this.file.pragma('analysis_limit = 400')
+    this.file.pragma('optimize = 0x10002')
   }
 
   /** Runs each migration once, also one whose number comes late because several were written at a time. */

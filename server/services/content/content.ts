@@ -45,8 +45,11 @@ export interface ContentRow {
   sold: number
 }
 
-/** Whether the viewer ":me" (0: nobody) may see the row "c" of `content`. Every read of others' content asks this. */
-export const VISIBLE = `(c.public = 1 AND (c.user_id = :me OR
+/**
+ * Whether the viewer ":me" (0: nobody) may see the row "c" of `content`. Every read of others' content asks this. It
+ * only judges rows: the "+" keeps SQLite from looking for them among all that is public.
+ */
+export const VISIBLE = `(+c.public = 1 AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
   AND CASE c.power
     WHEN 0 THEN 1

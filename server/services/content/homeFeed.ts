@@ -48,14 +48,23 @@ export function newest(context: Context, me: number, kind: Kind, paging: Paging)
   return listPosts(context, me, ids, paging)
 }
 
+/** Who follows more people than this finds their posts among everybody's latest, others go from author to author. */
+const MANY_FOLLOWED = 200
+const SEARCHED = 20_000
+
 /** What those whom the user follows have published, the newest first. */
 export function listOfFollowed(context: Context, me: number, paging: Paging): Page<PostRowItem> {
-  // The join keeps its order, from the few who are followed to their posts.
-  const ids = context.db.column(
-    `SELECT c.id FROM marks m CROSS JOIN content c ON c.user_id = m.target_id
-     WHERE m.user_id = ? AND m.kind = 'follow' AND c.public = 1 AND c.kind IN(${POSTS})
-     ORDER BY c.published_at DESC, c.id DESC LIMIT ${LATEST}`,
-    me,
+  const { db } = context
+  const newest = 'ORDER BY published_at DESC'
+  const followed = "SELECT target_id FROM marks WHERE user_id = :me AND kind = 'follow'"
+  const posts = `WHERE public = 1 AND kind IN(${POSTS})`
+  const isBusy = db.value('SELECT follows FROM users WHERE id = ?', me)! > MANY_FOLLOWED
+  const ids = db.column(
+    isBusy
+      ? `SELECT id FROM (SELECT id, user_id FROM content ${posts} ${newest} LIMIT ${SEARCHED})
+         WHERE user_id IN (${followed}) LIMIT ${LATEST}`
+      : `SELECT id FROM content INDEXED BY content_a ${posts} AND user_id IN (${followed}) ${newest} LIMIT ${LATEST}`,
+    { me },
   )
   return listPostRows(context, me, ids, paging)
 }
