@@ -14,7 +14,10 @@ const READS = ['GET', 'HEAD']
 /** For writes that set no limit of their own. */
 const WRITES_PER_MINUTE = 300
 
-/** As the options of a route: so often may one user (of guests: one address) send this in a minute. */
+/** Behind the address of a guest may be everybody in an exhibition hall. */
+const GUESTS_PER_ADDRESS = 20
+
+/** As the options of a route: so often may one user send this in a minute. */
 export const perMinute = (count: number) => ({ config: { perMinute: count } })
 
 /** Counts what everybody does in the running minute. */
@@ -42,6 +45,10 @@ export function holdWrites(app: FastifyInstance, { limits }: Context): void {
   app.addHook('preHandler', async (request) => {
     const { url, config } = request.routeOptions
     const most = config.perMinute ?? (READS.includes(request.method) ? Infinity : WRITES_PER_MINUTE)
-    if (url && most < Infinity) limits.hold(url, request.userId || request.ip, most)
+    if (!url || most === Infinity) return
+
+    const { userId } = request
+    if (userId) limits.hold(url, userId, most)
+    else limits.hold(url, request.ip, most * GUESTS_PER_ADDRESS)
   })
 }

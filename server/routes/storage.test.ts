@@ -117,6 +117,30 @@ test('a file sent again under its key is shown anew, also small', async () => {
   expect(await small()).toEqual([0, 0, 255])
 })
 
+test('two smaller copies are made at a time, and equal requests share one', async () => {
+  const server = await startServer()
+  const bytes = await sharp({ create: { width: 3000, height: 3000, channels: 3, background: '#0052ff' } })
+    .jpeg()
+    .toBuffer()
+  const { url } = (await send(server, '/open/file/upload', {}, 'a.jpg', bytes, server.user().token)).json()
+    .data
+  const small = (side: string) => server.app.inject(`/files/${url}?x-oss-process=image/resize,${side}`)
+
+  let isDone = false
+  let most = 0
+  const watch = (): void => {
+    const { queue, process } = sharp.counters()
+    most = Math.max(most, queue + process)
+    if (!isDone) setImmediate(watch)
+  }
+  watch()
+  const replies = await Promise.all(['w_100', 'w_90', 'w_300', 'h_100', 'h_300', 'w_600', 'h_600'].map(small))
+  isDone = true
+  expect(most).toBeLessThanOrEqual(2)
+  expect(replies[0].rawPayload).toEqual(replies[1].rawPayload)
+  expect(await sharp(replies[5].rawPayload).metadata()).toMatchObject({ width: 600 })
+})
+
 test('a permit ends with its account', async () => {
   const server = await startServer()
   const anna = server.user()

@@ -42,8 +42,8 @@ let working = 0
 
 /** Makes a smaller copy, and gives the original's path when it is no picture that can be read here. */
 async function make({ tempDir }: Context, original: string, path: string, size: object): Promise<string> {
-  if (working >= WORKERS) await new Promise<void>((resolve) => waiting.push(resolve))
-  working += 1
+  if (working < WORKERS) working += 1
+  else await new Promise<void>((takeOver) => waiting.push(takeOver))
   try {
     await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
     const temporary = join(tempDir, randomToken())
@@ -59,8 +59,9 @@ async function make({ tempDir }: Context, original: string, path: string, size: 
   } catch {
     return original
   } finally {
-    working -= 1
-    waiting.shift()?.()
+    const next = waiting.shift()
+    if (next) next()
+    else working -= 1
   }
 }
 
