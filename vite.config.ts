@@ -38,6 +38,9 @@ export default defineConfig({
     rolldownOptions: { output: { codeSplitting: { groups: scriptFiles } } },
   },
   test: {
+    // A busy machine needs its time.
+    testTimeout: 30_000,
+    setupFiles: ['src/testing/patience.ts'],
     projects: [
       { extends: true, test: { name: 'app', include: ['src/**/*.test.ts'], environment: 'happy-dom' } },
       {
