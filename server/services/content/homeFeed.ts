@@ -1,11 +1,11 @@
 import { randomInt } from 'node:crypto'
 import type { Context } from '../../context'
-import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
+import { type Page, pageFrom, type Paging } from '../../http/paging'
 import { LISTED } from './content'
 import { type Kind, POSTS } from './kinds'
 import { listPosts } from './listing'
 import { listPostRows, type PostRowItem } from './postRows'
-import type { PostItem } from './posts'
+import { type PostItem, postsOf } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
 const MIXED_MS = 30 * 24 * 3_600_000
@@ -39,13 +39,14 @@ export function chance(id: number, order: number): number {
   return (mix(mix(id * 31 + order)) >>> 0) / 2 ** 32
 }
 
-/** One kind alone, the newest first. */
+/** One kind alone, the newest first. The index has this order, so that only the rows up to the page are looked at. */
 export function newest(context: Context, me: number, kind: Kind, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
-    `SELECT id FROM content WHERE public = 1 AND kind = ? ORDER BY published_at DESC, id DESC LIMIT ${MAX_ROWS}`,
-    kind,
+    `SELECT c.id FROM content c WHERE c.public = 1 AND c.kind = :kind AND ${LISTED}
+     ORDER BY c.published_at DESC, c.id DESC LIMIT :size + 1 OFFSET :offset`,
+    { me, kind, size: paging.size, offset: paging.offset },
   )
-  return listPosts(context, me, ids, paging)
+  return pageFrom(postsOf(context, ids), paging)
 }
 
 /** Who follows more people than this finds their posts among everybody's latest, others go from author to author. */
