@@ -1,13 +1,10 @@
 import { type Browser, expect, type Page, type Route } from '@playwright/test'
-import { addUser } from '../server/db/seed/insert'
-import { startSession } from '../server/services/accounts/sessions'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { recallMessage } from '../server/services/chats/history'
 import { sendMessage } from '../server/services/chats/messages'
 import { addKeyboard, watchTop } from './support/keyboard'
-import { enter } from './support/login'
 import { cutNetwork } from './support/network'
-import { type OwnServer, test } from './support/ownServer'
+import { enterAs, type OwnServer, test } from './support/ownServer'
 
 interface Phone {
   page: Page
@@ -15,12 +12,9 @@ interface Phone {
 }
 
 /** Somebody with an account and a phone of their own. */
-async function phoneOf(browser: Browser, { context }: OwnServer, nickname: string): Promise<Phone> {
-  const userId = addUser(context, { nickname })
+async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Phone> {
   const page = await (await browser.newContext()).newPage()
-  const user = JSON.stringify({ userId, nickname })
-  await enter(page, 'agreed', { token: startSession(context, userId), user_info: user })
-  return { page, userId }
+  return { page, userId: await enterAs(page, server, nickname) }
 }
 
 const openChat = (phone: Phone, peer: Phone) =>

@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { enter } from './support/login'
-import { type OwnServer, test } from './support/ownServer'
+import { enterAs, type OwnServer, test } from './support/ownServer'
 import { drag } from './support/touch'
 import { addVideos } from './support/videos'
 
@@ -153,4 +153,32 @@ test('a swipe passes over videos that have gone since the feed was loaded', asyn
   await swipeUp(page)
   await expect(title(page, 4)).toBeVisible()
   await expectToPlay(page)
+})
+
+test('what one does with a video shows on it and on its card', async ({ page, server }) => {
+  addVideos(server, 2)
+  await enterAs(page, server, '阿岚')
+  await openVideo(page, 1)
+  await expectToPlay(page)
+
+  const like = page.getByRole('button', { name: /^点赞/ })
+  await like.tap()
+  await expect(like).toHaveAttribute('aria-pressed', 'true')
+  await expect(like).toHaveText('1')
+  const follow = page.getByRole('button', { name: '关注', exact: true })
+  await follow.tap()
+  await expect(follow).toBeHidden()
+
+  await page.getByRole('button', { name: '评论' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: '说点什么吧！' }).tap()
+  await page.getByRole('textbox').fill('拍得真好')
+  await page.getByRole('button', { name: '发送' }).tap()
+  await expect(page.getByRole('article')).toContainText('拍得真好')
+  await expect(page.getByRole('heading', { name: '共 1 条评论' })).toBeVisible()
+  await page.getByRole('button', { name: '关闭' }).tap()
+  await expect(page.getByRole('button', { name: '评论' })).toHaveText('1')
+
+  await page.getByRole('button', { name: '返回' }).tap()
+  const card = page.getByRole('article').filter({ hasText: '第 1 条' })
+  await expect(card.getByRole('button', { name: '点赞 1' })).toHaveAttribute('aria-pressed', 'true')
 })

@@ -1,8 +1,11 @@
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { test as base } from '@playwright/test'
+import { type Page, test as base } from '@playwright/test'
 import { buildApp, type Running } from '../../server/app'
+import { addUser } from '../../server/db/seed/insert'
+import { startSession } from '../../server/services/accounts/sessions'
+import { enter } from './login'
 
 const builtApp = process.env.APP_DIR ?? 'dist'
 
@@ -44,3 +47,11 @@ export const test = base.extend<{ server: OwnServer }>({
   },
   baseURL: ({ server }, use) => use(server.url),
 })
+
+/** Signs somebody in on this phone who is new to the server. Comes before the first page. */
+export async function enterAs(page: Page, { context }: OwnServer, nickname: string): Promise<number> {
+  const userId = addUser(context, { nickname })
+  const user = JSON.stringify({ userId, nickname })
+  await enter(page, 'agreed', { token: startSession(context, userId), user_info: user })
+  return userId
+}

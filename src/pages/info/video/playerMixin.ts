@@ -60,6 +60,11 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     computed: {
+      /** For the components on the page. */
+      page(): PlayerPage {
+        return this as unknown as PlayerPage
+      },
+
       /** A film runs on below a panel, but none begins there. */
       mayPlay(): boolean {
         return !this.isHidden && !this.isPaused && (this.isPlaying || !this.anyPanelOpen)
@@ -293,4 +298,4 @@ export const playerMixin = (variant: PlayerVariant) =>
   })
 
 /** The player's page, as the components in it see it. */
-export type PlayerPage = InstanceType<ReturnType<typeof playerMixin>>
+export interface PlayerPage extends Omit<InstanceType<ReturnType<typeof playerMixin>>, `$${string}`> {}

@@ -1,11 +1,9 @@
-import { defineComponent } from 'vue'
+import { defineComponent, type PropType } from 'vue'
 import type { PlayerPage } from './playerMixin'
 
 /** A component inside the player reads and changes what its page keeps. */
 export const playerPartMixin = defineComponent({
-  computed: {
-    page(): PlayerPage {
-      return this.$page.vm as PlayerPage
-    },
+  props: {
+    page: { type: Object as PropType<PlayerPage>, required: true },
   },
 })

@@ -18,6 +18,8 @@ export interface PlayerVariant {
   hasPreviewTip: boolean
   /** Asks a guest to log in; else only says that a login is missing. */
   offersLogin: boolean
+  /** Where comments are written. */
+  commentInput: 'CommentInputPanel' | 'CommentInputPanelIos'
 }
 
 export const ANDROID: PlayerVariant = {
@@ -31,6 +33,7 @@ export const ANDROID: PlayerVariant = {
   previewText: '预览模式，暂不可操作',
   hasPreviewTip: false,
   offersLogin: false,
+  commentInput: 'CommentInputPanel',
 }
 
 export const IOS: PlayerVariant = {
@@ -44,4 +47,5 @@ export const IOS: PlayerVariant = {
   previewText: '预览页面不可操作',
   hasPreviewTip: true,
   offersLogin: true,
+  commentInput: 'CommentInputPanelIos',
 }
