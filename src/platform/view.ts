@@ -1,6 +1,7 @@
 import { type ComponentPublicInstance, nextTick } from 'vue'
 import { PlatformError } from './errors'
 import * as files from './files'
+import { listen } from './listen'
 import { imageInfo, loadImage } from './media/images'
 import { scrollContainerOf } from './scrollContainer'
 
@@ -42,6 +43,29 @@ export function watchHeight(owner: Owner, selector: string, listener: (px: numbe
   const sizes = new ResizeObserver(() => element?.offsetHeight && listener(element.offsetHeight))
   if (element) sizes.observe(element)
   return () => sizes.disconnect()
+}
+
+/**
+ * Tells when what lies in a scroll area has grown or shrunk, as long as the reader lets it stand. The returned function
+ * ends it earlier.
+ */
+export function watchUntouched(owner: Owner, selector: string, changed: () => void): () => void {
+  const area = find(owner, selector)
+  let frame = 0
+  // By the next frame the browser has told how it has moved the area itself.
+  const sizes = new ResizeObserver(() => {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(changed)
+  })
+  for (const content of area?.children ?? []) sizes.observe(content)
+
+  const end = () => {
+    stopListening()
+    sizes.disconnect()
+    cancelAnimationFrame(frame)
+  }
+  const stopListening = listen(area, ['pointerdown', 'wheel', 'keydown'], end)
+  return end
 }
 
 /** Where a finger is on the page, whatever the window around it; null without one. */

@@ -29,8 +29,14 @@ const Page = defineComponent({
   render: () => null,
 })
 let moves: number[]
+/** What the page does when its content grows. */
+let onGrown: () => void
 
 beforeEach(() => {
+  vi.mocked(view.watchUntouched).mockImplementation((_owner, _area, changed) => {
+    onGrown = changed
+    return () => {}
+  })
   vi.useFakeTimers()
   moves = []
   tops = { facts: 100, reviews: 800, text: 1500, more: 2900 }
@@ -126,4 +132,14 @@ test('one section alone is looked for again while the page scrolls', async () =>
   tops = { facts: 0, reviews: 500 }
   await vi.advanceTimersByTimeAsync(800)
   expect(vm.activeTab).toBe(1)
+})
+
+test('a section stays in view while pictures above it come', async () => {
+  const { vm, scroll } = await openAndWait()
+  await vm.stickyScrollToTab(2)
+  scroll(1500 - BAR_PX)
+  tops.text = 2400
+  onGrown()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(moves).toEqual([1500 - BAR_PX, 2400 - BAR_PX])
 })

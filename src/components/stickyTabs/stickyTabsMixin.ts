@@ -56,6 +56,7 @@ export const stickyTabsMixin = defineComponent({
       _stickyIsAtEnd: false,
       _stickyIsLocked: false,
       _stickyLockTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+      _stickyStopHolding: () => {},
     }
   },
 
@@ -66,6 +67,7 @@ export const stickyTabsMixin = defineComponent({
   beforeUnmount() {
     clearTimeout(this._stickyLookTimer)
     clearTimeout(this._stickyLockTimer)
+    this._stickyStopHolding()
   },
 
   methods: {
@@ -103,14 +105,27 @@ export const stickyTabsMixin = defineComponent({
     },
 
     async stickyScrollToTab(index: number): Promise<void> {
+      this._stickyStopHolding()
       this.activeTab = index
+      await this._stickyGoTo(index)
+      // Pictures above the section may still come.
+      this._stickyStopHolding()
+      this._stickyStopHolding = view.watchUntouched(
+        this,
+        this.stickyGetScrollSelector(),
+        () => void this._stickyGoTo(index),
+      )
+    },
+
+    async _stickyGoTo(index: number): Promise<void> {
       this._stickyIsLocked = true
       const measured = await this._measureSections()
       this._keepMeasurement(measured)
       const section = measured?.sections.find(({ idx }) => idx === index)
       if (section) {
         const covered = section.top > this._stickyThresholdPx() ? measured!.barHeight : 0
-        await this._stickyJump(Math.max(0, Math.round(section.top - covered)))
+        const target = Math.max(0, Math.round(section.top - covered))
+        if (target !== Math.round(this.scrollTop)) await this._stickyJump(target)
       }
       this._releaseStickyLock()
     },

@@ -1,0 +1,178 @@
+import { type Browser, expect, type Locator, type Page } from '@playwright/test'
+import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
+import { startSession } from '../server/services/accounts/sessions'
+import { KIND } from '../server/services/content/kinds'
+import { addKeyboard } from './support/keyboard'
+import { enter } from './support/login'
+import { type OwnServer, test } from './support/ownServer'
+
+const DAY = 24 * 3_600_000
+const TICKETS = '**/open/exhibition/book/ticket'
+
+const told = (page: Page, text: string) => expect(page.getByText(text, { exact: true })).toBeVisible()
+
+/** A phone of somebody with an account. */
+async function phoneOf(browser: Browser, { context }: OwnServer, userId = addUser(context)): Promise<Page> {
+  const page = await (await browser.newContext()).newPage()
+  const user_info = JSON.stringify({ userId })
+  await enter(page, 'agreed', { token: startSession(context, userId), user_info })
+  return page
+}
+
+function addExhibition({ context }: OwnServer, row: Partial<NewContent> = {}): number {
+  const user_id = addUser(context, { nickname: '茶展组委会' })
+  const end_at = context.now() + 3 * DAY
+  return addContent(context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at, ...row })
+}
+
+async function fillVisitor(visitor: Locator, name: string): Promise<void> {
+  await visitor.getByPlaceholder('请输入观展公司名称').fill('一苇工作室')
+  await visitor.getByPlaceholder('请输入观展人姓名').fill(name)
+  await visitor.getByPlaceholder('请输入观展人手机号').fill('13800000001')
+}
+
+test('from a card to tickets for two: a lost reply and a second tap leave one booking', async ({
+  browser,
+  server,
+}) => {
+  addExhibition(server)
+  const page = await phoneOf(browser, server)
+  await page.goto('/')
+  await page.getByRole('article').filter({ hasText: '春茶展' }).getByRole('button').first().tap()
+  await page.getByRole('button', { name: '门票预订' }).tap()
+  const sheet = page.getByRole('dialog', { name: '门票预订' })
+  const submit = sheet.getByRole('button', { name: '立即提交' })
+  await submit.tap()
+  await told(page, '请填写观展人1的公司名称')
+
+  const [first, second] = [1, 2].map((n) => sheet.getByRole('group', { name: `观展人${n}` }))
+  await fillVisitor(first, '林小舟')
+  await sheet.getByRole('button', { name: '新增观展人' }).tap()
+  await fillVisitor(second, '陈屿')
+  await second.getByRole('button', { name: '证件类型' }).tap()
+  await page.getByRole('option', { name: '护照' }).tap()
+  await second.getByPlaceholder('证件号码').fill('E12345678')
+
+  await page.route(TICKETS, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  const lost = page.waitForEvent('requestfailed')
+  await submit.tap()
+  await lost
+  await page.unroute(TICKETS)
+  await expect(second.getByPlaceholder('请输入观展人姓名')).toHaveValue('陈屿')
+  await expect(submit).toBeEnabled()
+  await submit.tap()
+  await told(page, '预订成功')
+  await expect(sheet).toBeHidden()
+
+  const orders = server.context.db.all<{ qty: number; people: string }>('SELECT qty, people FROM orders')
+  expect(orders).toHaveLength(1)
+  expect(JSON.parse(orders[0].people)).toMatchObject([
+    { lxrName: '林小舟' },
+    { lxrName: '陈屿', cardType: '护照', cardNo: 'E12345678' },
+  ])
+  await page.getByRole('button', { name: '门票预订' }).tap()
+  await expect(first.getByPlaceholder('请输入观展人姓名')).toHaveValue('')
+  await expect(second).toBeHidden()
+})
+
+test('a refused request for a stand says why and keeps what was filled in', async ({ browser, server }) => {
+  const id = addExhibition(server)
+  const page = await phoneOf(browser, server)
+  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  await page.getByRole('button', { name: '展位预定' }).tap()
+  const sheet = page.getByRole('dialog', { name: '展位预定' })
+  const field = (hint: string) => sheet.getByPlaceholder(hint)
+  await field('参展公司').fill('一苇工作室')
+  await field('展会类型').fill('光摊')
+  await field('展会面积').fill('36')
+  await field('联系电话').fill('62123456')
+  await field('联系人姓名').fill('林小舟')
+
+  server.clock.aheadMs = 5 * DAY
+  await sheet.getByRole('button', { name: '立即提交' }).tap()
+  await told(page, '展会已结束，无法预订')
+  await page.goBack()
+  await expect(sheet).toBeHidden()
+
+  server.clock.aheadMs = 0
+  await page.getByRole('button', { name: '展位预定' }).tap()
+  await expect(field('参展公司')).toHaveValue('一苇工作室')
+  await sheet.getByRole('button', { name: '立即提交' }).tap()
+  await told(page, '预定成功')
+})
+
+test('the keyboard leaves the title of a form and the field in which one writes in sight', async ({
+  browser,
+  server,
+}) => {
+  const id = addExhibition(server)
+  const page = await phoneOf(browser, server)
+  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  await addKeyboard(page, 320)
+  await page.getByRole('button', { name: '门票预订' }).tap()
+  const email = page.getByPlaceholder('请输入邮箱')
+  await email.tap()
+
+  const { height } = page.viewportSize()!
+  await expect
+    .poll(async () => {
+      const box = (await email.boundingBox())!
+      return box.y + box.height
+    })
+    .toBeLessThan(height - 320 - 60)
+  const title = await page.getByRole('heading', { name: '门票预订' }).boundingBox()
+  expect(title!.y).toBeGreaterThan(0)
+})
+
+test('tall pictures that come late leave the reader at the section of the tab', async ({
+  browser,
+  server,
+}) => {
+  const picture = (n: number) => `<img src="https://pictures.example/${n}.svg" onload="window.ran = true">`
+  const body = `<script>window.ran = true</script><p>开幕</p>${picture(1)}<p>闭幕</p>${picture(2)}`
+  const id = addExhibition(server, { body })
+  for (const title of ['花展', '灯展', '书展', '鸟展']) addExhibition(server, { title })
+  const page = await phoneOf(browser, server)
+  let come = () => {}
+  const late = new Promise<void>((resolve) => (come = resolve))
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="1500"/>'
+  await page.route('https://pictures.example/*', async (route) => {
+    await late
+    await route.fulfill({ contentType: 'image/svg+xml', body: svg })
+  })
+
+  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  await page.getByRole('heading', { name: '展会描述' }).scrollIntoViewIfNeeded()
+  await page.getByRole('tab', { name: '推荐' }).tap()
+  const suggestions = page.getByRole('heading', { name: '猜你喜欢' })
+  await expect(suggestions).toBeInViewport()
+  come()
+  const pictures = page.getByRole('button', { name: '查看图片 1' })
+  await expect.poll(async () => (await pictures.last().boundingBox())?.height).toBeGreaterThan(1000)
+  await expect(suggestions).toBeInViewport()
+  await expect(page.getByRole('tab', { name: '推荐' })).toHaveAttribute('aria-selected', 'true')
+
+  await page.getByRole('tab', { name: '详情' }).tap()
+  await expect(page.getByText('开幕')).toBeInViewport()
+  await page.getByRole('tab', { name: '推荐' }).tap()
+  await expect(suggestions).toBeInViewport()
+  expect(await page.evaluate(() => 'ran' in window)).toBe(false)
+})
+
+test('an exhibition that is offline shows to its author alone, and takes no actions', async ({
+  browser,
+  server,
+}) => {
+  const organiser = addUser(server.context)
+  const id = addExhibition(server, { user_id: organiser, status: 6 })
+  const [author, stranger] = [await phoneOf(browser, server, organiser), await phoneOf(browser, server)]
+  for (const page of [author, stranger]) await page.goto(`/#/pages/info/zhan?id=${id}&preview=1`)
+
+  await told(author, '展会已下架，此页面为预览，仅自己可见')
+  await author.getByRole('button', { name: '门票预订' }).tap()
+  await told(author, '预览页面不可操作')
+  await told(stranger, '内容已下架')
+})
