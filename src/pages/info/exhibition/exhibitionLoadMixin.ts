@@ -59,7 +59,6 @@ export const exhibitionLoadMixin = defineComponent({
     if (this.lordid <= 0) return this.setDetailState('invalid')
 
     this.known = takeKnownPost(this.lordid)
-    if (this.known?.img) this.bannerImgs = [this.known.img]
     void this.initPage()
   },
 
