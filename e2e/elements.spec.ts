@@ -90,6 +90,7 @@ test('a mouse drags like a finger, and taps nothing by it', async ({ page }) => 
   await page.mouse.up()
   await expect(page.getByRole('status')).toContainText('picture 1')
 
+  await page.getByRole('button', { name: 'write' }).tap({ trial: true }) // until the page takes taps
   const button = await centre(page.getByRole('button', { name: 'write' }))
   await page.mouse.move(button.x, button.y)
   await page.mouse.down()
@@ -115,6 +116,7 @@ test('a resting finger presses long, and a field takes the focus when the page s
 })
 
 test('the end of a long press is no click', async ({ page }) => {
+  await page.getByRole('button', { name: 'write' }).tap({ trial: true }) // until the page takes taps
   const button = await centre(page.getByRole('button', { name: 'write' }))
   await page.mouse.move(button.x, button.y)
   await page.mouse.down()

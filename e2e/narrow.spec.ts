@@ -24,15 +24,15 @@ const clashes = (page: Page, bars: string): Promise<string[]> =>
 test.describe('with large letters, which leave a phone 300 px', () => {
   test.use({ viewport: { width: 300, height: 640 } })
 
-  for (const { route, bars } of [
-    { route: 'pages/index/index', bars: 'header, nav' },
-    { route: 'pages/durad/zhan_today', bars: 'header, nav' },
-    { route: 'pages/info/info?id=2001', bars: 'header, footer' },
+  for (const { route, bars, last } of [
+    { route: 'pages/index/index', bars: 'header, nav', last: '关注' },
+    { route: 'pages/durad/zhan_today', bars: 'header, nav', last: '行业' },
+    { route: 'pages/info/info?id=2001', bars: 'header, footer', last: '评论' },
   ])
     test(`no button of the bars is cut or covered on ${route}`, async ({ page }) => {
       await logIn(page, '13800000001')
       await page.goto(`/#/${route}`)
-      await expect(page.getByRole('article').or(page.getByRole('contentinfo')).first()).toBeVisible()
+      await expect(page.locator(`:is(${bars})`).getByRole('button', { name: last }).first()).toBeVisible()
       expect(await clashes(page, bars)).toEqual([])
     })
 })

@@ -186,7 +186,7 @@ test('a long press on a picture offers to see less of its kind, and the post lea
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
   const shown = page.getByRole('button', { name: '图片 1' })
-  await shown.tap({ trial: true }) // until the page takes touches
+  await shown.tap({ trial: true }) // until the page takes taps
   const picture = (await shown.boundingBox())!
 
   const devtools = await page.context().newCDPSession(page)

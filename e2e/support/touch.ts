@@ -24,7 +24,7 @@ export async function drag(page: Page, from: Point, to: Point): Promise<void> {
 
 /** Rests a finger on `target` until `result` shows, and lifts it then. */
 export async function hold(page: Page, target: Locator, result: Locator): Promise<void> {
-  await target.scrollIntoViewIfNeeded()
+  await target.tap({ trial: true }) // in sight, and on a page that takes taps
   const { x, y, width, height } = (await target.boundingBox())!
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchEnd', touchPoints: Point[]) =>

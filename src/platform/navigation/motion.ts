@@ -6,7 +6,7 @@ const MOVES: Record<PageAnimation, Keyframe[]> = {
 }
 
 /** Nobody answers a new picture sooner: such a tap was meant for the page before. */
-const REACTION_MS = 400
+const REACTION_MS = 500
 
 /** Lets a page that has just come to the front ignore taps for that long; it scrolls at once. */
 export function holdTaps(frame: HTMLElement): void {
