@@ -1,7 +1,8 @@
 import type { Routes } from '../context'
 import { flag, id, number, text, whole } from '../http/input'
 import { viewer } from '../http/login'
-import { pagesFrom0 } from '../http/paging'
+import { MAX_SIZE, pagesFrom0 } from '../http/paging'
+import { randomAvatars } from '../services/accounts/people'
 import { MAX_SEED, newest, recommend } from '../services/content/homeFeed'
 import { KIND } from '../services/content/kinds'
 import { postsNear } from '../services/exhibitions/lists'
@@ -28,6 +29,10 @@ export const homeRoutes: Routes = (app, context) => {
 
   app.get('/open/home/wenda', (request) =>
     newest(context, viewer(request), KIND.question, pagesFrom0(request)),
+  )
+
+  app.get('/open/home/random-avatars', (request) =>
+    randomAvatars(context, whole(request, 'count', 9, 1, MAX_SIZE)),
   )
 
   // Whether it is a preview does not matter: only its author sees what is not public.

@@ -1,4 +1,5 @@
 import type { Routes } from '../context'
+import { activityRoutes } from './activities'
 import { appRoutes } from './app'
 import { authRoutes } from './auth'
 import { chatRoutes } from './chat'
@@ -20,6 +21,7 @@ import { topicRoutes } from './topics'
 import { userRoutes } from './user'
 
 export const routes: Routes[] = [
+  activityRoutes,
   appRoutes,
   authRoutes,
   chatRoutes,

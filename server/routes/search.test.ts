@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { addMark } from '../db/seed/insert'
+import { addContent, addMark } from '../db/seed/insert'
+import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
 
 test('the exact name comes first, then names that begin with the word; a username has to be whole', async () => {
@@ -31,4 +32,56 @@ test('two of whom one blocks the other do not find each other', async () => {
   const finds = async (who: typeof guest, keyword: string) =>
     (await who.get('/open/api/search/users', { keyword })).data.total
   expect([await finds(anna, 'ben'), await finds(ben, 'anna'), await finds(guest, 'anna')]).toEqual([0, 0, 1])
+})
+
+test('a word is found in titles first, then in texts; hidden posts, other kinds and tags are not', async () => {
+  const { guest, user, context } = await startServer()
+  const author = user()
+  const add = (title: string, row = {}) =>
+    addContent(context, { kind: KIND.picturePost, user_id: author.id, title, ...row })
+  const id = add('春天', { body: '<p class="灯">在上海的<b>机器</b>人展</p>' })
+  add('机器人端来咖啡')
+  add('机器人的问题', { kind: KIND.question })
+  add('机器人草稿', { status: 0 })
+  add('只给自己的机器人', { power: 2 })
+
+  const find = async (keyword: string, query = {}, who: typeof guest = guest) =>
+    (await who.get('/open/api/search', { keyword, ...query })).data.list.map(
+      ({ title }: { title: string }) => title,
+    )
+  expect(await find('机器人')).toEqual(['机器人的问题', '机器人端来咖啡', '春天'])
+  expect(await find('机器人', { type: 6 })).toEqual(['机器人端来咖啡', '春天'])
+  expect(await find('机器人', { type: 1 })).toEqual([])
+  expect(await find('机器人', {}, author)).toContain('只给自己的机器人')
+  expect(await find('上海  机器')).toEqual(['春天'])
+  expect(await find('展')).toEqual(['春天'])
+  for (const keyword of ['', '灯', '"', 'title : 春', '春* OR 机']) expect(await find(keyword)).toEqual([])
+
+  context.db.run("UPDATE content SET title = '夏天', body = '' WHERE id = ?", id)
+  expect([await find('春天'), await find('夏天')]).toEqual([[], ['夏天']])
+  context.db.run('UPDATE content SET status = 6 WHERE id = ?', id)
+  expect(await find('夏天')).toEqual([])
+})
+
+test('a search is remembered once, until it is cleared; only what several people look for is hot', async () => {
+  const { guest, user, app } = await startServer()
+  const people = [user(), user(), user()]
+  const [me] = people
+  for (const { get } of people) await get('/open/api/search', { keyword: '照明展' })
+  for (const keyword of ['我的邻居', '照明展', '我的邻居']) await me.get('/open/api/search', { keyword })
+  await me.get('/open/api/search', { keyword: '咖啡', page: 2 })
+
+  const history = async () => (await me.get('/open/api/search/history')).data
+  expect((await history()).sort()).toEqual(['我的邻居', '照明展'])
+  expect((await guest.get('/open/api/search/hot')).data).toEqual(['照明展'])
+
+  await app.inject({
+    method: 'DELETE',
+    url: '/open/api/search/history',
+    headers: { authorization: me.token },
+  })
+  expect(await history()).toEqual([])
+  expect((await guest.get('/open/api/search/hot')).data).toEqual(['照明展'])
+  await me.get('/open/api/search', { keyword: '照明展' })
+  expect(await history()).toEqual(['照明展'])
 })

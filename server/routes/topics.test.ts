@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addContent, addMark } from '../db/seed/insert'
+import { CHOICE } from '../services/choices'
 import { KIND } from '../services/content/kinds'
 import { startServer, type TestServer } from '../testing'
 
@@ -130,4 +131,24 @@ test('who deletes the account watches nothing any more', async () => {
   expect(await topic()).toMatchObject({ watchCount: 1, avatars: ['/static/face'] })
   await reader.postJson('/open/auth/deleteAccount', {})
   expect(await topic()).toMatchObject({ watchCount: 0, avatars: [] })
+})
+
+test('who is in a province first sees what is talked about there', async () => {
+  const server = await startServer()
+  const { context, guest, user } = server
+  const region = (name: string, parent_id = 0) =>
+    context.db.insert('dics', { type: CHOICE.region, name, parent_id })
+  region('杭州市', region('浙江省'))
+  const add = (city: string) => addContent(context, { kind: KIND.picturePost, user_id: user().id, city })
+  const [there, elsewhere] = [add('杭州市'), add('上海市')]
+  addTopic(server, '热闹', [elsewhere])
+  addTopic(server, '西湖', [there])
+  addMark(context, user().id, 'view', elsewhere)
+
+  const near = async (province: string) =>
+    namesOf(await guest.get('/open/home/huati/bottom', { page: 0, limit: 3, nearby: true, province }))
+  expect([await near('浙江'), await near('')]).toEqual([
+    ['西湖', '热闹'],
+    ['热闹', '西湖'],
+  ])
 })

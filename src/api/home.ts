@@ -9,6 +9,11 @@ export interface FeedQuery {
   istuijian?: 0 | 1
   scene?: string
   seed?: string | number
+  /** Of exhibitions: where they have to be. */
+  province?: string
+  city?: string
+  latitude?: number
+  longitude?: number
 }
 
 export interface FeedPage extends Page<Post> {
@@ -54,6 +59,8 @@ export interface CommentPage {
 /** The home feeds, a post and what one does with it. The marks are only set: `toggleMark` also takes them back. */
 export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
+
+  getRandomAvatars: (count: number) => http.get<string[]>('/open/home/random-avatars', { count }),
 
   getQuestions: (p: number) => http.get<FeedPage>('/open/home/wenda', { p }),
 

@@ -158,23 +158,25 @@ export interface Activity {
   startTime: string
   endTime: string
   showTime: string
-  tags: string
+  tags: string[]
   categoryName: string
-  distance?: number
+  /** As people say it: "3.2km"; empty without the viewer's position. */
+  distance: string
   location: string
   locationName: string
   locationLat: number | null
   locationLng: number | null
   coverImage: string
+  imgs: string
   authorName: string
   authorAvatar: string
   statusId: number
   canSignUp: boolean
   wishAvatars: string[]
   wishCount: number
+  /** Of some who have signed up. */
+  joinedAvatars: string[]
   joinedCount: number
-  playAvatars: string[]
-  playCount: number
 }
 
 export interface Topic {

@@ -16,6 +16,10 @@ export const topicsApi = {
   getMostWatched: (page: number, limit: number) =>
     http.get<Topic[]>('/open/home/huati/bottom', { page, limit }),
 
+  /** First what is talked about near the user. Pages of ten are counted from 1, others from 0. */
+  getNearby: (query: { page: number; limit: number; nearby?: true; province?: string }) =>
+    http.get<Topic[]>('/open/home/huati/bottom', query),
+
   getRanking: (p: number, pageSize: number) =>
     http.get<Page<Topic>>('/open/home/huati/list', { p, pageSize }),
 

@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
+import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
 import { type ListedUser, listedUser, type UserItem, userItem } from './users'
 
@@ -52,6 +53,21 @@ export function searchPeople(context: Context, me: number, word: string, paging:
     { me, word, phrase: phraseOf(word), size: paging.size, offset: paging.offset },
   )
   return pageFrom(peopleOf(context, me, found), paging)
+}
+
+/** The pictures of some people, others each time. */
+export function randomAvatars({ db }: Context, count: number): string[] {
+  const start = Math.floor(
+    Math.random() * (db.value("SELECT seq FROM sqlite_sequence WHERE name = 'users'") ?? 0),
+  )
+  const faces = (rule: string, most: number): string[] =>
+    db.column<string>(
+      `SELECT avatar FROM users WHERE avatar IS NOT NULL AND deleted_at IS NULL AND ${rule} ORDER BY id LIMIT ?`,
+      start,
+      most,
+    )
+  const next = faces('id > ?', count)
+  return [...next, ...faces('id > 0 AND id <= ?', count - next.length)].map(mediaUrl)
 }
 
 /** These people in this order. */

@@ -2,6 +2,8 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'
 import { fail } from '../../http/reply'
+import { CHOICE } from '../choices'
+import { POSTS } from './kinds'
 import { listPostRows } from './postRows'
 
 const FOUND_LIMIT = 20
@@ -49,19 +51,43 @@ export function listTopics(
     .map((topic, i) => ({ ...topicItem(topic), rank: offset + i + 1 }))
 }
 
+/** So many of a city's latest posts say what it talks about. */
+const LATEST_THERE = 100
+
+/** First what people of this province write about, then what everybody looks at. */
+export function topicsNear(
+  context: Context,
+  province: string,
+  { size, offset }: Pick<Paging, 'size' | 'offset'>,
+) {
+  const { db } = context
+  const near = db.column(
+    `SELECT tc.topic_id FROM dics p JOIN dics city ON city.parent_id = p.id
+       JOIN topic_content tc ON tc.content_id IN (
+         SELECT id FROM content INDEXED BY content_c
+         WHERE content.city = city.name AND public = 1 AND kind IN(${POSTS}) ORDER BY published_at DESC LIMIT ${LATEST_THERE})
+     WHERE p.type = ${CHOICE.region} AND city.type = p.type AND substr(p.name, 1, length(:province)) = :province
+     GROUP BY tc.topic_id ORDER BY count(*) DESC, tc.topic_id`,
+    { province },
+  )
+  const watched = db.column(`SELECT id FROM topics t ORDER BY ${ORDERS.mostWatched} LIMIT ${MAX_ROWS}`)
+  return topicsOf(context, [...new Set([...near, ...watched])].slice(offset, offset + size))
+}
+
 export const countTopics = ({ db }: Context): number => db.value('SELECT count(*) FROM topics')!
 
 /** Finds topics by name: the exact name first, then those that begin with the word. */
-export function searchTopics({ db }: Context, word: string) {
-  const found = db.all<{ id: number }>(
+export function searchTopics(context: Context, word: string) {
+  const found = context.db.column(
     `SELECT id FROM topics WHERE :word <> '' AND instr(lower(name), lower(:word))
      ORDER BY lower(name) = lower(:word) DESC, instr(lower(name), lower(:word)) = 1 DESC, id LIMIT ${FOUND_LIMIT}`,
     { word },
   )
-  return found.map(({ id }) =>
-    topicItem(db.get<TopicRow>(`SELECT ${COLUMNS} FROM topics t WHERE id = ?`, id)!),
-  )
+  return topicsOf(context, found)
 }
+
+const topicsOf = ({ db }: Context, ids: number[]) =>
+  ids.map((id) => topicItem(db.get<TopicRow>(`SELECT ${COLUMNS} FROM topics t WHERE id = ?`, id)!))
 
 /** One topic, with a page of what belongs to it, the newest first. */
 export function topicDetail(context: Context, me: number, id: number, paging: Paging) {

@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText } from '../../http/time'
 import { firstPicture } from '../content/content'
+import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
 
 interface ExhibitionRow {
@@ -26,15 +27,12 @@ interface ExhibitionRow {
   avatars: string
 }
 
-const MOST_AVATARS = 5
 const INTRO_CHARS = 100
 
 const COLUMNS = `
   c.id, c.status, c.title, c.data ->> 'title2' AS title2, c.body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
   c.start_at, c.end_at, c.collects, c.views, leaf.name AS leaf, top.name AS category,
-  (SELECT json_group_array(avatar) FROM (SELECT u.avatar FROM marks m JOIN users u ON u.id = m.user_id
-     WHERE m.kind = 'collect' AND m.target_id = c.id AND u.avatar IS NOT NULL
-     ORDER BY m.at DESC LIMIT ${MOST_AVATARS})) AS avatars`
+  ${FOLLOWER_AVATARS} AS avatars`
 
 /** These exhibitions as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
 export function exhibitionsOf({ db }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {

@@ -1,0 +1,94 @@
+import { distanceText, type Point } from '../../../src/utils/location/distance'
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import { readTime, timeText } from '../../http/time'
+import { firstPicture } from '../content/content'
+import { FOLLOWER_AVATARS } from '../content/followers'
+
+interface ActivityRow {
+  id: number
+  status: number
+  title: string
+  imgs: string
+  place: string | null
+  address: string | null
+  lat: number | null
+  lng: number | null
+  start_at: number | null
+  end_at: number | null
+  collects: number
+  sold: number
+  tagNames: string | null
+  deadline: string | null
+  maxPeople: number | null
+  category: string | null
+  nickname: string
+  avatar: string | null
+  followers: string
+  guests: string
+}
+
+const MOST_GUESTS = 3
+/** One person may have taken several of the newest places. */
+const LOOKED_AT = 12
+
+const COLUMNS = `
+  c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.collects, c.sold,
+  c.data ->> 'tagNames' AS tagNames, c.data ->> 'deadline' AS deadline, c.data ->> 'maxPeople' AS maxPeople,
+  category.name AS category, u.nickname, u.avatar, ${FOLLOWER_AVATARS} AS followers,
+  (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
+     FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND kind = 'signup' AND status IN('open', 'used')
+       ORDER BY id DESC LIMIT ${LOOKED_AT}) o JOIN users g ON g.id = o.buyer_id
+     WHERE g.avatar IS NOT NULL LIMIT ${MOST_GUESTS})) AS guests`
+
+/** These activities as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
+export function activitiesOf({ db, now }: Context, ids: number[], viewpoint?: Point): ActivityItem[] {
+  const rows = db.all<ActivityRow>(
+    `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value
+     JOIN users u ON u.id = c.user_id LEFT JOIN dics category ON category.id = c.cat_id ORDER BY listed.key`,
+    JSON.stringify(ids),
+  )
+  return rows.map((row) => activityItem(row, now(), viewpoint))
+}
+
+export type ActivityItem = ReturnType<typeof activityItem>
+
+function activityItem(row: ActivityRow, now: number, from?: Point) {
+  const category = row.category ?? ''
+  const startTime = timeText(row.start_at).slice(0, 16)
+  return {
+    id: row.id,
+    title: row.title,
+    startTime,
+    endTime: timeText(row.end_at).slice(0, 16),
+    showTime: startTime,
+    tags: row.tagNames ? row.tagNames.split(',').filter(Boolean) : [category].filter(Boolean),
+    categoryName: category,
+    distance:
+      from && row.lat !== null && row.lng !== null
+        ? distanceText(from, { latitude: row.lat, longitude: row.lng })
+        : '',
+    location: row.place ?? row.address ?? '',
+    locationName: row.place ?? '',
+    locationLat: row.lat,
+    locationLng: row.lng,
+    coverImage: mediaUrl(firstPicture(row)),
+    imgs: mediaUrls(row.imgs),
+    authorName: row.nickname,
+    authorAvatar: mediaUrl(row.avatar),
+    statusId: row.status,
+    canSignUp: canSignUp(row, now),
+    wishAvatars: avatarsOf(row.followers),
+    wishCount: row.collects,
+    joinedAvatars: avatarsOf(row.guests),
+    joinedCount: row.sold,
+  }
+}
+
+const avatarsOf = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
+
+/** Until its deadline, else until its end, as long as there are places. */
+function canSignUp({ deadline, end_at, maxPeople, sold }: ActivityRow, now: number): boolean {
+  const until = readTime(deadline ?? '') ?? end_at ?? 0
+  return now < until && (!maxPeople || sold < maxPeople)
+}

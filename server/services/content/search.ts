@@ -1,0 +1,51 @@
+import type { Context } from '../../context'
+import { contentPhrase } from '../../db/pairs'
+import { type Page, type Paging } from '../../http/paging'
+import { activitiesOf } from '../activities/activities'
+import { exhibitionsOf } from '../exhibitions/exhibitions'
+import { KIND, type Kind, POSTS } from './kinds'
+import { listIds } from './listing'
+import { postsOf } from './posts'
+
+/** Nobody looks further. */
+const MOST_FOUND = 1000
+
+/** What the app's search distinguishes, by the number that it sends; each kind as its own lists show it. */
+const SEARCHES: readonly {
+  kinds: readonly Kind[]
+  records: (context: Context, ids: number[]) => object[]
+}[] = [
+  { kinds: POSTS, records: postsOf },
+  { kinds: [KIND.exhibition], records: exhibitionsOf },
+  { kinds: [KIND.groupTour], records: postsOf },
+  { kinds: [KIND.visa], records: postsOf },
+  { kinds: [KIND.activity], records: activitiesOf },
+  { kinds: [KIND.video], records: postsOf },
+  { kinds: [KIND.picturePost], records: postsOf },
+  { kinds: [KIND.question], records: postsOf },
+]
+
+/** What contains every word of `keyword`: first where the title does, and of those the newest. */
+export function searchContent(
+  context: Context,
+  me: number,
+  keyword: string,
+  type: number,
+  paging: Paging,
+): Page<object> {
+  const { kinds, records } = SEARCHES[type] ?? SEARCHES[0]
+  const { list, ...page } = listIds(context, me, findIds(context, keyword, kinds), paging)
+  return { ...page, list: records(context, list) }
+}
+
+function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): number[] {
+  const words = keyword.split(/\s+/).filter(Boolean)
+  if (!words.length) return []
+
+  const find = (...parts: ('title' | 'body')[]): number[] =>
+    db.column(
+      `SELECT rowid FROM content_words WHERE content_words MATCH ? ORDER BY rowid DESC LIMIT ${MOST_FOUND}`,
+      contentPhrase(words, kinds, parts),
+    )
+  return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MOST_FOUND)
+}

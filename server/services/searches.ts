@@ -1,0 +1,30 @@
+import type { Context } from '../context'
+
+/** A word that fewer people have searched for is their own business. */
+const MANY_PEOPLE = 3
+
+/** What most people have searched for in the last weeks. */
+export const hotWords = ({ db }: Context, limit: number): string[] =>
+  db.column<string>(
+    `SELECT word FROM search_words WHERE people >= ${MANY_PEOPLE} ORDER BY heat DESC LIMIT ?`,
+    limit,
+  )
+
+/** The user's own words, the latest first. */
+export const searchHistory = ({ db }: Context, me: number, limit: number): string[] =>
+  db.column<string>(
+    'SELECT word FROM searches WHERE user_id = ? AND hidden = 0 ORDER BY at DESC LIMIT ?',
+    me,
+    limit,
+  )
+
+export function rememberSearch({ db, now }: Context, me: number, word: string): void {
+  const values = { me, word, at: now() }
+  if (!db.run('UPDATE searches SET at = :at, hidden = 0 WHERE user_id = :me AND word = :word', values))
+    db.insert('searches', { user_id: me, word, at: values.at })
+}
+
+/** The words stay counted among what people search for. */
+export function clearSearchHistory({ db }: Context, me: number): void {
+  db.run('UPDATE searches SET hidden = 1 WHERE user_id = ? AND hidden = 0', me)
+}
