@@ -22,6 +22,20 @@ export function cut(value: string, max: number): string {
   return value.length <= max ? value : [...value].slice(0, max).join('')
 }
 
+/** The texts of a form, under the names that `empty` has, none longer than `limits` allows. */
+export function readForm<Form extends object>(
+  empty: Form,
+  sent: unknown,
+  limits: Record<keyof Form, number>,
+): Form {
+  const given = (sent ?? {}) as Record<string, unknown>
+  const texts = (Object.keys(empty) as (keyof Form & string)[]).map((name) => {
+    const value = given[name]
+    return [name, typeof value === 'string' ? cut(value.trim(), limits[name]) : '']
+  })
+  return Object.fromEntries(texts) as Form
+}
+
 /** A finite number; `fallback` when absent or no number. */
 export function number(request: FastifyRequest, name: string, fallback = 0): number {
   const value = rawText(request, name).trim()

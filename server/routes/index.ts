@@ -15,6 +15,7 @@ import { messageRoutes } from './message'
 import { profileRoutes } from './mine/profile'
 import { reportRoutes } from './mine/reports'
 import { stickerRoutes } from './mine/stickers'
+import { productRoutes } from './products'
 import { reviewRoutes } from './reviews'
 import { searchRoutes } from './search'
 import { topicRoutes } from './topics'
@@ -34,6 +35,7 @@ export const routes: Routes[] = [
   interactionRoutes,
   locationRoutes,
   messageRoutes,
+  productRoutes,
   profileRoutes,
   reportRoutes,
   reviewRoutes,

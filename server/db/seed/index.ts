@@ -15,7 +15,7 @@ import { allPictures } from './pictures'
 import { addComments } from './posts/addComments'
 import { addPosts, addQuestions, addVideos } from './posts/addPosts'
 import { addSearches, addTopics } from './posts/addTopics'
-import { addBookings, addOrders } from './products/addOrders'
+import { addBookings, addOrders, addSales } from './products/addOrders'
 import { addProducts } from './products/addProducts'
 import { addReviews } from './products/addReviews'
 
@@ -36,6 +36,7 @@ const STEPS: ((context: Context) => void)[] = [
   addReviews,
   addChats,
   addOrders,
+  addSales,
   addBookings,
   addTickets,
   addNotices,

@@ -107,7 +107,7 @@ const exchanged = (other: string) =>
 export const haveExchangedCards = ({ db }: Context, me: number, other: number): boolean =>
   db.value(`SELECT ${exchanged(':other')}`, { me, other }) === 1
 
-function verification(db: Database, userId: number): Verification {
+export function verification(db: Database, userId: number): Verification {
   const status = (kind: string) =>
     db.value(
       'SELECT status FROM applications WHERE user_id = ? AND kind = ? ORDER BY id DESC',

@@ -4,6 +4,9 @@ import { type Paging, selectPage } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { canSee } from './content'
 
+/** As many as a detail page shows. */
+export const FIRST_REVIEWS = { page: 1, size: 2, offset: 0 }
+
 interface ReviewRow {
   id: number
   user_id: number

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import {
   boothFault,
-  type BoothForm,
   emptyBoothForm,
   emptyVisitor,
   FIELD_LIMITS,
@@ -9,7 +8,7 @@ import {
   type Visitor,
 } from '../../../src/utils/booking'
 import type { Context } from '../../context'
-import { cut } from '../../http/input'
+import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
 import { dayStart } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
@@ -17,9 +16,12 @@ import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { factsOf } from './detail'
 
+/** A phone number is checked as a whole: a part of it is another. */
+const LIMITS = { ...FIELD_LIMITS, lxrphone: Infinity }
+
 /** Books one ticket for each visitor. */
 export function bookTickets(context: Context, me: number, id: number, sent: unknown): void {
-  const visitors = (Array.isArray(sent) ? sent : []).map((one) => readForm(emptyVisitor(), one))
+  const visitors = (Array.isArray(sent) ? sent : []).map((one) => readForm(emptyVisitor(), one, LIMITS))
   if (!visitors.length) fail(400, '请填写观展人信息')
   refuseFault(ticketFault(visitors))
 
@@ -34,23 +36,11 @@ export function bookTickets(context: Context, me: number, id: number, sent: unkn
 }
 
 export function bookBooth(context: Context, me: number, id: number, sent: unknown): void {
-  const form: BoothForm = readForm(emptyBoothForm(), sent)
+  const form = readForm(emptyBoothForm(), sent, LIMITS)
   refuseFault(boothFault(form))
 
   const contact = { ...storedVisitor(form), zhanType: form.zhantype, zhanMianJi: form.zhanmianji }
   addBooking(context, me, bookableExhibition(context, id, me), { kind: 'booth', qty: 1, unit: 0, contact })
-}
-
-/** The texts of a form, none longer than its field. A phone number is checked as a whole: a part of it is another. */
-function readForm<Form extends Visitor>(empty: Form, sent: unknown): Form {
-  const given = (sent ?? {}) as Record<string, unknown>
-  const fields = Object.keys(empty) as (keyof BoothForm)[]
-  const texts = fields.map((name) => {
-    const value = given[name]
-    const text = typeof value === 'string' ? value.trim() : ''
-    return [name, name === 'lxrphone' ? text : cut(text, FIELD_LIMITS[name])]
-  })
-  return Object.fromEntries(texts) as Form
 }
 
 function refuseFault(fault: string): void {

@@ -4,9 +4,7 @@ import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { hasMark } from '../content/marks'
 import { postDetail } from '../content/postDetail'
-import { listReviews } from '../content/reviews'
-
-const FIRST_REVIEWS = { page: 1, size: 2, offset: 0 }
+import { FIRST_REVIEWS, listReviews } from '../content/reviews'
 
 /** What its organiser has filled in; every field may be missing. */
 interface Facts {

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from '../../../context'
+import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
-import { FIRST, HOUR, idOf } from '../publish'
+import { crowd, FIRST, HOUR, idOf } from '../publish'
 
 const ME = BY.planner
 
@@ -19,6 +20,19 @@ export function addOrders(context: Context): void {
   for (const { buyer, tour, visa } of sales)
     for (const [i, status] of states.entries())
       for (const productId of [tour, visa]) addOrder(context, buyer, productId, status, 20 + i * 31)
+}
+
+/** What sells well: others who are on a tour, and on the last one of these wait for a place; and who has a visa. */
+export function addSales(context: Context): void {
+  const products = context.db.all<{ id: number; title: string; seats: number | null }>(
+    `SELECT id, title, data ->> 'maxnum' AS seats FROM content
+     WHERE kind IN(${KIND.groupTour}, ${KIND.visa}) AND public = 1`,
+  )
+  for (const { id, title, seats } of products) {
+    const buyers = seats ? Math.round(seats * (0.35 + (id % 5) * 0.17)) : 4 + ((id * 13) % 31)
+    for (const [i, buyer] of crowd(`${title}!`, buyers).entries())
+      addOrder(context, buyer, id, seats ? 'open' : 'done', 30 + i * 7)
+  }
 }
 
 function addOrder(

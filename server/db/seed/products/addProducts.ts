@@ -4,7 +4,8 @@ import { CHOICE } from '../../../services/choices'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
-import { FIRST, HOUR, publish } from '../publish'
+import { tabletop } from '../pictures'
+import { FIRST, HOUR, htmlOf, publish } from '../publish'
 import { type Tour, TOURS, type Visa, VISAS } from './products'
 
 const DAY = 24 * HOUR
@@ -16,6 +17,7 @@ export function addProducts(context: Context): void {
   VISAS.forEach((visa, i) => addVisa(context, visa, i))
 }
 
+const SAMPLE = tabletop('passports')
 const SUPPLIER = { gongyingshang: '海棠商旅服务', gongyingshangphone: '021-00000005' }
 
 function addTour(context: Context, tour: Tour, i: number): void {
@@ -51,7 +53,7 @@ function addVisa(context: Context, visa: Visa, i: number): void {
       visadingdanyouxiaoqi: '下单后90天',
       visasoulidiqu: '全国受理',
       files: [
-        { filename: '护照', filetype: '原件', filenum: 1, fileinfo: '有效期六个月以上', feidemo: '' },
+        { filename: '护照', filetype: '原件', filenum: 1, fileinfo: '有效期六个月以上', feidemo: SAMPLE.key },
         { filename: '白底照片', filetype: '原件', filenum: 2, fileinfo: '35×45 毫米', feidemo: '' },
         { filename: '营业执照', filetype: '复印件', filenum: 1, fileinfo: '加盖公章', feidemo: '' },
       ],
@@ -76,6 +78,7 @@ function addProduct(context: Context, kind: Kind, id: number, product: Tour | Vi
     row: {
       city: null,
       region_id: choiceId(context.db, CHOICE.region, country),
+      body: htmlOf(text) + imgs.map(({ key }) => `<img src="${key}">`).join(''),
       price: price * FEN,
       ...row,
       ...(state === 'in review' && { status: 1, published_at: null }),

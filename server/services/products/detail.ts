@@ -1,0 +1,112 @@
+import type { Context } from '../../context'
+import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
+import { fail } from '../../http/reply'
+import { DELETED_NAME, findUser, verification } from '../accounts/users'
+import { canSee, type ContentRow } from '../content/content'
+import { KIND, PRODUCTS } from '../content/kinds'
+import { FIRST_REVIEWS, listReviews } from '../content/reviews'
+import { type ProductKind, productsOf, productType, similarProducts } from './lists'
+import { seatsOf } from './skus'
+
+type Product = ContentRow & { kind: ProductKind }
+
+/** What its publisher has filled in, beside what every content has. */
+interface Facts {
+  groupchuxingtime?: string
+  feein?: string
+  feenotin?: string
+  files?: { feidemo?: string }[]
+  [visaFact: string]: unknown
+}
+
+const VISA_FACTS = [
+  'visatype',
+  'visamianshizhiwen',
+  'visayouxiaoqi',
+  'visatingliutianshu',
+  'visarujingcishu',
+  'visadingdanyouxiaoqi',
+  'visasoulidiqu',
+]
+
+/** A tour or visa service as its page shows it. Before and after its sale, others get only what says why. */
+export function productDetail(context: Context, me: number, id: number) {
+  const product = findProduct(context, id)
+  const isOwn = product.user_id === me
+  if (product.public && !canSee(context, id, me)) fail(460, '无权查看该内容')
+
+  const access = {
+    id,
+    typeid: productType(product.kind),
+    statusid: product.status,
+    addcode: product.user_id,
+  }
+  return isOwn || product.public ? { ...access, ...wholeProduct(context, me, product) } : access
+}
+
+/** The words about a product and, of a tour, its waiting places, for those who may see it. */
+export function productWords(context: Context, me: number, id: number) {
+  const product = findProduct(context, id)
+  if (product.user_id !== me && !canSee(context, id, me)) fail(404, '商品不存在或已删除')
+  const { waiting: addnum } = seatsOf(context, product)
+  return { content: htmlOut(product.body), ...(product.kind === KIND.groupTour && { addnum }) }
+}
+
+const findProduct = ({ db }: Context, id: number): Product =>
+  db.get<Product>(`SELECT * FROM content WHERE id = ? AND kind IN(${PRODUCTS}) AND deleted_at IS NULL`, id) ??
+  fail(404, '商品不存在或已删除')
+
+function wholeProduct(context: Context, me: number, product: Product) {
+  const [{ name, fee, yishou }] = productsOf(context, [product.id])
+  const {
+    list: reviewList,
+    total: reviewnum,
+    avgScore: reviewscore,
+  } = listReviews(context, product.id, me, 'all', FIRST_REVIEWS)
+  const facts = JSON.parse(product.data) as Facts
+  return {
+    name,
+    fee,
+    yishou,
+    statusremark: product.remark ?? '',
+    imgs: mediaUrls(product.imgs),
+    info: htmlOut(product.body),
+    merchant: merchantOf(context, product.user_id),
+    reviewList,
+    reviewnum,
+    reviewscore,
+    recommendList: similarProducts(context, me, product),
+    ...(product.kind === KIND.visa ? visaFacts(facts) : tourFacts(context, product, facts)),
+  }
+}
+
+function merchantOf({ db }: Context, userid: number) {
+  const user = findUser(db, userid)
+  const nickname = user?.nickname ?? DELETED_NAME
+  return {
+    userid,
+    nickname,
+    name: nickname,
+    avatar: mediaUrl(user?.avatar),
+    company: user?.company ?? '',
+    renzhengQy: verification(db, userid).renzhengQy,
+  }
+}
+
+const visaFacts = (facts: Facts) => ({
+  ...Object.fromEntries(VISA_FACTS.map((name) => [name, facts[name] ?? ''])),
+  files: (facts.files ?? []).map((file) => ({ ...file, feidemo: mediaUrl(file.feidemo) })),
+})
+
+function tourFacts(context: Context, product: Product, { groupchuxingtime, feein, feenotin }: Facts) {
+  const { total, waiting, taken } = seatsOf(context, product)
+  return {
+    groupRegistered: Math.min(taken, total),
+    groupTotal: total,
+    groupWaitlist: Math.max(0, taken - total),
+    groupWaitlistTotal: waiting,
+    groupchuxingtime: groupchuxingtime ?? '',
+    costIncludes: feein ? [{ label: '', content: feein }] : [],
+    costExcludes: feenotin ?? '',
+  }
+}

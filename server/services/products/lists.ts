@@ -1,0 +1,79 @@
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
+import { firstPicture } from '../content/content'
+import { KIND, PRODUCTS } from '../content/kinds'
+import { listIds } from '../content/listing'
+
+export type ProductKind = typeof KIND.groupTour | typeof KIND.visa
+
+interface ProductRow {
+  id: number
+  kind: ProductKind
+  title: string
+  imgs: string
+  sold: number
+  price: number | null
+}
+
+const MOST_SIMILAR = 6
+
+const ON_SALE = `FROM content INDEXED BY content_products WHERE kind IN(11, 12) AND public = 1`
+
+/** In fen, of the cheapest choice of the product `c`. */
+export const LOWEST_PRICE = '(SELECT min(price) FROM skus WHERE content_id = c.id AND gone = 0)'
+
+/** 1 group tour, 2 visa service. */
+export const productType = (kind: ProductKind): number => PRODUCTS.indexOf(kind) + 1
+
+/** Tours and visa services, those that sell best first. */
+export function recommendProducts(context: Context, me: number, paging: Paging): Page<ProductItem> {
+  const ids = context.db.column(`SELECT id ${ON_SALE} ORDER BY sold DESC, id LIMIT ${MAX_ROWS}`)
+  return listProducts(context, me, ids, paging)
+}
+
+/** Those of one kind, the newest first. */
+export function newestProducts(context: Context, me: number, kind: ProductKind, paging: Paging) {
+  const newest = `SELECT id FROM content WHERE public = 1 AND kind = ? ORDER BY published_at DESC, id DESC`
+  return listProducts(context, me, context.db.column(`${newest} LIMIT ${MAX_ROWS}`, kind), paging)
+}
+
+/** What somebody who looks at one of them may like too. */
+export function similarProducts(
+  context: Context,
+  me: number,
+  { id, kind }: Pick<ProductRow, 'id' | 'kind'>,
+): ProductItem[] {
+  const best = `SELECT id ${ON_SALE} AND kind = ? AND id <> ? ORDER BY sold DESC, id LIMIT ${MOST_SIMILAR * 4}`
+  const ids = context.db.column(best, kind, id)
+  return listProducts(context, me, ids, { page: 1, size: MOST_SIMILAR, offset: 0 }).list
+}
+
+function listProducts(context: Context, me: number, ids: number[], paging: Paging): Page<ProductItem> {
+  const { list, ...page } = listIds(context, me, ids, paging)
+  return { ...page, list: productsOf(context, list) }
+}
+
+/** These products as the app lists them, in this order. */
+export function productsOf({ db }: Context, ids: number[]): ProductItem[] {
+  const rows = db.all<ProductRow>(
+    `SELECT c.id, c.kind, c.title, c.imgs, c.sold, ${LOWEST_PRICE} AS price
+     FROM json_each(?) listed JOIN content c ON c.id = listed.value ORDER BY listed.key`,
+    JSON.stringify(ids),
+  )
+  return rows.map(productItem)
+}
+
+export type ProductItem = ReturnType<typeof productItem>
+
+const productItem = (row: ProductRow) => ({
+  id: row.id,
+  typeid: productType(row.kind),
+  type: row.kind === KIND.visa ? 'visa' : 'group',
+  name: row.title,
+  imgs: mediaUrls(row.imgs),
+  cover: mediaUrl(firstPicture(row)),
+  fee: (row.price ?? 0) / 100,
+  sales: row.sold,
+  yishou: row.sold,
+})

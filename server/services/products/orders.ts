@@ -1,0 +1,111 @@
+import { randomUUID } from 'node:crypto'
+import {
+  type Booker,
+  emptyBooker,
+  emptyTraveler,
+  MAX_PEOPLE,
+  ORDER_LIMITS,
+  orderFault,
+  stockFault,
+  type Traveler,
+} from '../../../src/utils/productOrder'
+import type { Context } from '../../context'
+import { readForm } from '../../http/input'
+import { fail } from '../../http/reply'
+import { dayStart } from '../../http/time'
+import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
+import { KIND } from '../content/kinds'
+import { addNotice, NOTICE } from '../notices'
+import { productOnSale, seatsLeft, type SkuRow } from './skus'
+
+export interface NewOrder {
+  productId: number
+  skuId: number
+  people: number
+  travelers: Traveler[]
+  booker: Booker
+}
+
+/** Takes the places from the stock and keeps them for the buyer, at the price of this moment. */
+export function createOrder(context: Context, me: number, order: NewOrder) {
+  const { people, travelers, booker } = order
+  if (people < 1 || people > MAX_PEOPLE) fail(400, `单次可预订1至${MAX_PEOPLE}人`)
+  if (travelers.length !== people) fail(400, '出行人信息与人数不符')
+
+  return context.db.transaction(() => {
+    const product = productOnSale(context, me, order.productId)
+    refuse(orderFault(travelers, booker, product.kind === KIND.groupTour))
+    if (product.start_at !== null && product.start_at < dayStart(context.now()))
+      fail(409, '该展团已出发，无法预订')
+
+    const sku = takeStock(context, product, order)
+    return addOrder(context, me, product, sku, order)
+  })
+}
+
+function takeStock(context: Context, product: ContentRow, { skuId, people }: NewOrder): SkuRow {
+  const { db } = context
+  const ofProduct = 'SELECT * FROM skus WHERE id = ? AND content_id = ? AND gone = 0'
+  const sku = db.get<SkuRow>(ofProduct, skuId, product.id) ?? fail(409, '所选规格已变更，请返回重新选择')
+  refuse(stockFault(Math.min(sku.stock, seatsLeft(context, product)), people))
+
+  db.run('UPDATE skus SET stock = stock - ? WHERE id = ?', people, skuId)
+  return sku
+}
+
+function refuse(fault: string): void {
+  if (fault) fail(409, fault)
+}
+
+function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow, order: NewOrder) {
+  const { db, now } = context
+  const { people, travelers, booker } = order
+  const no = randomUUID()
+  const total = sku.price * people
+  const orderId = db.insert('orders', {
+    no,
+    kind: 'product',
+    buyer_id: me,
+    seller_id: product.user_id,
+    content_id: product.id,
+    sku_id: sku.id,
+    title: product.title,
+    sku_name: [sku.name, sku.item].filter(Boolean).join(' · '),
+    qty: people,
+    unit: sku.price,
+    total,
+    status: 'unpaid',
+    people: travelers,
+    contact: {
+      yudingName: booker.name,
+      yudingPhone: booker.phone,
+      yudingEmail: booker.email,
+      yudingRemark: booker.remark,
+    },
+    created_at: now(),
+  })
+  addNotice(context, {
+    user_id: product.user_id,
+    type: NOTICE.system,
+    actor_id: me,
+    content: `《${product.title}》收到新的订单：${people}人`,
+    link: pageOfContent(product),
+    img: firstPicture(product),
+  })
+  return { orderno: no, orderId, orderfee: total / 100 }
+}
+
+/** A phone number is checked as a whole: a part of it is another. */
+const LIMITS = { ...ORDER_LIMITS, phone: Infinity }
+
+/** The people of an order, under the names by which the app sends them. */
+export const readTravelers = (sent: unknown): Traveler[] =>
+  (Array.isArray(sent) ? sent : []).slice(0, MAX_PEOPLE + 1).map((one: Record<string, unknown> | null) => {
+    const { cardtype: cardType, cardno: cardNo, ...same } = one ?? {}
+    return readForm(emptyTraveler(), { ...same, cardType, cardNo }, LIMITS)
+  })
+
+export function readBooker(sent: Record<string, unknown>): Booker {
+  const { yudingname: name, yudingphone: phone, yudingemail: email, yudingremark: remark } = sent
+  return readForm(emptyBooker(), { name, phone, email, remark }, LIMITS)
+}

@@ -1,0 +1,51 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { type ContentRow, visibleContent } from '../content/content'
+import { KIND, PRODUCTS } from '../content/kinds'
+
+export interface SkuRow {
+  id: number
+  name: string | null
+  item: string | null
+  /** In fen. */
+  price: number
+  stock: number
+}
+
+/** A tour or visa service that `me` may buy. */
+export function productOnSale(context: Context, me: number, id: number): ContentRow {
+  const product = visibleContent(context, id, me)
+  return PRODUCTS.includes(product.kind) ? product : fail(404, '商品不存在或已删除')
+}
+
+/** What can be chosen of a product, in the order of its publisher. */
+export function listSkus(context: Context, me: number, id: number) {
+  const left = seatsLeft(context, productOnSale(context, me, id))
+  return context.db
+    .all<SkuRow>('SELECT * FROM skus WHERE content_id = ? AND gone = 0 ORDER BY id', id)
+    .map(({ id, name, item, price, stock }) => ({
+      id,
+      name: name ?? '',
+      item: item ?? '',
+      fee: price / 100,
+      stock: Math.min(stock, left),
+    }))
+}
+
+/** A tour's places and, once those are taken, the waiting list behind them. */
+export function seatsOf({ db }: Context, { id, data }: Pick<ContentRow, 'id' | 'data'>) {
+  const { maxnum, addnum } = JSON.parse(data) as Record<string, unknown>
+  const [total, waiting] = [Number(maxnum) || 0, Number(addnum) || 0]
+  const taken = db.value(
+    `SELECT ifnull(sum(qty), 0) FROM orders
+     WHERE content_id = ? AND kind = 'product' AND status NOT IN('cancelled', 'refunded')`,
+    id,
+  )!
+  return { total, waiting, taken }
+}
+
+/** Whoever is on a tour needs a seat, whatever the choice of room. A visa service has none. */
+export function seatsLeft(context: Context, product: ContentRow): number {
+  const { total, waiting, taken } = seatsOf(context, product)
+  return product.kind === KIND.groupTour && total ? Math.max(0, total + waiting - taken) : Infinity
+}
