@@ -1,5 +1,6 @@
-/** What group tours and visa services have in common. */
-import { type Id } from './records'
+import { http } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
+import { type Id, type Page, type Product } from './records'
 
 export interface SavedProduct {
   id: number
@@ -16,16 +17,21 @@ export interface OwnProduct {
   [field: string]: any
 }
 
+/** A choice of a product: a package of a visa service, or departure and room of a tour. */
 export interface Sku {
   id: number
   name: string
   item: string
   fee: number
+  /** How many are left. */
+  stock: number
 }
 
 export interface CreatedOrder {
   orderno: string
   orderId: number
+  /** What it costs, in yuan. */
+  orderfee: number
 }
 
 export interface ProductOrder {
@@ -48,4 +54,32 @@ export interface ProductOrder {
   yudingPhone: string
   yudingEmail: string
   yudingRemark: string
+}
+
+export interface ProductPage extends Page<Product> {
+  pageInfo?: { hasMore?: boolean }
+}
+
+/** Pages are counted from 1. */
+interface PageQuery {
+  page: number
+  pageSize: number
+}
+
+const QUIETLY = { silent: true }
+
+/** "/open/durad/pro": group tours and visa services, from the lists to an order. Their pages say what has failed. */
+export const productApi = {
+  getRecommended: (query: PageQuery) => http.get<ProductPage>('/open/durad/pro/recommend', query),
+
+  getVisas: (query: PageQuery) => http.get<ProductPage>('/open/durad/pro/visa', query),
+
+  getTours: (query: PageQuery) => http.get<ProductPage>('/open/durad/pro/group', query),
+
+  getDetail: (id: Id) => http.get<Record<string, any> | null>(`/open/durad/pro/detail/${id}`, {}, QUIETLY),
+
+  getSkus: (id: Id) => http.get<Sku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
+
+  createOrder: (order: object) =>
+    postOnce<CreatedOrder>('/open/durad/pro/order/create', order, { contentType: 'json' }),
 }

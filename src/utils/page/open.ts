@@ -42,9 +42,11 @@ export const openTopic = (...topic: Parameters<typeof topicUrl>): Promise<void> 
 export const exhibitionUrl = (id: Id): PageUrl => `/pages/info/zhan?id=${id}`
 export const openExhibition = (id: Id): Promise<void> => openPage(exhibitionUrl(id))
 
-export const openGroupTour = (id: Id): Promise<void> => openPage(`/pages/durad/pro_groupinfo?id=${id}`)
+export const groupTourUrl = (id: Id): PageUrl => `/pages/durad/pro_groupinfo?id=${id}`
+export const openGroupTour = (id: Id): Promise<void> => openPage(groupTourUrl(id))
 
-export const openVisa = (id: Id): Promise<void> => openPage(`/pages/durad/pro_visainfo?id=${id}`)
+export const visaUrl = (id: Id): PageUrl => `/pages/durad/pro_visainfo?id=${id}`
+export const openVisa = (id: Id): Promise<void> => openPage(visaUrl(id))
 
 export const openActivity = (id: Id): Promise<void> => openPage(`/pages/durad/activeinfo?id=${id}`)
 

@@ -1,7 +1,4 @@
 import { defineComponent } from 'vue'
-import type { ExhibitionPage } from '@/api/exhibitionLists'
-import type { Exhibition } from '@/api/records'
-import { type ExhibitionCard, exhibitionCard } from '@/components/exhibitions/exhibitionCard'
 import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
 import type { FramedList } from '@/components/list/ListPageFrame.vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
@@ -9,10 +6,16 @@ import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 import { offlineListMixin } from '@/utils/offlineListMixin'
 import type { ApiResponse } from '@/utils/request'
 
+/** One page of exhibitions or products as the server sends it. */
+interface SentPage<Item> {
+  list?: Item[]
+  pageInfo?: { hasMore?: boolean }
+}
+
 type KeptLists = Record<string, unknown> & { page?: number; hasMore?: boolean }
 
-/** A page that lists exhibitions, in `ListPageFrame`. */
-export const exhibitionListMixin = defineComponent({
+/** A page that lists exhibitions or services, in `ListPageFrame`. */
+export const duradListMixin = defineComponent({
   mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin],
 
   data() {
@@ -27,7 +30,7 @@ export const exhibitionListMixin = defineComponent({
   },
 
   methods: {
-    listFailureTexts: () => ({ log: '[durad] 加载展会失败', toast: '网络请求失败' }),
+    listFailureTexts: () => ({ log: '[durad] 加载列表失败', toast: '网络请求失败' }),
 
     /** A load after a gap in the network begins at the first page anyway. */
     resetOfflinePaging(): void {},
@@ -63,11 +66,11 @@ export const exhibitionListMixin = defineComponent({
     },
 
     /** Null for a reply without content. */
-    readExhibitions(
-      { code, data }: ApiResponse<ExhibitionPage>,
+    readCards<Item, Card>(
+      { code, data }: ApiResponse<SentPage<Item>>,
       pageSize: number,
-      toCard: (item: Exhibition) => ExhibitionCard = exhibitionCard,
-    ): ListPage<ExhibitionCard> | null {
+      toCard: (item: Item) => Card,
+    ): ListPage<Card> | null {
       if (code !== 0 || !data) return null
 
       const list = data.list ?? []
