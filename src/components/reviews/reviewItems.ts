@@ -54,8 +54,9 @@ export function reviewItem(review: ProductReview, index: number): ReviewItem {
 function picturesOf({ imgs, images }: ProductReview): string[] {
   const pictures = imgs?.length ? imgs : (images ?? [])
   if (Array.isArray(pictures)) return pictures
-  const paths = pictures.split(/[;,]/).map((path) => path.trim())
-  return paths.filter(Boolean).map((path) => resolveMediaUrl(path))
+  const paths = pictures.replace(/["'{}[\]]/g, '').split(/[;,]/)
+  const named = paths.map((path) => path.trim()).filter((path) => path && path !== 'null')
+  return named.map((path) => resolveMediaUrl(path))
 }
 
 /** Up to 5 of a review's score. */

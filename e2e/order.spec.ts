@@ -1,0 +1,100 @@
+import { expect, type Page } from '@playwright/test'
+import { addContent, addUser } from '../server/db/seed/insert'
+import { startSession } from '../server/services/accounts/sessions'
+import { KIND } from '../server/services/content/kinds'
+import { enter } from './support/login'
+import { type OwnServer, test } from './support/ownServer'
+
+/** A tour from Shanghai with two beds or from Canton with one, and somebody on the phone who may buy it. */
+async function openTour(page: Page, { context }: OwnServer, stock = 9) {
+  const [seller, buyer] = [addUser(context, { nickname: '海棠商旅' }), addUser(context)]
+  const id = addContent(context, { kind: KIND.groupTour, user_id: seller, title: '柏林照明展七日' })
+  const [first] = [
+    { name: '上海', item: '双床房' },
+    { name: '广州', item: '大床房' },
+  ].map((sku) => context.db.insert('skus', { content_id: id, price: 19_990, stock, ...sku }))
+  const user = { userId: buyer, nickname: '小舟' }
+  await enter(page, 'agreed', { token: startSession(context, buyer), user_info: JSON.stringify(user) })
+  await page.goto('/#/pages/durad/pro')
+  await page.getByRole('button', { name: /柏林照明展七日/ }).tap()
+  return { first, orders: () => context.db.all('SELECT qty, unit, total, sku_name FROM orders') }
+}
+
+async function choose(page: Page, people: number): Promise<void> {
+  await page.getByRole('button', { name: '立即购买' }).tap()
+  for (let more = 1; more < people; more++) await page.getByRole('button', { name: '增加' }).tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await expect(page.getByRole('heading', { name: '订单确认' })).toBeVisible()
+}
+
+async function fillForm(page: Page, people: number): Promise<void> {
+  for (let number = 1; number <= people; number++) {
+    const traveler = page.getByRole('group', { name: `出行人${number}` })
+    await traveler.getByLabel('中文姓名').fill(`旅客${number}`)
+    await traveler.getByLabel('证件号码').fill(`E000${number}`)
+    await traveler.getByLabel('联系电话').fill('13800000001')
+  }
+  await page.getByLabel('姓名', { exact: true }).fill('林小舟')
+  await page.getByLabel('手机').fill('13800000001')
+}
+
+const submit = (page: Page) => page.getByRole('button', { name: '提交订单' }).tap()
+const success = (page: Page) => page.getByRole('dialog', { name: '下单成功' })
+
+test('from a tour to its order the price stays the same', async ({ page, server }) => {
+  const { orders } = await openTour(page, server)
+  await choose(page, 3)
+  await expect(page.getByText('总价 ¥599.7')).toBeVisible()
+  await submit(page)
+  await expect(page.getByText('请填写出行人1姓名')).toBeVisible()
+
+  await fillForm(page, 3)
+  await submit(page)
+  await expect(success(page)).toContainText('订单金额 ¥599.7')
+  expect(orders()).toEqual([{ qty: 3, unit: 19_990, total: 59_970, sku_name: '上海 · 双床房' }])
+
+  await page.goBack()
+  await expect(page.getByRole('button', { name: '立即购买' })).toBeVisible()
+})
+
+test('a departure without such a room cannot be ordered', async ({ page, server }) => {
+  await openTour(page, server)
+  await page.getByRole('button', { name: '立即购买' }).tap()
+  await page.getByRole('radio', { name: '广州' }).tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await expect(page.getByText('该规格组合暂无，请重新选择')).toBeVisible()
+  await page.getByRole('radio', { name: '大床房' }).tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await expect(page.getByText('广州')).toBeVisible()
+})
+
+test('when the answer is lost, a second tap meets the first order', async ({ page, server }) => {
+  const { orders } = await openTour(page, server)
+  await choose(page, 1)
+  await fillForm(page, 1)
+  await page.route(
+    '**/order/create',
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  await submit(page)
+  await expect.poll(() => orders().length).toBe(1)
+  await expect(page.getByText('提交中...')).toBeHidden()
+  await submit(page)
+  await expect(success(page)).toBeVisible()
+  expect(orders()).toHaveLength(1)
+})
+
+test('who comes too late for the last place reads why, and keeps the form', async ({ page, server }) => {
+  const { first, orders } = await openTour(page, server, 1)
+  await choose(page, 1)
+  await fillForm(page, 1)
+  server.context.db.run('UPDATE skus SET stock = 0 WHERE id = ?', first)
+  await submit(page)
+  await expect(page.getByText('该规格已售罄，请选择其他规格')).toBeVisible()
+  await expect(page.getByLabel('中文姓名')).toHaveValue('旅客1')
+  expect(orders()).toEqual([])
+})

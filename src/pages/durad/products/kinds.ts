@@ -1,0 +1,36 @@
+import { ContentType } from '@/api/records'
+import { groupTourUrl, openGroupTour, openVisa, visaUrl } from '@/utils/page/open'
+
+/** What sets the pages of visa services and of group tours apart. */
+export const PRODUCT_KINDS = {
+  visa: {
+    key: 'visa',
+    title: '签证详情',
+    noun: '签证商品',
+    typeid: 2,
+    contentType: ContentType.visa,
+    open: openVisa,
+    url: visaUrl,
+    choicePage: '/pages/durad/pro_visa_sku',
+    orderPage: '/pages/durad/pro_visa_buy',
+    notForSale: '该商品暂不可购买',
+  },
+  group: {
+    key: 'group',
+    title: '展团详情',
+    noun: '展团',
+    typeid: 1,
+    contentType: ContentType.groupTour,
+    open: openGroupTour,
+    url: groupTourUrl,
+    choicePage: '/pages/durad/pro_group_sku',
+    orderPage: '/pages/durad/pro_group_buy',
+    notForSale: '当前状态不可购买',
+  },
+} as const
+
+export type ProductKind = (typeof PRODUCT_KINDS)[keyof typeof PRODUCT_KINDS]
+
+/** Each kind has routes of its own to the pages that both share. */
+export const kindOfRoute = (route: string): ProductKind =>
+  PRODUCT_KINDS[route.startsWith('pages/durad/pro_visa') ? 'visa' : 'group']

@@ -1,0 +1,99 @@
+import { defineComponent } from 'vue'
+import { productApi } from '@/api/products'
+import { detailStateMixin } from '@/components/detailState/detailStateMixin'
+import { type DetailStateType, stateFromStatusid } from '@/components/detailState/states'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { ensureLogin } from '@/utils/login/loginGuard'
+import { currentUserId } from '@/utils/login/session'
+import { goBackOr } from '@/utils/page/goBack'
+import { openChat } from '@/utils/page/open'
+import { kindOfRoute } from './kinds'
+import { merchantOf, type SentProduct } from './record'
+
+/** What a page brings along to take `productLoadMixin`. */
+export interface ProductHost {
+  /** Takes the product; what fails in it has failed the page. */
+  showProduct(sent: SentProduct): void | Promise<void>
+}
+
+/** What a page keeps for `ProductFormFrame`. */
+export type FramedProduct = Pick<
+  InstanceType<typeof detailStateMixin>,
+  'detailState' | 'detailStateOptions' | 'onDetailStatePrimary' | 'onDetailStateSecondary'
+> & { loading: boolean; goBack(): unknown }
+
+/** Loads the tour or visa service of a page, or says why it may not be seen. The page begins it with `openProduct`. */
+export const productLoadMixin = defineComponent({
+  mixins: [detailStateMixin],
+
+  data() {
+    return {
+      kind: kindOfRoute(this.$page.route),
+      productId: '',
+      loading: true,
+      isPreview: false,
+      /** For whom it was loaded. */
+      _viewer: '',
+    }
+  },
+
+  computed: {
+    framed(): FramedProduct {
+      return this
+    },
+  },
+
+  /** Somebody who has logged in meanwhile may see more. */
+  onShow() {
+    if (this.productId && this.detailState && this._viewer !== currentUserId()) void this.loadDetail()
+  },
+
+  methods: {
+    async openProduct(id: string | undefined): Promise<void> {
+      this.productId = id ?? ''
+      this._viewer = currentUserId()
+      if (this.productId) return this.loadDetail()
+
+      this.loading = false
+      this.setDetailState('invalid')
+    },
+
+    async loadDetail(): Promise<void> {
+      this.clearDetailState()
+      this.loading = true
+      this._viewer = currentUserId()
+      try {
+        const { data } = await productApi.getDetail(this.productId)
+        const state = this._stateOf(data)
+        if (state) this.setDetailState(state)
+        else await (this as unknown as ProductHost).showProduct(data!)
+      } catch (error) {
+        logger.error(`[${this.$page.route}] 加载失败:`, error)
+        this.applyDetailError(error)
+      }
+      this.loading = false
+    },
+
+    _stateOf(sent: SentProduct | null): DetailStateType | '' {
+      if (!sent?.id) return 'deleted'
+
+      const publisher = String(sent.addcode || sent.adduserid || '')
+      this.isPreview &&= publisher !== '' && publisher === currentUserId() // any link can ask for a preview
+      return stateFromStatusid(sent, { isPreview: this.isPreview })
+    },
+
+    contactMerchant(sent: SentProduct): void {
+      if (this.isPreview) return dialogs.toast('预览模式下不可操作')
+      if (!ensureLogin()) return
+
+      const { chatId } = merchantOf(sent)
+      if (chatId) void openChat(chatId)
+      else dialogs.toast('无法获取商家信息')
+    },
+
+    goBack(): Promise<void> {
+      return goBackOr()
+    },
+  },
+})

@@ -1,0 +1,176 @@
+import type { Id, Review } from '@/api/records'
+import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { decodeEntities } from '@/utils/text/htmlEntities'
+import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
+import { formatPrice, formatSales } from '@/utils/text/price'
+
+/** A tour or visa service as it was sent. Some fields have an older name as well. */
+export type SentProduct = Record<string, any>
+
+export interface Merchant {
+  id: Id
+  /** By which the chat knows them; a homepage can also be found by another id. */
+  chatId: Id
+  name: string
+  avatar: string
+  company: string
+  isVerified: boolean
+}
+
+export interface ProductSuggestion extends Suggestion {
+  isTour: boolean
+}
+
+export interface ShownProduct {
+  id: Id
+  name: string
+  fee: unknown
+  sales: string
+  images: string[]
+  description: HtmlParagraph[]
+  reviews: Review[]
+  reviewCount: number | string
+  merchant: Merchant
+  merchantGround: string
+  suggestions: ProductSuggestion[]
+}
+
+/** The first of these fields that holds anything. */
+export function first(record: SentProduct, ...names: string[]): any {
+  return names.map((name) => record[name]).find((value) => value != null && value !== '')
+}
+
+export function shownProduct(sent: SentProduct): ShownProduct {
+  const detailImages = imagesOf(sent.detailImages)
+  return {
+    id: sent.id,
+    name: nameOf(sent),
+    fee: first(sent, 'fee', 'minFee'),
+    sales: formatSales(sent.yishou),
+    images: imagesOf(sent.imgs),
+    description: [
+      ...htmlParagraphs(sent.info),
+      ...(detailImages.length ? [{ text: '', imgs: detailImages }] : []),
+    ],
+    reviews: first(sent, 'reviewList', 'reviews') ?? [],
+    reviewCount: first(sent, 'reviewnum', 'reviewCount') ?? 0,
+    merchant: merchantOf(sent),
+    merchantGround: resolveMediaUrl(sent.merchantBg, '/static/img/groupinfobg.png'),
+    suggestions: suggestionsOf(sent),
+  }
+}
+
+export const scoreOf = (sent: SentProduct): number | string =>
+  first(sent, 'reviewscore', 'avgScore', 'reviewAvgScore', 'reviewScore') ?? 0
+
+export const nameOf = (sent: SentProduct): string => decodeEntities(sent.name ?? '')
+
+const imagesOf = (joined: unknown): string[] =>
+  String(joined ?? '')
+    .split(';')
+    .filter((path) => path.trim())
+    .map((path) => resolveMediaUrl(path))
+
+export function merchantOf(sent: SentProduct): Merchant {
+  const merchant: SentProduct = sent.merchant || sent.author || {}
+  const chatId = first(merchant, 'userid', 'userId', 'addcode') ?? ''
+  return {
+    id: chatId || (merchant.id ?? ''),
+    chatId,
+    name: merchant.name || '昵称',
+    avatar: resolveMediaUrl(merchant.avatar),
+    company: merchant.company ?? '',
+    isVerified: Number(first(merchant, 'renzhengQy', 'renzheng_qy')) === 2,
+  }
+}
+
+const SALES = ['salecount', 'sales', 'yishou', 'saleNum']
+
+export function suggestionsOf(sent: SentProduct): ProductSuggestion[] {
+  const items: SentProduct[] = first(sent, 'recommendList', 'guessLike') ?? []
+  return items.map((item) => ({
+    id: first(item, 'lordid', 'id') ?? '',
+    cover: resolveMediaUrl(first(item, 'cover', 'img'), '/static/img/bg01.png'),
+    name: decodeEntities(first(item, 'name', 'title') ?? ''),
+    note: `￥${formatPrice(first(item, 'fee', 'price'))} · 已售${formatSales(first(item, ...SALES))}`,
+    badge: item.badge || '',
+    isTour: ['group', 'tuanti'].includes(item.type) || item.key === 'group',
+  }))
+}
+
+const VISA_FACTS = [
+  ['签证类型', 'visatype', 'visaType', 'type', 'visa_type', 'visatypeid'],
+  ['面试/录指纹', 'visamianshizhiwen', 'visaMianshiZhiwen', 'mianshiZhiwen', 'interview', 'isInterview'],
+  ['有效期', 'visayouxiaoqi', 'visaYouxiaoqi', 'youxiaoqi', 'validPeriod', 'expiryDate'],
+  ['停留天数', 'visatingliutianshu', 'visaTingliuTianshu', 'tingliuTianshu', 'stayDays', 'maxStay'],
+  ['入境次数', 'visarujingcishu', 'visaRujingCishu', 'rujingCishu', 'entryTimes', 'entries'],
+  ['订单有效期', 'visadingdanyouxiaoqi', 'visaDingdanYouxiaoqi', 'dingdanYouxiaoqi', 'orderValidPeriod'],
+]
+
+/** What one wants to know of a visa, and where it is applied for. */
+export function visaFacts(sent: SentProduct): { facts: { label: string; value: string }[]; area: string } {
+  const source = first(sent, 'visa', 'visaInfo', 'visaData', 'ext') ?? sent
+  return {
+    facts: VISA_FACTS.map(([label, ...names]) => ({ label, value: String(first(source, ...names) || '--') })),
+    area: String(first(source, 'visasoulidiqu', 'visaSouliDiqu', 'souliDiqu', 'acceptArea', 'area') ?? ''),
+  }
+}
+
+export interface VisaDocument {
+  name: string
+  /** "原件" or "复印件" */
+  kind: string
+  isOriginal: boolean
+  copies: number
+  demand: string
+  /** "" for none. */
+  sample: string
+}
+
+export function documentsOf({ files, requiredDocs }: SentProduct): VisaDocument[] {
+  const documents: SentProduct[] = files?.length ? files : (requiredDocs ?? [])
+  return documents.map((document) => ({
+    name: first(document, 'filename', 'name') ?? '',
+    kind: document.filetype ?? '',
+    isOriginal: String(document.filetype ?? '').includes('原件'),
+    copies: document.filenum || 1,
+    demand: first(document, 'fileinfo', 'filemark', 'filedesc') ?? '',
+    sample: document.feidemo ? resolveMediaUrl(document.feidemo) : '',
+  }))
+}
+
+export interface TourSeats {
+  registered: number
+  total: number
+  waiting: number
+  /** Undefined when the record doesn't say. */
+  waitingTotal?: number
+}
+
+export function seatsOf(sent: SentProduct): TourSeats {
+  const count = (...names: string[]): number => Number(first(sent, ...names)) || 0
+  const waitingTotal = first(sent, 'groupWaitlistTotal', 'addnum')
+  return {
+    registered: count('groupRegistered', 'yibaomingnum'),
+    total: count('groupTotal', 'maxnum'),
+    waiting: count('groupWaitlist', 'buweizhong'),
+    waitingTotal: waitingTotal === undefined ? undefined : Number(waitingTotal) || 0,
+  }
+}
+
+export interface TourCosts {
+  included: { label: string; content: string }[]
+  excluded: string[]
+}
+
+export function costsOf({ costIncludes, costExcludes }: SentProduct): TourCosts {
+  const included = (costIncludes ?? []) as Partial<TourCosts['included'][number]>[]
+  return {
+    included: included.map(({ label = '', content = '' }) => ({
+      label: label === content ? '' : label,
+      content,
+    })),
+    excluded: [costExcludes ?? []].flat().filter(Boolean),
+  }
+}
