@@ -1,6 +1,7 @@
 import { renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
+import { addMark, addUser } from '../server/db/seed/insert'
 import { enter } from './support/login'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { drag } from './support/touch'
@@ -181,4 +182,33 @@ test('what one does with a video shows on it and on its card', async ({ page, se
   await page.getByRole('button', { name: '返回' }).tap()
   const card = page.getByRole('article').filter({ hasText: '第 1 条' })
   await expect(card.getByRole('button', { name: '点赞 1' })).toHaveAttribute('aria-pressed', 'true')
+})
+
+test('a video reaches a fan as a card that plays it, and one that is disliked is gone', async ({
+  page,
+  server,
+}) => {
+  addVideos(server, 2)
+  const viewer = await enterAs(page, server, '阿岚')
+  const fan = addUser(server.context, { nickname: '本' })
+  addMark(server.context, fan, 'follow', viewer)
+  await openVideo(page, 1)
+  await page.getByRole('button', { name: /^分享/ }).tap()
+  await page.getByRole('button', { name: '本', exact: true }).tap()
+  await page.getByPlaceholder('说些什么').fill('看看这个')
+  await page.getByRole('button', { name: '发送', exact: true }).tap()
+  await expect(page.getByRole('button', { name: /^分享/ })).toHaveText('1')
+
+  await page.goto(`/#/pages/messages/info?userId=${fan}`)
+  await expect(page.getByText('看看这个')).toBeVisible()
+  await page.getByRole('button', { name: /^视频 第 1 条/ }).tap()
+  await expectToPlay(page)
+  await expect(page.getByRole('button', { name: /^分享/ })).toHaveText('1')
+
+  await page.goto('/')
+  await openVideo(page, 1)
+  await page.getByRole('button', { name: /^分享/ }).tap()
+  await page.getByRole('button', { name: '不喜欢' }).tap()
+  await expect(page.getByText('第 2 条', { exact: true })).toBeVisible()
+  await expect(page.getByText('第 1 条', { exact: true })).toBeHidden()
 })

@@ -20,7 +20,7 @@ export function addPosts(context: Context): void {
         power,
         power_ids: listed.map((author) => BY[author]),
         link_id: expo ? idOf(context, expo) : null,
-        ...(place && { place: place.name, address: place.address, lat: place.lat, lng: place.lng }),
+        ...place,
         data: sections ? { extraData: sections } : {},
       },
     }),
@@ -36,7 +36,7 @@ export function addQuestions(context: Context): void {
 }
 
 export function addVideos(context: Context): void {
-  VIDEOS.forEach(({ by, cover, film, ...video }, i) => {
+  VIDEOS.forEach(({ by, cover, film, place, tags, ...video }, i) => {
     const { key, width, height } = FILMS[film]
     publish(context, {
       ...video,
@@ -44,7 +44,10 @@ export function addVideos(context: Context): void {
       kind: KIND.video,
       user_id: BY[by],
       imgs: [cover],
-      row: { data: { videos: key, videoWidth: width, videoHeight: height, duration: '00:24' } },
+      row: {
+        ...place,
+        data: { videos: key, videoWidth: width, videoHeight: height, duration: '00:24', tags },
+      },
     })
   })
   DANMAKU.forEach(([second, body], i) =>

@@ -1,6 +1,7 @@
 import type { Author } from '../authors'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
+import { EAST_SHORE, type Place } from './places'
 
 export interface Post {
   by: Author
@@ -12,15 +13,13 @@ export interface Post {
   likes: number
   /** The title of the exhibition that it points to. */
   expo?: string
-  place?: { name: string; address: string; lat: number; lng: number }
+  place?: Place
   /** Who sees it: 0 all, 1 friends, 2 the author, 3 only and 4 all but `listed`. */
   power?: number
   listed?: readonly Author[]
   /** Sections below the text. */
   sections?: readonly object[]
 }
-
-const EAST_SHORE = { name: '东岸会展中心', address: '上海市青浦区崧涵路 88 号', lat: 31.19, lng: 121.3 }
 
 export const POSTS: readonly Post[] = [
   {

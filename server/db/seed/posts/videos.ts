@@ -1,6 +1,7 @@
 import type { Author } from '../authors'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
+import { EAST_SHORE, type Place } from './places'
 
 export interface Video {
   by: Author
@@ -11,6 +12,9 @@ export interface Video {
   /** The film that plays: its number among the committed ones. */
   film: 0 | 1 | 2
   likes: number
+  place?: Place
+  /** Topics, by name. */
+  tags?: string[]
 }
 
 export const VIDEOS: readonly Video[] = [
@@ -22,6 +26,8 @@ export const VIDEOS: readonly Video[] = [
     cover: draw.hall('morning', 'film'),
     film: 0,
     likes: 98,
+    place: EAST_SHORE,
+    tags: ['第一次参展', '布展日记'],
   },
   {
     by: 'toys',

@@ -4,10 +4,9 @@ import { endWith } from '@/utils/page/endWith'
 import type { PlayerVariant } from './variant'
 
 /** What comes up over the video; one at a time. */
-export type PanelName =
-  'comments' | 'detail' | 'share' | 'message' | 'danmaku' | 'danmakuSettings' | 'speed' | 'more'
+export type PanelName = 'comments' | 'detail' | 'share' | 'danmaku' | 'danmakuSettings' | 'speed' | 'more'
 
-/** The room of the page, and the panel that takes its part of it. `PlayerPanel` shows and measures it. */
+/** The room of the page, and the panel that takes its part of it. `PlayerPanel` shows it, `PlayerScreen` measures it. */
 export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
   defineComponent({
     data() {
@@ -49,6 +48,10 @@ export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
     },
 
     methods: {
+      isPanelShown(panel: PanelName): boolean {
+        return this.openPanel === panel && !this.isLandscape
+      },
+
       updateSystemInfo(): void {
         this.systemInfo = device.info()
       },

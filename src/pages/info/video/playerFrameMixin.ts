@@ -18,8 +18,22 @@ export const playerFrameMixin = (variant: PlayerVariant) =>
         /** Another page covers this one, or another app. */
         isHidden: true,
         videoPageClosed: false,
+        /** The viewer is through with it: it closes, if need be when they come back to it. */
+        isDone: false,
         _goingBack: false,
       }
+    },
+
+    computed: {
+      mustClose(): boolean {
+        return this.isDone && !this.isHidden
+      },
+    },
+
+    watch: {
+      mustClose(mustClose: boolean): void {
+        if (mustClose) void goBackOr('/pages/index/index_video')
+      },
     },
 
     onLoad({ preview }) {

@@ -298,4 +298,4 @@ export const playerMixin = (variant: PlayerVariant) =>
   })
 
 /** The player's page, as the components in it see it. */
-export interface PlayerPage extends Omit<InstanceType<ReturnType<typeof playerMixin>>, `$${string}`> {}
+export interface PlayerPage extends InstanceType<ReturnType<typeof playerMixin>> {}

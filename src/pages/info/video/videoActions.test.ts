@@ -1,13 +1,25 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent } from 'vue'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { defineComponent, nextTick } from 'vue'
+import type { PostDetail } from '@/api/records'
+import * as navigation from '@/platform/navigation'
 import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import { playerMixin } from './playerMixin'
 import { ANDROID } from './variant'
-import { collectVideo, followAuthor, likeVideo } from './videoActions'
+import {
+  collectVideo,
+  countShare,
+  dislikeVideo,
+  followAuthor,
+  likeVideo,
+  maySave,
+  videoShareInfo,
+} from './videoActions'
+
+vi.mock('@/platform/navigation', { spy: true })
 
 beforeEach(() => {
   localStorage.clear()
@@ -19,7 +31,7 @@ beforeEach(() => {
 async function open(answer: () => FakeReply | Promise<FakeReply> = () => ok()) {
   const seen = fakeServer(({ path, query }) => {
     if (path === '/open/home/detail')
-      return ok({ videos: `https://films/${query.lordid}.mp4`, laud: 4, addcode: 9 })
+      return ok({ videos: `https://films/${query.lordid}.mp4`, laud: 4, addcode: 9, authortitle: '导演' })
     return path.startsWith('/open/interaction/') ? answer() : ok()
   })
   const page = defineComponent({ mixins: [playerMixin(ANDROID)], render: () => null })
@@ -54,4 +66,56 @@ test.each([
   vm.isPreview = isPreview
   for (const act of [likeVideo, collectVideo, followAuthor]) await act(vm)
   expect([acts(), await shownToast()]).toEqual([0, toast])
+})
+
+test('what is shared names the video and its author, and counts at once', async () => {
+  const { vm } = await open()
+  const video = vm.detail!
+  expect(videoShareInfo({ ...video, title: '' })).toMatchObject({
+    title: '柏舟集内容',
+    summary: '',
+    href: expect.stringMatching(/video\/info\?id=1$/),
+    cardLink: '/pages/info/video?id=1',
+    authorDesc: '导演',
+  })
+  countShare(video)
+  expect(vm.detail!.shareCount).toBe(1)
+})
+
+test.each([
+  [undefined, true],
+  ['', true],
+  [1, true],
+  [0, false],
+  ['0', false],
+  [2, false],
+])('"allowdownload" %j lets viewers save the film: %s', async (allowdownload, may) => {
+  const { vm } = await open()
+  const post = { ...vm.detail!.post, allowdownload } as PostDetail
+  expect(maySave({ ...vm.detail!, post })).toBe(may)
+})
+
+test.each([
+  { rule: 'closes a moment later', isCovered: false, swipes: false, closed: [0, 1, 1] },
+  { rule: 'waits below another page', isCovered: true, swipes: false, closed: [0, 0, 1] },
+  { rule: 'stays for who has moved on', isCovered: false, swipes: true, closed: [0, 0, 0] },
+])('after a dislike the player $rule', async ({ isCovered, swipes, closed }) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const goBack = vi.mocked(navigation.back).mockReset().mockResolvedValue()
+  const timesClosed = async () => {
+    await nextTick()
+    return goBack.mock.calls.length
+  }
+
+  const { vm } = await open()
+  await dislikeVideo(vm)
+  const seen = [await timesClosed()]
+  vm.isHidden = isCovered
+  if (swipes) vm.lordId = '2'
+  vi.advanceTimersByTime(1500)
+  seen.push(await timesClosed())
+  vm.isHidden = false
+  seen.push(await timesClosed())
+  expect(seen).toEqual(closed)
 })

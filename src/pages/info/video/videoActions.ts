@@ -1,9 +1,19 @@
+import { dislikePost } from '@/components/marks/dislikePost'
 import { toggleCollect, toggleFollow, toggleLike } from '@/components/marks/toggleMark'
 import { ContentType } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { saveFilm } from '@/utils/media/saveMedia'
+import { endWith } from '@/utils/page/endWith'
 import { openUser } from '@/utils/page/open'
+import { http } from '@/utils/request'
+import type { ShareInfo } from '@/utils/sharer'
+import { contentShareLink } from '@/utils/sharer/links'
 import type { PlayerPage } from './playerMixin'
-import type { VideoDetail } from './videoDetail'
+import { authorLine, type VideoDetail } from './videoDetail'
+
+/** Long enough to read what follows from it. */
+const DISLIKE_PAUSE_MS = 1500
 
 // What a viewer can do with the video on screen. Each action keeps to the video that it began with: by the time
 // the server answers, another one may be playing.
@@ -42,4 +52,52 @@ export function openAuthor(page: PlayerPage): void {
 
 export function openComments(page: PlayerPage): void {
   if (!page.checkPreview()) page.openPanel = 'comments'
+}
+
+export function openShareSheet(page: PlayerPage): void {
+  if (page.detail && !page.checkPreview()) page.openPanel = 'share'
+}
+
+/** What leaves the player: a card in a chat, or a link in another app. */
+export function videoShareInfo({ id, title, coverImage, author }: VideoDetail): ShareInfo {
+  return {
+    title: title || '柏舟集内容',
+    summary: title,
+    imageUrl: coverImage,
+    href: contentShareLink('video', id),
+    cardLink: `/pages/info/video?id=${id}`,
+    type: 'video',
+    authorName: author.nickname,
+    authorAvatar: author.avatar,
+    authorDesc: authorLine(author),
+  }
+}
+
+/** The video has been shared. Nobody waits for the server to count it. */
+export function countShare(video: VideoDetail): void {
+  video.shareCount += 1
+  http
+    .post('/open/interaction/share', { lordid: video.id }, { silent: true })
+    .catch((error: Error) => logger.log('[video] 转发计数上报失败:', error.message))
+}
+
+/** Who does not like a video need not see more of it: the player closes. */
+export async function dislikeVideo(page: PlayerPage): Promise<void> {
+  const { lordId } = page
+  if (!(await dislikePost(lordId))) return
+
+  const timer = setTimeout(() => {
+    if (page.lordId === lordId) page.isDone = true
+    else page.removeFromVideoFeed(lordId)
+  }, DISLIKE_PAUSE_MS)
+  endWith(page, () => clearTimeout(timer))
+}
+
+export const maySave = ({ post }: VideoDetail): boolean =>
+  ['', '1'].includes(String(post.allowdownload ?? ''))
+
+/** Takes the copy on the device, where the film plays from one. */
+export function saveVideo({ activeSlot }: PlayerPage): Promise<void> {
+  const { src, remoteSrc } = activeSlot
+  return saveFilm(remoteSrc, src === remoteSrc ? '' : src)
 }

@@ -9,6 +9,8 @@ export interface VideoDetail {
   id: string
   title: string
   description: string
+  /** Topics, by name. */
+  tags: string[]
   /** What a player can load; empty when there is no film. */
   videoUrl: string
   width: number
@@ -40,6 +42,11 @@ export function videoDetail(id: string, post: PostDetail): VideoDetail {
     id,
     title: text(post.title),
     description: htmlToText(text(record.description, post.content)),
+    tags: [record.tags ?? '']
+      .flat()
+      .flatMap((tags) => String(tags).split(/[,，;]/))
+      .map((tag) => tag.replaceAll('#', '').trim())
+      .filter(Boolean),
     videoUrl: playable(text(record.videos, record.videoUrl, record.videourl, record.url)),
     width: count('videoWidth', 'videowidth', 'video_width'),
     height: count('videoHeight', 'videoheight', 'video_height'),
@@ -60,6 +67,11 @@ export function videoDetail(id: string, post: PostDetail): VideoDetail {
     },
     post,
   }
+}
+
+/** What an author does, and where; empty when they tell neither. */
+export function authorLine({ usertitle, location }: VideoDetail['author']): string {
+  return [usertitle, location].filter(Boolean).join(' · ')
 }
 
 /** The stored address as an element can load it. */

@@ -1,0 +1,36 @@
+import * as dialogs from '@/platform/dialogs'
+import * as media from '@/platform/media'
+import * as network from '@/platform/network'
+
+const HTTP_OK = 200
+
+/** Saves a picture for the user, and tells how that went. */
+export async function savePicture(url: string): Promise<void> {
+  const path = await fetchFile(url, '保存中...', '下载图片失败')
+  if (path) await save(path, 'image', '操作成功，已保存至相册')
+}
+
+/** The same for a film, of which the device may hold a copy already. */
+export async function saveFilm(url: string, copy = ''): Promise<void> {
+  const path = copy || (await fetchFile(url, '下载中...', '下载失败'))
+  if (path) await save(path, 'video', '已保存至相册')
+}
+
+async function fetchFile(url: string, loading: string, failure: string): Promise<string> {
+  dialogs.showLoading(loading, { mask: true })
+  const file = await network.download({ url }).catch(() => null)
+  dialogs.hideLoading()
+  if (file?.status === HTTP_OK) return file.path
+
+  dialogs.toast(failure)
+  return ''
+}
+
+async function save(path: string, kind: 'image' | 'video', done: string): Promise<void> {
+  try {
+    const place = await media.saveToAlbum(path, kind)
+    dialogs.toast(place === 'album' ? done : '已保存到「下载」目录')
+  } catch (error) {
+    if (!/cancel/.test((error as Error).message)) dialogs.toast('保存失败')
+  }
+}
