@@ -88,4 +88,12 @@ export const endpoints = (first: Ids): string[] => [
   `/open/visa/reviews?id=${first.visa}`,
   '/open/user/works?userId=1',
   '/open/durad/zhan/location?latitude=31&longitude=121',
+  '/open/api/activity/list?sort=time&tab=hot&dateStart=2020-01-01',
+  '/open/api/activity/list?sort=time&tab=不在这里',
+  `/open/api/activity/detail/${first.activity}`,
+  '/open/api/activity/categories',
+  '/open/api/activity/buddies',
+  '/open/api/activity/dazi-list',
+  `/open/api/activity/users?activityId=${first.activity}`,
+  `/open/api/activity/users?type=wish&activityId=${first.activity}`,
 ]

@@ -73,7 +73,8 @@ export function fill(context: Context): void {
   )
   const leaves = (type: number): number[] =>
     db.all<{ id: number }>('SELECT id FROM dics WHERE type = ? AND parent_id > 0', type).map(({ id }) => id)
-  const categories = { expo: leaves(CHOICE.category), activity: leaves(CHOICE.activity) }
+  const types = db.column(`SELECT id FROM dics WHERE type = ${CHOICE.activity} AND parent_id = 0`)
+  const categories = { expo: leaves(CHOICE.category), activity: types }
 
   repeat(SIZE.users, (i) => {
     const { name: city, lat, lng } = oneOf(places)

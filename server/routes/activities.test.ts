@@ -1,36 +1,172 @@
 import { expect, test } from 'vitest'
-import { addContent } from '../db/seed/insert'
+import { addContent, addMark, type NewContent } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
-import { startServer } from '../testing'
+import { startServer, type TestServer } from '../testing'
 
 const HOUR = 3_600_000
 
-test('activities that are not over, the nearest first; a city without any has none', async () => {
-  const { guest, user, context, clock } = await startServer()
-  const { id: user_id } = user()
-  const add = (title: string, from: number, row = {}) =>
-    addContent(context, {
-      kind: KIND.activity,
-      user_id,
-      title,
-      city: '上海市',
-      lat: 31.2,
-      lng: 121.4,
-      start_at: clock.now + from * HOUR,
-      end_at: clock.now + (from + 2) * HOUR,
-      ...row,
-    })
-  add('昨天', -20)
-  add('后天', 48)
-  add('现在', -1)
-  add('远处', 5, { city: '杭州市', lat: 30.2, lng: 120.2 })
-  add('草稿', 5, { status: 0 })
+const registrant = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }
 
-  const find = async (query = {}) =>
-    (await guest.get('/open/api/activity/list', query)).data.list.map(({ title }: { title: string }) => title)
+/** `from`: hours until it begins; it lasts two. */
+function addActivity(
+  { context, clock }: TestServer,
+  user_id: number,
+  from: number,
+  row: Partial<NewContent>,
+) {
+  const start_at = clock.now + from * HOUR
+  return addContent(context, {
+    kind: KIND.activity,
+    user_id,
+    city: '上海市',
+    lat: 31.2,
+    lng: 121.4,
+    start_at,
+    end_at: start_at + 2 * HOUR,
+    ...row,
+  })
+}
+
+const titles = ({ data }: { data: { list: { title: string }[] } }) => data.list.map(({ title }) => title)
+
+test('activities that are not over, the nearest first unless time counts; a city without any has none', async () => {
+  const server = await startServer()
+  const { id } = server.user()
+  addActivity(server, id, -20, { title: '昨天' })
+  addActivity(server, id, 48, { title: '后天' })
+  addActivity(server, id, -1, { title: '现在' })
+  addActivity(server, id, 5, { title: '远处', city: '杭州市', lat: 30.2, lng: 120.2 })
+  addActivity(server, id, 5, { title: '草稿', status: 0 })
+
+  const find = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
   expect(await find()).toEqual(['现在', '远处', '后天'])
   expect(await find({ city: '上海' })).toEqual(['现在', '后天'])
   expect(await find({ latitude: 30, longitude: 120 })).toEqual(['远处', '现在', '后天'])
+  expect(await find({ latitude: 30, longitude: 120, sort: 'time' })).toEqual(['现在', '远处', '后天'])
   expect(await find({ city: '杭州', page: 2 })).toEqual([])
   expect(await find({ city: '北京' })).toEqual([])
+})
+
+test('a list is narrowed to a tab, a type, a tag and days', async () => {
+  const server = await startServer()
+  const { user, guest, context } = server
+  const { db } = context
+  const me = user()
+  const type = db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
+  const tag = db.insert('dics', { type: 8, parent_id: type, name: '咖啡局' })
+  const data = { tags: String(tag), tagNames: '咖啡局' }
+  addActivity(server, me.id, 1, { title: '晨跑' })
+  const wanted = addActivity(server, me.id, 2, { title: '三点钟', cat_id: type, data })
+  addActivity(server, me.id, 30, { title: '咖啡豆课', cat_id: type })
+  addActivity(server, me.id, -40, { title: '前天' })
+  addMark(context, me.id, 'collect', wanted)
+
+  const find = async (query: object) =>
+    titles(await guest.get('/open/api/activity/list', { sort: 'time', ...query }))
+  expect(await find({ tab: 'hot' })).toEqual(['三点钟', '晨跑', '咖啡豆课'])
+  expect(await find({ tab: '咖啡' })).toEqual(['三点钟', '咖啡豆课'])
+  expect(await find({ tab: '咖啡局', tagId: tag })).toEqual(['三点钟'])
+  expect(await find({ typeId: type, tab: 'all' })).toEqual(['三点钟', '咖啡豆课'])
+  expect(await find({ dateEnd: '2026-03-10' })).toEqual(['晨跑', '三点钟'])
+  expect(await find({ dateStart: '2026-03-08', dateEnd: '2026-03-09' })).toEqual(['前天'])
+
+  expect((await guest.get('/open/api/activity/tabs', { typeId: type })).data).toEqual([
+    { key: '咖啡局', label: '咖啡局', dicsid: tag },
+  ])
+})
+
+test('three places cost three prices; whoever has one takes no second, and others see who comes', async () => {
+  const server = await startServer()
+  const { user, context } = server
+  const [organiser, me, other] = [user(), user({ nickname: '小林' }), user()]
+  const id = addActivity(server, organiser.id, 5, { title: '骑行', price: 1990, data: { maxPeople: 4 } })
+  const signUp = (who: typeof me, count: number, clientId = '') =>
+    who.post('/open/api/activity/signup', {
+      activityId: id,
+      quantity: count,
+      registrants: JSON.stringify(Array(count).fill(registrant)),
+      clientId,
+    })
+
+  const [first, again] = [await signUp(me, 3, 'tap'), await signUp(me, 3, 'tap')]
+  expect(first.data).toMatch(/^\d{15}$/)
+  expect(again.data).toBe(first.data)
+  expect(context.db.value('SELECT sum(total) FROM orders')).toBe(5970)
+  expect(await signUp(me, 1)).toMatchObject({ code: 409, msg: '您已报名该活动' })
+  expect(await signUp(other, 2)).toMatchObject({ msg: '仅剩1个名额' })
+
+  const last = await Promise.all([signUp(other, 1), signUp(organiser, 1)])
+  expect(last.map(({ code }) => code).sort()).toEqual([0, 409])
+  expect((await signUp(user(), 1)).msg).toBe('名额已满')
+
+  const { data } = await other.get('/open/api/activity/users', { activityId: id, type: 'joined' })
+  expect(data.total).toBe(4)
+  expect(data.list.slice(1).map(({ nickName }: { nickName: string }) => nickName)).toEqual([
+    '小林',
+    '小林的同伴',
+    '小林的同伴',
+  ])
+  expect(JSON.stringify(data)).not.toContain(registrant.certNo)
+  const detail = (who: typeof me) => who.get(`/open/api/activity/detail/${id}`)
+  expect((await detail(me)).data).toMatchObject({ joinedCount: 4, isJoined: true, feeAmount: 19.9 })
+})
+
+test.each([
+  { rule: 'is over', from: -3, data: {}, msg: '活动已结束，无法报名' },
+  { rule: 'has closed its list', from: 5, data: { deadline: '2026-03-10 11:00' }, msg: '报名已截止' },
+])('nobody signs up for an activity that $rule', async ({ from, data, msg }) => {
+  const server = await startServer()
+  const id = addActivity(server, server.user().id, from, { title: '茶会', data })
+  const form = { activityId: id, quantity: 1, registrants: JSON.stringify([registrant]) }
+  expect((await server.user().post('/open/api/activity/signup', form)).msg).toBe(msg)
+})
+
+test.each([
+  [[], '报名人数与报名人信息不符'],
+  [[{ ...registrant, name: ' ' }], '请填写报名人1的姓名'],
+  [[{ ...registrant, certNo: null }], '请填写报名人1的证件号码'],
+  [[registrant, { ...registrant, phone: '1380000000' }], '请填写报名人2的正确手机号'],
+])('a sign-up with %j is refused', async (registrants, msg) => {
+  const server = await startServer()
+  const id = addActivity(server, server.user().id, 5, { title: '茶会' })
+  const form = { activityId: id, quantity: registrants.length, registrants: JSON.stringify(registrants) }
+  expect((await server.user().post('/open/api/activity/signup', form)).msg).toBe(msg)
+})
+
+test('what is not public is told apart for others and shown to its organiser', async () => {
+  const server = await startServer()
+  const [organiser, me] = [server.user(), server.user()]
+  const detail = async (who: typeof me, status: number) =>
+    who.get(`/open/api/activity/detail/${addActivity(server, organiser.id, 5, { title: '茶会', status })}`)
+  expect((await detail(me, 0)).msg).toBe('活动尚未公开')
+  expect((await detail(me, 2)).msg).toBe('活动已下架')
+  expect((await detail(organiser, 0)).data).toMatchObject({ title: '茶会', statusId: 0 })
+  expect((await me.get('/open/api/activity/detail/999')).code).toBe(404)
+})
+
+test('who looks for company is shown once, with those who came along before', async () => {
+  const server = await startServer()
+  const { user, guest, context } = server
+  const cat_id = context.db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
+  const host = user({ nickname: '小林', city: '杭州市', hidden: '["city"]', birthday: '1990-03-21' })
+  const past = addActivity(server, host.id, -9, { title: '上次' })
+  for (const buyer_id of [user().id, user().id])
+    context.db.insert('orders', {
+      no: String(buyer_id),
+      kind: 'signup',
+      buyer_id,
+      seller_id: host.id,
+      content_id: past,
+      qty: 1,
+      status: 'used',
+      created_at: 0,
+    })
+  for (const from of [3, 8]) addActivity(server, host.id, from, { cat_id, data: { tagNames: '饭搭子' } })
+
+  expect((await guest.get('/open/api/activity/buddies')).data).toMatchObject([
+    { id: host.id, nickname: '小林', catName: '饭搭子', playCount: 2 },
+  ])
+  const { data } = await guest.get('/open/api/activity/dazi-list')
+  expect(data.list).toHaveLength(2)
+  expect(data.list[0]).toMatchObject({ user: { city: '', constellation: '白羊座' }, playCount: 2 })
 })

@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { addChoices } from './choices'
 import { addActivities } from './activities/addActivities'
+import { addActivityGroups } from './activities/addGroups'
 import { addTickets } from './activities/addTickets'
 import { addCards } from './chats/addCards'
 import { addChats } from './chats/addChats'
@@ -39,6 +40,7 @@ const STEPS: ((context: Context) => void)[] = [
   addSales,
   addBookings,
   addTickets,
+  addActivityGroups,
   addNotices,
   addCards,
   addDrafts,

@@ -57,8 +57,12 @@ export function ownProfile({ db }: Context, userId: number) {
 }
 
 /** Of a birthday "YYYY-MM-DD"; "" without one. */
-function starSign(birthday: string | null): string {
+export function starSign(birthday: string | null): string {
   if (!birthday) return ''
   const day = birthday.slice(5)
   return (SIGNS.findLast(([start]) => start <= day) ?? SIGNS.at(-1)!)[1]
 }
+
+/** Keeps the words by which a user describes what they like. */
+export const setTags = ({ db }: Context, userId: number, tags: string[]): number =>
+  db.run('UPDATE users SET tags = ? WHERE id = ?', JSON.stringify(tags), userId)

@@ -117,6 +117,12 @@ export function verification(db: Database, userId: number): Verification {
   return { renzhengGr: status('gr'), renzhengQy: status('qy'), renzhengJs: status('js') }
 }
 
+/** As a person or as a company. */
+export function isVerified({ db }: Context, userId: number): boolean {
+  const { renzhengGr, renzhengQy } = verification(db, userId)
+  return renzhengGr === 2 || renzhengQy === 2
+}
+
 function identityText({ renzhengQy, renzhengGr }: Verification): string {
   return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
 }

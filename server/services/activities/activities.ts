@@ -1,4 +1,5 @@
 import { distanceText, type Point } from '../../../src/utils/location/distance'
+import { listTime } from '../../../src/utils/text/activityTime'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { readTime, timeText } from '../../http/time'
@@ -61,13 +62,10 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
     title: row.title,
     startTime,
     endTime: timeText(row.end_at).slice(0, 16),
-    showTime: startTime,
-    tags: row.tagNames ? row.tagNames.split(',').filter(Boolean) : [category].filter(Boolean),
+    showTime: listTime(startTime),
+    tags: tagsOf(row.tagNames, category),
     categoryName: category,
-    distance:
-      from && row.lat !== null && row.lng !== null
-        ? distanceText(from, { latitude: row.lat, longitude: row.lng })
-        : '',
+    distance: distanceTo(row, from),
     location: row.place ?? row.address ?? '',
     locationName: row.place ?? '',
     locationLat: row.lat,
@@ -85,10 +83,19 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
   }
 }
 
-const avatarsOf = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
+/** What an activity is about: the tags it was given, else its type. */
+export const tagsOf = (tagNames: string | null | undefined, category: string): string[] =>
+  (tagNames || category).split(',').filter(Boolean)
+
+/** How far a place is; "" without a place or without a `from`. */
+export const distanceTo = ({ lat, lng }: { lat: number | null; lng: number | null }, from?: Point): string =>
+  from && lat !== null && lng !== null ? distanceText(from, { latitude: lat, longitude: lng }) : ''
+
+export const avatarsOf = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
 
 /** Until its deadline, else until its end, as long as there are places. */
-function canSignUp({ deadline, end_at, maxPeople, sold }: ActivityRow, now: number): boolean {
-  const until = readTime(deadline ?? '') ?? end_at ?? 0
-  return now < until && (!maxPeople || sold < maxPeople)
-}
+const canSignUp = ({ deadline, end_at, maxPeople, sold }: ActivityRow, now: number): boolean =>
+  now < signUpEnd(deadline, end_at) && (!maxPeople || sold < maxPeople)
+
+export const signUpEnd = (deadline: string | null | undefined, end: number | null): number =>
+  readTime(deadline ?? '') ?? end ?? 0

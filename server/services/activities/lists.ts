@@ -1,34 +1,68 @@
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
+import { readTime } from '../../http/time'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { activitiesOf, type ActivityItem } from './activities'
 
+const DAY_MS = 24 * 3_600_000
+
 /** What a list is narrowed to, and from where one looks; "" and 0 for nothing. */
 export interface ActivityFilter {
+  /** "hot" for the most wanted, a tag or a word of the user's own; "all" for everything. */
+  tab: string
+  tagId: number
+  typeId: number
   /** With or without "市". */
   city: string
+  /** "2026-03-05". Without a date, the list begins with what is not over. */
+  dateStart: string
+  dateEnd: string
+  /** "time" keeps the order of time whatever the position; otherwise the nearest come first. */
+  sort: string
   latitude: number
   longitude: number
 }
 
-/** Public activities that are not over at `:now`. */
-const AHEAD = `FROM content INDEXED BY content_activities
-  WHERE kind = ${KIND.activity} AND public = 1 AND end_at >= :now`
+/** Public activities that are not over at `:from`. */
+export const AHEAD = `FROM content INDEXED BY activities_ahead
+  WHERE kind = ${KIND.activity} AND public = 1 AND end_at >= :from`
 
-/** The nearest first; without a position the first to begin. A city without any has none: the app looks further. */
 export function listActivities(
   context: Context,
   me: number,
   filter: ActivityFilter,
   paging: Paging,
 ): Page<ActivityItem> {
-  const isLocated = Boolean(filter.latitude && filter.longitude)
-  const order = isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude), start_at, id' : 'start_at, id'
+  const { tab, tagId, typeId, latitude, longitude } = filter
+  const isLocated = Boolean(latitude && longitude)
+  const until = readTime(filter.dateEnd)
+  const rules = [
+    'substr(city, 1, length(:city)) = :city',
+    until !== null && 'start_at < :until',
+    typeId && 'cat_id = :typeId',
+    tagId && `data ->> 'tags' = :tag`,
+    !tagId && !['', 'all', 'hot'].includes(tab) && HAS_WORD,
+  ]
   const ids = context.db.column(
-    `SELECT id ${AHEAD} AND substr(city, 1, length(:city)) = :city ORDER BY ${order} LIMIT ${MAX_ROWS}`,
-    { ...filter, now: context.now() },
+    `SELECT id ${AHEAD} AND ${rules.filter(Boolean).join(' AND ')} ORDER BY ${orderOf(filter, isLocated)} LIMIT ${MAX_ROWS}`,
+    {
+      ...filter,
+      tag: String(tagId),
+      from: readTime(filter.dateStart) ?? context.now(),
+      until: (until ?? 0) + DAY_MS,
+    },
   )
   const { list, ...page } = listIds(context, me, ids, paging)
   return { ...page, list: activitiesOf(context, list, isLocated ? filter : undefined) }
+}
+
+/** A tab may be a word of the user's own, that no tag has. */
+const HAS_WORD = `(instr(title, :tab) OR instr(ifnull(data ->> 'tagNames', ''), :tab)
+  OR cat_id IN (SELECT id FROM dics WHERE name = :tab))`
+
+function orderOf({ tab, sort }: ActivityFilter, isLocated: boolean): string {
+  if (tab === 'hot') return 'collects DESC, start_at, id'
+  const isByPlace = isLocated && sort !== 'time'
+  return `${isByPlace ? 'abs(lat - :latitude) + abs(lng - :longitude), ' : ''}start_at, id`
 }

@@ -1,43 +1,64 @@
-import { randomInt } from 'node:crypto'
 import type { Context } from '../../../context'
-import { timeText } from '../../../http/time'
+import { dayStart, timeText } from '../../../http/time'
+import { ticketNumber } from '../../../services/activities/signUp'
 import { CHOICE } from '../../../services/choices'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { crowd, FIRST, HOUR, publish } from '../publish'
-import { ACTIVITIES, type Activity } from './activities'
+import { ACTIVITIES, type Activity, TYPE_PICTURES } from './activities'
 
 const FEN = 100
 
 /** Activities with their guests. */
 export function addActivities(context: Context): void {
+  const { db } = context
+  for (const [name, { key }] of Object.entries(TYPE_PICTURES))
+    db.run('UPDATE dics SET icon = ? WHERE id = ?', key, choiceId(db, CHOICE.activity, name))
   ACTIVITIES.forEach((activity, i) => addActivity(context, activity, i))
 }
 
 function addActivity(context: Context, activity: Activity, i: number): void {
   const { db, now } = context
-  const { by, title, category, tag, text, img, place, from, hours, seats, joined, fee = 0 } = activity
+  const {
+    by,
+    title,
+    category,
+    tag,
+    text,
+    img,
+    more = [],
+    place,
+    city,
+    day,
+    at,
+    hours,
+    seats,
+    joined,
+    fee = 0,
+  } = activity
   const id = FIRST.activity + i
-  const start = Math.round((now() + from * HOUR) / (HOUR / 2)) * (HOUR / 2)
+  const start = dayStart(now()) + (24 * day + at) * HOUR
+  const end = start + hours * HOUR
   publish(context, {
     id,
     kind: KIND.activity,
     user_id: BY[by],
-    hoursAgo: Math.max(48, 60 - from),
+    hoursAgo: Math.max(48, 84 - 24 * day),
     title,
     text,
-    imgs: [img],
+    imgs: [img, ...more],
     likes: Math.min(90, joined * 2),
     row: {
       place,
       address: place,
-      lat: 31.19 + i / 200,
-      lng: 121.3 + ((i * 7) % 14) / 100,
+      city: city?.name ?? '上海市',
+      lat: city?.lat ?? 31.19 + i / 200,
+      lng: city?.lng ?? 121.3 + ((i * 7) % 14) / 100,
       start_at: start,
-      end_at: start + hours * HOUR,
+      end_at: end,
       cat_id: choiceId(db, CHOICE.activity, category),
-      price: fee * FEN,
+      price: Math.round(fee * FEN),
       data: {
         tags: String(choiceId(db, CHOICE.activity, tag)),
         tagNames: tag,
@@ -52,7 +73,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
   })
   const guests = crowd(title, joined + 1).filter((guest) => guest !== BY[by])
   for (const guest of guests.slice(0, joined)) {
-    addTicket(context, id, guest, from + hours < 0 ? 'used' : 'open')
+    addTicket(context, id, guest, end < now() ? 'used' : 'open')
   }
 }
 
@@ -81,7 +102,3 @@ export function addTicket({ db, now }: Context, activityId: number, buyer: numbe
     created_at: now() - 36 * HOUR,
   })
 }
-
-/** Fifteen digits that nobody guesses: whoever names them may see the ticket. */
-const ticketNumber = (): string =>
-  String(randomInt(1, 10)) + Array.from({ length: 14 }, () => randomInt(10)).join('')

@@ -1,0 +1,56 @@
+import type { Context } from '../../../context'
+import { KIND } from '../../../services/content/kinds'
+import { MESSAGE } from '../../../services/chats/messages'
+import { BY } from '../authors'
+import { HOUR } from '../publish'
+
+interface Meeting {
+  id: number
+  user_id: number
+  title: string
+  avatar: string
+}
+
+const MEMBERS = 12
+
+/** Who goes to the same activity talks in its group; the demo account is in none until it signs up. */
+export function addActivityGroups({ db, now }: Context): void {
+  const meetings = db.all<Meeting>(
+    `SELECT id, user_id, title, imgs AS avatar FROM content
+     WHERE kind = ${KIND.activity} AND public = 1 AND end_at > ? AND sold >= 5 AND user_id <> ?`,
+    now(),
+    BY.planner,
+  )
+  for (const { id, user_id, title, avatar } of meetings) {
+    const created_at = now() - 30 * HOUR
+    const chat_id = db.insert('chats', {
+      kind: 'group',
+      name: title,
+      avatar: avatar.split(';')[0],
+      owner_id: user_id,
+      content_id: id,
+      created_at,
+    })
+    const guests = db.column(
+      'SELECT DISTINCT buyer_id FROM orders WHERE content_id = ? AND buyer_id NOT IN(?, ?) LIMIT ?',
+      id,
+      user_id,
+      BY.planner,
+      MEMBERS,
+    )
+    for (const member of [user_id, ...guests])
+      db.insert('members', {
+        chat_id,
+        user_id: member,
+        role: member === user_id ? 0 : 2,
+        joined_at: created_at,
+      })
+    db.insert('messages', {
+      chat_id,
+      user_id,
+      type: MESSAGE.text,
+      content: '大家好，集合地点见活动页面，有事在这里说一声',
+      created_at,
+    })
+  }
+}

@@ -1,0 +1,97 @@
+import type { Point } from '../../../src/utils/location/distance'
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { MAX_ROWS, type Paging } from '../../http/paging'
+import { timeText } from '../../http/time'
+import { starSign } from '../accounts/profiles'
+import { isHidden, type UserRow } from '../accounts/users'
+import { CHOICE } from '../choices'
+import type { ContentRow } from '../content/content'
+import { listIds } from '../content/listing'
+import { distanceTo, tagsOf } from './activities'
+import { companionsOf } from './companions'
+import { factsOf } from './detail'
+import { AHEAD } from './lists'
+
+const SHOWN = 10
+const MEET = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = 'meet')`
+
+/** What people offer to do together, the soonest first; of another type than "去见" when `typeId` names one. */
+const offers = ({ db, now }: Context, typeId = 0): number[] =>
+  db.column(
+    `SELECT id ${AHEAD} AND cat_id = CASE :typeId WHEN 0 THEN ${MEET} ELSE :typeId END
+     ORDER BY start_at, id LIMIT ${MAX_ROWS}`,
+    { from: now(), typeId },
+  )
+
+type Offer = ContentRow &
+  Pick<UserRow, 'nickname' | 'avatar' | 'gender' | 'industry' | 'profession' | 'hidden'> & {
+    home: string | null
+    birthday: string | null
+  }
+
+function offersOf({ db }: Context, ids: number[]): Offer[] {
+  return db.all<Offer>(
+    `SELECT c.*, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
+     FROM json_each(?) listed CROSS JOIN content c ON c.id = listed.value JOIN users u ON u.id = c.user_id
+     ORDER BY listed.key`,
+    JSON.stringify(ids),
+  )
+}
+
+/** Who looks for company, each person once. */
+export function listBuddies(context: Context, me: number) {
+  const { list } = listIds(context, me, offers(context), { page: 1, size: 3 * SHOWN, offset: 0 })
+  const people = new Map(
+    offersOf(context, list)
+      .reverse()
+      .map((offer) => [offer.user_id, offer]),
+  )
+  return [...people.values()]
+    .reverse()
+    .slice(0, SHOWN)
+    .map((offer) => ({
+      id: offer.user_id,
+      nickname: offer.nickname,
+      avatar: mediaUrl(offer.avatar),
+      catName: tagsOf(factsOf(offer).tagNames, '')[0] ?? '',
+      playCount: companionsOf(context, offer.user_id).count,
+    }))
+}
+
+/** What they offer, with who they are. */
+export function listOffers(
+  context: Context,
+  me: number,
+  typeId: number,
+  from: Point | undefined,
+  paging: Paging,
+) {
+  const { list, ...page } = listIds(context, me, offers(context, typeId), paging)
+  return { ...page, list: offersOf(context, list).map((offer) => offerItem(context, offer, from)) }
+}
+
+function offerItem(context: Context, offer: Offer, from?: Point) {
+  const { count: playCount, avatars: playAvatars } = companionsOf(context, offer.user_id)
+  return {
+    activityId: offer.id,
+    user: {
+      userId: offer.user_id,
+      nickname: offer.nickname,
+      avatar: mediaUrl(offer.avatar),
+      gender: offer.gender,
+      city: isHidden(offer, 'city') ? '' : (offer.home ?? ''),
+      business1: isHidden(offer, 'industry') ? '' : (offer.industry ?? ''),
+      business2: isHidden(offer, 'title') ? '' : (offer.profession ?? ''),
+      constellation: starSign(offer.birthday),
+    },
+    tagName: factsOf(offer).tagNames ?? '',
+    playAvatars,
+    playCount,
+    description: offer.body,
+    images: offer.imgs.split(';').filter(Boolean).map(mediaUrl),
+    startTime: timeText(offer.start_at).slice(0, 16),
+    locationName: offer.place ?? '',
+    distance: distanceTo(offer, from),
+  }
+}

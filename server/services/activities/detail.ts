@@ -1,0 +1,115 @@
+import type { Point } from '../../../src/utils/location/distance'
+import type { Context } from '../../context'
+import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { DELETED_NAME, findUser, isHidden } from '../accounts/users'
+import { canSee, type ContentRow, firstPicture } from '../content/content'
+import { FOLLOWER_AVATARS } from '../content/followers'
+import { KIND } from '../content/kinds'
+import { hasMark } from '../content/marks'
+import { avatarsOf, distanceTo, tagsOf } from './activities'
+import { TAKEN } from './companions'
+
+const FEN = 100
+const OFFLINE = 2
+const MOST_AVATARS = 8
+
+/** What its organiser has filled in; every field may be missing. */
+export interface ActivityFacts {
+  tagNames?: string
+  tags?: string
+  deadline?: string
+  maxPeople?: number | string
+  cancelPolicy?: string
+  disclaimer?: string
+  ishot?: number
+}
+
+export const factsOf = ({ data }: Pick<ContentRow, 'data'>): ActivityFacts => JSON.parse(data)
+
+/** An activity as its page shows it. Only its organiser sees one that is not public. */
+export function activityDetail(context: Context, me: number, id: number, from?: Point) {
+  const row = readableActivity(context, me, id)
+  const { db } = context
+  const facts = factsOf(row)
+  const categoryName = db.value<string>('SELECT name FROM dics WHERE id = ?', row.cat_id ?? 0) ?? ''
+  const exhibitionName =
+    row.link_id && canSee(context, row.link_id, me)
+      ? db.value<string>('SELECT title FROM content WHERE id = ?', row.link_id)
+      : ''
+  return {
+    id,
+    state: 0,
+    statusId: row.status,
+    title: row.title,
+    startTime: timeText(row.start_at).slice(0, 16),
+    endTime: timeText(row.end_at).slice(0, 16),
+    imgs: mediaUrls(row.imgs),
+    coverImage: mediaUrl(firstPicture(row)),
+    tags: tagsOf(facts.tagNames, categoryName),
+    categoryId: row.cat_id,
+    categoryName,
+    tagNames: facts.tagNames ?? '',
+    author: organiser(context, row.user_id),
+    locationName: row.place ?? '',
+    location: row.address ?? '',
+    locationLat: row.lat,
+    locationLng: row.lng,
+    distance: distanceTo(row, from),
+    joinedCount: row.sold,
+    maxPeople: Number(facts.maxPeople) || 0,
+    joinedAvatars: guestAvatars(context, id),
+    wishCount: row.collects,
+    wishAvatars: avatarsOf(db.value<string>(`SELECT ${FOLLOWER_AVATARS} FROM content c WHERE id = ?`, id)!),
+    content: htmlOut(row.body),
+    exhibitionId: exhibitionName ? row.link_id : null,
+    exhibitionName,
+    feeType: Number(Boolean(row.price)),
+    feeAmount: (row.price ?? 0) / FEN,
+    deadline: facts.deadline ?? '',
+    iWished: hasMark(context, me, 'collect', id),
+    isJoined: hasJoined(context, me, id),
+    chatGroupId: db.value('SELECT id FROM chats WHERE content_id = ? AND closed_at IS NULL', id) ?? null,
+    isFollow: hasMark(context, me, 'follow', row.user_id),
+    cancelPolicy: facts.cancelPolicy ?? '',
+    disclaimer: facts.disclaimer ?? '',
+    ishot: Number(facts.ishot) || 0,
+  }
+}
+
+function readableActivity(context: Context, me: number, id: number): ContentRow {
+  const row = context.db.get<ContentRow>(
+    `SELECT * FROM content WHERE id = ? AND kind = ${KIND.activity} AND deleted_at IS NULL`,
+    id,
+  )
+  if (!row) return fail(404, '活动不存在或已删除')
+  if (row.user_id === me) return row
+  if (row.status === OFFLINE) fail(460, '活动已下架')
+  if (!row.public) fail(460, '活动尚未公开')
+  return canSee(context, id, me) ? row : fail(460, '无权查看该活动')
+}
+
+function organiser({ db }: Context, userId: number) {
+  const user = findUser(db, userId)
+  return {
+    userId,
+    avatar: mediaUrl(user?.avatar),
+    nickname: user?.nickname ?? DELETED_NAME,
+    industry: user && !isHidden(user, 'industry') ? (user.industry ?? '') : '',
+    city: user && !isHidden(user, 'city') ? (user.city ?? '') : '',
+  }
+}
+
+const guestAvatars = ({ db }: Context, id: number): string[] =>
+  db
+    .column<string>(
+      `SELECT u.avatar FROM (SELECT max(id) AS last, buyer_id FROM orders WHERE content_id = ? AND ${TAKEN}
+         GROUP BY buyer_id ORDER BY last DESC LIMIT ${MOST_AVATARS}) o
+       JOIN users u ON u.id = o.buyer_id WHERE u.avatar IS NOT NULL ORDER BY o.last DESC`,
+      id,
+    )
+    .map(mediaUrl)
+
+export const hasJoined = ({ db }: Context, userId: number, id: number): boolean =>
+  db.value(`SELECT 1 FROM orders WHERE content_id = ? AND buyer_id = ? AND ${TAKEN}`, id, userId) === 1

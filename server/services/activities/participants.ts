@@ -1,0 +1,68 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { type Page, pageOf, type Paging } from '../../http/paging'
+import { isHidden, isVerified, type UserRow } from '../accounts/users'
+import { visibleContent } from '../content/content'
+import { companionsOf, TAKEN } from './companions'
+
+export type Participation = 'joined' | 'wish'
+
+interface Participant extends Pick<
+  UserRow,
+  'id' | 'nickname' | 'avatar' | 'city' | 'industry' | 'company' | 'hidden'
+> {
+  /** The place was taken for somebody else. */
+  is_guest: number
+}
+
+const COLUMNS = 'u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hidden'
+
+/** The newest first. Of several places that one person has taken, the last one stands for the person. */
+const QUERIES: Record<Participation, string> = {
+  joined: `SELECT ${COLUMNS}, EXISTS(SELECT 1 FROM orders later WHERE later.content_id = o.content_id
+      AND later.buyer_id = o.buyer_id AND later.id > o.id AND later.kind = 'signup'
+      AND later.status IN('open', 'used')) AS is_guest
+    FROM (SELECT id, content_id, buyer_id FROM orders WHERE content_id = :id AND ${TAKEN}
+      ORDER BY id DESC LIMIT :size OFFSET :offset) o
+    JOIN users u ON u.id = o.buyer_id ORDER BY o.id DESC`,
+  wish: `SELECT ${COLUMNS}, 0 AS is_guest
+    FROM (SELECT id, user_id, at FROM marks WHERE kind = 'collect' AND target_id = :id
+      ORDER BY at DESC LIMIT :size OFFSET :offset) m
+    JOIN users u ON u.id = m.user_id ORDER BY m.at DESC`,
+}
+
+/** Who has signed up for an activity, or would like to. `total` counts places. */
+export function listParticipants(
+  context: Context,
+  me: number,
+  id: number,
+  type: Participation,
+  paging: Paging,
+) {
+  const { sold, collects } = visibleContent(context, id, me)
+  const { size, offset } = paging
+  const people = context.db.all<Participant>(QUERIES[type], { id, size, offset })
+  return pageOf(
+    people.map((person) => participant(context, person)),
+    type === 'joined' ? sold : collects,
+    paging,
+  ) satisfies Page<object>
+}
+
+/** Who comes along has no account here: the name on the ticket is for the organiser alone. */
+function participant(context: Context, person: Participant) {
+  if (person.is_guest) return { userId: null, nickName: `${person.nickname}的同伴`, avatar: '' }
+
+  const { count: playedCount, avatars: playedWith } = companionsOf(context, person.id)
+  return {
+    userId: person.id,
+    avatar: mediaUrl(person.avatar),
+    nickName: person.nickname,
+    city: isHidden(person, 'city') ? '' : (person.city ?? ''),
+    industry: isHidden(person, 'industry') ? '' : (person.industry ?? ''),
+    company: person.company ?? '',
+    playedCount,
+    playedWith,
+    verified: isVerified(context, person.id),
+  }
+}

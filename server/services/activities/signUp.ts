@@ -1,0 +1,91 @@
+import { randomInt } from 'node:crypto'
+import { MOST_PLACES, type Registrant, REGISTRANT_LIMITS, signUpFault } from '../../../src/utils/signUp'
+import type { Context } from '../../context'
+import { cut } from '../../http/input'
+import { fail } from '../../http/reply'
+import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
+import { KIND } from '../content/kinds'
+import { addNotice, NOTICE } from '../notices'
+import { signUpEnd } from './activities'
+import { factsOf, hasJoined } from './detail'
+
+/** Takes a place for each registrant and gives the number of the first ticket. All get in, or nobody. */
+export function signUp(context: Context, me: number, id: number, quantity: number, sent: unknown): string {
+  const registrants = (Array.isArray(sent) ? sent : []).map(readRegistrant)
+  if (!registrants.length || registrants.length !== quantity) fail(400, '报名人数与报名人信息不符')
+  const fault = signUpFault(registrants)
+  if (fault) fail(400, fault)
+
+  return context.db.transaction(() => {
+    const activity = visibleContent(context, id, me)
+    refuseLate(context, activity)
+    if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
+    refuseCrowd(activity, quantity)
+
+    // The buyer's own ticket comes last: the newest one stands for the buyer among those who come.
+    const numbers = registrants.toReversed().map((registrant) => addTicket(context, me, activity, registrant))
+    addNotice(context, {
+      user_id: activity.user_id,
+      type: NOTICE.activity,
+      actor_id: me,
+      content: `《${activity.title}》有${quantity}人报名`,
+      link: pageOfContent(activity),
+      img: firstPicture(activity),
+    })
+    return numbers.at(-1)!
+  })
+}
+
+/** The texts, none longer than its field. A phone number is checked as a whole: a part of it is another. */
+function readRegistrant(sent: unknown): Registrant {
+  const given = Object(sent) as Record<string, unknown>
+  const text = (name: keyof Registrant): string => {
+    const value = given[name]
+    return typeof value === 'string' ? value.trim() : ''
+  }
+  const short = (name: keyof Registrant): string => cut(text(name), REGISTRANT_LIMITS[name])
+  return { name: short('name'), certType: short('certType'), certNo: short('certNo'), phone: text('phone') }
+}
+
+function refuseLate({ now }: Context, { kind, end_at, ...activity }: ContentRow): void {
+  if (kind !== KIND.activity) fail(404, '活动不存在或已删除')
+  if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法报名')
+  if (signUpEnd(factsOf(activity).deadline, end_at ?? Infinity) <= now()) fail(409, '报名已截止')
+}
+
+function refuseCrowd(activity: ContentRow, quantity: number): void {
+  const places = Number(factsOf(activity).maxPeople) || Infinity
+  const left = places - activity.sold
+  if (left <= 0) fail(409, '名额已满')
+  if (quantity > left) fail(409, `仅剩${left}个名额`)
+  if (quantity > MOST_PLACES) fail(400, `单次最多报名${MOST_PLACES}人`)
+}
+
+/** One place, as a ticket of the wallet. */
+function addTicket(
+  { db, now }: Context,
+  buyer_id: number,
+  { id, user_id, title, price }: ContentRow,
+  registrant: Registrant,
+): string {
+  const no = ticketNumber()
+  db.insert('orders', {
+    no,
+    kind: 'signup',
+    buyer_id,
+    seller_id: user_id,
+    content_id: id,
+    title,
+    qty: 1,
+    unit: price ?? 0,
+    total: price ?? 0,
+    status: 'open',
+    people: [registrant],
+    created_at: now(),
+  })
+  return no
+}
+
+/** Fifteen digits that nobody guesses: whoever names them may see the ticket. */
+export const ticketNumber = (): string =>
+  String(randomInt(1, 10)) + Array.from({ length: 14 }, () => randomInt(10)).join('')

@@ -1,0 +1,60 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+import { CHOICE } from '../choices'
+import { AHEAD } from './lists'
+
+const VIEWER_AVATARS = 5
+/** Of so many activities of a type one sees who has looked at them. */
+const LOOKED_AT = 5
+
+interface TypeRow {
+  id: number
+  name: string
+  ename: string | null
+  icon: string | null
+}
+
+/** The types of activities, each with how often people have looked at what is ahead. */
+export function activityTypes({ db, now }: Context) {
+  const views = new Map(
+    db
+      .all<{ cat_id: number; views: number }>(`SELECT cat_id, sum(views) AS views ${AHEAD} GROUP BY cat_id`, {
+        from: now(),
+      })
+      .map(({ cat_id, views }) => [cat_id, views]),
+  )
+  return db
+    .all<TypeRow>(
+      `SELECT id, name, ename, icon FROM dics WHERE type = ${CHOICE.activity} AND parent_id = 0 ORDER BY sort, id`,
+    )
+    .map(({ id, name, ename, icon }) => ({
+      id,
+      name,
+      ename: ename ?? '',
+      icon: mediaUrl(icon),
+      viewerCount: views.get(id) ?? 0,
+    }))
+}
+
+/** One type, with some who look at it. */
+export function activityType(context: Context, id: number) {
+  const type = activityTypes(context).find((one) => one.id === id) ?? fail(404, '活动类型不存在')
+  const avatars = context.db.column<string>(
+    `SELECT u.avatar FROM (SELECT DISTINCT user_id FROM (SELECT id ${AHEAD} AND cat_id = :id LIMIT ${LOOKED_AT}) c
+       CROSS JOIN marks m ON m.kind = 'view' AND m.target_id = c.id LIMIT ${4 * VIEWER_AVATARS}) seen
+     CROSS JOIN users u ON u.id = seen.user_id WHERE u.avatar IS NOT NULL LIMIT ${VIEWER_AVATARS}`,
+    { from: context.now(), id },
+  )
+  return { ...type, viewerAvatars: avatars.map(mediaUrl) }
+}
+
+/** The tags of one type, or (0) of all. */
+export const activityTags = ({ db }: Context, typeId: number) =>
+  db
+    .all<{ id: number; name: string }>(
+      `SELECT id, name FROM dics WHERE type = ${CHOICE.activity} AND parent_id > 0
+       AND (:typeId = 0 OR parent_id = :typeId) ORDER BY parent_id, sort, id`,
+      { typeId },
+    )
+    .map(({ id, name }) => ({ key: name, label: name, dicsid: id }))

@@ -1,0 +1,35 @@
+import { parseDate } from './date'
+
+const WEEKDAYS = '日一二三四五六'
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0')
+const dayText = (date: Date): string => `${twoDigits(date.getMonth() + 1)}.${twoDigits(date.getDate())}`
+const hourText = (date: Date): string => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+const isReadable = (date: Date): boolean => !isNaN(date.getTime())
+
+/** In lists: "周六03.15 14:00". What is no time stays as it is. */
+export const listTime = (value = ''): string => withWeekday(value, '')
+
+/** On an activity's own pages: "周六 03.15 14:00". */
+export const pageTime = (value = ''): string => withWeekday(value, ' ')
+
+function withWeekday(value: string, gap: string): string {
+  const date = parseDate(value)
+  return isReadable(date) ? `周${WEEKDAYS[date.getDay()]}${gap}${dayText(date)} ${hourText(date)}` : value
+}
+
+/** From when until when: "周五 06.14 12:30 - 22:30", with the day of an end on another day. */
+export function periodTime(start = '', end = ''): string {
+  if (!start || !end) return pageTime(start)
+
+  const [first, last] = [parseDate(start), parseDate(end)]
+  if (!isReadable(last)) return `${pageTime(start)} - ${end}`
+  const isLonger = isReadable(first) && first.toDateString() !== last.toDateString()
+  return `${pageTime(start)} - ${isLonger ? `${dayText(last)} ` : ''}${hourText(last)}`
+}
+
+/** The same for a ticket, which names the day of the start alone. */
+export function ticketTime(start = '', end = ''): string {
+  if (!start) return '待定'
+  return end ? `${pageTime(start)} - ${pageTime(end).split(' ').slice(2).join(' ')}` : pageTime(start)
+}
