@@ -1,24 +1,181 @@
 import { http, type RequestOptions } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
+import type { Registrant } from '@/utils/signUp'
 import type { Activity, Id, Page } from './records'
 
-/** What a list is narrowed to; pages are counted from 1. */
-export interface ActivityQuery {
-  tab: string
-  page: number
-  pageSize: number
-  city?: string
+/** A tab above a list of activities, and a tag of one. */
+export interface ActivityTab {
+  key: string
+  label: string
+  /** Of a tag that the server knows. */
+  dicsid?: number
+}
+
+export interface ActivityCategory {
+  id: number
+  name: string
+  ename: string
+  icon: string
+  /** How many have looked at it. */
+  viewerCount: number
+  /** When one type was asked for. */
+  viewerAvatars?: string[]
+}
+
+/** Where the viewer is, as far as that is known. */
+export interface Viewpoint {
   latitude?: number
   longitude?: number
 }
 
-export interface ActivityPage extends Page<Activity> {
+/** What a list is narrowed to; pages are counted from 1. */
+export interface ActivityQuery extends Viewpoint {
+  tab: string
+  page: number
+  pageSize: number
+  /** "time" keeps the order of time wherever the viewer is. */
+  sort?: 'time'
+  tagId?: number
+  typeId?: Id
+  city?: string
+  /** "2026-03-05" */
+  dateStart?: string
+  dateEnd?: string
+}
+
+export interface PageOf<T> extends Page<T> {
   pageInfo?: { hasMore?: boolean }
+}
+
+export type ActivityPage = PageOf<Activity>
+
+export interface ActivityDetail {
+  id: number
+  /** 1: deleted. */
+  state?: number
+  /** 0 draft, 1 public, 2 offline. */
+  statusId?: number
+  title: string
+  startTime: string
+  endTime: string
+  /** Paths joined by ";". */
+  imgs: string
+  coverImage: string
+  tags: string[]
+  categoryName: string
+  author: { userId: number; avatar: string; nickname: string; industry: string; city: string }
+  /** The organiser again. */
+  addcode?: number
+  locationName: string
+  location: string
+  locationLat: number | string | null
+  locationLng: number | string | null
+  distance: string
+  joinedCount: number
+  maxCount?: number
+  maxPeople: number
+  joinedAvatars: string[]
+  wishCount: number
+  wishAvatars: string[]
+  /** HTML. */
+  content: string
+  detailImages?: string[]
+  exhibitionId: number | null
+  exhibitionName: string
+  /** 1: for `feeAmount` yuan a person. */
+  feeType: number
+  feeAmount: number
+  iWished: boolean
+  isJoined: boolean
+  chatGroupId: number | null
+  /** The viewer follows the organiser. */
+  isFollow: boolean
+  cancelPolicy: string
+  disclaimer: string
+}
+
+/** Who looks for company. */
+export interface ActivityBuddy {
+  id: number
+  nickname: string
+  avatar: string
+  catName: string
+  playCount: number
+}
+
+/** What somebody offers to do together. */
+export interface BuddyOffer {
+  activityId: number
+  user: {
+    userId: number
+    nickname: string
+    /** 2 female, 0 not told. */
+    gender: number
+    avatar: string
+    city: string
+    business1: string
+    business2: string
+    constellation: string
+  }
+  tagName: string
+  playAvatars: string[]
+  playCount: number
+  /** HTML. */
+  description: string
+  images: string[]
+  startTime: string
+  locationName: string
+  distance: string
+}
+
+export interface ActivityParticipant {
+  /** Null for somebody who comes along without an account. */
+  userId: number | null
+  nickName: string
+  avatar: string
+  city?: string
+  industry?: string
+  company?: string
+  playedCount?: number
+  playedWith?: string[]
+  verified?: boolean
 }
 
 /** "/open/api/activity": activities. */
 export const activityApi = {
-  getList: (query: ActivityQuery) => http.get<ActivityPage>('/open/api/activity/list', query),
+  getList: (query: ActivityQuery, options?: RequestOptions) =>
+    http.get<ActivityPage>('/open/api/activity/list', query, options),
 
-  getDetail: (id: Id, options?: RequestOptions) =>
-    http.get<{ content: string }>(`/open/api/activity/detail/${id}`, {}, options),
+  getDetail: (id: Id, viewpoint: Viewpoint = {}, options?: RequestOptions) =>
+    http.get<ActivityDetail>(`/open/api/activity/detail/${encodeURIComponent(id)}`, viewpoint, options),
+
+  getCategories: () =>
+    http.get<ActivityCategory[] | { list?: ActivityCategory[] }>('/open/api/activity/categories'),
+
+  getCategory: (typeId: Id) => http.get<ActivityCategory>('/open/api/activity/categories', { typeId }),
+
+  /** The tags of one type; without a type, all. */
+  getTabs: (typeId?: Id) =>
+    http.get<ActivityTab[]>('/open/api/activity/tabs', { typeId: typeId || undefined }),
+
+  getBuddies: () => http.get<ActivityBuddy[]>('/open/api/activity/buddies'),
+
+  getOffers: (query: Viewpoint & { page: number; pageSize: number; categoryId?: number }) =>
+    http.get<PageOf<BuddyOffer>>('/open/api/activity/dazi-list', query),
+
+  getParticipants: (activityId: Id, type: 'joined' | 'wish') =>
+    http.get<Page<ActivityParticipant>>('/open/api/activity/users', {
+      activityId,
+      type,
+      page: 1,
+      pageSize: 20,
+    }),
+
+  /** Takes a place for each of them; resolves with the number of the first ticket. */
+  signUp: (activityId: Id, registrants: Registrant[]) =>
+    postOnce<string>('/open/api/activity/signup', {
+      activityId,
+      quantity: registrants.length,
+      registrants: JSON.stringify(registrants),
+    }),
 }

@@ -24,7 +24,7 @@ const DETAILS: Record<string, (id: Id) => Promise<{ data: Details }>> = {
   exhibition: (id) => exhibitionApi.getDetail(id, false, QUIETLY),
   group: (id) => groupApi.getPublicDetail(id, QUIETLY),
   visa: (id) => visaApi.getPublicDetail(id, QUIETLY),
-  activity: (id) => activityApi.getDetail(id, QUIETLY),
+  activity: (id) => activityApi.getDetail(id, {}, QUIETLY),
 }
 
 /** Whether a card says nothing itself about what it shares, so that this is looked up. */
