@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { byteRange } from './ranges'
+import { answerRange, byteRange } from './ranges'
 
 test.each([
   { asked: 'bytes=0-1', part: { first: 0, last: 1 } },
@@ -12,4 +12,10 @@ test.each([
   { asked: 'bytes=0-1,5-6', part: { first: 0, last: 99 } },
 ])('of 100 bytes, "$asked" asks for $part', ({ asked, part }) => {
   expect(byteRange(asked, 100)).toEqual(part)
+})
+
+test('a text that travelled compressed is as long as it reads', async () => {
+  const kept = new Response('a long text', { headers: { 'content-encoding': 'br', 'content-length': '5' } })
+  const part = await answerRange(new Request('https://a.example/', { headers: { range: 'bytes=0-' } }), kept)
+  expect([part.headers.get('content-range'), await part.text()]).toEqual(['bytes 0-10/11', 'a long text'])
 })

@@ -12,17 +12,18 @@ export function byteRange(header: string, size: number): { first: number; last: 
 export async function answerRange(request: Request, whole: Response): Promise<Response> {
   const wanted = request.headers.get('range')
   if (!wanted) return whole
+
+  const headers = new Headers(whole.headers)
+  // A text that came compressed is kept at its full length, under the headers of the short form.
+  const size = headers.has('content-encoding') ? 0 : Number(headers.get('content-length'))
+  headers.delete('content-encoding')
   // The usual first request of a player: the browser takes it straight from the disk, however long the film.
-  const size = Number(whole.headers.get('content-length'))
   if (wanted === 'bytes=0-' && size) {
-    const headers = new Headers(whole.headers)
-    headers.delete('content-encoding') // the browser has kept the file itself
     headers.set('content-range', `bytes 0-${size - 1}/${size}`)
     return new Response(whole.body, { status: 206, headers })
   }
 
   const data = await whole.blob()
-  const headers = new Headers(whole.headers)
   const range = byteRange(wanted, data.size)
   if (!range) {
     headers.set('content-range', `bytes */${data.size}`)
