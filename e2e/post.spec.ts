@@ -153,9 +153,10 @@ test('a look at a picture leaves the page as it was', async ({ page }) => {
   const before = await font()
 
   await page.getByRole('button', { name: '图片 1' }).tap()
-  await expect(page.getByText('1 / 3').last()).toBeVisible()
+  const viewer = page.locator('.image-preview')
+  await expect(viewer.getByText('1 / 3')).toBeVisible()
   await page.goBack()
-  await expect(page.locator('.image-preview')).toBeHidden()
+  await expect(viewer).toBeHidden()
   expect(await font()).toBe(before)
 })
 
