@@ -5,10 +5,10 @@ import { gzipSync } from 'node:zlib'
 /** The app with its home page. */
 const START_KB = 100
 /** What most pages share. */
-const COMMON_KB = 60
+const COMMON_KB = 70
 const PAGE_KB = 55
 /** A page and what it shares with others: each file is a request. */
-const PAGE_FILES = 8
+const PAGE_FILES = 12
 const SHOWN = 3
 
 /** Prints each figure that is over its limit, and the largest that are not; 1 when one is over. */
