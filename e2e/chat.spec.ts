@@ -1,29 +1,11 @@
-import { type Browser, expect, type Page, type Route } from '@playwright/test'
+import { expect, type Route } from '@playwright/test'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { recallMessage } from '../server/services/chats/history'
 import { sendMessage } from '../server/services/chats/messages'
 import { addKeyboard, watchTop } from './support/keyboard'
 import { cutNetwork } from './support/network'
-import { enterAs, type OwnServer, test } from './support/ownServer'
-
-interface Phone {
-  page: Page
-  userId: number
-}
-
-/** Somebody with an account and a phone of their own. */
-async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Phone> {
-  const page = await (await browser.newContext()).newPage()
-  return { page, userId: await enterAs(page, server, nickname) }
-}
-
-const openChat = (phone: Phone, peer: Phone) =>
-  phone.page.goto(`/#/pages/messages/info?userId=${peer.userId}`)
-
-async function write({ page }: Phone, text: string): Promise<void> {
-  await page.getByPlaceholder('发送消息').fill(text)
-  await page.getByRole('button', { name: '发送', exact: true }).tap()
-}
+import { type OwnServer, test } from './support/ownServer'
+import { openChat, type Phone, phoneOf, write } from './support/phones'
 
 const texts = ({ page }: Phone) => page.locator('.message-bubble .text')
 

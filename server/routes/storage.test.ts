@@ -197,3 +197,24 @@ test('a private file opens for its owner alone, for ten minutes', async () => {
   server.clock.now += 600_000
   expect(await open(url)).toBe(404)
 })
+
+test('the uploader of a film gives it its cover, and with it its size; nobody else can', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const [film, cover] = ['f'.repeat(32) + '.mp4', 'f'.repeat(32) + '_cover.jpg']
+  const put = async (user: TestUser, type: string, key: string, bytes: Buffer) =>
+    (await send(server, '/upload', { key, ...(await permit(user, type)) }, key, bytes)).statusCode
+
+  const picture = await sharp({ create: { width: 90, height: 160, channels: 3, background: '#000' } })
+    .jpeg()
+    .toBuffer()
+  expect(await put(anna, 'image', cover, picture)).toBe(400)
+  expect(await put(anna, 'video', film, Buffer.from('0000ftypisom'))).toBe(204)
+  expect(await put(ben, 'image', cover, picture)).toBe(400)
+  expect(await put(anna, 'image', cover, picture)).toBe(204)
+
+  const sessionId = (await anna.get('/open/chat/chat', { userId: ben.id })).data.sessionId
+  await anna.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: film })
+  const [message] = (await ben.get('/open/chat/messages', { sessionId })).data
+  expect(message).toMatchObject({ videoWidth: 90, videoHeight: 160, poster: expect.stringContaining(cover) })
+})

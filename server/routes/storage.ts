@@ -4,7 +4,14 @@ import { number, rawText, text } from '../http/input'
 import { FILE_KEY } from '../http/media'
 import { fail, Refusal } from '../http/reply'
 import { sendFile } from '../http/sendFile'
-import { findFile, pathOf, type Place, receiveUpload, signatureHolds } from '../services/files/files'
+import {
+  findFile,
+  ownsFilmOf,
+  pathOf,
+  type Place,
+  receiveUpload,
+  signatureHolds,
+} from '../services/files/files'
 import { mimeOf } from '../services/files/fileTypes'
 import { readPermit } from '../services/files/permits'
 import { blankCover, renditionOf } from '../services/files/renditions'
@@ -51,10 +58,11 @@ export const storageRoutes: Routes = (app, context) => {
   })
 }
 
-/** The uploader names the key, and may send the file again under it. */
+/** The uploader names the key, and may send the file again under it. A cover is named after its film. */
 function permittedPlace(context: Context, { key = '', ...fields }: Record<string, string>): Place {
   const { userId, kind } = readPermit(context, fields)
-  if (!FILE_KEY.test(key) || key.includes('_')) fail(400, '上传校验未通过，请重试')
+  const isFree = FILE_KEY.test(key) && (!key.includes('_') || ownsFilmOf(context, userId, key))
+  if (!isFree) fail(400, '上传校验未通过，请重试')
   return { userId, kind, key }
 }
 

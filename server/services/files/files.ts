@@ -125,8 +125,28 @@ async function keep(
     height,
     created_at: now(),
   })
+  // A film can't be measured here, but its cover has the same size.
+  if (key.endsWith(COVER))
+    db.run('UPDATE files SET width = ?, height = ? WHERE key > ? AND key < ?', width, height, ...filmOf(key))
   return key
 }
+
+const COVER = '_cover.jpg'
+
+/** The film's key lies between these: it is the cover's, up to the extension. */
+const filmOf = (cover: string): [after: string, before: string] => {
+  const name = cover.slice(0, -COVER.length)
+  return [`${name}.`, `${name}/`]
+}
+
+/** Whether a cover is that of a film which the user has uploaded. */
+export const ownsFilmOf = ({ db }: Context, userId: number, cover: string): boolean =>
+  cover.endsWith(COVER) &&
+  db.value(
+    "SELECT 1 FROM files WHERE key > ? AND key < ? AND kind = 'video' AND user_id = ?",
+    ...filmOf(cover),
+    userId,
+  ) === 1
 
 export function findFile({ db }: Context, key: string): StoredFile | undefined {
   return db.get<StoredFile>('SELECT key, user_id, kind, name, private FROM files WHERE key = ?', key)

@@ -104,6 +104,12 @@ export async function ossDirectUpload(path: string, options: DirectOptions = {})
   }
 }
 
+/** Puts a picture into the object store as the cover of an uploaded video, by which others know what it shows. */
+export async function uploadCover(videoKey: string, path: string): Promise<void> {
+  const key = videoKey.replace(/\.\w+$/, '_cover.jpg')
+  await postToObjectStore(await getOssSignature('image'), key, path, timeoutFor())
+}
+
 function extensionOf(path: string, type: string): string {
   const [extension] = /\.[a-z\d]{1,5}$/i.exec(path.split(/[?#]/, 1)[0]!) ?? []
   return extension?.toLowerCase() ?? UPLOAD_EXTENSIONS[type] ?? '.bin'

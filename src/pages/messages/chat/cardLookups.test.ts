@@ -4,7 +4,7 @@ import { shownToast } from '@/testing/shown'
 import { loadCardDesc } from './cardLookups'
 import { newMessage } from './listedMessage'
 
-const card = (content: string) => newMessage(2, 1, null, { content })
+const card = (content: string) => newMessage(1, null, { messageType: 2, content })
 
 test.each([
   { content: '展会|12|exhibition', asks: '/open/exhibition/detail' },

@@ -1,14 +1,6 @@
 import type { RequestOptions } from '@/utils/request'
 import type { ListedMessage } from './listedMessage'
 
-/** An entry of the panel behind "+". */
-export interface ChatFunction {
-  label: string
-  /** Path of its picture. */
-  icon: string
-  run(): void
-}
-
 /** What a page of a conversation adds to `conversationMixin`. */
 export interface ConversationHost {
   /**
@@ -26,7 +18,6 @@ export interface ConversationHost {
   senderName(message: ListedMessage): string
   senderAvatar(message: ListedMessage): string
   openSender(message: ListedMessage): void
-  functions?: ChatFunction[]
 }
 
 /** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */

@@ -7,14 +7,22 @@ import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
-import type { ApiError, RequestOptions } from '@/utils/request'
+import { ApiError, type RequestOptions } from '@/utils/request'
+import { UploadError, uploadAttachment } from './attachments'
 import { isInGroup } from './cardLookups'
 import type { ConversationHost, ScrollWish } from './conversationHost'
 import { historyMixin } from './historyMixin'
-import { type ChatQuote, type ListedMessage, newMessage } from './listedMessage'
+import {
+  type ChatQuote,
+  isOnServer,
+  type ListedMessage,
+  type MessageDraft,
+  newMessage,
+} from './listedMessage'
 import { liveUpdatesMixin } from './liveUpdatesMixin'
 import { inOrder, markSent } from './messageList'
-import { forgetUnsent, isUnsent, keepUnsent } from './unsentMessages'
+import type { PressedMessage } from './messageActions'
+import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessages'
 
 const SEND_TIMEOUT_MS = 15_000
 const WRONG_ADDRESS_MS = 1500
@@ -40,6 +48,8 @@ export const conversationMixin = defineComponent({
       /** The text field has the focus. */
       keyboardVisible: false,
       quoteMessage: null as ChatQuote | null,
+      /** Its menu is open. */
+      pressed: null as PressedMessage | null,
       scrollWish: { messageId: null } as ScrollWish,
       /** The message to begin with, once. */
       highlightMessageId: '',
@@ -64,6 +74,10 @@ export const conversationMixin = defineComponent({
 
   onShow() {
     if (this.opened) this.lookForNews()
+  },
+
+  onHide() {
+    this.pressed = null
   },
 
   onUnload() {
@@ -119,7 +133,7 @@ export const conversationMixin = defineComponent({
       if (!content) return
 
       this.inputText = ''
-      await this.sendMessage(newMessage(0, this.sessionId, this.takeQuote(), { content }))
+      await this.send({ messageType: 0, content })
     },
 
     takeQuote(): ChatQuote | null {
@@ -128,12 +142,18 @@ export const conversationMixin = defineComponent({
       return quote
     },
 
-    /** Lists an own message at once, and sends it. Resolves with whether it has arrived. */
-    sendMessage(message: ListedMessage): Promise<boolean> {
-      this.messageList.push(message)
-      keepUnsent(this.conversationKey, message)
+    /** Lists own messages at once, and sends one after the other. Resolves with whether all have arrived. */
+    async send(...drafts: MessageDraft[]): Promise<boolean> {
+      const messages = drafts.map((draft) => newMessage(this.sessionId, this.takeQuote(), draft))
+      for (const message of messages) {
+        this.messageList.push(message)
+        keepUnsent(this.conversationKey, message)
+      }
       this.scrollToBottom()
-      return this.deliverMessage(message)
+
+      let haveArrived = true
+      for (const message of messages) haveArrived = (await this.deliverMessage(message)) && haveArrived
+      return haveArrived
     },
 
     async retrySendMessage(message: ListedMessage): Promise<void> {
@@ -144,8 +164,10 @@ export const conversationMixin = defineComponent({
     },
 
     async deliverMessage(message: ListedMessage): Promise<boolean> {
-      const { content, messageType, _remoteUrl, quoteId, clientMsgId } = message
+      const { content, messageType, quoteId, clientMsgId } = message
       try {
+        if (await uploadAttachment(message)) storeUnsent()
+        const { _remoteUrl } = message
         markSent(message, await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }))
         forgetUnsent(this.conversationKey, message)
         this.messageList = inOrder(this._list())
@@ -156,9 +178,17 @@ export const conversationMixin = defineComponent({
 
         logger.warn('[chat] 发送失败:', error)
         message._status = 'failed'
-        if (isInFront(this)) dialogs.toast(this._failureText(error as ApiError))
+        if (isInFront(this)) dialogs.toast(this._failureText(error))
         return false
       }
+    },
+
+    /** Takes a message out of the list that the server has deleted, or never had. */
+    forgetMessage(message: ListedMessage): void {
+      this.messageList = this._list().filter(({ clientMsgId, messageId }) =>
+        isOnServer(message) ? messageId !== message.messageId : clientMsgId !== message.clientMsgId,
+      )
+      forgetUnsent(this.conversationKey, message)
     },
 
     /** The one way to the server, for every kind of message. */
@@ -178,8 +208,8 @@ export const conversationMixin = defineComponent({
       return sent
     },
 
-    _failureText({ code, message }: ApiError): string {
-      if (code !== undefined) return message
+    _failureText(error: unknown): string {
+      if (error instanceof ApiError || error instanceof UploadError) return error.message
       return this.sessionId ? '发送失败，点击红色感叹号重发' : '会话创建失败，请重试'
     },
 

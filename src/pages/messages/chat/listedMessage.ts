@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { ChatMessage, ChatMessageType } from '@/api/chat'
+import type { ChatMessage } from '@/api/chat'
 
 /** A message on the page. What begins with "_" stays on this phone. */
 export interface ListedMessage extends Omit<ChatMessage, 'sessionId'> {
@@ -33,12 +33,14 @@ const randomText = (length: number): string =>
 /** The sender's own name for a message: sent twice, it is still one. */
 export const newChatClientMsgId = (): string => `c${Date.now()}${randomText(6)}`
 
+/** What is special about a message that the user wants to send. */
+export type MessageDraft = Pick<ListedMessage, 'messageType'> & Partial<ListedMessage>
+
 /** An own message that is about to be sent. */
 export function newMessage(
-  messageType: ChatMessageType,
   sessionId: number | null,
   quote: ChatQuote | null,
-  fields: Partial<ListedMessage>,
+  draft: MessageDraft,
 ): ListedMessage {
   return reactive({
     messageId: `temp_${Date.now()}${randomText(4)}`,
@@ -47,7 +49,6 @@ export function newMessage(
     nickname: '',
     avatar: '',
     isMe: true,
-    messageType,
     content: '',
     imageUrl: '',
     addtime: new Date().toISOString(),
@@ -57,7 +58,7 @@ export function newMessage(
     quoteContent: quote?.summary ?? '',
     quoteSender: quote?.sender ?? '',
     _status: 'sending',
-    ...fields,
+    ...draft,
   })
 }
 

@@ -13,9 +13,9 @@ beforeEach(() => {
 })
 
 test('what was not sent is there after a restart, under its own name, and for its writer alone', () => {
-  const message = newMessage(0, null, null, { content: '你好' })
+  const message = newMessage(null, null, { messageType: 0, content: '你好' })
   keepUnsent('user_2', message)
-  keepUnsent('user_2', newMessage(1, null, null, { _localPath: '_doc/tmp/gone.jpg' }))
+  keepUnsent('user_2', newMessage(null, null, { messageType: 1, _localPath: '_doc/tmp/gone.jpg' }))
   restart()
 
   const { clientMsgId } = message
@@ -30,7 +30,7 @@ test('what was not sent is there after a restart, under its own name, and for it
 })
 
 test('a chat that opens again follows a message that is still on its way', () => {
-  const message = newMessage(0, null, null, { content: '你好' })
+  const message = newMessage(null, null, { messageType: 0, content: '你好' })
   keepUnsent('user_2', message)
   expect(unsentOf('user_2')[0]).toBe(message)
 

@@ -31,7 +31,7 @@ export const isUnsent = (
 /** Keeps a message until it is forgotten, also over a restart of the app. */
 export function keepUnsent(conversation: string, message: ListedMessage): void {
   all()[conversation] = [...unsentOf(conversation), message]
-  store()
+  storeUnsent()
 }
 
 export function forgetUnsent(
@@ -43,7 +43,7 @@ export function forgetUnsent(
   const rest = unsentOf(conversation).filter((message) => message.clientMsgId !== clientMsgId)
   if (rest.length) all()[conversation] = rest
   else delete all()[conversation]
-  store()
+  storeUnsent()
 }
 
 function all(): Unsent {
@@ -65,7 +65,8 @@ function readStored(): Unsent {
   )
 }
 
-function store(): void {
+/** After a kept message has changed, such as by the upload of its file. */
+export function storeUnsent(): void {
   try {
     if (Object.keys(all()).length) storage.set(storageKey(), all())
     else storage.remove(storageKey())

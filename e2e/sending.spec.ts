@@ -1,0 +1,114 @@
+import { expect, type Locator, type Page } from '@playwright/test'
+import sharp from 'sharp'
+import { openPrivateChat } from '../server/services/chats/chats'
+import { sendMessage } from '../server/services/chats/messages'
+import { cutNetwork } from './support/network'
+import { test } from './support/ownServer'
+import { openChat, type Phone, phoneOf, write } from './support/phones'
+import { hold } from './support/touch'
+
+const picture = async (width: number, height: number) => ({
+  name: `${width}x${height}.jpg`,
+  mimeType: 'image/jpeg',
+  buffer: await sharp({ create: { width, height, channels: 3, background: '#0a84ff' } })
+    .jpeg()
+    .toBuffer(),
+})
+
+async function openTool(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: '更多功能' }).tap()
+  await page.getByRole('button', { name, exact: true }).tap()
+}
+
+/** Sends pictures out of the album, as the system's own window gives them. */
+async function sendPictures({ page }: Phone, ...sizes: [number, number][]): Promise<void> {
+  await openTool(page, '相册')
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  await (await chooser).setFiles(await Promise.all(sizes.map((size) => picture(...size))))
+}
+
+const pictures = ({ page }: Phone): Locator => page.getByRole('button', { name: '查看图片' }).locator('img')
+
+const ratios = (phone: Phone) =>
+  pictures(phone).evaluateAll((images) =>
+    (images as HTMLImageElement[]).map(({ naturalWidth, naturalHeight }) =>
+      (naturalWidth / naturalHeight).toFixed(1),
+    ),
+  )
+
+test('pictures arrive in the order in which they were chosen', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+  await sendPictures(anna, [400, 200], [200, 200], [200, 400])
+  for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0', '1.0', '0.5'])
+})
+
+test.describe('where the app keeps its files', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  test('a picture that could not be sent is there after a restart, and a second try leaves one', async ({
+    browser,
+    server,
+  }) => {
+    const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+    await openChat(ben, anna)
+    await openChat(anna, ben)
+    await anna.page.waitForFunction(() => navigator.serviceWorker.controller)
+    const resend = anna.page.getByRole('button', { name: '重新发送' })
+
+    const reconnect = await cutNetwork(anna.page)
+    await sendPictures(anna, [400, 200])
+    await expect(resend).toBeVisible()
+    await reconnect()
+    await anna.page.reload()
+    await expect.poll(() => ratios(anna)).toEqual(['2.0'])
+
+    // The answer to the second try is lost as well.
+    await anna.page.route('**/chat/send', (route) => route.fetch().then(() => route.abort()), { times: 1 })
+    await resend.tap()
+    await expect(resend).toBeHidden()
+    for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0'])
+    await anna.page.reload()
+    await expect.poll(() => ratios(anna)).toEqual(['2.0'])
+  })
+})
+
+test('a resting finger quotes, copies, takes back and deletes a message', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const chat = openPrivateChat(context, anna.userId, ben.userId)
+  sendMessage(context, ben.userId, chat, { type: 0, content: '展位定了吗' })
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+  const { page } = anna
+  const choose = async (text: string, action: string) => {
+    const entry = page.getByRole('menuitem', { name: action })
+    await hold(page, page.getByText(text, { exact: true }), page.getByRole('menu'))
+    await entry.tap()
+  }
+
+  await choose('展位定了吗', '引用')
+  await write(anna, '定了，B12')
+  await expect(
+    ben.page.getByRole('button', { name: '本：展位定了吗' }).or(ben.page.getByText('我：展位定了吗')),
+  ).toBeVisible()
+
+  await hold(page, page.getByText('展位定了吗', { exact: true }), page.getByRole('menu'))
+  await expect(page.getByRole('menuitem')).toHaveText(['复制', '引用', '删除'])
+  await page.touchscreen.tap(20, 800)
+  await expect(page.getByRole('menu')).toBeHidden()
+
+  await choose('定了，B12', '撤回')
+  await expect(page.getByText('你撤回了一条消息')).toBeVisible()
+  await expect(ben.page.getByText('安娜撤回了一条消息')).toBeVisible()
+
+  await choose('展位定了吗', '删除')
+  await page.getByRole('button', { name: '删除' }).tap()
+  await expect(page.getByText('展位定了吗', { exact: true })).toBeHidden()
+  await page.reload()
+  await expect(page.getByText('你撤回了一条消息')).toBeVisible()
+  await expect(page.getByText('展位定了吗', { exact: true })).toBeHidden()
+  await expect(ben.page.getByText('展位定了吗', { exact: true })).toBeVisible()
+})

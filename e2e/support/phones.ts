@@ -1,0 +1,21 @@
+import type { Browser, Page } from '@playwright/test'
+import { enterAs, type OwnServer } from './ownServer'
+
+export interface Phone {
+  page: Page
+  userId: number
+}
+
+/** Somebody with an account and a phone of their own. */
+export async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Phone> {
+  const page = await (await browser.newContext()).newPage()
+  return { page, userId: await enterAs(page, server, nickname) }
+}
+
+export const openChat = (phone: Phone, peer: Phone) =>
+  phone.page.goto(`/#/pages/messages/info?userId=${peer.userId}`)
+
+export async function write({ page }: Phone, text: string): Promise<void> {
+  await page.getByPlaceholder('发送消息').fill(text)
+  await page.getByRole('button', { name: '发送', exact: true }).tap()
+}

@@ -1,0 +1,68 @@
+import { PlatformError } from '@/platform/errors'
+import * as files from '@/platform/files'
+import { compressImage, type Picked } from '@/platform/media'
+import type { AlbumItem } from '@/utils/android-album'
+import { logger } from '@/utils/logger'
+import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
+import { uploadCover, uploadMedia } from '@/utils/media/ossUpload'
+import type { ListedMessage, MessageDraft } from './listedMessage'
+
+/** Wide enough for a phone that is held sideways. A long screenshot keeps its length. */
+const PICTURE = { quality: 80, width: 1280 }
+
+/** Why a file did not get to the server, in words for the user. */
+export class UploadError extends Error {}
+
+/** A message with a photo of this phone. */
+export const photoMessage = ({
+  path,
+  width,
+  height,
+}: Pick<Picked, 'path' | 'width' | 'height'>): MessageDraft => ({
+  ...{ messageType: 1, _uploadKind: 'image', _localPath: path, imageUrl: path },
+  ...{ width, height },
+})
+
+/** A message with a photo or film out of the album. */
+export const albumMessage = (item: AlbumItem): MessageDraft =>
+  item.type === 'video' ? filmMessage(item) : photoMessage(item)
+
+const filmMessage = ({ path, width, height, thumb }: AlbumItem): MessageDraft => ({
+  ...{ messageType: 8, _uploadKind: 'video', _localPath: path, imageUrl: path },
+  ...{ videoWidth: width, videoHeight: height, poster: thumb },
+})
+
+/** Uploads the file of a message that has one. False when there was nothing to do, as at a second try. */
+export async function uploadAttachment(message: ListedMessage): Promise<boolean> {
+  const { _uploadKind, _localPath, _remoteUrl, poster } = message
+  if (!_uploadKind || !_localPath || _remoteUrl) return false
+
+  try {
+    const path = _uploadKind === 'image' ? await lighterCopy(_localPath) : _localPath
+    const { size } = await files.info(path)
+    const { data } = await uploadMedia(path, { type: _uploadKind, size, silent: true })
+    const key = stripStaticHost(data.src || data.url)
+    if (_uploadKind === 'video' && poster) await sendPoster(key, poster)
+    message._remoteUrl = key
+    message.imageUrl ||= resolveMediaUrl(key)
+    return true
+  } catch (error) {
+    logger.warn('[chat] 上传失败:', error)
+    const isToldInWords = !(error instanceof PlatformError) && (error as Error).message
+    throw new UploadError(isToldInWords || '上传失败，点击红色感叹号重发')
+  }
+}
+
+async function lighterCopy(path: string): Promise<string> {
+  const { type } = await files.info(path)
+  return type === 'image/gif' ? path : compressImage(path, PICTURE).catch(() => path)
+}
+
+/** The film can do without. */
+async function sendPoster(filmKey: string, poster: string): Promise<void> {
+  try {
+    await uploadCover(filmKey, poster)
+  } catch (error) {
+    logger.warn('[chat] 视频封面上传失败:', error)
+  }
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { Rect } from '@/platform/view'
+import { newMessage } from './listedMessage'
+import { actionsFor, placeMenu } from './messageActions'
+
+const ago = (seconds: number) => new Date(Date.now() - seconds * 1000).toISOString()
+
+test.each([
+  { what: 'an own text', message: {}, actions: ['copy', 'quote', 'recall', 'delete'] },
+  { what: 'one of two minutes ago', message: { addtime: ago(120) }, actions: ['copy', 'quote', 'delete'] },
+  { what: 'one with an unreadable time', message: { addtime: '?' }, actions: ['copy', 'quote', 'delete'] },
+  { what: "somebody else's picture", message: { isMe: false, messageType: 1 }, actions: ['quote', 'delete'] },
+  { what: 'one that is not sent', message: { messageId: 'temp_1' }, actions: ['copy', 'delete'] },
+  { what: 'one that was taken back', message: { isRecall: true }, actions: ['delete'] },
+] as const)('$what offers $actions', ({ message, actions }) => {
+  const sent = newMessage(1, null, { messageType: 0, content: '你好', messageId: 7, ...message })
+  expect(actionsFor(sent)).toEqual(actions)
+})
+
+const PHONE = { width: 390, height: 800 }
+
+function bubble(left: number, top: number, width: number, height: number): Rect {
+  return { left, top, width, height, right: left + width, bottom: top + height }
+}
+
+test.each([
+  { what: 'below its message', at: bubble(60, 100, 100, 40), own: false, place: { left: 60, isBelow: true } },
+  { what: 'at the end of an own one', at: bubble(230, 100, 100, 40), own: true, place: { left: 114 } },
+  { what: 'above one at the bottom', at: bubble(60, 700, 100, 40), own: false, place: { isBelow: false } },
+  { what: 'on one that fills the screen', at: bubble(60, 50, 200, 740), own: false, place: { top: 700 } },
+  { what: 'inside the screen', at: bubble(60, 100, 30, 40), own: true, place: { left: 8, arrowLeft: 67 } },
+])('the menu stands $what', ({ at, own, place }) => {
+  expect(placeMenu(at, own, 4, PHONE)).toMatchObject(place)
+})

@@ -1,0 +1,83 @@
+import type { Rect } from '@/platform/view'
+import { parseDate } from '@/utils/text/date'
+import { summaryOf } from './contents'
+import { type ChatQuote, isOnServer, type ListedMessage } from './listedMessage'
+
+const RECALL_MS = 90_000
+
+export type MessageAction = 'copy' | 'forward' | 'quote' | 'recall' | 'delete'
+
+/** A message under a resting finger. */
+export interface PressedMessage {
+  message: ListedMessage
+  /** Where it stands on the page. */
+  bubble: Rect
+}
+
+/** What can be done with a message now, in the order of the menu. */
+export function actionsFor(message: ListedMessage): MessageAction[] {
+  if (message.isRecall) return ['delete']
+
+  const actions: (MessageAction | false)[] = [
+    message.messageType === 0 && message.content !== '' && 'copy',
+    isOnServer(message) && 'quote',
+    canRecallMessage(message) && 'recall',
+    'delete',
+  ]
+  return actions.filter((action) => action !== false)
+}
+
+/** Everybody may take back what he has said a moment ago. */
+export function canRecallMessage(message: ListedMessage): boolean {
+  const sentAt = parseDate(message.addtime).getTime()
+  return message.isMe && !message.isRecall && isOnServer(message) && Date.now() - sentAt <= RECALL_MS
+}
+
+export function quoteOf(message: ListedMessage, senderName: string): ChatQuote {
+  return {
+    messageId: Number(message.messageId),
+    sender: message.isMe ? '我' : senderName,
+    summary: summaryOf(message),
+  }
+}
+
+const ITEM_PX = 48
+const SIDES_PX = 24
+const HEIGHT_PX = 92
+const EDGE_PX = 8
+/** Between the menu and its message; half of it belongs to the arrow. */
+const GAP_PX = 12
+/** The bar of the page stays free. */
+const LEAST_TOP_PX = 72
+const ARROW_EDGE_PX = 21
+
+export interface MenuPlace {
+  left: number
+  top: number
+  width: number
+  isBelow: boolean
+  arrowLeft: number
+}
+
+/** Puts a menu of `count` actions below its message, or above where there is no room below. */
+export function placeMenu(
+  bubble: Rect,
+  isOwn: boolean,
+  count: number,
+  page: { width: number; height: number },
+): MenuPlace {
+  const width = Math.min(page.width - 2 * EDGE_PX, SIDES_PX + ITEM_PX * count)
+  const left = within(isOwn ? bubble.right - width : bubble.left, EDGE_PX, page.width - width - EDGE_PX)
+  const lowest = page.height - HEIGHT_PX - EDGE_PX
+  const [below, above] = [bubble.bottom + GAP_PX, bubble.top - GAP_PX - HEIGHT_PX]
+  const isBelow = below <= lowest || above < LEAST_TOP_PX
+  return {
+    left,
+    top: isBelow ? Math.max(LEAST_TOP_PX, Math.min(below, lowest)) : above,
+    width,
+    isBelow,
+    arrowLeft: within((bubble.left + bubble.right) / 2 - left, ARROW_EDGE_PX, width - ARROW_EDGE_PX),
+  }
+}
+
+const within = (value: number, least: number, most: number): number => Math.max(least, Math.min(value, most))
