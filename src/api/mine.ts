@@ -1,5 +1,5 @@
 /** The signed-in user's own data. */
-import { http } from '@/utils/request'
+import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/postOnce'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
@@ -100,7 +100,8 @@ export const getMineSettings = () => http.get<Partial<MineSettings>>('/open/mine
 export const updateMineSettings = (settings: Partial<MineSettings>) =>
   http.postJson<null>('/open/mine/settings/update', settings, once)
 
-export const getMineProfile = () => http.get<MineProfile>('/open/mine/profile')
+export const getMineProfile = (options?: RequestOptions) =>
+  http.get<MineProfile>('/open/mine/profile', {}, options)
 
 export const updateMineProfile = (change: ProfileChange) =>
   http.postJson<null>('/open/mine/profile/update', change, once)

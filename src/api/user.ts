@@ -47,6 +47,10 @@ export const userApi = {
   follow: (targetUserId: Id, follow: number) =>
     http.post<null>(follow === 1 ? '/open/user/follow' : '/open/user/unfollow', { targetUserId }),
 
+  /** Whether the viewer follows somebody. */
+  checkFollow: (userid: Id) =>
+    http.get<{ isFollow?: boolean }>('/open/home/follow/check', { userid }, { silent: true }),
+
   followUser: (targetUserId: Id) => http.post<null>('/open/user/follow', { targetUserId }),
 
   unfollowUser: (targetUserId: Id) => http.post<null>('/open/user/unfollow', { targetUserId }),

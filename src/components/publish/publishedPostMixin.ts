@@ -1,5 +1,4 @@
 import { defineComponent } from 'vue'
-import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
 import { imgCache } from '@/utils/media/imgCache'
 import { logger } from '@/utils/logger'
@@ -15,7 +14,7 @@ export interface PublishedPost extends PublishSharePayload {
   /** The post's own page. */
   route: navigation.PagePath
   /** Asks for the post, whose first picture then stands for it. Without this, the author's does. */
-  load?(id: string): Promise<ApiResponse<PostDetail>>
+  load?(id: string): Promise<ApiResponse<{ imgs: string }>>
 }
 
 const BAR_MS = 5000

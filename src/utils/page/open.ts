@@ -48,7 +48,21 @@ export const openGroupTour = (id: Id): Promise<void> => openPage(groupTourUrl(id
 export const visaUrl = (id: Id): PageUrl => `/pages/durad/pro_visainfo?id=${id}`
 export const openVisa = (id: Id): Promise<void> => openPage(visaUrl(id))
 
-export const openActivity = (id: Id): Promise<void> => openPage(`/pages/durad/activeinfo?id=${id}`)
+export const activityUrl = (id: Id): PageUrl => `/pages/durad/activeinfo?id=${id}`
+export const openActivity = (id: Id): Promise<void> => openPage(activityUrl(id))
+
+export const openSignUp = (id: Id): Promise<void> => openPage(`/pages/durad/active_buy?id=${id}`)
+
+export const activityTypeUrl = (typeId: Id, typeName: string): PageUrl =>
+  `/pages/durad/active_typelist?typeId=${typeId}&typeName=${encodeURIComponent(typeName)}`
+export const openActivityType = (typeId: Id, typeName: string, isHot = false): Promise<void> =>
+  openPage(
+    `/pages/durad/active_typelist?typeId=${typeId}&typeName=${encodeURIComponent(typeName)}&hot=${isHot}`,
+  )
+
+/** What a user does with others. */
+export const openUserActivities = (userId: Id): Promise<void> =>
+  openPage(`/pages/user/active?userId=${userId}`)
 
 /** The private conversation with a user. */
 export const openChat = (userId: Id): Promise<void> => openPage(`/pages/messages/info?userId=${userId}`)

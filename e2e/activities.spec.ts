@@ -1,0 +1,143 @@
+import { type Browser, expect, type Locator, type Page } from '@playwright/test'
+import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
+import { enterAs, type OwnServer, test } from './support/ownServer'
+
+const HOUR = 3_600_000
+
+const told = (page: Page, text: string) => expect(page.getByText(text, { exact: true })).toBeVisible()
+
+/** A phone of somebody with an account. */
+async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Page> {
+  const page = await (await browser.newContext()).newPage()
+  await enterAs(page, server, nickname)
+  return page
+}
+
+/** One that goes on now, unless the row says otherwise. */
+function addActivity({ context }: OwnServer, title: string, row: Partial<NewContent> = {}): number {
+  return addContent(context, {
+    kind: KIND.activity,
+    user_id: addUser(context, { nickname: '晚来茶事' }),
+    title,
+    city: '上海市',
+    lat: 31.2,
+    lng: 121.4,
+    start_at: context.now() - HOUR,
+    end_at: context.now() + HOUR,
+    ...row,
+  })
+}
+
+const rows = (page: Page) => page.getByRole('button').filter({ hasText: '人想去' })
+
+async function fill(registrant: Locator, name: string): Promise<void> {
+  await registrant.getByPlaceholder('中文姓名').fill(name)
+  await registrant.getByPlaceholder('证件号码').fill('E12345678')
+  await registrant.getByPlaceholder('联系电话').fill('13800000001')
+}
+
+test('from the filters to places for three, which a second user sees', async ({ browser, server }) => {
+  const { db } = server.context
+  const [tea, sport] = ['茶会', '运动'].map((name) => db.insert('dics', { type: 8, name }))
+  addActivity(server, '手冲茶会', { cat_id: tea, price: 1990, data: { maxPeople: 5 } })
+  addActivity(server, '明年的茶会', { cat_id: tea, start_at: server.context.now() + 9000 * HOUR })
+  addActivity(server, '夜跑', { cat_id: sport })
+
+  const page = await phoneOf(browser, server, '林小舟')
+  await page.goto('/#/pages/durad/active')
+  await expect(rows(page)).toHaveCount(3)
+  await page.getByRole('button', { name: '筛选' }).tap()
+  const filter = page.getByRole('dialog', { name: '筛选' })
+  await filter.getByRole('button', { name: '茶会' }).tap()
+  await filter.getByRole('button', { name: '今天' }).tap()
+  await filter.getByRole('button', { name: '确定' }).tap()
+  await expect(rows(page)).toHaveCount(1)
+  await rows(page).filter({ hasText: '手冲茶会' }).tap()
+
+  await page.getByRole('button', { name: /^去报名/ }).tap()
+  const more = page.getByRole('button', { name: '增加' })
+  await more.tap()
+  await more.tap()
+  const registrant = (number: number) => page.getByRole('group', { name: `报名人${number}` })
+  for (const [index, name] of ['林小舟', '陈屿', '周末'].entries()) await fill(registrant(index + 1), name)
+  await page.getByRole('button', { name: '确认支付 ¥59.7' }).dblclick()
+  await expect(page.getByRole('dialog', { name: '报名成功' })).toContainText('3人报名 · ¥59.7')
+  expect(db.all('SELECT count(*) AS places, sum(total) AS fen FROM orders')).toEqual([
+    { places: 3, fen: 5970 },
+  ])
+  await page.getByRole('button', { name: '关闭' }).tap()
+  await expect(page.getByRole('button', { name: '已报名' })).toBeVisible()
+
+  const other = await phoneOf(browser, server, '阿宁')
+  await other.goto(page.url())
+  await other.getByRole('button', { name: '已参与 3 / 5 人' }).tap()
+  const people = other.getByRole('dialog', { name: '已参与人员' }).getByRole('listitem')
+  await expect(people).toHaveText([/林小舟/, '林小舟的同伴', '林小舟的同伴'])
+})
+
+test('a refused sign-up says why and keeps what was filled in', async ({ browser, server }) => {
+  const id = addActivity(server, '手冲茶会')
+  const page = await phoneOf(browser, server, '林小舟')
+  await page.goto(`/#/pages/durad/active_buy?id=${id}`)
+  const submit = page.getByRole('button', { name: '确认报名' })
+  await submit.tap()
+  await told(page, '请填写报名人1的证件号码')
+  await fill(page.getByRole('group', { name: '报名人1' }), '林小舟')
+  server.clock.aheadMs = 5 * HOUR
+  await submit.tap()
+  await told(page, '活动已结束，无法报名')
+  await expect(page.getByPlaceholder('证件号码')).toHaveValue('E12345678')
+
+  server.clock.aheadMs = 0
+  await submit.tap()
+  await expect(page.getByRole('dialog', { name: '报名成功' })).toBeVisible()
+})
+
+test('a position that comes late adds the distances and moves nothing', async ({ browser, server }) => {
+  addActivity(server, '远处', { lat: 31.9, start_at: server.context.now() - 2 * HOUR })
+  addActivity(server, '近处')
+  const page = await phoneOf(browser, server, '林小舟')
+  await page.addInitScript(() => {
+    const found = { coords: { latitude: 31.2, longitude: 121.4, accuracy: 5 }, timestamp: Date.now() }
+    navigator.geolocation.getCurrentPosition = (tell) => {
+      Object.assign(window, { findMe: () => tell(found as GeolocationPosition) })
+    }
+  })
+  await page.goto('/#/pages/durad/active')
+  await expect(rows(page)).toHaveText([/远处/, /近处/])
+  const places = () => rows(page).evaluateAll((all) => all.map((row) => row.getBoundingClientRect().top))
+  const before = await places()
+
+  await page.waitForFunction(() => 'findMe' in window)
+  await page.evaluate(() => (window as unknown as { findMe: () => void }).findMe())
+  await expect(rows(page)).toHaveText([/远处.*km/, /近处.*km/])
+  expect(await places()).toEqual(before)
+})
+
+test('of three quick taps on tabs the last one counts, whatever order the answers take', async ({
+  browser,
+  server,
+}) => {
+  addActivity(server, '咖啡课')
+  addActivity(server, '夜跑')
+  const page = await phoneOf(browser, server, '林小舟')
+  server.context.db.run(`UPDATE users SET tags = '["咖啡","夜跑"]' WHERE nickname = '林小舟'`)
+  await page.goto('/#/pages/durad/active')
+  await expect(rows(page)).toHaveCount(2)
+
+  let answerFirst = (): void => {}
+  const lastIsShown = new Promise<void>((resolve) => (answerFirst = resolve))
+  await page.route(/activity\/list.*tab=(hot|%E5%92%96)/, async (route) => {
+    await lastIsShown
+    await route.continue()
+  })
+  const late = ['hot', '%E5%92%96'].map((tab) =>
+    page.waitForResponse((reply) => reply.url().includes(`tab=${tab}`)),
+  )
+  for (const name of ['热门', '咖啡', '夜跑']) await page.getByRole('tab', { name }).tap()
+  await expect(rows(page)).toHaveText([/夜跑/])
+  answerFirst()
+  for (const reply of await Promise.all(late)) await reply.finished()
+  await expect(rows(page)).toHaveText([/夜跑/])
+})

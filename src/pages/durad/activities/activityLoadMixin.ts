@@ -1,0 +1,114 @@
+import { defineComponent } from 'vue'
+import { activityApi } from '@/api/activity'
+import { ContentType } from '@/api/records'
+import { detailStateMixin } from '@/components/detailState/detailStateMixin'
+import { stateFromStatusId } from '@/components/detailState/states'
+import { logger } from '@/utils/logger'
+import { currentUserId } from '@/utils/login/session'
+import { recordView } from '@/utils/recordView'
+import { ApiError } from '@/utils/request'
+import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
+import { viewpointMixin } from './viewpointMixin'
+
+const RETRIES = 2
+const PAUSE_MS = 1000
+
+/** Loads the activity of a page, or says why it may not be seen. */
+export const activityLoadMixin = defineComponent({
+  mixins: [detailStateMixin, viewpointMixin],
+
+  data() {
+    return {
+      activityId: '',
+      /** Its organiser looks at an activity that nobody else sees. */
+      isPreview: false,
+      isOfflinePreview: false,
+      /** Null until the activity has come. */
+      detail: null as ShownActivity | null,
+      /** Whose marks the page shows. */
+      _viewer: '',
+      /** Number of the latest load; what an older one brings is dropped. */
+      _detailLoad: 0,
+    }
+  },
+
+  onLoad({ id, preview, offline }) {
+    this.activityId = id ?? ''
+    this.isPreview = preview === '1'
+    this.isOfflinePreview = this.isPreview && offline === '1'
+    if (!this.activityId) return this.setDetailState('invalid')
+
+    void this.addDistances(this.loadDetail(), () => !this.detailState && this.refreshDetail())
+  },
+
+  /** Somebody who has logged in meanwhile may see more, and has marks of their own. */
+  onShow() {
+    if (!this.activityId || !this._detailLoad) return
+    if (this.detailState) void this.loadDetail()
+    else if (this.detail && this._viewer !== currentUserId()) void this.refreshDetail()
+  },
+
+  beforeUnmount() {
+    this._detailLoad += 1
+  },
+
+  methods: {
+    async loadDetail(retries = RETRIES): Promise<void> {
+      const load = ++this._detailLoad
+      this.clearDetailState()
+      for (let attempt = 1; load === this._detailLoad; attempt++) {
+        try {
+          const record = await this._askForDetail()
+          if (load === this._detailLoad) this._showDetail(record)
+          return
+        } catch (error) {
+          logger.error(`[activeinfo] 加载详情失败(attempt ${attempt}):`, error)
+          if (load !== this._detailLoad) return
+          // The server's own refusal would come again.
+          if (error instanceof ApiError || attempt > retries) return void this.applyDetailError(error)
+          await new Promise((resolve) => setTimeout(resolve, PAUSE_MS * attempt))
+        }
+      }
+    },
+
+    /** Brings what is shown up to date, without a word when that fails. */
+    async refreshDetail(): Promise<void> {
+      const load = ++this._detailLoad
+      try {
+        const record = await this._askForDetail()
+        if (load === this._detailLoad && record?.id && !this._stateOf(record)) this._showRecord(record)
+      } catch (error) {
+        logger.log('[activeinfo] 静默刷新失败', error)
+      }
+    },
+
+    async _askForDetail(): Promise<ActivityRecord | null> {
+      this._viewer = currentUserId()
+      const { data } = await activityApi.getDetail(this.activityId, this.takeViewpoint(), { silent: true })
+      return data
+    },
+
+    _showDetail(record: ActivityRecord | null): void {
+      if (!record?.id) return this.setDetailState('deleted')
+
+      const isOwn = organiserIdOf(record) !== '' && organiserIdOf(record) === currentUserId()
+      const statusId = Number(record.statusId ?? 1)
+      this.isPreview = isOwn && (this.isPreview || statusId !== 1) // any link can ask for a preview
+      this.isOfflinePreview = this.isPreview && (this.isOfflinePreview || statusId === 2)
+      const state = this._stateOf(record)
+      if (state) return this.setDetailState(state)
+
+      recordView(this.activityId, ContentType.activity, this.isPreview)
+      this._showRecord(record)
+    },
+
+    _stateOf(record: ActivityRecord): ReturnType<typeof stateFromStatusId> {
+      const { state, statusId, addcode, author } = record
+      return stateFromStatusId({ state, statusId, addcode, author }, { isPreview: this.isPreview })
+    },
+
+    _showRecord(record: ActivityRecord): void {
+      this.detail = shownActivity(record)
+    },
+  },
+})

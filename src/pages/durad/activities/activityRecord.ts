@@ -1,0 +1,118 @@
+import type { ActivityDetail } from '@/api/activity'
+import { type ActivityStatus, getActivityStatus } from '@/components/activities/activityStatus'
+import { resolveAvatar } from '@/utils/media/avatar'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { periodTime } from '@/utils/text/activityTime'
+import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
+import { htmlToText } from '@/utils/text/htmlText'
+
+const DEFAULT_COVER = '/static/img/bg02.png'
+const FOLDED_CHARS = 120
+
+/** An activity as the server sends it. Every field may be missing. */
+export type ActivityRecord = Partial<Omit<ActivityDetail, 'author'>> & {
+  author?: Partial<ActivityDetail['author']>
+  guanzhuta?: boolean
+  isFollowed?: boolean
+}
+
+/** An activity as its page shows it. */
+export interface ShownActivity {
+  statusId: number
+  status: ActivityStatus
+  title: string
+  tags: string[]
+  /** Never empty. */
+  images: string[]
+  authorId: string
+  authorName: string
+  authorAvatar: string
+  authorLine: string
+  showTime: string
+  location: string
+  locationShort: string
+  latitude: number
+  longitude: number
+  distance: string
+  joinedCount: number
+  maxCount: number
+  joinedAvatars: string[]
+  wishCount: number
+  wishAvatars: string[]
+  paragraphs: HtmlParagraph[]
+  /** The description is so long that it begins folded. */
+  isLong: boolean
+  exhibitionId: number | null
+  exhibitionName: string
+  /** "50"; empty for a free one. */
+  price: string
+  chatGroupId: number | null
+  iWished: boolean
+  isJoined: boolean
+  isFollowed: boolean
+}
+
+export const organiserIdOf = ({ author, addcode }: ActivityRecord): string =>
+  String(author?.userId || addcode || '')
+
+export function shownActivity(record: ActivityRecord): ShownActivity {
+  const { author = {}, startTime, endTime, tags = [], categoryName } = record
+  const images = imagesOf(record)
+  const statusId = Number(record.statusId) || 0
+  return {
+    statusId,
+    status: statusId === 1 ? getActivityStatus(startTime, endTime) : { type: '', label: '' },
+    title: record.title || '活动标题',
+    tags: tags.length ? tags : [categoryName ?? ''].filter(Boolean),
+    images: images.length ? images : [DEFAULT_COVER],
+    authorId: String(author.userId ?? ''),
+    authorName: author.nickname || '用户昵称',
+    authorAvatar: resolveAvatar(author.avatar),
+    authorLine: [author.industry || '行业信息', author.city].filter(Boolean).join(' · '),
+    showTime: periodTime(startTime, endTime),
+    location: record.locationName || record.location || '',
+    locationShort: record.locationName || '',
+    latitude: Number(record.locationLat) || 0,
+    longitude: Number(record.locationLng) || 0,
+    distance: record.distance || '',
+    joinedCount: record.joinedCount || 0,
+    maxCount: record.maxCount || record.maxPeople || 0,
+    joinedAvatars: resolved(record.joinedAvatars),
+    wishCount: record.wishCount || 0,
+    wishAvatars: resolved(record.wishAvatars),
+    paragraphs: descriptionOf(record, images),
+    isLong: htmlToText(record.content).length > FOLDED_CHARS,
+    exhibitionId: record.exhibitionId || null,
+    exhibitionName: record.exhibitionName || '',
+    price: record.feeType === 1 && record.feeAmount ? String(record.feeAmount) : '',
+    chatGroupId: record.chatGroupId || null,
+    iWished: Boolean(record.iWished),
+    isJoined: Boolean(record.isJoined),
+    isFollowed: Boolean(record.guanzhuta || record.isFollow || record.isFollowed),
+  }
+}
+
+const resolved = (paths: string[] = []): string[] => paths.map((path) => resolveMediaUrl(path))
+
+function imagesOf({ imgs, coverImage }: ActivityRecord): string[] {
+  const paths = String(imgs || coverImage || '').split(/[;,]/)
+  return resolved(paths.map((path) => path.trim()).filter(Boolean))
+}
+
+/** Without the pictures that stand at the top of the page already. */
+function descriptionOf({ content, detailImages }: ActivityRecord, images: string[]): HtmlParagraph[] {
+  const shown = new Set(images.map(fileNameOf))
+  const kept = (imgs: string[]): string[] => imgs.filter((img) => img && !shown.has(fileNameOf(img)))
+  const paragraphs = htmlParagraphs(content)
+    .map(({ text, imgs }) => ({ text, imgs: kept(imgs) }))
+    .filter(({ text, imgs }) => text || imgs.length)
+  const more = kept(resolved(detailImages))
+  const hasPictures = paragraphs.some(({ imgs }) => imgs.length)
+  return hasPictures || !more.length ? paragraphs : [...paragraphs, { text: '', imgs: more }]
+}
+
+const fileNameOf = (url: string): string =>
+  url
+    .replace(/[?#].*/, '')
+    .split('/')
+    .at(-1)!

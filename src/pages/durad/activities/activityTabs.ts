@@ -1,0 +1,20 @@
+import type { ActivityTab } from '@/api/activity'
+
+export const ACTIVITY_DEFAULT_TABS: readonly ActivityTab[] = [
+  { key: 'all', label: '全部' },
+  { key: 'hot', label: '热门' },
+]
+
+/** The fixed tabs, then the user's own words: each as the server's tag of that name, where there is one. */
+export function buildTabs(words: string[], tags: ActivityTab[]): ActivityTab[] {
+  const own = words
+    .filter((word) => word.trim())
+    .map((word) => tags.find(({ label }) => label === word) ?? { key: word, label: word })
+  const tabs: ActivityTab[] = []
+  for (const tab of [...ACTIVITY_DEFAULT_TABS, ...own]) {
+    const [key, label] = [tab.key || tab.label, tab.label || tab.key]
+    const isKnown = tabs.some((kept) => kept.key === key || kept.label === label)
+    if (key && !isKnown) tabs.push({ ...tab, key, label })
+  }
+  return tabs
+}

@@ -1,0 +1,44 @@
+import type { BuddyOffer } from '@/api/activity'
+import { DEFAULT_AVATAR, resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { listTime } from '@/utils/text/activityTime'
+import { decodeEntities } from '@/utils/text/htmlEntities'
+import { stripTags } from '@/utils/text/htmlText'
+
+/** What somebody offers to do together, ready to be shown. */
+export interface OfferCard {
+  activityId: number
+  userId?: number
+  nickname: string
+  avatar: string
+  /** "" when the user doesn't tell. */
+  genderIcon: string
+  /** City, work and star sign. */
+  about: string
+  tagName: string
+  playAvatars: string[]
+  playCount: number | string
+  description: string
+  images: string[]
+  /** When, where and how far. */
+  footer: string
+}
+
+export function offerCard(offer: Partial<BuddyOffer>): OfferCard {
+  const user: Partial<BuddyOffer['user']> = offer.user ?? {}
+  const { gender, city, business1, business2, constellation } = user
+  const resolved = (paths: string[] = []): string[] => paths.map((path) => resolveMediaUrl(path))
+  return {
+    activityId: offer.activityId ?? 0,
+    userId: user.userId,
+    nickname: user.nickname || '用户',
+    avatar: resolveMediaUrl(user.avatar, DEFAULT_AVATAR),
+    genderIcon: gender ? `/static/img/${gender === 2 ? 'iconv' : 'iconan'}.png` : '',
+    about: [city, business1, business2, constellation].filter(Boolean).join(' · '),
+    tagName: offer.tagName ?? '',
+    playAvatars: resolved(offer.playAvatars),
+    playCount: offer.playCount ?? '',
+    description: decodeEntities(stripTags(offer.description ?? '')).trim(),
+    images: resolved(offer.images),
+    footer: [listTime(offer.startTime), offer.locationName, offer.distance].filter(Boolean).join(' · '),
+  }
+}
