@@ -1,13 +1,15 @@
 import type { Routes } from '../context'
-import { id, optionalId, rawText, text, whole } from '../http/input'
+import { flag, id, ids, optionalId, rawText, text, whole } from '../http/input'
 import { perMinute } from '../http/limits'
 import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { timeText } from '../http/time'
 import { MAX_SIZE } from '../http/paging'
+import { answerCard, receivedCards } from '../services/chats/cards'
 import { findPrivateChat, openPrivateChat } from '../services/chats/chats'
-import { groupAccess, groupInfo, joinGroup, listMembers } from '../services/chats/groups'
+import { createGroup, groupAccess, groupInfo, joinGroup, listMembers } from '../services/chats/groups'
 import { hideMessage, readMessages, recallMessage } from '../services/chats/history'
+import { changeMemberSettings, hideSession, memberSettings } from '../services/chats/memberSettings'
 import { countUnread, sendMessage } from '../services/chats/messages'
 import { peerRecord } from '../services/chats/peers'
 import { listSessions } from '../services/chats/sessions'
@@ -31,6 +33,23 @@ export const chatRoutes: Routes = (app, context) => {
   app.get('/open/chat/sessions', (request) => {
     const list = listSessions(context, requireUser(request))
     return { list, total: list.length }
+  })
+
+  app.post('/open/chat/session/delete', (request) =>
+    hideSession(context, requireUser(request), id(request, 'sessionId')),
+  )
+
+  app.get('/open/chat/member/settings', (request) =>
+    memberSettings(context, requireUser(request), id(request, 'sessionId')),
+  )
+
+  app.post('/open/chat/member/settings', (request) => {
+    const change = (name: string) => (rawText(request, name) ? flag(request, name) : undefined)
+    changeMemberSettings(context, requireUser(request), id(request, 'sessionId'), {
+      isMute: change('isMute'),
+      isTop: change('isTop'),
+      isBlock: change('isBlock'),
+    })
   })
 
   app.get('/open/chat/messages', (request) =>
@@ -62,6 +81,16 @@ export const chatRoutes: Routes = (app, context) => {
     hideMessage(context, requireUser(request), id(request, 'messageId')),
   )
 
+  app.post('/open/chat/group', perMinute(10), (request) => ({
+    sessionId: createGroup(context, requireUser(request), {
+      name: text(request, 'name'),
+      intro: text(request, 'intro'),
+      memberIds: ids(request, 'memberIds'),
+      isPublic: flag(request, 'isPublic'),
+      needFollow: flag(request, 'needFollow'),
+    }),
+  }))
+
   app.get('/open/chat/checkJoin', (request) =>
     groupAccess(context, id(request, 'groupId'), requireUser(request)),
   )
@@ -74,5 +103,12 @@ export const chatRoutes: Routes = (app, context) => {
 
   app.get('/open/chat/group/manage', (request) =>
     groupInfo(context, id(request, 'groupId'), requireUser(request)),
+  )
+
+  for (const path of ['/open/chat/card/received', '/open/chat/cards/new'])
+    app.get(path, (request) => receivedCards(context, requireUser(request)))
+
+  app.post('/open/chat/card/handle', (request) =>
+    answerCard(context, requireUser(request), id(request, 'cardId'), whole(request, 'typeId', 2, 1, 2) === 1),
   )
 }

@@ -3,7 +3,7 @@ import type { Routes } from '../context'
 import { id, optionalId, text, whole } from '../http/input'
 import { requireUser, viewer } from '../http/login'
 import { pagesFrom1 } from '../http/paging'
-import { listPeople } from '../services/accounts/people'
+import { listPeople, recommendPeople } from '../services/accounts/people'
 import { follow, unfollow } from '../services/content/marks'
 import { newestPictures } from '../services/content/works'
 
@@ -20,6 +20,10 @@ export const userRoutes: Routes = (app, context) => {
   app.get('/open/user/following', (request) => people(request, 'following', optionalId(request, 'userId')))
   // Nobody else's business.
   app.get('/open/user/friends', (request) => people(request, 'friends'))
+
+  app.get('/open/user/recommend', (request) =>
+    recommendPeople(context, requireUser(request), pagesFrom1(request, whole(request, 'count', 6, 1, 50))),
+  )
 
   app.get('/open/user/works', (request) => ({
     works: newestPictures(

@@ -1,7 +1,8 @@
 import type { Routes } from '../../context'
-import { cut, json } from '../../http/input'
+import { cut, fields, json } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
+import { changeSettings, ownSettings } from '../../services/accounts/ownSettings'
 import { ownProfile, setTags } from '../../services/accounts/profiles'
 import { ownRecord } from '../../services/accounts/users'
 
@@ -20,4 +21,9 @@ export const profileRoutes: Routes = (app, context) => {
     const words = tags.filter((tag) => typeof tag === 'string').map((tag) => cut(tag.trim(), TAG_CHARS))
     setTags(context, me, [...new Set(words.filter(Boolean))].slice(0, MOST_TAGS))
   })
+
+  app.get('/open/mine/settings', (request) => ownSettings(context, requireUser(request)))
+  app.post('/open/mine/settings/update', (request) =>
+    changeSettings(context, requireUser(request), fields(request)),
+  )
 }

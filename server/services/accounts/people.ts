@@ -39,6 +39,35 @@ export function listPeople(
   return pageFrom(peopleOf(context, me, found), paging)
 }
 
+/** Those of these users who are friends of `me`. */
+export const friendsAmong = ({ db }: Context, me: number, ids: number[]): number[] =>
+  db
+    .all<{ id: number }>(
+      `SELECT m.id FROM (${CIRCLES.friends}) m JOIN users u ON u.id = m.id
+       WHERE u.deleted_at IS NULL AND m.id <> :user AND m.id IN (SELECT value FROM json_each(:ids))`,
+      { user: me, ids: JSON.stringify(ids) },
+    )
+    .map(({ id }) => id)
+
+/** People have most fans among so many. */
+const RECOMMENDED_AMONG = 1000
+
+/** Whom to follow next: people with many fans, those of the user's own industry first. */
+export function recommendPeople(context: Context, me: number, paging: Paging): Page<UserItem> {
+  const found = context.db.all<Found>(
+    `SELECT u.id, u.created_at AS at FROM
+       (SELECT id, fans, industry, created_at FROM users
+        WHERE deleted_at IS NULL AND fans BETWEEN 1 AND 1e12 ORDER BY fans DESC LIMIT ${RECOMMENDED_AMONG}) u
+     WHERE u.id <> :me
+       AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind IN ('follow', 'block'))
+       AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
+     ORDER BY u.industry IS (SELECT industry FROM users WHERE id = :me) DESC, u.fans DESC, u.id
+     LIMIT :size + 1 OFFSET :offset`,
+    { me, size: paging.size, offset: paging.offset },
+  )
+  return pageFrom(peopleOf(context, me, found), paging)
+}
+
 /** Finds people by part of their name or their whole username: the exact name first, then those that begin with the word. */
 export function searchPeople(context: Context, me: number, word: string, paging: Paging): Page<UserItem> {
   const found = context.db.all<Found>(

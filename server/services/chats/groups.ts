@@ -1,6 +1,8 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
+import { friendsAmong } from '../accounts/people'
+import { findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { type ChatRow, isMember, ownChat } from './chats'
 import { MESSAGE } from './messages'
@@ -15,6 +17,48 @@ const existingGroup = (context: Context, groupId: number): ChatRow =>
 
 const countMembers = ({ db }: Context, groupId: number): number =>
   db.value('SELECT count(*) FROM members WHERE chat_id = ? AND left_at IS NULL', groupId)!
+
+export interface NewGroup {
+  name: string
+  intro: string
+  /** Friends of the owner, who are in it from the start. */
+  memberIds: number[]
+  isPublic: boolean
+  needFollow: boolean
+}
+
+/** Makes a group of the user and some friends. Whoever is no friend is left out. */
+export function createGroup(context: Context, owner: number, group: NewGroup): number {
+  const { db, now, notify } = context
+  if (!group.name) fail(400, '请输入群名称')
+
+  const friends = friendsAmong(context, owner, group.memberIds)
+  if (group.memberIds.length && !friends.length) fail(460, '只能邀请好友进群')
+  const chatId = db.transaction(() => {
+    const id = db.insert('chats', {
+      kind: 'group',
+      name: group.name,
+      intro: group.intro,
+      owner_id: owner,
+      open: Number(group.isPublic),
+      need_follow: Number(group.needFollow),
+      created_at: now(),
+    })
+    for (const user_id of [owner, ...friends])
+      db.insert('members', { chat_id: id, user_id, role: user_id === owner ? 0 : 2, joined_at: now() })
+    db.insert('messages', {
+      chat_id: id,
+      user_id: owner,
+      type: MESSAGE.system,
+      content: `${findUser(db, owner)!.nickname}创建了群聊`,
+      created_at: now(),
+    })
+    return id
+  })
+  // Their lists show it at once.
+  for (const friend of friends) notify(friend, { type: 'unread' })
+  return chatId
+}
 
 /** How a user stands to a group: in it, or what joining it takes. */
 export function groupAccess(context: Context, groupId: number, userId: number) {

@@ -1,0 +1,54 @@
+import type { Context } from '../../context'
+import { ownChat } from './chats'
+
+/** How a member wants a conversation; what is undefined stays as it is. */
+export interface MemberSettings {
+  isMute?: boolean
+  isTop?: boolean
+  isBlock?: boolean
+}
+
+export function memberSettings(context: Context, userId: number, chatId: number) {
+  ownChat(context, chatId, userId)
+  return context.db.get(
+    `SELECT mute AS isMute, top_at IS NOT NULL AS isTop, block AS isBlock FROM members
+     WHERE chat_id = ? AND user_id = ?`,
+    chatId,
+    userId,
+  )
+}
+
+export function changeMemberSettings(
+  context: Context,
+  userId: number,
+  chatId: number,
+  { isMute, isTop, isBlock }: MemberSettings,
+): void {
+  ownChat(context, chatId, userId)
+  const set = (column: string, value: number | null) =>
+    context.db.run(
+      `UPDATE members SET ${column} = ? WHERE chat_id = ? AND user_id = ?`,
+      value,
+      chatId,
+      userId,
+    )
+  if (isTop !== undefined) set('top_at', isTop ? context.now() : null)
+  if (isBlock !== undefined) set('block', Number(isBlock))
+  if (isMute === undefined) return
+
+  set('mute', Number(isMute))
+  context.notify(userId, { type: 'unread' }) // muted conversations don't count
+}
+
+/** Takes a conversation out of the user's list until its next message. What was unread in it counts no more. */
+export function hideSession(context: Context, userId: number, chatId: number): void {
+  ownChat(context, chatId, userId)
+  context.db.run(
+    `UPDATE members SET hidden = 1, unread = 0,
+       read_id = coalesce((SELECT max(id) FROM messages WHERE chat_id = members.chat_id), 0)
+     WHERE chat_id = ? AND user_id = ?`,
+    chatId,
+    userId,
+  )
+  context.notify(userId, { type: 'unread' })
+}

@@ -1,0 +1,113 @@
+import type { Context } from '../context'
+import { mediaUrl } from '../http/media'
+import type { Paging } from '../http/paging'
+import { timeText } from '../http/time'
+import { NOTICE, type NoticeType } from './notices'
+
+interface NoticeRow {
+  id: number
+  type: NoticeType
+  actor_id: number | null
+  nickname: string | null
+  avatar: string | null
+  comment_id: number | null
+  content: string | null
+  quote: string | null
+  link: string | null
+  img: string | null
+  created_at: number
+}
+
+/** What a notice without words of its own says. */
+const DEEDS: Partial<Record<NoticeType, string>> = {
+  [NOTICE.follow]: '关注了你',
+  [NOTICE.collect]: '收藏了你的作品',
+  [NOTICE.like]: '赞了你的作品',
+}
+
+const ALL: NoticeType[] = Object.values(NOTICE)
+
+/** Those of the texts that name a type of notice. */
+export const readTypes = (types: string): NoticeType[] =>
+  ALL.filter((type) => types.split(',').some((text) => text.trim() === String(type)))
+
+/** The user's notices of these types, the newest first. */
+export function listNotices({ db }: Context, userId: number, types: NoticeType[], { size, offset }: Paging) {
+  // One short reading for each type: their order together has no index.
+  const newest = types.map(
+    (type) => `SELECT id FROM (SELECT id FROM notices WHERE user_id = :userId AND type = ${type}
+      ORDER BY id DESC LIMIT :end)`,
+  )
+  if (!newest.length) return []
+
+  return db
+    .all<NoticeRow>(
+      `SELECT n.*, u.nickname, u.avatar FROM
+         (${newest.join(' UNION ALL ')} ORDER BY id DESC LIMIT :size OFFSET :offset) asked
+       CROSS JOIN notices n ON n.id = asked.id LEFT JOIN users u ON u.id = n.actor_id ORDER BY n.id DESC`,
+      { userId, end: offset + size, size, offset },
+    )
+    .map(noticeItem)
+}
+
+/** Who has caused it stands under two sets of names: the lists differ in which they read. */
+function noticeItem(notice: NoticeRow) {
+  const actor = notice.actor_id ?? 0
+  const name = notice.nickname ?? ''
+  const avatar = mediaUrl(notice.avatar)
+  return {
+    messageid: notice.id,
+    type: notice.type,
+    content: notice.content || name + (DEEDS[notice.type] ?? ''),
+    addtime: timeText(notice.created_at),
+    link: notice.link ?? '',
+    img: mediaUrl(notice.img),
+    userx: actor,
+    userxname: name,
+    userimgs: avatar,
+    userid: actor,
+    nickname: name,
+    imgurl: avatar,
+    reviewid: notice.comment_id ?? 0,
+    reviewinfo: notice.quote ?? '',
+  }
+}
+
+/** Marks the user's notices as read: all, those of these types, or these alone. */
+export function readNotices(
+  context: Context,
+  userId: number,
+  which: { types?: NoticeType[]; ids?: number[] },
+) {
+  const { db, now, notify } = context
+  const read = db.run(
+    `UPDATE notices SET read_at = :now WHERE user_id = :userId AND read_at IS NULL
+       AND type IN (SELECT value FROM json_each(:types)) AND (:ids IS NULL OR id IN (SELECT value FROM json_each(:ids)))`,
+    {
+      now: now(),
+      userId,
+      types: JSON.stringify(which.types ?? ALL),
+      ids: which.ids ? JSON.stringify(which.ids) : null,
+    },
+  )
+  if (read) notify(userId, { type: 'unread' })
+}
+
+/** Removes notices of the user; those that have gone already are no mistake. */
+export function deleteNotices({ db, notify }: Context, userId: number, ids: number[]): void {
+  const deleted = db.run(
+    'DELETE FROM notices WHERE id IN (SELECT value FROM json_each(?)) AND user_id = ?',
+    JSON.stringify(ids),
+    userId,
+  )
+  if (deleted) notify(userId, { type: 'unread' })
+}
+
+export function deleteNoticesOfTypes({ db, notify }: Context, userId: number, types: NoticeType[]): void {
+  const deleted = db.run(
+    'DELETE FROM notices WHERE user_id = ? AND type IN (SELECT value FROM json_each(?))',
+    userId,
+    JSON.stringify(types),
+  )
+  if (deleted) notify(userId, { type: 'unread' })
+}
