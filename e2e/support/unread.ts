@@ -3,7 +3,8 @@ import type { Login } from './login'
 
 /** The number at the way to the messages. */
 export async function badge(page: Page): Promise<number> {
-  return Number(await page.getByRole('button', { name: '消息' }).textContent())
+  const bar = page.getByRole('navigation', { name: '主导航' })
+  return Number(await bar.getByRole('button', { name: '消息' }).textContent())
 }
 
 /** The number that belongs there, as the server counts. */

@@ -24,9 +24,10 @@ const SYSTEM_NOTICES = [
 
 export function addNotices(context: Context): void {
   const { db, now } = context
+  const notices: (object & { created_at: number })[] = []
   const add = (type: number, i: number, row: object): void => {
-    const at = now() - (2 + i * 9) * HOUR
-    db.insert('notices', { user_id: ME, type, created_at: at, read_at: i < 2 ? null : at + HOUR, ...row })
+    const created_at = now() - (2 + i * 9) * HOUR
+    notices.push({ user_id: ME, type, created_at, read_at: i < 2 ? null : created_at + HOUR, ...row })
   }
   for (let i = 0; i < 22; i++) add(NOTICE.system, i, { content: SYSTEM_NOTICES[i % SYSTEM_NOTICES.length] })
 
@@ -63,4 +64,7 @@ export function addNotices(context: Context): void {
       link: `/pages/durad/activeinfo?id=${FIRST.activity + i * 4}`,
     })
   })
+
+  // The lists go by id: later ones come later.
+  for (const notice of notices.sort((a, b) => a.created_at - b.created_at)) db.insert('notices', notice)
 }

@@ -1,0 +1,63 @@
+import { defineComponent } from 'vue'
+import { authApi } from '@/api/auth'
+import * as events from '@/platform/events'
+import { isLoggedIn } from '@/utils/login/session'
+import { networkState } from '@/utils/offline/networkState'
+
+/** News come in bursts: one refresh serves all of them. */
+const BURST_MS = 400
+const HEARTBEAT_MS = 60_000
+
+interface CentreHost {
+  offlineBlocked: boolean
+  /** Loads what may have changed, without a sign that it loads. */
+  refreshQuietly(): unknown
+}
+
+/** While the page is shown, it follows the news of the server, and others see the user online. */
+export const centreUpdatesMixin = defineComponent({
+  data() {
+    return {
+      _refreshTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+      _heartbeatTimer: undefined as ReturnType<typeof setInterval> | undefined,
+      _stopNews: [] as (() => void)[],
+    }
+  },
+
+  onShow() {
+    this.endUpdates()
+    this._stopNews = [
+      events.on('bz:unread-changed', this.refreshSoon),
+      events.on('bz:unread-poll', this.refreshSoon),
+    ]
+    this._heartbeatTimer = setInterval(() => {
+      if (isLoggedIn()) authApi.heartbeat().catch(() => {}) // the next one counts as well
+    }, HEARTBEAT_MS)
+  },
+
+  onHide() {
+    this.endUpdates()
+  },
+
+  onUnload() {
+    this.endUpdates()
+  },
+
+  methods: {
+    refreshSoon(): void {
+      this._refreshTimer ??= setTimeout(() => {
+        this._refreshTimer = undefined
+        const host = this as unknown as CentreHost
+        const isCut = networkState.isDeviceOffline() || networkState.hasRecentRequestFail()
+        if (!host.offlineBlocked && isLoggedIn() && !isCut) void host.refreshQuietly()
+      }, BURST_MS)
+    },
+
+    endUpdates(): void {
+      this._stopNews.forEach((stop) => stop())
+      clearTimeout(this._refreshTimer)
+      this._refreshTimer = undefined
+      clearInterval(this._heartbeatTimer)
+    },
+  },
+})

@@ -1,0 +1,115 @@
+import { defineComponent } from 'vue'
+import { chatApi } from '@/api/chat'
+import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { logger } from '@/utils/logger'
+import { offlineListMixin } from '@/utils/offlineListMixin'
+import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { type SessionRecord, toSessionRecord } from './sessionOrder'
+
+const SHORT_TOAST = { duration: 1200 }
+
+/** The user's conversations, and what can be done to one of them. */
+export const sessionListMixin = defineComponent({
+  mixins: [submitGuardMixin, confirmDialogMixin, offlineListMixin],
+
+  data() {
+    return {
+      sessionList: [] as SessionRecord[],
+      /** When this device has pinned a conversation, in ms. */
+      topTimeMap: {} as Record<Id, number>,
+      loading: false,
+      /** There is no list because it could not be loaded. */
+      sessionsFailed: false,
+      /** The row that is swiped open. */
+      openRowId: '' as Id,
+      /** Each request has a number; the reply of an older one is dropped. */
+      _sessionsRequest: 0,
+    }
+  },
+
+  methods: {
+    /** A silent load shows neither that it runs nor that it failed. */
+    async loadSessions(silent = false, skipCache = false): Promise<void> {
+      const request = ++this._sessionsRequest
+      if (!silent) this.loading = true
+      try {
+        const { data } = await chatApi.getSessions({ silent })
+        if (request !== this._sessionsRequest) return
+
+        if (data) this.showSessions((data.list ?? []).map(toSessionRecord))
+        if (!skipCache) this.saveOfflineCache(true)
+      } catch (error) {
+        logger.error('[消息] 加载会话失败:', error)
+        if (silent || request !== this._sessionsRequest) return
+        this.sessionsFailed = !this.sessionList.length
+        await this.handleLoadError()
+      } finally {
+        if (request === this._sessionsRequest) this.loading = false
+      }
+    },
+
+    showSessions(sessions: SessionRecord[]): void {
+      this.sessionList = sessions
+      this.sessionsFailed = false
+      const pinned = new Set(sessions.filter(({ isTop }) => isTop).map(({ sessionId }) => String(sessionId)))
+      for (const id of Object.keys(this.topTimeMap)) if (!pinned.has(id)) delete this.topTimeMap[id]
+    },
+
+    async toggleSessionTop(session: SessionRecord): Promise<void> {
+      const { sessionId, isTop } = session
+      const change = () => chatApi.updateMemberSettings(sessionId, undefined, isTop ? 0 : 1)
+      if (!(await this.writeSession(`session-top-${sessionId}`, change, '操作失败，请重试'))) return
+
+      session.isTop = !isTop
+      if (isTop) delete this.topTimeMap[sessionId]
+      else this.topTimeMap[sessionId] = Date.now()
+      dialogs.toast(isTop ? '已取消置顶' : '已置顶', SHORT_TOAST)
+      void this.loadSessions(true)
+    },
+
+    async toggleSessionMute(session: SessionRecord): Promise<void> {
+      const { sessionId, isMute } = session
+      const change = () => chatApi.updateMemberSettings(sessionId, isMute ? 0 : 1)
+      if (!(await this.writeSession(`session-mute-${sessionId}`, change, '操作失败，请重试'))) return
+
+      session.isMute = !isMute
+      dialogs.toast(isMute ? '已取消免打扰' : '已开启免打扰', SHORT_TOAST)
+      void this.loadSessions(true)
+    },
+
+    confirmRemoveSession(session: SessionRecord): void {
+      const { type, name } = session
+      const content =
+        type === 'group'
+          ? `确定删除群聊「${name || '该群聊'}」吗？删除后不再显示在消息列表，群里有新消息时会重新出现。`
+          : `确定删除与「${name || '该用户'}」的会话吗？删除后该会话不再显示在消息列表，聊天记录仍会保留。`
+      this.openRowId = ''
+      this.openConfirm({ content, confirmText: '删除', confirmColor: '#FF3B30' }, () =>
+        this.removeSession(session),
+      )
+    },
+
+    async removeSession({ sessionId }: SessionRecord): Promise<void> {
+      const remove = () => chatApi.deleteSession(sessionId)
+      if (!(await this.writeSession(`session-delete-${sessionId}`, remove, '删除失败，请重试', '删除中...')))
+        return
+
+      this.sessionList = this.sessionList.filter((session) => session.sessionId !== sessionId)
+      dialogs.toast('已删除')
+      void this.loadSessions(true)
+    },
+
+    /** Whether it has succeeded. A load that ran meanwhile may know the old state: load again then. */
+    async writeSession(
+      key: string,
+      write: () => Promise<unknown>,
+      failToast: string,
+      loading = '',
+    ): Promise<boolean> {
+      this.openRowId = ''
+      return (await this.guardedSubmit(() => write().then(() => true), { key, loading, failToast })) ?? false
+    },
+  },
+})

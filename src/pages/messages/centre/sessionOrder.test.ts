@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import type { ChatSession } from '@/api/chat'
+import { formatSessionTime, noticeRow, orderRows, toSessionRecord } from './sessionOrder'
+
+const session = (name: string, row: Partial<ChatSession>) =>
+  toSessionRecord({ sessionId: name, name, ...row } as unknown as ChatSession)
+
+test('pinned conversations stand above all others, and notices between those by their time', () => {
+  const sessions = [
+    session('long ago', { timestamp: 10 }),
+    session('pinned here', { isTop: 1, topTime: '' }),
+    session('news', { timestamp: 30 }),
+    session('pinned first', { isTop: 1, topTime: '2026-03-01 09:00:00' }),
+    session('no pin', { isTop: 2, timestamp: 5 }),
+    session('no time', { timestamp: undefined }),
+  ]
+  const notices = [
+    noticeRow('system', { msg: '', time: '', ts: 0 }, 0),
+    noticeRow('activity', { msg: '开始了', time: '', ts: 20 }, 1),
+  ]
+  const pinnedHere = { 'pinned here': Date.parse('2026-03-02') }
+  const order = orderRows(sessions, notices, pinnedHere).map((row) => row.name)
+  expect(order).toEqual([
+    ...['pinned here', 'pinned first'],
+    ...['news', '活动消息', 'long ago', 'no pin', 'no time', '系统消息'],
+  ])
+})
+
+test.each([
+  ['2026-03-10 09:05:00', '09:05'],
+  ['2026-03-09 00:00:01', '昨天'],
+  ['2025-03-03 12:00:00', '03-03'],
+  ['三月的某一天，下午两点左右', '三月的某一天，下午两'],
+  ['', ''],
+])('%s is shown as "%s"', (time, text) => {
+  expect(formatSessionTime(time, new Date(2026, 2, 10, 12))).toBe(text)
+})
