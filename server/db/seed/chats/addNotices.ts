@@ -22,9 +22,13 @@ const SYSTEM_NOTICES = [
   '你收藏的展会更新了开放时间',
 ]
 
+interface NoticeRow extends Record<string, unknown> {
+  created_at: number
+}
+
 export function addNotices(context: Context): void {
   const { db, now } = context
-  const notices: (object & { created_at: number })[] = []
+  const notices: NoticeRow[] = []
   const add = (type: number, i: number, row: object): void => {
     const created_at = now() - (2 + i * 9) * HOUR
     notices.push({ user_id: ME, type, created_at, read_at: i < 2 ? null : created_at + HOUR, ...row })
