@@ -27,7 +27,18 @@ const scriptFiles = [
 
 /** In development the pages come from Vite and everything else from the local server. */
 const localServer = { target: `http://localhost:${process.env.PORT || 8080}`, ws: true }
-const serverPaths = ['/open/', '/info/', '/files/', '/upload', '/updates/', '/ws/']
+const serverPaths = [
+  '/open/',
+  '/info/',
+  '/video/',
+  '/group/',
+  '/visa/',
+  '/user/',
+  '/files/',
+  '/upload',
+  '/updates/',
+  '/ws/',
+]
 
 export default defineConfig({
   plugins: [vue({ template: { transformAssetUrls: false } }), picturesPlugin(), appWorker()],

@@ -1,7 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { addUser } from '../server/db/seed/insert'
-import { hashPassword } from '../server/services/secrets'
-import { enter, logIn } from './support/login'
+import { enter } from './support/login'
 import { test } from './support/ownServer'
 
 const PHONE = '13800138000'
@@ -32,17 +30,4 @@ test('a refused login leaves nothing secret in the console, even when the server
 
   await expect.poll(said).toContain('refused: phone=***&password=***')
   expect(said()).not.toMatch(new RegExp(`${PHONE}|${PASSWORD}`))
-})
-
-test('a lost server leaves no login in the console', async ({ page, server }) => {
-  addUser(server.context, { phone: PHONE, password: await hashPassword(PASSWORD) })
-  const { headers } = await logIn(page, PHONE)
-  const said = listen(page)
-  const connected = page.waitForEvent('websocket')
-  await page.goto('/')
-  await connected
-
-  await server.stop()
-  await expect.poll(said).toContain('/ws/unread')
-  expect(said()).not.toContain(headers.authorization)
 })

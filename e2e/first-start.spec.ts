@@ -106,6 +106,22 @@ test('who takes the consent back is signed out, on the server too', async ({ pag
   expect((await user.json()).data).toBeFalsy()
 })
 
+test('a shared link opens its page once consent and guide are through, or at once for who looks around', async ({
+  page,
+}) => {
+  await page.goto('/info/txt/?id=2001')
+  await expect(heading(page, '欢迎使用柏舟')).toBeVisible()
+  await tap(page, '暂不同意')
+  await tap(page, '仅浏览')
+  await readGuide(page)
+  const comment = page.getByRole('button', { name: '说点什么吧!' })
+  await expect(comment).toBeVisible()
+
+  await page.goto('about:blank')
+  await page.goto('/info/txt/?id=2001')
+  await expect(comment).toBeVisible()
+})
+
 test('a link opens its page above the first one, at a start and while the app runs', async ({ page }) => {
   await enter(page)
   await page.goto('/#/pages/login/fuwu')

@@ -13,6 +13,7 @@ import { rememberOrigins } from './http/media'
 import { Refusal, WholeReply } from './http/reply'
 import { routes } from './routes'
 import { liveRoute } from './routes/live'
+import { sharedLinks } from './routes/sharedLinks'
 import { storageRoutes } from './routes/storage'
 import { serveUpdates } from './routes/updates'
 import { serveWebsite } from './routes/website'
@@ -82,6 +83,7 @@ export async function buildApp(options: Options): Promise<Running> {
   })
   storageRoutes(app, context)
   await app.register(async (scope) => liveRoute(scope, context, live))
+  sharedLinks(app, context)
   serveUpdates(app, join(options.dataDir, 'updates'))
   serveWebsite(app, options.appDir ?? settings.appDir)
 

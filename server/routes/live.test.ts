@@ -3,34 +3,26 @@ import type { WebSocket } from 'ws'
 import { LiveConnections } from '../services/chats/live'
 import { startServer } from '../testing'
 
-const ways: Record<string, (token: string) => [path: string, request?: object]> = {
-  address: (token) => [`/ws/unread?token=${token}`],
-  protocols: (token) => ['/ws/unread', { headers: { 'sec-websocket-protocol': `unread, ${token}` } }],
-}
+test('an app hears of its own news until its session ends', async () => {
+  const { app, context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  await app.ready()
+  const socket = await app.injectWS(`/ws/unread?token=${anna.token}`)
+  const frames: string[] = []
+  socket.on('message', (frame) => frames.push(String(frame)))
+  const ping = () => new Promise((resolve) => (socket.once('message', resolve), socket.send('ping')))
 
-test.each(Object.keys(ways))(
-  'an app with its login in the %s hears of its own news until its session ends',
-  async (way) => {
-    const { app, context, user } = await startServer()
-    const [anna, ben] = [user(), user()]
-    await app.ready()
-    const socket = await app.injectWS(...ways[way]!(anna.token))
-    const frames: string[] = []
-    socket.on('message', (frame) => frames.push(String(frame)))
-    const ping = () => new Promise((resolve) => (socket.once('message', resolve), socket.send('ping')))
+  context.notify(ben.id, { type: 'unread' })
+  context.notify(anna.id, { type: 'message', sessionId: 42 })
+  await ping()
+  await ping()
+  expect(frames.map((frame) => JSON.parse(frame))).toContainEqual({ type: 'message', sessionId: 42 })
+  expect(frames.join()).not.toContain('unread')
 
-    context.notify(ben.id, { type: 'unread' })
-    context.notify(anna.id, { type: 'message', sessionId: 42 })
-    await ping()
-    await ping()
-    expect(frames.map((frame) => JSON.parse(frame))).toContainEqual({ type: 'message', sessionId: 42 })
-    expect(frames.join()).not.toContain('unread')
-
-    await anna.post('/open/auth/logout')
-    socket.send('ping')
-    expect(await new Promise((resolve) => socket.on('close', resolve))).toBe(4401)
-  },
-)
+  await anna.post('/open/auth/logout')
+  socket.send('ping')
+  expect(await new Promise((resolve) => socket.on('close', resolve))).toBe(4401)
+})
 
 test('a user has ten sockets at most, and a flood of frames ends its own', async () => {
   const { app, user } = await startServer()

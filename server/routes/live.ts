@@ -7,9 +7,7 @@ import { userOfToken } from '../services/accounts/sessions'
 /** "/ws/unread": tells an open app at once that something new is there. */
 export function liveRoute(app: FastifyInstance, context: Context, live: LiveConnections): void {
   app.get('/ws/unread', { websocket: true }, (socket, request) => {
-    // Beside the protocol that the app speaks it offers its login; other clients put that into the address.
-    const [, offered = ''] = (request.headers['sec-websocket-protocol'] ?? '').split(/, */)
-    const token = offered || text(request, 'token')
+    const token = text(request, 'token')
     const userId = userOfToken(context, token)
     if (!userId) return socket.close(4401)
 

@@ -16,12 +16,9 @@ export interface Socket {
   close(): void
 }
 
-/**
- * Opens a websocket. Throws when the browser can make none for this address. A secret goes into `protocols`:
- * browsers write the address of a lost connection into their console.
- */
-export function connectSocket(url: string, on: SocketEvents, protocols: string[] = []): Socket {
-  const socket = create(url, protocols)
+/** Opens a websocket. Throws when the browser can make none for this address. */
+export function connectSocket(url: string, on: SocketEvents): Socket {
+  const socket = create(url)
   let closing = false
 
   const fail = (reason: string) => {
@@ -59,9 +56,9 @@ export function connectSocket(url: string, on: SocketEvents, protocols: string[]
   }
 }
 
-function create(url: string, protocols: string[]): WebSocket {
+function create(url: string): WebSocket {
   try {
-    return new WebSocket(url, protocols)
+    return new WebSocket(url)
   } catch {
     throw new PlatformError('connectSocket', 'not supported')
   }

@@ -1,13 +1,22 @@
-import type { PageUrl } from '@/platform/navigation'
+import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
 import { clientConfig } from './clientConfig'
 import { logger } from './logger'
+import { privacy } from './privacy'
 
-export const HOME_PAGE: PageUrl = '/pages/index/index'
+export const HOME_PAGE: navigation.PageUrl = '/pages/index/index'
 
 /** Where the app begins: at its introduction until somebody on this device has finished that. */
-export function startPage(): PageUrl {
+export function startPage(): navigation.PageUrl {
   return storage.get(clientConfig.storage.hasShownGuide) ? HOME_PAGE : '/pages/guide/guide1'
+}
+
+/** Ends what comes before the app's first use: goes to the page of the link that began it, else home. */
+export async function openFirstPage(): Promise<void> {
+  const first = startPage()
+  const target = first === HOME_PAGE && navigation.toPageUrl(privacy.consumePendingTarget())
+  if (target && (await navigation.relaunch(target).catch(() => false))) return
+  await navigation.relaunch(first)
 }
 
 export function markGuideShown(): void {

@@ -89,4 +89,8 @@ const PAGES: Record<Kind, string> = {
 export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
   `${PAGES[kind]}?id=${id}`
 
+/** The page of whatever has this id; the app says there when it is gone. */
+export const sharedPage = ({ db }: Context, id: number): string =>
+  pageOfContent({ kind: db.value<Kind>('SELECT kind FROM content WHERE id = ?', id) ?? KIND.picturePost, id })
+
 export const firstPicture = ({ imgs }: Pick<ContentRow, 'imgs'>): string => imgs.split(';')[0]

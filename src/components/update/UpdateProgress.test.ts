@@ -24,6 +24,14 @@ test('the figure counts up to the progress, and a new start is not pulled back',
   vi.useRealTimers()
 })
 
+test('an overlay that comes late shows how the update stands', async () => {
+  emitUpdateProgress({ type: 'show', title: '正在下载更新' })
+  emitUpdateProgress({ type: 'progress', percent: 20 })
+  emitUpdateProgress({ type: 'status', phase: 'installing' })
+  const overlay = mount(UpdateProgress, { global: { stubs: { transition: true } } })
+  expect(overlay.text()).toContain('正在安装更新')
+})
+
 test('a failure offers another try, and hides before it begins', async () => {
   const overlay = mount(UpdateProgress, { global: { stubs: { transition: true } } })
   const onRetry = vi.fn(() => expect(overlay.vm.visible).toBe(false))

@@ -5,6 +5,8 @@ import { drawJpeg, fitInto, type Size } from './images'
 /** A browser may load nothing and say nothing, as some do in the background. */
 const TIMEOUT_MS = 15000
 
+const POSTER_WAIT_MS = 1000
+
 /** Many films begin black. */
 const FIRST_PICTURE_S = 0.1
 
@@ -25,14 +27,18 @@ export async function videoFrame(path: string, atMs: number, quality: number): P
   )
 }
 
-/** What a chooser tells of a video: its measures and its first picture, "" when none can be drawn. */
+/**
+ * What a chooser tells of a video: its measures and its first picture, "" when none comes in time. Of a video
+ * that only other devices can show it knows nothing.
+ */
 export async function describeVideo(path: string): Promise<VideoInfo & { poster: string }> {
-  return withVideo('videoInfo', await files.read(path), async (video) => {
-    const poster = await drawFrame(video, FIRST_PICTURE_S, 80)
-      .then(keepFrame)
-      .catch(() => '')
-    return { ...infoOf(video), poster }
-  })
+  const unknown = { duration: 0, width: 0, height: 0, poster: '' }
+  const data = await files.read(path)
+  return withVideo('videoInfo', data, async (video) => {
+    const drawn = drawFrame(video, FIRST_PICTURE_S, 80).then(keepFrame)
+    const tooLate = new Promise<string>((resolve) => setTimeout(resolve, POSTER_WAIT_MS, ''))
+    return { ...infoOf(video), poster: await Promise.race([drawn, tooLate]).catch(() => '') }
+  }).catch(() => unknown)
 }
 
 /** The first picture of a video, at most `side` px wide and high. */

@@ -43,6 +43,12 @@ export async function takeItem(item: AlbumItem): Promise<void> {
   if (item.path) return
 
   const { path, width, height, ...video } = await gallery!.take(item.mediaId!)
-  const poster = 'poster' in video ? video.poster : path
-  Object.assign(item, { path, width, height, thumb: item.thumb || poster })
+  const { poster, duration } = 'poster' in video ? video : { poster: path, duration: 0 }
+  Object.assign(item, {
+    path,
+    width,
+    height,
+    duration: Math.round(duration) || item.duration,
+    thumb: item.thumb || poster,
+  })
 }

@@ -117,6 +117,15 @@ test('a picture that a list shows stays, though it is the oldest', async () => {
   expect(imgCache.imageCacheSrc('second')).toBe('second')
 })
 
+test('a cache full of shown pictures loads no new one, only to throw it away', async () => {
+  setSize(40 * MB)
+  await load('a', 'b')
+  await load('a', 'b') // from now on lists show the copies
+  download.mockClear()
+  await load('new')
+  expect(download).not.toHaveBeenCalled()
+})
+
 test('the next run of the app knows the copies that a screen full of pictures left', async () => {
   const write = vi.spyOn(storage, 'set')
   await load('a', 'b', 'c')

@@ -87,7 +87,14 @@ function cachedCoverFit(url: string, height = 0): string {
 }
 
 function startDownloads(): void {
+  if (!hasRoom()) queue.splice(0).forEach((url) => pending.delete(url))
   while (running < MAX_RUNNING && queue.length) void download(queue.shift()!)
+}
+
+/** A cache full of pictures that lists still show would have to throw away each new one as soon as it came. */
+function hasRoom(): boolean {
+  const { count, bytes } = getImageCacheStats()
+  return (count < MAX_FILES && bytes < MAX_BYTES) || [...index.keys()].some((url) => !shown.has(url))
 }
 
 async function download(url: string): Promise<void> {

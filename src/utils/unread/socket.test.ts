@@ -38,12 +38,10 @@ beforeEach(() => {
   heard.length = 0
 })
 
-test('who starts it twice still has one connection, with the login beside its address', () => {
+test('who starts it twice still has one connection, which names its login', () => {
   startUnreadSocket()
   expect(connect).toHaveBeenCalledOnce()
-  const [url, , protocols] = connect.mock.lastCall!
-  expect(url).toMatch(/^ws:\/\/.+\/ws\/unread$/) // browsers print the address when the connection fails
-  expect(protocols).toContain('a%2Bb')
+  expect(connect.mock.lastCall![0]).toMatch(/^ws:\/\/.+\/ws\/unread\?token=a%2Bb$/)
 })
 
 test.each([

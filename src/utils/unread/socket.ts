@@ -4,9 +4,6 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { getToken, isLoggedIn } from '@/utils/login/session'
 
-/** The server takes this one of the two offered; the other one is the login. */
-const PROTOCOL = 'unread'
-
 const HEARTBEAT_MS = 25_000
 /** A server that says nothing for so long is gone, whatever the connection claims. */
 const SILENCE_MS = 70_000
@@ -62,7 +59,7 @@ export function startUnreadSocket(): void {
         handleUnreadSocketClosed()
       }),
     }
-    socket = connectSocket(url, reports, [PROTOCOL, encodeURIComponent(getToken())])
+    socket = connectSocket(url, reports)
   } catch {
     logger.log('[socket] 当前平台不支持 WebSocket')
     handleUnreadSocketClosed()
@@ -71,7 +68,7 @@ export function startUnreadSocket(): void {
 
 function socketUrl(): string {
   const host = clientConfig.baseUrl.replace(/\/+$/, '').replace(/^http/i, 'ws')
-  return host && isLoggedIn() ? `${host}/ws/unread` : ''
+  return host && isLoggedIn() ? `${host}/ws/unread?token=${encodeURIComponent(getToken())}` : ''
 }
 
 function handleOpen(): void {

@@ -1,3 +1,4 @@
+import { PlatformError } from '@/platform/errors'
 import * as files from '@/platform/files'
 import * as network from '@/platform/network'
 import * as runtime from '@/platform/runtime'
@@ -37,12 +38,11 @@ export async function downloadUpdatePackage(
   const address = encodeAddress(url)
   logger.log('[Updater] 开始下载, URL:', address)
 
-  const { status, path } = await network
-    .download({ url: address, timeout: TIMEOUT_MS, onProgress: withSpeed(onProgress) })
-    .catch((error) => {
-      logger.error('[Updater] 下载请求失败:', error)
-      throw new Error('网络连接失败，请检查网络后重试')
-    })
+  const { status, path } = await download(address, onProgress).catch((error) => {
+    logger.error('[Updater] 下载请求失败:', error)
+    const { message } = error as Error
+    throw new Error(`网络连接失败，请检查网络后重试${message && `（${message}）`}`)
+  })
   if (status >= 400) {
     logger.warn('[Updater] 下载失败, URL:', address, '状态码:', status, await beginningOf(path))
     throw new Error(`下载失败，HTTP ${status}`)
@@ -59,9 +59,14 @@ export async function downloadUpdatePackage(
   return path
 }
 
+async function download(url: string, onProgress: (progress: DownloadProgress) => void) {
+  if (!url) throw new PlatformError('download', 'no address') // a browser would load the page that it shows
+  return network.download({ url, timeout: TIMEOUT_MS, onProgress: withSpeed(onProgress) })
+}
+
 /** What is escaped already stays as it is, or a signed address would no longer be the one that was signed. */
-export function encodeAddress(url: string): string {
-  const address = url.trim()
+export function encodeAddress(url: string | null | undefined): string {
+  const address = String(url ?? '').trim()
   try {
     return encodeURI(address).replace(/%25([0-9a-f]{2})/gi, '%$1')
   } catch {

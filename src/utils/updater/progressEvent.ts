@@ -26,6 +26,12 @@ export type UpdateProgressEvent =
 
 export type UpdatePhase = 'downloading' | 'installing' | 'done' | 'error'
 
+let running: UpdateProgressEvent[] = []
+
+/** What an overlay that comes late has to know: how the running update began, and how it stands. */
+export const runningUpdate = (): UpdateProgressEvent[] => running
+
 export function emitUpdateProgress(event: UpdateProgressEvent): void {
+  running = event.type === 'show' ? [event] : event.type === 'hide' ? [] : [...running.slice(0, 1), event]
   events.emit('updateProgress', event)
 }

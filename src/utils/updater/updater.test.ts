@@ -114,6 +114,7 @@ test.each<{ rule: string; reply: FakeReply | 'no reply'; heard: string }>([
 test('a lost connection and a refused package say what to do', async () => {
   fakeServer(() => 'no reply')
   await expect(downloadUpdatePackage(OFFER.downloadUrl)).rejects.toThrow('网络连接失败，请检查网络后重试')
+  await expect(downloadUpdatePackage('')).rejects.toThrow('（download:fail no address）')
 
   const refusal = Object.assign(new Error('not newer'), { code: -1205 })
   vi.spyOn(runtime, 'installPackage').mockRejectedValueOnce(refusal)

@@ -30,7 +30,7 @@ export function addWithReplies(
       content_id: contentId,
       user_id: idOfVoice(voice),
       body: text,
-      city: '上海市',
+      city: cityOf(context, idOfVoice(voice)),
       created_at: at,
       ...row,
     })
@@ -45,5 +45,9 @@ export function addWithReplies(
     answered = write(voice, text, count, later, { parent_id, reply_to: answered })
   })
 }
+
+/** As a phone names it: "上海". */
+const cityOf = ({ db }: Context, userId: number): string =>
+  (db.value<string>('SELECT city FROM users WHERE id = ?', userId) || '上海市').replace(/市$/, '')
 
 const idOfVoice = (voice: Voice): number => (typeof voice === 'number' ? voice : BY[voice])

@@ -5,17 +5,19 @@ import { auth, type LoggedInUser } from '@/utils/auth'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { HOME_PAGE } from '@/utils/guide'
 import { logger } from '@/utils/logger'
+import { getToken } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { openPage } from '@/utils/page/open'
 import { privacy } from '@/utils/privacy'
 import { type ApiResponse, http } from '@/utils/request'
-import { showFailure } from '@/utils/showFailure'
+import { isErrorAlreadyToasted } from '@/utils/showFailure'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
 
 export type LoginReply = LoggedInUser & { token?: string }
 
 const AFTER_CHECK_MS = 200
 const AFTER_LOGIN_MS = 1500
+const TOAST_MS = 2000
 
 /** What both ways to log in share: the slider check, the request, and the way back to where it began. */
 export const loginMixin = defineComponent({
@@ -32,6 +34,8 @@ export const loginMixin = defineComponent({
       sliderCaptchaPassed: false,
       /** What the slider check is asked for. */
       pendingSliderAction: null as (() => void) | null,
+      /** Of the login that an earlier user may have left behind. */
+      _tokenBefore: '',
     }
   },
 
@@ -62,6 +66,10 @@ export const loginMixin = defineComponent({
       await openPage(navigation.pageUrl(path, { redirect: this.redirectUrl }))
     },
 
+    toast(text: string): void {
+      dialogs.toast(text, { duration: TOAST_MS })
+    },
+
     /** Runs `action` once the slider check is passed, which holds for the whole visit of the page. */
     afterSliderCheck(action: () => void): void {
       if (this.sliderCaptchaPassed) return action()
@@ -79,7 +87,7 @@ export const loginMixin = defineComponent({
       const action = this.pendingSliderAction
       this.closeSliderCaptcha()
       this.sliderCaptchaPassed = true
-      dialogs.toast('验证通过')
+      this.toast('验证通过')
       this.stepLater(() => action?.(), AFTER_CHECK_MS)
     },
 
@@ -92,6 +100,7 @@ export const loginMixin = defineComponent({
       return this.guardedSubmit(
         async () => {
           if (await networkState.confirmOffline()) return void tellOffline()
+          this._tokenBefore = getToken()
           try {
             return await http.post<T>(path, fields)
           } catch (error) {
@@ -106,20 +115,19 @@ export const loginMixin = defineComponent({
       const isOffline = await networkState.confirmOffline()
       logger.error(isOffline ? `${title}失败（无网）:` : `${title}失败:`, error)
       if (isOffline) tellOffline()
-      else showFailure(error, text)
+      else if (!isErrorAlreadyToasted(error)) this.toast(text)
     },
 
     /** Begins the session that a login reply brings; `failed` tells of a reply that brings none. */
     completeLogin({ code, msg, data }: ApiResponse<LoginReply | undefined>, failed: string): void {
-      if (code === undefined) return dialogs.toast(msg || failed)
+      if (code === undefined) return this.toast(msg || failed)
 
-      if (data) {
-        const { token, ...user } = data
-        auth.beginSession(token, user)
-      }
-      if (!data || !auth.isLoggedIn()) return dialogs.toast(failed)
+      const { token, ...user } = data ?? {}
+      const isNew = Boolean(token) || getToken() !== this._tokenBefore // it may come in the reply's header
+      if (!data || !isNew) return this.toast(failed)
 
-      dialogs.toast('登录成功')
+      auth.beginSession(token, user)
+      this.toast('登录成功')
       this.isLeaving = true
       this.stepLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), AFTER_LOGIN_MS)
     },
@@ -134,7 +142,7 @@ export const loginMixin = defineComponent({
         }
       }
       this.isLeaving = false
-      dialogs.toast('页面跳转失败')
+      this.toast('页面跳转失败')
     },
   },
 })
