@@ -12,6 +12,8 @@ export interface FeedCard {
   ratio?: number
   avatar: string
   nickname: string
+  /** Where a tap on the author doesn't open the post, but tells of the author. */
+  userId?: number | string
   likeCount: number
   isLiked: boolean
   typeid: number

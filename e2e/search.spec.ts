@@ -1,0 +1,95 @@
+import { expect, type Page, test } from '@playwright/test'
+import { enter, logIn } from './support/login'
+
+const POST = '把一杯茶端到一万公里外'
+
+const field = (page: Page) => page.getByRole('searchbox', { name: '搜索' })
+const results = (page: Page) => page.getByRole('main').getByRole('button')
+const found = (page: Page, name: string | RegExp) => results(page).filter({ hasText: name })
+
+async function search(page: Page, word: string): Promise<void> {
+  await field(page).fill(word)
+  await field(page).press('Enter')
+}
+
+test('a search finds a post and an exhibition, says when there is nothing, and is remembered', async ({
+  page,
+}) => {
+  await logIn(page, '13800000005')
+  await page.goto('/')
+  await page.getByRole('button', { name: '搜索' }).tap()
+  await expect(page.getByRole('heading', { name: '最近搜索' })).toBeHidden()
+  await page.getByRole('button', { name: '搜索', exact: true }).tap()
+  await expect(page.getByText('请输入关键词')).toBeVisible()
+
+  await search(page, '一杯茶')
+  await expect(found(page, POST)).toBeVisible()
+  await search(page, '照明')
+  await page.getByRole('tab', { name: '展会' }).tap()
+  await found(page, /照明.*人正在关注/)
+    .first()
+    .tap()
+  await expect(page).toHaveURL(/info\/zhan\?id=\d+$/)
+  await page.goBack()
+  await expect(page.getByRole('tab', { name: '展会' })).toHaveAttribute('aria-selected', 'true')
+  await search(page, '不在这里的词')
+  await expect(page.getByText('未找到相关结果')).toBeVisible()
+
+  await page.getByRole('button', { name: '返回' }).tap()
+  const words = page.locator('.recent .chip')
+  await expect(words).toHaveText(['不在这里的词', '照明', '一杯茶'])
+  await page.getByRole('button', { name: '管理最近搜索' }).tap()
+  await page.getByRole('button', { name: '删除 照明' }).tap()
+  await expect(words).toHaveText(['不在这里的词', '一杯茶'])
+  // The server still knows the word.
+  await page.reload()
+  await expect(words).toHaveText(['不在这里的词', '一杯茶'])
+  await page.getByRole('button', { name: '管理最近搜索' }).tap()
+  await page.getByRole('button', { name: '全部删除' }).tap()
+  await expect(page.getByText('已清空')).toBeVisible()
+  await expect(words).toHaveCount(0)
+})
+
+test('the results belong to the words and the tab in front, however late others come', async ({ page }) => {
+  await enter(page)
+  let answerFirst = () => {}
+  const held = new Promise<void>((resolve) => (answerFirst = resolve))
+  const isFirst = (url: URL) => url.pathname === '/open/api/search' && url.searchParams.get('type') === '0'
+  await page.route(isFirst, async (route) => {
+    await held
+    await route.continue()
+  })
+  const late = page.waitForResponse((reply) => isFirst(new URL(reply.url())))
+  await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('展')}&type=topic`)
+  await field(page).fill('别的词')
+  await page.getByRole('tab', { name: '问答' }).tap()
+  await expect(field(page)).toHaveValue('展')
+  await expect(found(page, '展台要不要放价格？')).toBeVisible()
+  const shown = await results(page).allTextContents()
+
+  answerFirst()
+  await (await late).finished()
+  expect(await results(page).allTextContents()).toEqual(shown)
+})
+
+test('a search that fails offers to try again', async ({ page }) => {
+  await enter(page)
+  await page.route('**/open/api/search?*', (route) => route.fulfill({ json: { code: 500, msg: '稍后再试' } }))
+  await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('茶')}`)
+  await expect(page.getByText('加载失败')).toBeVisible()
+  await expect(page.getByText('未找到相关结果')).toBeHidden()
+  await page.unroute('**/open/api/search?*')
+  await page.getByRole('button', { name: /重试/ }).tap()
+  await expect(found(page, POST)).toBeVisible()
+})
+
+test('a tap on an author leads to the author, not to the post', async ({ page }) => {
+  await enter(page)
+  await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('一杯茶')}`)
+  await page
+    .getByRole('article')
+    .filter({ hasText: POST })
+    .getByRole('button', { name: /的主页$/ })
+    .tap()
+  await expect(page).toHaveURL(/user\/user\?userId=\d+$/)
+})

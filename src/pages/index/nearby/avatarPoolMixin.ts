@@ -1,0 +1,30 @@
+import { defineComponent } from 'vue'
+import { homeApi } from '@/api/home'
+import { DEFAULT_AVATAR, firstImageUrl } from '@/utils/media/mediaUrl'
+import { logger } from '@/utils/logger'
+
+/** Faces for the cards of exhibitions. They come when they come: the cards don't wait for them. */
+export const avatarPoolMixin = defineComponent({
+  data() {
+    return {
+      randomAvatars: [] as string[],
+      _poolLoads: false,
+    }
+  },
+
+  methods: {
+    async ensureAvatarPool(count: number): Promise<void> {
+      if (this.randomAvatars.length || this._poolLoads) return
+
+      this._poolLoads = true
+      try {
+        const { data } = await homeApi.getRandomAvatars(count)
+        this.randomAvatars = (data ?? []).map((avatar) => firstImageUrl(avatar, DEFAULT_AVATAR))
+      } catch (error) {
+        logger.warn('[nearby] 加载头像失败', error)
+      } finally {
+        this._poolLoads = false
+      }
+    },
+  },
+})

@@ -1,0 +1,84 @@
+import type { Activity, Post, Topic } from '@/api/records'
+import { DEFAULT_AVATAR, firstImageUrl } from '@/utils/media/mediaUrl'
+import { openActivity, openExhibition, openTopic } from '@/utils/page/open'
+import { ACTIVITY_ICON, NEARBY_IMAGE_1, NEARBY_IMAGE_2 } from '@/utils/pictures'
+import { formatDateRange } from '@/utils/text/date'
+
+const SHOWN_AVATARS = 3
+const NO_COVER = '/static/img/bg02.png'
+
+/** Something that happens near the user. */
+export interface NearbyCard {
+  id: number
+  /** Over the card: what kind of thing it is. */
+  icon: string
+  kind: string
+  img: string
+  title: string
+  time: string
+  /** How many take part. */
+  people: string
+  avatars: string[]
+  badge: string
+  open: () => void
+}
+
+/** An exhibition as the home feed lists it. */
+export interface ExhibitionPost extends Partial<Omit<Post, 'lordid'>> {
+  lordid: number
+  stime?: string
+  etime?: string
+  showtime?: string
+  lick?: number
+}
+
+/** Its avatars come from `pickAvatars`. */
+export const nearbyExhibition = (post: ExhibitionPost): NearbyCard => ({
+  id: post.lordid,
+  icon: NEARBY_IMAGE_1,
+  kind: '附近展会',
+  img: firstImageUrl(post.imgs, NO_COVER),
+  title: post.title ?? '',
+  time: formatDateRange(post.stime, post.etime, post.showtime),
+  people: `${post.lick ?? 0}人同行`,
+  avatars: [],
+  badge: '一起去',
+  open: () => void openExhibition(post.lordid),
+})
+
+export const nearbyTopic = ({ talkid, talkname, urlimg, ...topic }: Topic): NearbyCard => ({
+  id: talkid,
+  icon: NEARBY_IMAGE_2,
+  kind: '附近话题',
+  img: firstImageUrl(topic.thumbs?.[0], '/static/img/bg01.png'),
+  title: `#${talkname}#`,
+  time: '',
+  people: `${topic.watchCount ?? 0}人正在围观`,
+  avatars: shownAvatars(topic.avatars),
+  badge: '围观',
+  open: () => void openTopic(talkid, talkname, urlimg),
+})
+
+export const nearbyActivity = (activity: Activity & { joinCount?: number }): NearbyCard => ({
+  id: activity.id,
+  icon: ACTIVITY_ICON,
+  kind: '附近活动',
+  img: firstImageUrl(activity.coverImage) || firstImageUrl(activity.imgs, NO_COVER),
+  title: activity.title ?? '',
+  time: '',
+  people: `${activity.joinedCount ?? activity.joinCount ?? 0}人正在参与`,
+  avatars: shownAvatars(activity.joinedAvatars),
+  badge: '围观',
+  open: () => void openActivity(activity.id),
+})
+
+const shownAvatars = (avatars: unknown): string[] =>
+  Array.isArray(avatars)
+    ? avatars.slice(0, SHOWN_AVATARS).map((avatar) => firstImageUrl(avatar, DEFAULT_AVATAR))
+    : []
+
+/** Three for the card at this place, others than its neighbours have. */
+export const pickAvatars = (pool: string[], place: number): string[] =>
+  pool.length
+    ? Array.from({ length: SHOWN_AVATARS }, (_, i) => pool[(place * SHOWN_AVATARS + i) % pool.length]!)
+    : []

@@ -1,0 +1,59 @@
+import { defineComponent } from 'vue'
+import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
+import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
+import { nearbyPlaceMixin } from '@/components/nearby/nearbyPlaceMixin'
+import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
+import { offlineListMixin } from '@/utils/offlineListMixin'
+import type { NearbyCard } from './nearbyCards'
+import type { NearbyPage } from './NearbyFrame.vue'
+
+interface NearbyListHost {
+  /** One page of what is near, or with `isEverywhere` of all there is. */
+  loadCards(page: number, isEverywhere: boolean): Promise<ListPage<NearbyCard> | null>
+}
+
+/** A list of what is near the user. Where there is nothing, it goes on with the whole country. */
+export const nearbyListMixin = defineComponent({
+  mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin, nearbyPlaceMixin],
+
+  data() {
+    return {
+      postList: [] as NearbyCard[],
+      locationFallback: false,
+    }
+  },
+
+  computed: {
+    /** The page, as `NearbyFrame` sees it. */
+    framed(): NearbyPage {
+      return this
+    },
+  },
+
+  methods: {
+    /** A load after a gap in the network begins at the first page anyway. */
+    resetOfflinePaging(): void {},
+
+    reloadForOfflineRetry(): Promise<void> {
+      return this.initLocation()
+    },
+
+    onPlaceFound(): Promise<void> {
+      return this.loadData(true)
+    },
+
+    async onPullRefresh(): Promise<void> {
+      if (this.locating || this.locationDenied || this.refreshing || this.loading) return
+      await this.refreshList()
+    },
+
+    async loadListPage(page: number, isRefresh: boolean): Promise<ListPage<NearbyCard> | null> {
+      const { loadCards } = this as unknown as NearbyListHost
+      const found = await loadCards(page, this.locationFallback)
+      if (!isRefresh || !found || found.rows.length || this.locationFallback) return found
+
+      this.locationFallback = true
+      return loadCards(page, true)
+    },
+  },
+})

@@ -1,0 +1,48 @@
+import { defineComponent, type PropType } from 'vue'
+import { searchApi, type SearchResult } from '@/api/search'
+import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
+import type { SearchTab } from './searchTabs'
+
+const PAGE_SIZE = 20
+/** So many pages of which nothing can be shown are passed over. */
+const MOST_SKIPPED = 2
+
+interface SearchHost {
+  /** What the list shows of a result; null for what it leaves out. */
+  toRow(item: SearchResult): object | null
+}
+
+/** What was found for one word under one tab. The page makes a new list for each search. */
+export const searchResultsMixin = defineComponent({
+  mixins: [pagedListMixin],
+
+  props: {
+    word: { type: String, required: true },
+    tab: { type: Object as PropType<SearchTab>, required: true },
+  },
+
+  data() {
+    return { page: 1, postList: [] as any[] }
+  },
+
+  created() {
+    void this.loadData()
+  },
+
+  methods: {
+    listFailureTexts: () => ({ log: '[search_list] 搜索失败', toast: '搜索失败' }),
+
+    async loadListPage(page: number, _isRefresh?: boolean, skipped = 0): Promise<ListPage | null> {
+      const { code, data } = await searchApi.search(this.word, this.tab.type, page)
+      if (code !== 0 || !data) return null
+
+      const { list = [], page: served = page, totalPages = 0 } = Array.isArray(data) ? { list: data } : data
+      const { toRow } = this as unknown as SearchHost
+      const rows = list.map(toRow).filter(Boolean)
+      const nextPage = served + 1
+      const hasMore = totalPages ? nextPage <= totalPages : list.length >= PAGE_SIZE
+      const isSkipped = list.length > 0 && !rows.length && hasMore && skipped < MOST_SKIPPED
+      return isSkipped ? this.loadListPage(nextPage, false, skipped + 1) : { rows, hasMore, nextPage }
+    },
+  },
+})

@@ -1,0 +1,41 @@
+import { ContentType } from '@/api/records'
+
+/** One kind of results. */
+export interface SearchTab {
+  /** As it stands in the page's address. */
+  key: string
+  text: string
+  /** As the server knows it. */
+  type: number
+  /** Which of the posts that came belong here. */
+  takes?: (post: { typeid: number; isVideo: boolean }) => boolean
+}
+
+export const SEARCH_TABS: SearchTab[] = [
+  { key: '', text: '综合', type: 0 },
+  {
+    key: 'tuwen',
+    text: '图文',
+    type: 6,
+    takes: ({ typeid, isVideo }) =>
+      !isVideo && typeid !== ContentType.question && typeid !== ContentType.exhibition,
+  },
+  { key: 'video', text: '视频', type: 5, takes: ({ isVideo }) => isVideo },
+  { key: 'qa', text: '问答', type: 7, takes: ({ typeid }) => typeid === ContentType.question },
+  { key: 'zhan', text: '展会', type: 1 },
+  { key: 'group', text: '展团', type: 2 },
+  { key: 'visa', text: '签证', type: 3 },
+  { key: 'act', text: '活动', type: 4 },
+]
+
+/** Those whose results are no posts. */
+export const SEARCH_MODULE_TYPES = ['zhan', 'group', 'visa', 'act']
+
+/** Hot topics are searched among everything; "0" is an older name. */
+const NAMES: Record<string, string> = { topic: '', '0': 'tuwen' }
+
+export const tabKeyOf = (type = ''): string => NAMES[type] ?? type
+
+/** A tab that nobody knows shows everything. */
+export const searchTabOf = (key: string): SearchTab =>
+  SEARCH_TABS.find((tab) => tab.key === key) ?? SEARCH_TABS[0]
