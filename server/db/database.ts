@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
-import { pairsOf, wordsOf } from './pairs'
+import { wordsOf } from './contentWords'
+import { pairsOf } from './pairs'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)
 
@@ -21,7 +22,7 @@ export class Database {
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
     this.file.function('pairs', { deterministic: true }, pairsOf)
-    this.file.function('words', { deterministic: true }, wordsOf)
+    this.file.function('words', { deterministic: true, varargs: true }, wordsOf)
     this.migrate()
     this.optimize()
   }

@@ -1,5 +1,3 @@
-import { htmlToLine } from '../../src/utils/text/htmlText'
-
 const lettersOf = (text: string): string[] => [...text.replace(/[\s\p{C}]/gu, '')]
 
 /**
@@ -17,25 +15,3 @@ export function phraseOf(word: string, mark = ''): string {
   // The last letter of the word stands alone, but in a text another one may follow it.
   return lettersOf(word).length === 1 ? `${quoted}" *` : `${quoted.replace(/ [^ ]+$/, '')}"`
 }
-
-/** So much of a text is searched. */
-const FOUND_CHARS = 1000
-
-const MARKS = { title: 't', body: 'b' }
-type Part = keyof typeof MARKS
-
-/** Always three letters: `content_words` holds what begins with these and one more. */
-const markOf = (kind: number, part: Part): string => String(kind).padStart(2, '0') + MARKS[part]
-
-/** What `content_words` holds of one content. */
-export const wordsOf = (kind: number, title: string, html: string): string =>
-  `${pairsOf(title, markOf(kind, 'title'))} ${pairsOf(htmlToLine(html).slice(0, FOUND_CHARS), markOf(kind, 'body'))}`
-
-/** Finds there the contents of these kinds that contain each of these words in one of these parts. */
-export const contentPhrase = (words: string[], kinds: readonly number[], parts: Part[]): string =>
-  words
-    .map((word) => {
-      const places = kinds.flatMap((kind) => parts.map((part) => phraseOf(word, markOf(kind, part))))
-      return `(${places.join(' OR ')})`
-    })
-    .join(' AND ')

@@ -85,3 +85,15 @@ test('a search is remembered once, until it is cleared; only what several people
   await me.get('/open/api/search', { keyword: '照明展' })
   expect(await history()).toEqual(['照明展'])
 })
+
+test('an exhibition is also found by what it is and where it is, a post only by its words', async () => {
+  const { guest, user, context } = await startServer()
+  const { id: user_id } = user()
+  const place = { user_id, city: '上海市', place: '东岸会展中心' }
+  addContent(context, { kind: KIND.exhibition, title: '照明', ...place })
+  addContent(context, { kind: KIND.picturePost, title: '早安', ...place })
+
+  const count = async (keyword: string) => (await guest.get('/open/api/search', { keyword })).data.total
+  const words = ['展会', '上海', '上海 照明', '东岸会展', '展会上海']
+  expect(await Promise.all(words.map(count))).toEqual([1, 1, 1, 1, 0])
+})

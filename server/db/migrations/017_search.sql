@@ -1,5 +1,5 @@
 -- What is published, by every two letters that follow each other (see 020_search.sql), so that a word is found in it.
--- `words` is the server's own function, in pairs.ts.
+-- `words` is the server's own function, in contentWords.ts.
 CREATE VIRTUAL TABLE content_words USING fts5(
   words, content = '', contentless_delete = 1, prefix = 4, tokenize = "unicode61 categories 'L* M* N* P* S*'"
 );

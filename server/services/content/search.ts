@@ -1,8 +1,9 @@
 import type { Context } from '../../context'
-import { contentPhrase } from '../../db/pairs'
+import { contentPhrase } from '../../db/contentWords'
 import { type Page, type Paging } from '../../http/paging'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
+import { productsOf } from '../products/lists'
 import { KIND, type Kind, POSTS } from './kinds'
 import { listIds } from './listing'
 import { postsOf } from './posts'
@@ -17,8 +18,8 @@ const SEARCHES: readonly {
 }[] = [
   { kinds: POSTS, records: postsOf },
   { kinds: [KIND.exhibition], records: exhibitionsOf },
-  { kinds: [KIND.groupTour], records: postsOf },
-  { kinds: [KIND.visa], records: postsOf },
+  { kinds: [KIND.groupTour], records: productsOf },
+  { kinds: [KIND.visa], records: productsOf },
   { kinds: [KIND.activity], records: activitiesOf },
   { kinds: [KIND.video], records: postsOf },
   { kinds: [KIND.picturePost], records: postsOf },
