@@ -144,7 +144,7 @@ test('keyboard and emoji change places without a move', async ({ browser, server
   await addKeyboard(page, 320)
 
   const field = page.getByPlaceholder('发送消息')
-  await field.tap()
+  await page.getByRole('button', { name: '键盘' }).tap()
   const composer = page.locator('.chat-composer')
   await expect.poll(async () => Math.round((await composer.boundingBox())!.height)).toBeGreaterThan(320)
   await expect(last).toBeInViewport({ ratio: 1 })

@@ -112,3 +112,55 @@ test('a resting finger quotes, copies, takes back and deletes a message', async 
   await expect(page.getByText('展位定了吗', { exact: true })).toBeHidden()
   await expect(ben.page.getByText('展位定了吗', { exact: true })).toBeVisible()
 })
+
+/** Speaks into the phone; the finger goes up by `up` px before it lifts. */
+async function speak({ page }: Phone, up = 0): Promise<void> {
+  const { x, y, width, height } = (await page.getByRole('button', { name: '按住说话' }).boundingBox())!
+  const devtools = await page.context().newCDPSession(page)
+  const point = { x: x + width / 2, y: y + height / 2 }
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
+  await page.getByText('2"').waitFor()
+  if (up) {
+    const touchPoints = [{ ...point, y: point.y - up }]
+    await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints })
+    await page.getByText('松开手指，取消发送').waitFor()
+  }
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await devtools.detach()
+}
+
+test('a voice plays on the other side, one that was swiped away is not sent, and the microphone is free again', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  await anna.page.addInitScript(() => {
+    const { mediaDevices } = navigator
+    const open = mediaDevices.getUserMedia.bind(mediaDevices)
+    const tracks: MediaStreamTrack[] = []
+    mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted)
+      tracks.push(...stream.getTracks())
+      return stream
+    }
+    Object.assign(window, {
+      openMicrophones: () => tracks.filter((track) => track.readyState === 'live').length,
+    })
+  })
+  const openMicrophones = () =>
+    anna.page.evaluate(() => (window as unknown as { openMicrophones(): number }).openMicrophones())
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+
+  await speak(anna, 120)
+  await expect.poll(openMicrophones).toBe(0)
+  await speak(anna)
+  await expect.poll(openMicrophones).toBe(0)
+
+  const voice = ben.page.getByRole('button', { name: /播放语音，[23]秒/ })
+  await expect(voice).toHaveCount(1)
+  await voice.tap()
+  await expect(ben.page.getByRole('button', { name: '暂停语音' })).toBeVisible()
+  await expect(voice).toBeVisible() // it has come to its end
+  await expect(anna.page.getByRole('button', { name: '播放语音' })).toHaveCount(1)
+})

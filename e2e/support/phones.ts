@@ -16,6 +16,8 @@ export const openChat = (phone: Phone, peer: Phone) =>
   phone.page.goto(`/#/pages/messages/info?userId=${peer.userId}`)
 
 export async function write({ page }: Phone, text: string): Promise<void> {
-  await page.getByPlaceholder('发送消息').fill(text)
+  const field = page.getByPlaceholder('发送消息')
+  if (!(await field.isVisible())) await page.getByRole('button', { name: '键盘' }).tap()
+  await field.fill(text)
   await page.getByRole('button', { name: '发送', exact: true }).tap()
 }

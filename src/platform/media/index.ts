@@ -3,3 +3,5 @@ export { chooseImages, chooseVideo, smallerCopy, type Picked, type PickedVideo }
 export { compressImage, imageInfo } from './images'
 export { previewImages } from './preview'
 export { videoFrame, videoInfo } from './video'
+export { canRecord, startRecording, type Recording } from './recorder'
+export { playSound, type Sound } from './sound'

@@ -32,6 +32,11 @@ const filmMessage = ({ path, width, height, thumb }: AlbumItem): MessageDraft =>
   ...{ videoWidth: width, videoHeight: height, poster: thumb },
 })
 
+export const voiceMessage = (path: string, ms: number): MessageDraft => ({
+  ...{ messageType: 4, _uploadKind: 'audio', _localPath: path, imageUrl: path },
+  content: `|${Math.round(ms / 1000)}|`,
+})
+
 /** Uploads the file of a message that has one. False when there was nothing to do, as at a second try. */
 export async function uploadAttachment(message: ListedMessage): Promise<boolean> {
   const { _uploadKind, _localPath, _remoteUrl, poster } = message

@@ -23,6 +23,7 @@ import { liveUpdatesMixin } from './liveUpdatesMixin'
 import { inOrder, markSent } from './messageList'
 import type { PressedMessage } from './messageActions'
 import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessages'
+import { stopVoicePlayback } from './voicePlayback'
 
 const SEND_TIMEOUT_MS = 15_000
 const WRONG_ADDRESS_MS = 1500
@@ -78,10 +79,12 @@ export const conversationMixin = defineComponent({
 
   onHide() {
     this.pressed = null
+    stopVoicePlayback()
   },
 
   onUnload() {
     this.markMessagesRead()
+    stopVoicePlayback()
   },
 
   methods: {
