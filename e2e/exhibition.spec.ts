@@ -144,7 +144,7 @@ test('tall pictures that come late leave the reader at the section of the tab', 
     await route.fulfill({ contentType: 'image/svg+xml', body: svg })
   })
 
-  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  await page.goto(`/#/pages/info/zhan?id=${id}`, { waitUntil: 'commit' }) // the pictures hold up "load"
   await page.getByRole('heading', { name: '展会描述' }).scrollIntoViewIfNeeded()
   await page.getByRole('tab', { name: '推荐' }).tap()
   const suggestions = page.getByRole('heading', { name: '猜你喜欢' })

@@ -65,7 +65,7 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await expect(page.getByText('该规格组合暂无，请重新选择')).toBeVisible()
   await page.getByRole('radio', { name: '大床房' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
-  await expect(page.getByText('广州')).toBeVisible()
+  await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()
 })
 
 test('when the answer is lost, a second tap meets the first order', async ({ page, server }) => {

@@ -141,6 +141,11 @@ export const stickyTabsMixin = defineComponent({
       this.stickySyncTab()
     },
 
+    /** For new content, which begins at its top. */
+    stickyBeginAgain(): void {
+      this.scrollTop = this.scrollTo = this.activeTab = 0
+    },
+
     stickyGetScrollSelector(): string {
       return this._stickyHost().stickyScrollSelector || '.page-body'
     },

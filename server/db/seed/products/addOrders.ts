@@ -29,7 +29,7 @@ export function addSales(context: Context): void {
      WHERE kind IN(${KIND.groupTour}, ${KIND.visa}) AND public = 1`,
   )
   for (const { id, title, seats } of products) {
-    const buyers = seats ? Math.round(seats * (0.35 + (id % 5) * 0.17)) : 4 + ((id * 13) % 31)
+    const buyers = seats ? Math.round(seats * (0.35 + (id % 5) * 0.15)) : 4 + ((id * 13) % 31)
     for (const [i, buyer] of crowd(`${title}!`, buyers).entries())
       addOrder(context, buyer, id, seats ? 'open' : 'done', 30 + i * 7)
   }
