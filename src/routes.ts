@@ -21,7 +21,6 @@ const ANDROID_VIDEO: PageSettings = {
 
 const IOS_VIDEO: PageSettings = {
   pageScroll: false,
-  keyboardResizes: true,
   background: '#0D0D14',
   whiteTitle: true,
   layers: [

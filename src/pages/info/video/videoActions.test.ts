@@ -2,7 +2,9 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
 import type { PostDetail } from '@/api/records'
+import * as media from '@/platform/media'
 import * as navigation from '@/platform/navigation'
+import * as network from '@/platform/network'
 import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
@@ -16,10 +18,13 @@ import {
   followAuthor,
   likeVideo,
   maySave,
+  saveVideo,
   videoShareInfo,
 } from './videoActions'
 
+vi.mock('@/platform/media', { spy: true })
 vi.mock('@/platform/navigation', { spy: true })
+vi.mock('@/platform/network', { spy: true })
 
 beforeEach(() => {
   localStorage.clear()
@@ -118,4 +123,20 @@ test.each([
   vm.isHidden = false
   seen.push(await timesClosed())
   expect(seen).toEqual(closed)
+})
+
+test.each([
+  { rule: 'its copy on the device', src: '_doc/tmp/1.mp4', loads: 0, saved: '_doc/tmp/1.mp4' },
+  { rule: 'what is on the web', src: 'https://films/1.mp4', loads: 1, saved: '_doc/tmp/loaded.mp4' },
+])('saving a video takes $rule', async ({ src, loads, saved }) => {
+  const file = { status: 200, headers: {}, path: '_doc/tmp/loaded.mp4' }
+  const download = vi.mocked(network.download).mockReset()
+  download.mockReturnValue(Object.assign(Promise.resolve(file), { abort: () => {} }))
+  vi.mocked(media.saveToAlbum).mockResolvedValue('album')
+  const { vm } = await open()
+  Object.assign(vm.activeSlot, { src, remoteSrc: 'https://films/1.mp4' })
+  await saveVideo(vm)
+  expect(download).toHaveBeenCalledTimes(loads)
+  expect(media.saveToAlbum).toHaveBeenCalledWith(saved, 'video')
+  expect(await shownToast()).toBe('已保存至相册')
 })
