@@ -83,10 +83,17 @@ async function measureStarts(page) {
   const [screen, card] = await times()
   tell('start to the first screen', screen, 400, 'ms')
   tell('start to the first cards', card, 550, 'ms')
-  await page.waitForTimeout(3000) // an idle phone fetches the pages of the first taps
 }
 
 async function measureTaps(page) {
+  const posts = await picturePosts(page, 100)
+  const feed = '**/open/home/index?*'
+  await page.route(feed, (route) =>
+    route.fulfill({ json: { code: 0, msg: '', data: { list: posts, page: 0, hasMore: false } } }),
+  )
+  await page.reload()
+  await page.waitForTimeout(4000) // an idle phone fetches what the first taps need
+
   const area = page.locator('main .scroll-area')
   await area.evaluate((element) => element.scrollBy(0, 1000))
   await page.waitForTimeout(500)
@@ -123,6 +130,7 @@ async function measureTaps(page) {
 
   const moved = Math.abs((await area.evaluate((element) => element.scrollTop)) - place)
   tell('the feed has moved on return', moved, 0, 'px')
+  await page.unroute(feed)
 }
 
 /** From the finger that leaves the screen to the first picture of the next video. */
@@ -160,8 +168,7 @@ async function measureVideos(page) {
 }
 
 async function measureStack(page) {
-  const { list } = await feedOf(page, 40)
-  const posts = list.filter(({ typeid }) => typeid === 31)
+  const posts = await picturePosts(page, 40)
   const megabytes = async () => {
     await page.devtools.send('HeapProfiler.collectGarbage')
     const { metrics } = await page.devtools.send('Performance.getMetrics')
@@ -225,6 +232,11 @@ async function measureScrolling(page) {
     'frames',
   )
   tell('cards in the document meanwhile', cards, 60, 'cards')
+}
+
+async function picturePosts(page, pageSize) {
+  const { list } = await feedOf(page, pageSize)
+  return list.filter(({ typeid }) => typeid === 31)
 }
 
 async function feedOf(page, pageSize) {

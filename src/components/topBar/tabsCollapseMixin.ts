@@ -13,13 +13,13 @@ export const tabsCollapseMixin = defineComponent({
       /** 0 open, 1 folded away. */
       tabsProgress: 0,
       tabsCollapsed: false,
-      _tabsStripPx: device.rpxToPx(STRIP_RPX),
     }
   },
 
   computed: {
+    /** Measured at the first scroll: no page waits for it. */
     tabsMenuHeightPx(): number {
-      return this._tabsStripPx || STRIP_PX
+      return device.rpxToPx(STRIP_RPX) || STRIP_PX
     },
   },
 
