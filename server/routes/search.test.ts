@@ -87,7 +87,7 @@ test('a search is remembered once, until it is cleared; only what several people
 })
 
 test('an exhibition is also found by what it is and where it is, a post only by its words', async () => {
-  const { guest, user, context } = await startServer()
+  const { guest, user, context, clock } = await startServer()
   const { id: user_id } = user()
   const place = { user_id, city: '上海市', place: '东岸会展中心' }
   addContent(context, { kind: KIND.exhibition, title: '照明', ...place })
@@ -96,4 +96,8 @@ test('an exhibition is also found by what it is and where it is, a post only by 
   const count = async (keyword: string) => (await guest.get('/open/api/search', { keyword })).data.total
   const words = ['展会', '上海', '上海 照明', '东岸会展', '展会上海']
   expect(await Promise.all(words.map(count))).toEqual([1, 1, 1, 1, 0])
+
+  addContent(context, { kind: KIND.exhibition, title: '去年的照明', end_at: clock.now - 1, ...place })
+  const { list } = (await guest.get('/open/api/search', { keyword: '照明', type: 1 })).data
+  expect(list.map(({ title }: { title: string }) => title)).toEqual(['照明', '去年的照明'])
 })

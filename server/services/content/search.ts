@@ -35,7 +35,9 @@ export function searchContent(
   paging: Paging,
 ): Page<object> {
   const { kinds, records } = SEARCHES[type] ?? SEARCHES[0]
-  const { list, ...page } = listIds(context, me, findIds(context, keyword, kinds), paging)
+  const found = findIds(context, keyword, kinds)
+  const ids = POSTS === kinds ? found : overLast(context, found)
+  const { list, ...page } = listIds(context, me, ids, paging)
   return { ...page, list: records(context, list) }
 }
 
@@ -49,4 +51,15 @@ function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): numb
       contentPhrase(words, kinds, parts),
     )
   return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MOST_FOUND)
+}
+
+/** What is over is of little use to somebody who wants to go there. */
+function overLast({ db, now }: Context, ids: number[]): number[] {
+  const over = new Set(
+    db.column('SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids)) AND end_at < :now', {
+      ids: JSON.stringify(ids),
+      now: now(),
+    }),
+  )
+  return [...ids.filter((id) => !over.has(id)), ...ids.filter((id) => over.has(id))]
 }

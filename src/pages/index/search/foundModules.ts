@@ -1,11 +1,15 @@
-import type { Activity, Id, Product } from '@/api/records'
+import type { Id, Product } from '@/api/records'
+import {
+  type ActivityCard,
+  type ActivityItem,
+  formatActivityItem,
+} from '@/components/activities/activityCard'
 import {
   type ExhibitionCard,
   exhibitionCard,
   type ExhibitionRecord,
 } from '@/components/exhibitions/exhibitionCard'
 import { type ProductCard, productCard } from '@/components/products/productCard'
-import { type NearbyCard, nearbyActivity } from '../nearby/nearbyCards'
 import { pictureUrl } from './foundPictures'
 
 /** The search names many things in several ways. */
@@ -58,11 +62,13 @@ export const foundProduct = (item: FoundProduct, isVisa: boolean): ProductCard =
   isVisa,
 })
 
-export type FoundActivity = Activity & Found & { activityId?: Id }
+export interface FoundActivity extends Omit<ActivityItem, keyof Found>, Found {
+  activityId?: Id
+}
 
-export const foundActivity = (item: FoundActivity): NearbyCard => ({
-  ...nearbyActivity(item),
-  kind: '活动',
+export const foundActivity = (item: FoundActivity): ActivityCard => ({
+  ...formatActivityItem({ ...item, id: undefined, coverImage: picturesOf(item) }),
+  id: idOf(item, item.activityId),
 })
 
 const idOf = ({ postId, lordid, id }: Found, other?: Id): Id => postId || lordid || id || other || ''

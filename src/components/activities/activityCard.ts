@@ -1,6 +1,6 @@
 import type { ActivityPage } from '@/api/activity'
 import type { Activity, Id } from '@/api/records'
-import { type ActivityStatus, getActivityStatus } from '@/components/activities/activityStatus'
+import { type ActivityStatus, getActivityStatus } from './activityStatus'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '@/utils/text/activityTime'
