@@ -1,6 +1,9 @@
 import { expect, type Locator, type Page } from '@playwright/test'
+import { addContent, addMark } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
+import { KIND } from '../server/services/content/kinds'
+import { follow, toggleMark } from '../server/services/content/marks'
 import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
 import { drag, hold } from './support/touch'
@@ -77,4 +80,65 @@ test('conversations are pinned, muted and removed by a swipe or a long press', a
 
   say(server, cara, anna, '还在吗')
   await expect(order).toHaveText(['本', '卡拉'])
+})
+
+test('notices are read, deleted by a swipe and lead to their pages', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const question = addContent(context, { kind: KIND.question, user_id: anna.userId, title: '哪里有梯子？' })
+  follow(context, ben.userId, anna.userId)
+  for (const kind of ['like', 'collect'] as const) toggleMark(context, ben.userId, kind, question, true)
+
+  const { page } = anna
+  await openTab(anna)
+  await expect.poll(() => badge(page)).toBe(3)
+  await row(anna, '互动消息').tap()
+  await expect(page.getByText('关注了你')).toBeVisible()
+  await page.getByRole('button', { name: '赞和收藏 2' }).tap()
+  const like = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
+  await expect(like).toBeVisible()
+
+  await swipeOpen(page, page.getByRole('main').getByRole('button', { name: '收藏了你的作品' }))
+  await page.getByRole('button', { name: '删除', exact: true }).tap()
+  await expect(page.getByText('收藏了你的作品', { exact: true })).toHaveCount(0)
+  await like.tap()
+  await expect(page).toHaveURL(new RegExp(`pages/info/wenda\\?id=${question}`))
+  await page.goBack()
+  await expect(like).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect.poll(() => badge(page)).toBe(0)
+  await expect(row(anna, '互动消息')).toContainText('本赞了你的作品')
+})
+
+test('the contact book follows back, unfollows and answers card requests', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  addMark(context, ben.userId, 'follow', anna.userId)
+  context.db.insert('cards', { from_id: ben.userId, to_id: anna.userId, created_at: context.now() })
+  const { page } = anna
+  await openTab(anna)
+  await expect(page.getByRole('button', { name: '本的名片请求' })).toBeVisible()
+  await page.getByRole('button', { name: '通讯录' }).tap()
+  await expect(page.getByText('暂无好友')).toBeVisible()
+
+  const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
+  const main = page.getByRole('main')
+  await tab('粉丝').tap()
+  await main.getByRole('button', { name: '回关' }).tap()
+  await expect(main.getByRole('button', { name: '私信' })).toBeVisible()
+
+  await tab('待成为好友').tap()
+  await main.getByRole('button', { name: '拒绝' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '拒绝' }).tap()
+  await expect(main.getByText('已拒绝')).toBeVisible()
+
+  context.db.run("DELETE FROM marks WHERE kind = 'follow' AND user_id = ?", ben.userId)
+  await tab('关注').tap()
+  await main.getByRole('button', { name: '已关注' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消关注' }).tap()
+  await expect(page.getByText('暂无关注')).toBeVisible()
+
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(row(anna, '互动消息')).toBeVisible()
+  await expect(page.getByText('新收到的名片')).toHaveCount(0)
 })

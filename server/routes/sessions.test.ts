@@ -78,6 +78,6 @@ test('people are recommended whom the user neither follows nor has blocked', asy
   addMark(context, user().id, 'follow', popular.id)
   addMark(context, me.id, 'follow', known.id)
   addMark(context, me.id, 'block', blocked.id)
-  const { data } = await me.get('/open/user/recommend', { count: 6 })
+  const { data } = await me.get('/open/user/recommend', { count: 2 })
   expect(data.list.map((person: { userId: number }) => person.userId)).toEqual([colleague.id, popular.id])
 })

@@ -84,7 +84,8 @@ export function addPeople(context: Context): void {
     [main, merchant],
   ])
     addMark(context, from, 'follow', to)
-  for (let id = firstAuthor; id <= lastAuthor + VISITORS; id++) addMark(context, id, 'follow', main)
+  for (let id = firstAuthor; id <= lastAuthor + VISITORS; id++)
+    addMark(context, id, 'follow', main, context.now() - (id - firstAuthor + 0.3) * 5 * 60 * 60_000)
   for (let id = firstAuthor; id <= lastAuthor; id += 2) addMark(context, main, 'follow', id)
   addMark(context, main, 'block', blocked)
   addMark(context, blocking, 'block', main)

@@ -49,7 +49,7 @@ export const friendsAmong = ({ db }: Context, me: number, ids: number[]): number
     )
     .map(({ id }) => id)
 
-/** People have most fans among so many. */
+/** So many of those with most fans are looked at. */
 const RECOMMENDED_AMONG = 1000
 
 /** Whom to follow next: people with many fans, those of the user's own industry first. */
@@ -57,7 +57,7 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
   const found = context.db.all<Found>(
     `SELECT u.id, u.created_at AS at FROM
        (SELECT id, fans, industry, created_at FROM users
-        WHERE deleted_at IS NULL AND fans BETWEEN 1 AND 1e12 ORDER BY fans DESC LIMIT ${RECOMMENDED_AMONG}) u
+        WHERE deleted_at IS NULL AND fans BETWEEN 0 AND 1e12 ORDER BY fans DESC LIMIT ${RECOMMENDED_AMONG}) u
      WHERE u.id <> :me
        AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind IN ('follow', 'block'))
        AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')

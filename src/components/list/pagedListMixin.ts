@@ -123,6 +123,27 @@ export const pagedListMixin = defineComponent({
       return this.loadData(this._wasRefresh || !this._listRows().length)
     },
 
+    /** Takes off a row that is gone from the server. Those behind it have moved up there, so the last page is asked for again. */
+    removeListRow(id: string): void {
+      this._dropListRequest()
+      this._setListRows(this._listRows().filter((row) => this.listRowId(row) !== id))
+      this.page = Math.max(this._firstListPage ?? this.page, this.page - 1)
+      void this.loadData()
+    },
+
+    /** Takes off all rows, which are gone from the server. */
+    clearList(): void {
+      this._dropListRequest()
+      this._setListRows([])
+      this.hasMore = false
+    },
+
+    /** What it was asked for is no longer so. */
+    _dropListRequest(): void {
+      this._listRequest += 1
+      this.loading = false
+    },
+
     async onPullRefresh(): Promise<void> {
       if (!this.refreshing && !this.loading) await this.refreshList()
     },

@@ -42,12 +42,12 @@ export function toggleCollect(
   )
 }
 
-/** Follows a user, or stops; returns whether the viewer follows them now. */
-export async function toggleFollow(userId: Id, follows: boolean): Promise<boolean> {
+/** Follows a user, or stops; returns whether the viewer follows them now. `toast` tells of a new follow. */
+export async function toggleFollow(userId: Id, follows: boolean, toast = '关注成功'): Promise<boolean> {
   const { active, isAccepted } = await toggle('follow', userId, follows, () =>
     http.post(`/open/interaction/follow/${follows ? 'cancel' : 'add'}`, { usero: userId }),
   )
-  if (isAccepted) dialogs.toast(active ? '关注成功' : '已取消关注')
+  if (isAccepted) dialogs.toast(active ? toast : '已取消关注')
   return active
 }
 

@@ -42,6 +42,12 @@ export function resolveAppUrl(text: string, table: LinkTable = SHARED_PAGES): st
   return route + (path === '/user/info' ? query.replace(/([?&])id=/g, '$1userId=') : query)
 }
 
+/** The page behind a route from outside; undefined when there is none, or when only the app itself may open it. */
+export function linkedPage(route: string): navigation.PageUrl | undefined {
+  const page = navigation.toPageUrl(route)
+  return page && navigation.findRoute(page)?.opensByLink !== false ? page : undefined
+}
+
 /**
  * Follows a link that somebody else has written. It opens a page of the app, unless only the app itself may
  * open that one (a login for another device, an update), or a web page, a foreign one after a question.
@@ -49,8 +55,8 @@ export function resolveAppUrl(text: string, table: LinkTable = SHARED_PAGES): st
 export async function followLink(text: string): Promise<void> {
   const route = resolveAppUrl(text)
   if (route) {
-    const page = navigation.toPageUrl(route)
-    if (page && navigation.findRoute(page)?.opensByLink !== false) await openPage(page)
+    const page = linkedPage(route)
+    if (page) await openPage(page)
   } else if (WEB_ADDRESS.test(text.trim())) {
     await openWebPage(text.trim())
   }

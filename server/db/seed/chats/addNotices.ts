@@ -8,10 +8,10 @@ import { FIRST, HOUR } from '../publish'
 const ME = BY.planner
 
 const SYSTEM_NOTICES = [
+  '你关注的《{expo}》开幕了',
   '欢迎来到柏舟集，先去看看今天开幕的展会吧',
   '你的个人认证已通过',
   '你的企业认证已通过，现在可以发布展会和商品了',
-  '你关注的“拾光照明设计展”开幕了',
   '你的展位预订已提交，主办方会在两个工作日内联系你',
   '你有一张票将在明天生效，记得带上身份证件',
   '本周你的名片被查看了 36 次',
@@ -33,7 +33,18 @@ export function addNotices(context: Context): void {
     const created_at = now() - (2 + i * 9) * HOUR
     notices.push({ user_id: ME, type, created_at, read_at: i < 2 ? null : created_at + HOUR, ...row })
   }
-  for (let i = 0; i < 22; i++) add(NOTICE.system, i, { content: SYSTEM_NOTICES[i % SYSTEM_NOTICES.length] })
+  const exhibition = db.get<{ title: string; imgs: string }>(
+    'SELECT title, imgs FROM content WHERE id = ?',
+    FIRST.exhibition,
+  )!
+  for (let i = 0; i < 22; i++) {
+    const content = SYSTEM_NOTICES[i % SYSTEM_NOTICES.length].replace('{expo}', exhibition.title)
+    const leadsOn = content.includes(exhibition.title)
+    add(NOTICE.system, i, {
+      content,
+      ...(leadsOn && { link: `/pages/info/zhan?id=${FIRST.exhibition}`, img: exhibition.imgs.split(';')[0] }),
+    })
+  }
 
   const posts = db.all<{ id: number; kind: Kind; imgs: string }>(
     'SELECT id, kind, imgs FROM content WHERE user_id = ? AND kind = ? AND power = 0',

@@ -3,6 +3,7 @@ import { messageApi, type Notice } from '@/api/message'
 import { logger } from '@/utils/logger'
 import { countOf } from '@/utils/text/counts'
 import { htmlToText } from '@/utils/text/htmlText'
+import { noticesOf } from '../notices/noticeLists'
 import { formatSessionTime, type NoticeKind, type NoticePreview, parseTime } from './sessionOrder'
 
 const INTERACTIONS = '0,1,2,3,7'
@@ -68,12 +69,6 @@ export const noticePreviewsMixin = defineComponent({
     },
   },
 })
-
-/** Some servers wrap the list. */
-export function noticesOf({ data }: { data: unknown }): Notice[] {
-  const { list, rows } = (data ?? {}) as { list?: Notice[]; rows?: Notice[] }
-  return list ?? rows ?? (Array.isArray(data) ? data : [])
-}
 
 const toPreview = ({ content, addtime }: Notice): NoticePreview => ({
   msg: htmlToText(content),

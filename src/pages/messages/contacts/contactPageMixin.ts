@@ -1,0 +1,102 @@
+import { defineComponent } from 'vue'
+import type { Page, User } from '@/api/records'
+import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
+import { toggleFollow } from '@/components/marks/toggleMark'
+import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { logger } from '@/utils/logger'
+import { currentUserId } from '@/utils/login/session'
+import { openChat } from '@/utils/page/open'
+import { CONTACT_LISTS, type ContactAction, contactAction, type ContactTab } from './contactLists'
+
+const PAGE_SIZE = 20
+
+/** Friends, fans, or those whom somebody follows: `currentTab` says which. */
+export const contactPageMixin = defineComponent({
+  mixins: [pagedListMixin, confirmDialogMixin],
+
+  data() {
+    return {
+      currentTab: 'friends' as Exclude<ContactTab, 'pending'>,
+      /** Whose list it is; empty for the signed-in user's. */
+      targetUserId: '',
+      list: [] as User[],
+      page: 1,
+      /** Ids of those whose button works. */
+      busyIds: new Set<User['userId']>(),
+    }
+  },
+
+  computed: {
+    targetListUserId(): string {
+      return this.targetUserId || currentUserId()
+    },
+
+    emptyTexts(): { text: string; hint: string } {
+      const { empty, hint, hintOfOther } = CONTACT_LISTS[this.currentTab]
+      return { text: empty, hint: this.targetUserId ? hintOfOther : hint }
+    },
+  },
+
+  onLoad({ userId = '' }) {
+    if (this.currentTab !== 'friends') this.targetUserId = userId
+    void this.loadData()
+  },
+
+  methods: {
+    pagedListField: () => 'list',
+
+    listRowId: (user: unknown) => String((user as User).userId),
+
+    async loadListPage(page: number): Promise<ListPage<User>> {
+      if (!this.targetListUserId) {
+        logger.warn('[通讯录] userId为空，跳过请求')
+        return { rows: [], hasMore: false }
+      }
+      const { data } = await CONTACT_LISTS[this.currentTab].load(this.targetListUserId, page, PAGE_SIZE)
+      const { list = [], hasMore = false } = data ?? ({} as Partial<Page<User>>)
+      return { rows: list, hasMore }
+    },
+
+    /** Nobody follows himself. */
+    actionFor(user: User): ContactAction | null {
+      if (String(user.userId) === currentUserId()) return null
+      return contactAction(user, this.currentTab, !this.targetUserId)
+    },
+
+    act(user: User): void {
+      const action = this.actionFor(user)
+      if (action === 'chat') void openChat(user.userId)
+      else if (action === 'unfollow') this.askToUnfollow(user)
+      else void this.follow(user, action === 'followBack' ? '回关成功' : undefined)
+    },
+
+    async follow(user: User, toast?: string): Promise<void> {
+      if (!(await this.changeFollow(user, toast))) return
+      user.isFollowing = true
+      user.isMutual = user.isFollowed
+    },
+
+    askToUnfollow(user: User): void {
+      const content = `确定取消关注 ${user.nickname || 'TA'}？`
+      this.openConfirm({ title: '取消关注', content, confirmText: '取消关注' }, () => this.unfollow(user))
+    },
+
+    async unfollow(user: User): Promise<void> {
+      if (await this.changeFollow(user)) return
+      user.isFollowing = false
+      user.isMutual = false
+      if (this.currentTab === 'following' && !this.targetUserId) this.removeListRow(String(user.userId))
+    },
+
+    /** Whether the user is followed afterwards. */
+    async changeFollow(user: User, toast?: string): Promise<boolean> {
+      this.busyIds.add(user.userId)
+      const follows = this.actionFor(user) === 'unfollow'
+      const isFollowed = await toggleFollow(user.userId, follows, toast)
+      this.busyIds.delete(user.userId)
+      return isFollowed
+    },
+  },
+})
+
+export type ContactPage = InstanceType<typeof contactPageMixin>

@@ -1,0 +1,56 @@
+import type { Notice } from '@/api/message'
+import type { NoticeKind } from '../centre/sessionOrder'
+import type { PageUrl } from '@/platform/navigation'
+import { linkedPage, resolveAppUrl } from '@/utils/page/appLinks'
+
+/** Paths of the website in the notices of the system, with and without a "/" at their end. */
+const NOTICE_PAGES = {
+  '/info/txt/': '/pages/info/info',
+  '/info/txt': '/pages/info/wenda',
+  ...bothForms({
+    '/info/wenda': '/pages/info/wenda',
+    '/info/activity': '/pages/durad/activeinfo',
+    '/info/show': '/pages/info/zhan',
+    '/video/info': '/pages/info/video',
+    '/visa/info': '/pages/durad/pro_visainfo',
+    '/group/info': '/pages/durad/pro_groupinfo',
+    '/user/info': '/pages/user/user',
+  }),
+}
+
+function bothForms(pages: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(pages).flatMap(([path, page]) => [
+      [path, page],
+      [`${path}/`, page],
+    ]),
+  )
+}
+
+/** An id anywhere in a text, also behind a longer name such as "lordid=". */
+const ID = /id[=:](\d+)/i
+/** The page of a content in a longer text. */
+const PAGE_BEHIND_HASH = /#(\/pages\/.*)$/s
+
+const DEFAULT_PAGES = { system: '/pages/info/zhan', activity: '/pages/durad/activeinfo' }
+
+/** The address within the app that a notice of the system leads to; "" when it leads nowhere. */
+export function resolveMessageUrl(link: string, kind: Exclude<NoticeKind, 'interact'>): string {
+  const text = link.trim().replace(/\/info\/txt(?=\/?(\?|$))/i, '/info/txt')
+  const [, behindHash] = PAGE_BEHIND_HASH.exec(text) ?? []
+  const [, id] = ID.exec(text) ?? []
+  return behindHash || resolveAppUrl(text, NOTICE_PAGES) || (id ? `${DEFAULT_PAGES[kind]}?id=${id}` : '')
+}
+
+/** What a notice of the system is about, where one can collect that: an exhibition, or an activity. */
+export function messageTargetId(link: string, kind: Exclude<NoticeKind, 'interact'>): number {
+  const [page] = resolveMessageUrl(link, kind).split('?')
+  return page === DEFAULT_PAGES[kind] ? Number(/[?&]id=(\d+)/i.exec(link)?.[1] ?? 0) : 0
+}
+
+/** The page that a like, collect or comment is about. Old links name no page but the post's id. */
+export function interactionPage({ link }: Pick<Notice, 'link'>): PageUrl | undefined {
+  const route = resolveAppUrl(link, {})
+  const [, id] = ID.exec(link) ?? []
+  return linkedPage(route) ?? (id && !route ? `/pages/info/info?id=${id}` : undefined)
+}

@@ -1,0 +1,42 @@
+import { messageApi, type Notice } from '@/api/message'
+
+/** One of the lists of notices: what is asked for, and how the screen speaks of it. */
+export interface NoticeListSettings {
+  load(page: number, pageSize: number): Promise<{ data: Notice[] | null }>
+  /** Of the screen. */
+  title: string
+  /** Types of notices, joined by ",". */
+  types: string
+  name: string
+  settingName: string
+}
+
+const interactions = { title: '互动消息', settingName: '互动通知设置' }
+
+export const NOTICE_LISTS = {
+  new: { ...interactions, load: messageApi.getFollowMessages, types: '0', name: '新增关注' },
+  zan: { ...interactions, load: messageApi.getZanMessages, types: '2,3', name: '赞和收藏' },
+  pinglun: { ...interactions, load: messageApi.getCommentMessages, types: '1,7', name: '评论和@' },
+  system: {
+    load: messageApi.getSystemMessages,
+    title: '系统消息',
+    types: '8',
+    name: '系统消息',
+    settingName: '消息通知设置',
+  },
+  activity: {
+    load: messageApi.getActivityMessages,
+    title: '活动消息',
+    types: '11',
+    name: '活动消息',
+    settingName: '活动通知设置',
+  },
+} satisfies Record<string, NoticeListSettings>
+
+export type NoticeListName = keyof typeof NOTICE_LISTS
+
+/** Some servers wrap the list. */
+export function noticesOf({ data }: { data: unknown }): Notice[] {
+  const { list, rows } = (data ?? {}) as { list?: Notice[]; rows?: Notice[] }
+  return list ?? rows ?? (Array.isArray(data) ? data : [])
+}

@@ -1,0 +1,36 @@
+import { parseDate } from '@/utils/text/date'
+
+const MINUTE_S = 60
+const HOUR_S = 60 * MINUTE_S
+const DAY_S = 24 * HOUR_S
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0')
+
+const clockTime = (date: Date): string => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+
+const dayAndTime = (date: Date): string => `${date.getMonth() + 1}月${date.getDate()}日 ${clockTime(date)}`
+
+const slashDate = (date: Date): string =>
+  [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('/')
+
+/** How the rows of a list say when something was, once it is an hour ago, and once it is a day ago. */
+const FORMS = {
+  /** Interactions and fans. */
+  deed: { today: dayAndTime, older: dayAndTime },
+  notice: {
+    today: (_date: Date, seconds: number) => `${Math.floor(seconds / HOUR_S)}小时前`,
+    older: slashDate,
+  },
+  card: { today: clockTime, older: dayAndTime },
+}
+
+/** "刚刚", "5秒前", "3分钟前", then in the form of the list; "" for what is no time. */
+export function formatTime(value: unknown, form: keyof typeof FORMS, now = Date.now()): string {
+  const date = parseDate(value)
+  const seconds = Math.floor((now - date.getTime()) / 1000)
+  if (Number.isNaN(seconds)) return ''
+  if (seconds < 0) return '刚刚'
+  if (seconds < MINUTE_S) return `${seconds}秒前`
+  if (seconds < HOUR_S) return `${Math.floor(seconds / MINUTE_S)}分钟前`
+  return FORMS[form][seconds < DAY_S ? 'today' : 'older'](date, seconds)
+}
