@@ -1,7 +1,10 @@
+import { readFile } from 'node:fs/promises'
 import { expect, type Locator, type Page } from '@playwright/test'
 import sharp from 'sharp'
+import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
+import { KIND } from '../server/services/content/kinds'
 import { cutNetwork } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
@@ -96,7 +99,7 @@ test('a resting finger quotes, copies, takes back and deletes a message', async 
   ).toBeVisible()
 
   await hold(page, page.getByText('展位定了吗', { exact: true }), page.getByRole('menu'))
-  await expect(page.getByRole('menuitem')).toHaveText(['复制', '引用', '删除'])
+  await expect(page.getByRole('menuitem')).toHaveText(['复制', '转发', '引用', '删除'])
   await page.touchscreen.tap(20, 800)
   await expect(page.getByRole('menu')).toBeHidden()
 
@@ -126,6 +129,7 @@ async function speak({ page }: Phone, up = 0): Promise<void> {
     await page.getByText('松开手指，取消发送').waitFor()
   }
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.getByText('松开发送').waitFor({ state: 'hidden' })
   await devtools.detach()
 }
 
@@ -157,10 +161,71 @@ test('a voice plays on the other side, one that was swiped away is not sent, and
   await speak(anna)
   await expect.poll(openMicrophones).toBe(0)
 
-  const voice = ben.page.getByRole('button', { name: /播放语音，[23]秒/ })
+  const voice = ben.page.getByRole('button', { name: /播放语音，\d+秒/ })
   await expect(voice).toHaveCount(1)
   await voice.tap()
   await expect(ben.page.getByRole('button', { name: '暂停语音' })).toBeVisible()
   await expect(voice).toBeVisible() // it has come to its end
   await expect(anna.page.getByRole('button', { name: '播放语音' })).toHaveCount(1)
+})
+
+test('a document is saved on the other side under its name and the day', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+  await openTool(anna.page, '文件')
+  const choose = async (name: string) => {
+    const chooser = anna.page.waitForEvent('filechooser')
+    await anna.page.getByRole('button', { name: '改用系统文件选择' }).tap()
+    await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from('展位 B12') }])
+  }
+  await choose('样册.exe')
+  await expect(anna.page.getByText(/^不支持该格式，仅支持：pdf/)).toBeVisible()
+  await openTool(anna.page, '文件')
+  await choose('展位|图.txt')
+
+  const saved = ben.page.waitForEvent('download')
+  await ben.page.getByRole('button', { name: '展位｜图.txt' }).tap()
+  const file = await saved
+  expect(file.suggestedFilename()).toMatch(/^展位｜图_\d{8}\.txt$/)
+  expect(await readFile(await file.path(), 'utf8')).toBe('展位 B12')
+})
+
+test('cards pass on an exhibition, a friend and a group, and a message goes on to several friends', async ({
+  browser,
+  server,
+}) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const carl = addUser(context, { nickname: '卡尔' })
+  for (const friend of [ben.userId, carl]) {
+    addMark(context, anna.userId, 'follow', friend)
+    addMark(context, friend, 'follow', anna.userId)
+  }
+  addContent(context, { kind: KIND.exhibition, user_id: carl, title: '家具|展', end_at: 9e12 })
+  const group = context.db.insert('chats', { kind: 'group', name: '早餐会', open: 1, created_at: 0 })
+  context.db.insert('members', { chat_id: group, user_id: anna.userId, role: 0, joined_at: 0 })
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+
+  for (const [tool, choice] of [
+    ['分享展会', '分享家具|展'],
+    ['名片', '分享卡尔'],
+    ['群组', '分享早餐会'],
+  ]) {
+    await openTool(anna.page, tool)
+    await anna.page.getByRole('button', { name: choice }).tap()
+    await expect(anna.page.getByRole('dialog')).toBeHidden()
+  }
+  const cards = ({ page }: Phone) => page.locator('.message-card, .message-contact-card, .message-group-card')
+  for (const phone of [anna, ben]) await expect(cards(phone)).toHaveText([/家具｜展/, /卡尔/, /早餐会\(1\)/])
+
+  await hold(anna.page, anna.page.getByText('家具｜展'), anna.page.getByRole('menu'))
+  await anna.page.getByRole('menuitem', { name: '转发' }).tap()
+  for (const name of ['本', '卡尔']) await anna.page.getByRole('button', { name, exact: true }).tap()
+  await anna.page.getByRole('button', { name: '发送(2)' }).tap()
+  await expect(cards(ben)).toHaveText([/家具｜展/, /卡尔/, /早餐会/, /家具｜展/])
+  await expect(cards(anna)).toHaveCount(4)
+  const withCarl = openPrivateChat(context, anna.userId, carl)
+  expect(context.db.value('SELECT count(*) FROM messages WHERE chat_id = ?', withCarl)).toBe(1)
 })

@@ -5,7 +5,7 @@ import { videoThumbnail } from '../media/video'
 import * as objectStore from '../objectStore'
 import { textHash } from '../textHash'
 import { type Entry, type MediaType, readEntries } from './entries'
-import { chooseFolder, folder, forgetFolder, isSupported, openFolder } from './folder'
+import { createFolder, isSupported } from './folder'
 
 export type { MediaType }
 
@@ -28,6 +28,8 @@ export interface DeviceAlbum {
 const DURATIONS = 'videoDurations'
 const THUMBNAIL_QUALITY = 80
 
+const folder = createFolder('photoFolder', 'pictures')
+
 /** Newest first, as the folder was read last. */
 let entries: Entry[] = []
 let reading: Promise<void> | undefined
@@ -42,13 +44,13 @@ function refresh(): Promise<void> {
 }
 
 async function read(): Promise<void> {
-  if (!folder) throw new PlatformError('gallery', 'auth deny')
+  if (!folder.current) throw new PlatformError('gallery', 'auth deny')
   try {
     durations = (await objectStore.get<typeof durations>(DURATIONS).catch(() => undefined)) ?? durations
-    entries = await readEntries(folder)
+    entries = await readEntries(folder.current)
   } catch {
     entries = []
-    await forgetFolder()
+    await folder.forget()
     throw new PlatformError('gallery', 'folder not found')
   }
 }
@@ -120,5 +122,5 @@ function known(id: string): { file: File; type: MediaType } {
  * browser has no such permission. Load it with the screen that shows them.
  */
 export const gallery = isSupported
-  ? { openFolder, chooseFolder, refresh, rows, albums, thumbnail, take }
+  ? { openFolder: folder.open, chooseFolder: folder.choose, refresh, rows, albums, thumbnail, take }
   : null

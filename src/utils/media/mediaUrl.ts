@@ -52,6 +52,9 @@ function rendition(url: string, side: 'w' | 'h', points: number): string {
   return `${url}?x-oss-process=image/resize,${side}_${pixels}/quality,q_85`
 }
 
+/** Where the cover of an uploaded video lies: beside it. Takes a key or an address. */
+export const coverOf = (video: string): string => video.replace(/\.\w+$/, '_cover.jpg')
+
 /** The object key that the server stores, of an address that shows it. */
 export function stripStaticHost(url: unknown): string {
   if (typeof url !== 'string') return ''

@@ -4,6 +4,7 @@ import * as network from '@/platform/network'
 import { logger } from '../logger'
 import { randomId } from '../randomId'
 import { type ApiResponse, http } from '../request'
+import { coverOf } from './mediaUrl'
 import { getSignedUrl } from './signedUrl'
 
 /** The right to put files of one type into the object store, for a short time. */
@@ -106,8 +107,7 @@ export async function ossDirectUpload(path: string, options: DirectOptions = {})
 
 /** Puts a picture into the object store as the cover of an uploaded video, by which others know what it shows. */
 export async function uploadCover(videoKey: string, path: string): Promise<void> {
-  const key = videoKey.replace(/\.\w+$/, '_cover.jpg')
-  await postToObjectStore(await getOssSignature('image'), key, path, timeoutFor())
+  await postToObjectStore(await getOssSignature('image'), coverOf(videoKey), path, timeoutFor())
 }
 
 function extensionOf(path: string, type: string): string {

@@ -5,6 +5,8 @@ import type { AlbumItem } from '@/utils/android-album'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
 import { uploadCover, uploadMedia } from '@/utils/media/ossUpload'
+import { cardText } from '@/utils/sharer/cards'
+import type { PickedFile } from './chatFiles'
 import type { ListedMessage, MessageDraft } from './listedMessage'
 
 /** Wide enough for a phone that is held sideways. A long screenshot keeps its length. */
@@ -35,6 +37,11 @@ const filmMessage = ({ path, width, height, thumb }: AlbumItem): MessageDraft =>
 export const voiceMessage = (path: string, ms: number): MessageDraft => ({
   ...{ messageType: 4, _uploadKind: 'audio', _localPath: path, imageUrl: path },
   content: `|${Math.round(ms / 1000)}|`,
+})
+
+export const fileMessage = ({ path, name, size }: PickedFile): MessageDraft => ({
+  ...{ messageType: 5, _uploadKind: 'file', _localPath: path },
+  content: `${cardText(name)}|${size}`,
 })
 
 /** Uploads the file of a message that has one. False when there was nothing to do, as at a second try. */

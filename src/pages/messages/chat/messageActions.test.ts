@@ -6,10 +6,22 @@ import { actionsFor, placeMenu } from './messageActions'
 const ago = (seconds: number) => new Date(Date.now() - seconds * 1000).toISOString()
 
 test.each([
-  { what: 'an own text', message: {}, actions: ['copy', 'quote', 'recall', 'delete'] },
-  { what: 'one of two minutes ago', message: { addtime: ago(120) }, actions: ['copy', 'quote', 'delete'] },
-  { what: 'one with an unreadable time', message: { addtime: '?' }, actions: ['copy', 'quote', 'delete'] },
-  { what: "somebody else's picture", message: { isMe: false, messageType: 1 }, actions: ['quote', 'delete'] },
+  { what: 'an own text', message: {}, actions: ['copy', 'forward', 'quote', 'recall', 'delete'] },
+  {
+    what: 'one of two minutes ago',
+    message: { addtime: ago(120) },
+    actions: ['copy', 'forward', 'quote', 'delete'],
+  },
+  {
+    what: 'one with an unreadable time',
+    message: { addtime: '?' },
+    actions: ['copy', 'forward', 'quote', 'delete'],
+  },
+  {
+    what: "somebody else's picture",
+    message: { isMe: false, messageType: 1 },
+    actions: ['forward', 'quote', 'delete'],
+  },
   { what: 'one that is not sent', message: { messageId: 'temp_1' }, actions: ['copy', 'delete'] },
   { what: 'one that was taken back', message: { isRecall: true }, actions: ['delete'] },
 ] as const)('$what offers $actions', ({ message, actions }) => {

@@ -20,6 +20,7 @@ export function actionsFor(message: ListedMessage): MessageAction[] {
 
   const actions: (MessageAction | false)[] = [
     message.messageType === 0 && message.content !== '' && 'copy',
+    isOnServer(message) && 'forward',
     isOnServer(message) && 'quote',
     canRecallMessage(message) && 'recall',
     'delete',

@@ -1,0 +1,26 @@
+import type { ChatMessageType, ChatSession } from '@/api/chat'
+import type { Exhibition, User } from '@/api/records'
+import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { cardText } from '@/utils/sharer/cards'
+import type { MessageDraft } from './listedMessage'
+
+// Messages that pass on what the app knows: an exhibition, somebody, or a group.
+
+export const exhibitionCard = ({ id, name, title, coverImage, imgs }: Exhibition): MessageDraft =>
+  card(2, `${cardText(name || title)}|${id}|exhibition`, firstImageUrl(coverImage || imgs))
+
+export const contactCard = ({ userId, nickname, avatar }: User): MessageDraft =>
+  card(7, `${cardText(nickname || '匿名用户')}|${userId}`, avatar && resolveMediaUrl(avatar))
+
+export const groupCard = ({ sessionId, name, avatar, memberCount }: ChatSession): MessageDraft => ({
+  ...card(6, `${cardText(name)}|${sessionId}`, avatar && resolveMediaUrl(avatar)),
+  _groupCount: memberCount,
+})
+
+/** A card may do without a picture. */
+const card = (messageType: ChatMessageType, content: string, picture: string): MessageDraft => ({
+  messageType,
+  content,
+  imageUrl: picture,
+  _remoteUrl: picture,
+})

@@ -1,0 +1,63 @@
+import type { ChatMessageType } from '@/api/chat'
+import * as storage from '@/platform/storage'
+import { coverOf, resizedImageUrl } from '@/utils/media/mediaUrl'
+import { chatFileIcon } from './chatFiles'
+import { getCardTitle } from './contents'
+import type { ListedMessage } from './listedMessage'
+
+/** A message that is about to be passed on. */
+export interface ForwardPayload {
+  messageId: ListedMessage['messageId']
+  messageType: ChatMessageType
+  content: string
+  imageUrl: string
+}
+
+const KEY = 'chat_forward_payload'
+
+/** Hands a message to the page that chooses who gets it. */
+export function keepForForward({
+  messageId,
+  messageType,
+  content,
+  imageUrl,
+  _remoteUrl,
+}: ListedMessage): void {
+  storage.set(KEY, { messageId, messageType, content, imageUrl: _remoteUrl || imageUrl })
+}
+
+export const readForForward = (): ForwardPayload | null => storage.get<ForwardPayload>(KEY)
+
+export const dropForForward = (): void => storage.remove(KEY)
+
+const KINDS: Partial<Record<ChatMessageType, string>> = {
+  1: '图片',
+  2: '动态卡片',
+  5: '文件',
+  6: '群聊邀请',
+  7: '名片',
+  8: '视频',
+}
+
+export interface Preview {
+  kind: string
+  /** Each of these is "" where the other says enough. */
+  text: string
+  picture: string
+}
+
+/** What is passed on, at a glance. */
+export function previewOf(payload: ForwardPayload): Preview {
+  const { messageType, content } = payload
+  const kind = KINDS[messageType] ?? ''
+  const picture = pictureOf(payload)
+  if (messageType === 4) return { kind, text: '语音', picture }
+  if (messageType === 1 || messageType === 8) return { kind, text: picture ? '' : kind, picture }
+  return { kind, text: kind ? getCardTitle(content) || kind : content, picture }
+}
+
+function pictureOf({ messageType, content, imageUrl }: ForwardPayload): string {
+  if (messageType === 5) return chatFileIcon(content)
+  if (messageType === 4 || !imageUrl) return ''
+  return resizedImageUrl(messageType === 8 ? coverOf(imageUrl) : imageUrl, 64)
+}

@@ -1,0 +1,74 @@
+import { PlatformError } from '../errors'
+import * as files from '../files'
+import { createFolder, isSupported } from './folder'
+
+export interface DocumentRow {
+  /** Its way from the folder. */
+  id: string
+  name: string
+  /** In bytes. */
+  size: number
+  /** When it last changed, in epoch ms. */
+  modified: number
+}
+
+const AT_ONCE = 50
+
+const folder = createFolder('documentFolder', 'documents')
+
+/** The files behind the rows given out last. */
+let found = new Map<string, File>()
+
+/** All files with one of these extensions, newest first. Rejects when the folder is gone or closed to the app. */
+async function list(extensions: string[]): Promise<DocumentRow[]> {
+  const files = new Map<string, File>()
+  try {
+    const handles = [...(await handlesBelow(folder.current!, extensions))]
+    for (let start = 0; start < handles.length; start += AT_ONCE)
+      await Promise.all(
+        handles.slice(start, start + AT_ONCE).map(async ([path, handle]) => {
+          const file = await handle.getFile().catch(() => null) // it may vanish meanwhile
+          if (file) files.set(path, file)
+        }),
+      )
+  } catch {
+    await folder.forget()
+    throw new PlatformError('documents', 'folder not found')
+  }
+  found = files
+  return [...files]
+    .map(([id, { name, size, lastModified }]) => ({ id, name, size, modified: lastModified }))
+    .sort((a, b) => b.modified - a.modified)
+}
+
+async function handlesBelow(
+  parent: FileSystemDirectoryHandle,
+  extensions: string[],
+  way = '',
+): Promise<Map<string, FileSystemFileHandle>> {
+  const handles = new Map<string, FileSystemFileHandle>()
+  for await (const handle of parent.values()) {
+    if (handle.name.startsWith('.')) continue // what other apps keep for themselves
+
+    const path = `${way}/${handle.name}`
+    if (handle.kind === 'directory')
+      for (const entry of await handlesBelow(handle, extensions, path)) handles.set(...entry)
+    else if (extensions.includes(handle.name.split('.').pop()!.toLowerCase())) handles.set(path, handle)
+  }
+  return handles
+}
+
+/** Copies a listed file for the app. */
+async function take(id: string): Promise<string> {
+  const file = found.get(id)
+  if (!file) throw new PlatformError('documents', 'no such file')
+  return files.keep(file)
+}
+
+/**
+ * The documents of the phone, from the folder that the user lets the app read; null where the browser has no
+ * such permission.
+ */
+export const documents = isSupported
+  ? { openFolder: folder.open, chooseFolder: folder.choose, list, take }
+  : null
