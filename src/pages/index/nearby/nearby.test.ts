@@ -1,0 +1,43 @@
+import { shallowMount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { activityApi } from '@/api/activity'
+import { topicsApi } from '@/api/topics'
+import NearbyHuati from '../nearby_huati.vue'
+import NearbyHuodong from '../nearby_huodong.vue'
+import { pickAvatars } from './nearbyCards'
+
+test('neighbouring cards show other faces as long as there are enough', () => {
+  const pool = ['a', 'b', 'c', 'd']
+  expect([0, 1, 2].map((place) => pickAvatars(pool, place).join(''))).toEqual(['abc', 'dab', 'cda'])
+  expect(pickAvatars([], 1)).toEqual([])
+})
+
+test.each([
+  { rule: 'topics end after five pages', sizes: [10, 10, 10, 10, 10, 10], asked: 5 },
+  { rule: 'topics end with a page that is not full', sizes: [10, 9], asked: 2 },
+])('$rule', async ({ sizes, asked }) => {
+  const ask = vi.spyOn(topicsApi, 'getNearby').mockImplementation(async ({ page }) => {
+    const data = Array.from({ length: sizes[page - 1]! }, (_, i) => ({ talkid: page * 100 + i }))
+    return { code: 0, msg: '', data } as never
+  })
+  ask.mockClear()
+  const { vm } = shallowMount(NearbyHuati)
+  for (let page = 1; page <= 7; page++) await vm.loadData()
+  expect(ask).toHaveBeenCalledTimes(asked)
+})
+
+test('a city without activities shows those of the whole country, and stays with them', async () => {
+  const asked: (string | undefined)[] = []
+  vi.spyOn(activityApi, 'getList').mockImplementation(async ({ page, city }) => {
+    asked.push(city)
+    const list = city ? [] : [{ id: page }]
+    return { code: 0, msg: '', data: { list, pageInfo: { hasMore: true } } } as never
+  })
+  const { vm } = shallowMount(NearbyHuodong)
+  Object.assign(vm, { province: '西藏', latitude: 29, longitude: 91 })
+  await vm.loadData(true)
+  await vm.loadData()
+  await vm.loadData(true)
+  expect(asked).toEqual(['西藏', undefined, undefined, undefined])
+  expect(vm.postList.map(({ id }) => id)).toEqual([1])
+})
