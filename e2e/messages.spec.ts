@@ -93,7 +93,11 @@ test('notices are read, deleted by a swipe and lead to their pages', async ({ br
   await openTab(anna)
   await expect.poll(() => badge(page)).toBe(3)
   await row(anna, '互动消息').tap()
-  await expect(page.getByText('关注了你')).toBeVisible()
+  await expect(page.getByText('关注了你', { exact: true })).toBeVisible()
+  await page.getByRole('banner').getByRole('button', { name: '更多' }).tap()
+  await page.getByRole('button', { name: '清空消息' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).tap()
+  await expect(page.getByText('暂无新增关注')).toBeVisible()
   await page.getByRole('button', { name: '赞和收藏 2' }).tap()
   const like = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
   await expect(like).toBeVisible()
@@ -141,4 +145,24 @@ test('the contact book follows back, unfollows and answers card requests', async
   await page.getByRole('button', { name: '返回' }).tap()
   await expect(row(anna, '互动消息')).toBeVisible()
   await expect(page.getByText('新收到的名片')).toHaveCount(0)
+})
+
+test('friends are chosen for a group, which opens at once', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  follow(context, ben.userId, anna.userId)
+  follow(context, anna.userId, ben.userId)
+  const { page } = anna
+  await openTab(anna)
+  await page.getByRole('button', { name: '更多' }).tap()
+  await page.getByRole('menuitem', { name: '发起群聊' }).tap()
+  const popup = page.getByRole('dialog', { name: '发起群聊' })
+  const create = popup.getByRole('button', { name: '发起群聊' })
+  await create.tap()
+  await expect(page.getByText('请选择好友')).toBeVisible()
+  await popup.getByRole('button', { name: '本', exact: true }).tap()
+  await create.tap()
+  await expect(page.getByRole('heading', { name: '群聊(2人)' })).toBeVisible()
+  await openTab(ben)
+  await expect(row(ben, '群聊(2人)')).toContainText('安娜创建了群聊')
 })

@@ -142,7 +142,8 @@ export interface CardExchangeRequest {
   statusText: string
   remainDays: number
   addtime: string
-  matchScore: number
+  /** Where the two have been compared. */
+  matchScore?: number
   avatar: string
   /** Received: who asks. */
   userxid?: number

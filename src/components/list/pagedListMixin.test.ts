@@ -119,3 +119,15 @@ test.each<{ rule: string; failure: Reply; toasts: string[][] }>([
   expect(asked).toEqual([0, 0, 1, 1])
   expect(vi.mocked(dialogs.toast).mock.calls).toEqual([...toasts, ...toasts])
 })
+
+test('behind a removed row the last page is asked for again, and an answer from before brings nothing back', async () => {
+  const before = held<Reply>()
+  const { list, ids } = open(rows(1, 2), before.reply, { ...rows(2, 3), hasMore: false })
+  await list.loadData()
+  const late = list.loadData()
+  list.removeListRow('1')
+  before.give(rows(1, 4))
+  await late
+  await vi.waitFor(() => expect(ids()).toEqual([2, 3]))
+  expect(asked).toEqual([0, 1, 0])
+})
