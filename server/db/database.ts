@@ -21,7 +21,7 @@ export class Database {
     this.file.pragma('journal_mode = WAL')
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
-    this.file.function('pairs', { deterministic: true }, pairsOf)
+    this.file.function('pairs', { deterministic: true, varargs: true }, pairsOf)
     this.file.function('words', { deterministic: true, varargs: true }, wordsOf)
     this.migrate()
     this.optimize()

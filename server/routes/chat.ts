@@ -1,16 +1,21 @@
 import type { Routes } from '../context'
-import { flag, id, ids, optionalId, rawText, text, whole } from '../http/input'
+import { flag, id, optionalId, rawText, text, whole } from '../http/input'
 import { perMinute } from '../http/limits'
 import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { timeText } from '../http/time'
-import { MAX_SIZE } from '../http/paging'
+import { MAX_SIZE, pagesFrom1 } from '../http/paging'
 import { answerCard, receivedCards } from '../services/chats/cards'
 import { findPrivateChat, openPrivateChat } from '../services/chats/chats'
-import { createGroup, groupAccess, groupInfo, joinGroup, listMembers } from '../services/chats/groups'
 import { hideMessage, readMessages, recallMessage } from '../services/chats/history'
-import { changeMemberSettings, hideSession, memberSettings } from '../services/chats/memberSettings'
+import {
+  changeMemberSettings,
+  clearHistory,
+  hideSession,
+  memberSettings,
+} from '../services/chats/memberSettings'
 import { countUnread, sendMessage } from '../services/chats/messages'
+import { searchChat, searchChats } from '../services/chats/messageSearch'
 import { peerRecord } from '../services/chats/peers'
 import { listSessions } from '../services/chats/sessions'
 
@@ -39,6 +44,10 @@ export const chatRoutes: Routes = (app, context) => {
     hideSession(context, requireUser(request), id(request, 'sessionId')),
   )
 
+  app.post('/open/chat/session/clear', (request) =>
+    clearHistory(context, requireUser(request), id(request, 'sessionId')),
+  )
+
   app.get('/open/chat/member/settings', (request) =>
     memberSettings(context, requireUser(request), id(request, 'sessionId')),
   )
@@ -62,6 +71,14 @@ export const chatRoutes: Routes = (app, context) => {
     ),
   )
 
+  app.get('/open/chat/messages/search', (request) =>
+    searchChat(context, requireUser(request), id(request, 'sessionId'), text(request, 'keyword')),
+  )
+
+  app.get('/open/chat/messages/searchAll', (request) =>
+    searchChats(context, requireUser(request), text(request, 'keyword'), pagesFrom1(request)),
+  )
+
   app.post('/open/chat/send', perMinute(120), (request) => {
     const sent = sendMessage(context, requireUser(request), id(request, 'sessionId'), {
       type: whole(request, 'messageType', 0, -1, 99),
@@ -79,30 +96,6 @@ export const chatRoutes: Routes = (app, context) => {
 
   app.post('/open/chat/delete', (request) =>
     hideMessage(context, requireUser(request), id(request, 'messageId')),
-  )
-
-  app.post('/open/chat/group', perMinute(10), (request) => ({
-    sessionId: createGroup(context, requireUser(request), {
-      name: text(request, 'name'),
-      intro: text(request, 'intro'),
-      memberIds: ids(request, 'memberIds'),
-      isPublic: flag(request, 'isPublic'),
-      needFollow: flag(request, 'needFollow'),
-    }),
-  }))
-
-  app.get('/open/chat/checkJoin', (request) =>
-    groupAccess(context, id(request, 'groupId'), requireUser(request)),
-  )
-
-  app.post('/open/chat/join', (request) => joinGroup(context, id(request, 'groupId'), requireUser(request)))
-
-  app.get('/open/chat/group/members', (request) =>
-    listMembers(context, id(request, 'groupId'), requireUser(request)),
-  )
-
-  app.get('/open/chat/group/manage', (request) =>
-    groupInfo(context, id(request, 'groupId'), requireUser(request)),
   )
 
   for (const path of ['/open/chat/card/received', '/open/chat/cards/new'])

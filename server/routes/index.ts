@@ -8,6 +8,7 @@ import { exhibitionPageRoutes } from './exhibitionPage'
 import { exhibitionRoutes } from './exhibitions'
 import { fileRoutes } from './file'
 import { followRoutes } from './follow'
+import { groupRoutes } from './groups'
 import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
 import { locationRoutes } from './location'
@@ -31,6 +32,7 @@ export const routes: Routes[] = [
   exhibitionRoutes,
   fileRoutes,
   followRoutes,
+  groupRoutes,
   homeRoutes,
   interactionRoutes,
   locationRoutes,

@@ -12,7 +12,7 @@ const MAX_MEMBERS_SHOWN = 1000
 const findGroup = ({ db }: Context, groupId: number): ChatRow | undefined =>
   db.get<ChatRow>("SELECT * FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL", groupId)
 
-const existingGroup = (context: Context, groupId: number): ChatRow =>
+export const existingGroup = (context: Context, groupId: number): ChatRow =>
   findGroup(context, groupId) ?? fail(404, '群聊不存在或已解散')
 
 const countMembers = ({ db }: Context, groupId: number): number =>
@@ -107,14 +107,21 @@ export function joinGroup(context: Context, groupId: number, userId: number): vo
   const group = existingGroup(context, groupId)
   if (isMember(context, groupId, userId)) return
   if (group.need_follow && !followsOwner(context, group, userId)) fail(460, '需要先关注群主才能加入群聊')
-  if (!group.open && !isInvited(context, group, userId)) fail(460, '该群聊需要邀请才能加入')
+  const removedAt = db.value(
+    'SELECT left_at FROM members WHERE chat_id = ? AND user_id = ? AND removed = 1',
+    groupId,
+    userId,
+  )
+  if (removedAt && !isInvitedAgain(context, groupId, userId, removedAt))
+    fail(460, '你已被移出群聊，需要重新邀请才能加入')
+  if (!removedAt && !group.open && !isInvited(context, group, userId)) fail(460, '该群聊需要邀请才能加入')
 
   db.run(
     `INSERT INTO members(chat_id, user_id, joined_at, clear_id, read_id)
        SELECT :groupId, :userId, :now, last, last
        FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :groupId) WHERE true
      ON CONFLICT(chat_id, user_id) DO UPDATE SET joined_at = excluded.joined_at, clear_id = excluded.clear_id,
-       read_id = excluded.read_id, left_at = NULL, role = 2, hidden = 0, unread = 0`,
+       read_id = excluded.read_id, left_at = NULL, removed = 0, role = 2, hidden = 0, unread = 0`,
     { groupId, userId, now: now() },
   )
 }
@@ -122,14 +129,24 @@ export function joinGroup(context: Context, groupId: number, userId: number): vo
 const followsOwner = (context: Context, { owner_id }: ChatRow, userId: number): boolean =>
   owner_id === userId || hasMark(context, userId, 'follow', owner_id ?? 0)
 
+/** Invitations to a group in one of the user's conversations. */
+const INVITATION = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :userId
+  WHERE x.ref_id = :groupId AND x.type = ${MESSAGE.invitation} AND x.recalled_at IS NULL AND m.left_at IS NULL`
+
+/** By somebody who could have taken the user out. */
+const isInvitedAgain = ({ db }: Context, groupId: number, userId: number, removedAt: number): boolean =>
+  db.value(
+    `${INVITATION} AND x.created_at > :removedAt AND EXISTS(SELECT 1 FROM members
+       WHERE chat_id = :groupId AND user_id = x.user_id AND role < 2 AND left_at IS NULL)`,
+    { userId, groupId, removedAt },
+  ) === 1
+
 /** By a message in one of the user's conversations, or by a place in the activity that the group belongs to. */
 function isInvited({ db }: Context, group: ChatRow, userId: number): boolean {
-  const invitation = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :userId
-    WHERE x.ref_id = :groupId AND x.type = ${MESSAGE.invitation} AND x.recalled_at IS NULL AND m.left_at IS NULL`
   const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :contentId
     AND status IN ('open', 'used', 'done')`
   return (
-    db.value(`${invitation} UNION ALL ${signUp}`, {
+    db.value(`${INVITATION} UNION ALL ${signUp}`, {
       userId,
       groupId: group.id,
       contentId: group.content_id,

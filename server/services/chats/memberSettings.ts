@@ -52,3 +52,15 @@ export function hideSession(context: Context, userId: number, chatId: number): v
   )
   context.notify(userId, { type: 'unread' })
 }
+
+/** Takes all that was said so far out of the user's own view; everybody else keeps it. */
+export function clearHistory(context: Context, userId: number, chatId: number): void {
+  ownChat(context, chatId, userId)
+  context.db.run(
+    `UPDATE members SET unread = 0, clear_id = last, read_id = last
+     FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :chatId)
+     WHERE chat_id = :chatId AND user_id = :userId`,
+    { chatId, userId },
+  )
+  context.notify(userId, { type: 'unread' })
+}

@@ -1,0 +1,104 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+import { type ChatRow, isMember, openPrivateChat, ownChat } from './chats'
+import { existingGroup, leaveGroup } from './groups'
+import { MESSAGE, sendMessage } from './messages'
+
+/** So many people are offered to choose from. */
+const MAX_OFFERED = 500
+
+export const ROLE = { owner: 0, admin: 1, member: 2 } as const
+
+interface Candidate {
+  id: number
+  nickname: string
+  avatar: string | null
+}
+
+/** A group in which the user has at least this role; refused with `refusal` otherwise. */
+export function groupAs(context: Context, userId: number, groupId: number, role: number, refusal: string) {
+  existingGroup(context, groupId)
+  const group = ownChat(context, groupId, userId)
+  const own = roleOf(context, groupId, userId)!
+  if (own > role) fail(460, refusal)
+  return { group, role: own }
+}
+
+const roleOf = ({ db }: Context, groupId: number, userId: number): number | undefined =>
+  db.value('SELECT role FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', groupId, userId)
+
+const asAdmin = (context: Context, userId: number, groupId: number, deed: string) =>
+  groupAs(context, userId, groupId, ROLE.admin, `只有群主/管理员可以${deed}成员`)
+
+/** Whom the user may invite: followers who aren't in the group, the latest first. */
+export function listInvitable(context: Context, userId: number, groupId: number) {
+  asAdmin(context, userId, groupId, '添加')
+  return invitable(context, userId, groupId).map(candidateItem)
+}
+
+const invitable = ({ db }: Context, me: number, groupId: number): Candidate[] =>
+  db.all(
+    `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u ON u.id = f.user_id
+     WHERE f.kind = 'follow' AND f.target_id = :me AND u.deleted_at IS NULL
+       AND NOT EXISTS(SELECT 1 FROM members WHERE chat_id = :groupId AND user_id = u.id AND left_at IS NULL)
+       AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
+         AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id)))
+     ORDER BY f.at DESC LIMIT ${MAX_OFFERED}`,
+    { me, groupId },
+  )
+
+/** Whom the user may take out of the group: members with less to say. */
+export function listRemovable(context: Context, userId: number, groupId: number) {
+  const { role } = asAdmin(context, userId, groupId, '移除')
+  return context.db
+    .all<Candidate>(
+      `SELECT u.id, u.nickname, u.avatar FROM members m JOIN users u ON u.id = m.user_id
+       WHERE m.chat_id = ? AND m.left_at IS NULL AND m.role > ? ORDER BY m.role, m.joined_at, u.id
+       LIMIT ${MAX_OFFERED}`,
+      groupId,
+      role,
+    )
+    .map(candidateItem)
+}
+
+const candidateItem = ({ id, nickname, avatar }: Candidate) => ({
+  userId: id,
+  nickname,
+  avatar: mediaUrl(avatar),
+})
+
+/** Sends each of these followers an invitation. They join by themselves. */
+export function inviteMembers(context: Context, userId: number, groupId: number, userIds: number[]): void {
+  const { group } = asAdmin(context, userId, groupId, '添加')
+  const invited = invitable(context, userId, groupId).filter(({ id }) => userIds.includes(id))
+  if (!invited.length) fail(460, '只能邀请关注你的人')
+  for (const { id } of invited)
+    sendMessage(context, userId, openPrivateChat(context, userId, id), invitationTo(group))
+}
+
+const invitationTo = ({ id, name, avatar }: ChatRow) => ({
+  type: MESSAGE.invitation,
+  content: `${name ?? ''}|${id}`,
+  media: avatar ?? '',
+})
+
+/** Takes a member out. Who has gone already is no failure: the first try may have arrived. */
+export function removeMember(context: Context, userId: number, groupId: number, memberId: number): void {
+  const { role } = asAdmin(context, userId, groupId, '移除')
+  const theirs = roleOf(context, groupId, memberId)
+  if (theirs === undefined) return
+  if (theirs <= role) fail(460, '无权移除该成员')
+
+  leaveGroup(context, groupId, memberId)
+  context.db.run('UPDATE members SET removed = 1 WHERE chat_id = ? AND user_id = ?', groupId, memberId)
+  context.notify(memberId, { type: 'unread' })
+}
+
+export function quitGroup(context: Context, userId: number, groupId: number): void {
+  existingGroup(context, groupId)
+  if (!isMember(context, groupId, userId)) return
+
+  leaveGroup(context, groupId, userId)
+  context.notify(userId, { type: 'unread' })
+}

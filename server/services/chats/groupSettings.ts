@@ -1,0 +1,66 @@
+import type { Context } from '../../context'
+import { cut } from '../../http/input'
+import { mediaKey } from '../../http/media'
+import { fail } from '../../http/reply'
+import { findFile } from '../files/files'
+import { groupAs, ROLE } from './groupMembers'
+
+const MAX_NAME = 50
+const MAX_INTRO = 500
+
+/** What an owner changes; what is undefined stays as it is. */
+export interface GroupChange {
+  name?: string
+  intro?: string
+  avatar?: string
+  /** [{ userId, role }], as it was sent. */
+  roles?: unknown
+}
+
+/** Saves how a group is called and looks, and who helps its owner. */
+export function saveGroup(context: Context, userId: number, groupId: number, change: GroupChange): void {
+  const { group } = groupAs(context, userId, groupId, ROLE.owner, '只有群主可以管理群聊')
+  const { name = group.name ?? '', intro = group.intro ?? '' } = change
+  if (!name) fail(400, '请输入群名称')
+
+  const avatar = change.avatar === undefined ? group.avatar : pictureKey(context, change.avatar, group.avatar)
+  const { db } = context
+  db.transaction(() => {
+    db.run(
+      'UPDATE chats SET name = ?, intro = ?, avatar = ? WHERE id = ?',
+      cut(name, MAX_NAME),
+      cut(intro, MAX_INTRO),
+      avatar,
+      groupId,
+    )
+    for (const { userId: member, role } of readRoles(change.roles))
+      db.run(
+        `UPDATE members SET role = ? WHERE chat_id = ? AND user_id = ? AND role <> ${ROLE.owner} AND left_at IS NULL`,
+        role,
+        groupId,
+        member,
+      )
+  })
+}
+
+function pictureKey(context: Context, sent: string, current: string | null): string | null {
+  const key = mediaKey(sent)
+  if (!key || key === current) return key || null
+  const file = findFile(context, key)
+  return file?.kind === 'image' && !file.private ? key : fail(400, '头像不存在，请重新上传')
+}
+
+/** Nobody becomes an owner this way. */
+function readRoles(sent: unknown): { userId: number; role: number }[] {
+  const list = Array.isArray(sent) ? (sent as ({ userId?: unknown; role?: unknown } | null)[]) : []
+  return list
+    .map((change) => ({ userId: Number(change?.userId), role: Number(change?.role) }))
+    .filter(
+      ({ userId, role }) => Number.isSafeInteger(userId) && [ROLE.admin, ROLE.member].includes(role as 1),
+    )
+}
+
+export function saveAnnouncement(context: Context, userId: number, groupId: number, text: string): void {
+  groupAs(context, userId, groupId, ROLE.admin, '无权限编辑公告')
+  context.db.run('UPDATE chats SET notice = ? WHERE id = ?', text, groupId)
+}

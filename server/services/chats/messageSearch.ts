@@ -1,0 +1,101 @@
+import type { Context } from '../../context'
+import { phraseOf } from '../../db/pairs'
+import { mediaUrl } from '../../http/media'
+import { type Page, pageFrom, type Paging } from '../../http/paging'
+import { timeText } from '../../http/time'
+import { ownChat } from './chats'
+import { IN_VIEW } from './history'
+
+/** Who finds more of a word in one conversation looks for a longer one. */
+const MAX_FOUND = 200
+
+interface FoundRow {
+  id: number
+  chat_id: number
+  kind: 'user' | 'group'
+  name: string | null
+  sender: string
+  content: string
+  created_at: number
+  peer_id: number | null
+  peer_name: string | null
+}
+
+/** What contains the word in one of the user's conversations, the newest first. */
+export function searchChat(context: Context, me: number, chatId: number, word: string) {
+  ownChat(context, chatId, me)
+  return findMessages(context, me, [chatId], word, MAX_FOUND, 0).map(foundItem)
+}
+
+/** The same in all of them. */
+export function searchChats(context: Context, me: number, word: string, paging: Paging): Page<object> {
+  const chatIds = context.db.column(
+    `SELECT c.id FROM members m JOIN chats c ON c.id = m.chat_id
+     WHERE m.user_id = ? AND m.left_at IS NULL AND c.closed_at IS NULL`,
+    me,
+  )
+  const rows = findMessages(context, me, chatIds, word, paging.size + 1, paging.offset)
+  return pageFrom(
+    rows.map((row) => ({
+      ...foundItem(row),
+      sessionId: row.chat_id,
+      sessionType: row.kind,
+      sessionName: row.name ?? '',
+      peerUserId: row.peer_id ?? 0,
+      peerName: row.peer_name ?? '',
+    })),
+    paging,
+  )
+}
+
+function findMessages(
+  { db }: Context,
+  me: number,
+  chatIds: number[],
+  word: string,
+  size: number,
+  offset: number,
+): FoundRow[] {
+  if (!word || !chatIds.length) return []
+  return db.all<FoundRow>(
+    `SELECT x.id, x.chat_id, c.kind, c.name, s.nickname AS sender, x.content, x.created_at,
+       p.user_id AS peer_id, u.nickname AS peer_name
+     FROM message_words w CROSS JOIN messages x ON x.id = w.rowid
+     JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :me
+     JOIN chats c ON c.id = x.chat_id
+     JOIN users s ON s.id = x.user_id
+     LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me
+     LEFT JOIN users u ON u.id = p.user_id
+     WHERE message_words MATCH :phrase AND ${IN_VIEW}
+     ORDER BY w.rowid DESC LIMIT :size OFFSET :offset`,
+    { me, phrase: chatIds.map((id) => phraseOf(word, `${id}:`)).join(' OR '), size, offset },
+  )
+}
+
+const foundItem = ({ id, sender, content, created_at }: FoundRow) => ({
+  messageId: id,
+  senderName: sender,
+  sendTime: timeText(created_at).slice(0, 16),
+  content,
+})
+
+/** Groups that everybody may join, by part of their name. */
+export function searchGroups({ db }: Context, word: string, paging: Paging): Page<object> {
+  if (!word) return pageFrom([], paging)
+  const rows = db.all<{ id: number; name: string; avatar: string | null; members: number }>(
+    `SELECT c.id, c.name, c.avatar,
+       (SELECT count(*) FROM members WHERE chat_id = c.id AND left_at IS NULL) AS members
+     FROM group_names g CROSS JOIN chats c ON c.id = g.rowid
+     WHERE group_names MATCH :phrase ORDER BY g.rowid DESC LIMIT :size OFFSET :offset`,
+    { phrase: phraseOf(word), size: paging.size + 1, offset: paging.offset },
+  )
+  return pageFrom(
+    rows.map(({ id, name, avatar, members }) => ({
+      sessionId: id,
+      name,
+      avatar: mediaUrl(avatar),
+      memberCount: members,
+    })),
+    paging,
+  )
+}
