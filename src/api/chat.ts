@@ -314,7 +314,8 @@ export const chatApi = {
   updateMemberSettings: (sessionId: Id, isMute?: number, isTop?: number, isBlock?: number) =>
     http.post<null>('/open/chat/member/settings', { sessionId, isMute, isTop, isBlock }),
 
-  getMemberSettings: (sessionId: Id) => http.get<ChatSettings>('/open/chat/member/settings', { sessionId }),
+  getMemberSettings: (sessionId: Id, options?: RequestOptions) =>
+    http.get<ChatSettings>('/open/chat/member/settings', { sessionId }, options),
 
   getNewCards: () => http.get<CardExchangeRequest[]>('/open/chat/cards/new'),
 

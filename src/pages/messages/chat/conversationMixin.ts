@@ -1,10 +1,12 @@
 import { defineComponent } from 'vue'
 import { chatApi, type ChatMessageType, type MessageExtras, type SentMessage } from '@/api/chat'
 import * as dialogs from '@/platform/dialogs'
+import * as events from '@/platform/events'
 import { getUserInfo } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
+import { endWith } from '@/utils/page/endWith'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
 import { ApiError, type RequestOptions } from '@/utils/request'
@@ -73,6 +75,10 @@ export const conversationMixin = defineComponent({
     },
   },
 
+  created() {
+    endWith(this, events.on('bz:chat-cleared', this.onChatCleared))
+  },
+
   onShow() {
     if (this.opened) this.lookForNews()
   },
@@ -137,6 +143,11 @@ export const conversationMixin = defineComponent({
 
       this.inputText = ''
       await this.send({ messageType: 0, content })
+    },
+
+    /** The user has emptied a conversation. What hasn't been sent yet stays. */
+    onChatCleared({ sessionId }: { sessionId: number }): void {
+      if (sessionId === this.sessionId) this.showUnsent()
     },
 
     takeQuote(): ChatQuote | null {

@@ -1,0 +1,99 @@
+import { expect } from '@playwright/test'
+import { addMark } from '../server/db/seed/insert'
+import { openPrivateChat } from '../server/services/chats/chats'
+import { createGroup, joinGroup } from '../server/services/chats/groups'
+import { sendMessage } from '../server/services/chats/messages'
+import { test } from './support/ownServer'
+import { openChat, phoneOf } from './support/phones'
+
+test('an owner renames a group, invites somebody who joins, and takes him out again', async ({
+  browser,
+  server,
+}) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  addMark(context, ben.userId, 'follow', anna.userId)
+  const form = { name: '早餐会', intro: '', memberIds: [], isPublic: false, needFollow: false }
+  const group = createGroup(context, anna.userId, form)
+  const { page } = anna
+  await page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
+  await page.getByRole('button', { name: '聊天设置' }).tap()
+
+  await page.getByRole('button', { name: '群管理' }).tap()
+  await page.getByPlaceholder('请输入群名称').fill('晚餐会')
+  await page.getByRole('button', { name: '保存所有修改' }).tap()
+  await expect(page.getByRole('heading', { name: '晚餐会(1人)' })).toBeVisible()
+
+  await page.getByRole('button', { name: '添加' }).tap()
+  await page.getByRole('button', { name: '本', exact: true }).tap()
+  await page.getByRole('button', { name: '发送邀请' }).tap()
+  await expect(page.getByText('入群邀请已发送')).toBeVisible()
+  await openChat(ben, anna)
+  await ben.page.getByText('晚餐会').tap()
+  await expect(ben.page.getByText('2人')).toBeVisible()
+
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(page.getByRole('heading', { name: '晚餐会' })).toBeVisible()
+  await page.getByRole('button', { name: '聊天设置' }).tap()
+  await page.getByRole('button', { name: '移除' }).tap()
+  await page.getByRole('dialog').getByRole('button', { name: '本', exact: true }).tap()
+  await page.getByRole('button', { name: '移除成员' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '移除' }).tap()
+  await expect(page.getByRole('heading', { name: '晚餐会(1人)' })).toBeVisible()
+  await ben.page.reload()
+  await expect(ben.page.getByText('你已被移出群聊')).toHaveCount(2) // on the page, and told at once
+
+  await page.getByRole('button', { name: '退出群聊' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '退出' }).tap()
+  await expect(page).toHaveURL(/index\/index$/) // what lay below the conversation
+})
+
+test('a plain member reads the announcement and changes nothing', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const form = { name: '早餐会', intro: '', memberIds: [], isPublic: true, needFollow: false }
+  const group = createGroup(context, anna.userId, form)
+  joinGroup(context, group, ben.userId)
+
+  const { page } = ben
+  await page.goto(`/#/pages/messages/group_set?sessionId=${group}`)
+  await expect(page.getByRole('button', { name: '安娜' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '移除' })).toBeHidden()
+  await page.getByRole('button', { name: '添加' }).tap()
+  await expect(page.getByText('只有群主/管理员可以添加成员')).toBeVisible()
+  await page.getByRole('button', { name: '群公告' }).tap()
+  await expect(page.getByRole('dialog').getByText('暂无公告')).toBeVisible()
+  await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
+})
+
+test('switches that are tapped quickly are all kept, and a cleared history is gone from the chat below', async ({
+  browser,
+  server,
+}) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const chat = openPrivateChat(context, anna.userId, ben.userId)
+  sendMessage(context, ben.userId, chat, { type: 0, content: '你好' })
+  const { page } = anna
+  await openChat(anna, ben)
+  await expect(page.getByText('你好')).toBeVisible()
+  await page.getByRole('button', { name: '聊天设置' }).tap()
+  await expect(page.getByText('去主页')).toBeVisible()
+
+  for (const name of ['消息免打扰', '置顶聊天']) await page.getByRole('switch', { name }).tap()
+  const saved = () =>
+    context.db.get(
+      'SELECT mute, top_at > 0 AS top, block FROM members WHERE chat_id = ? AND user_id = ?',
+      chat,
+      anna.userId,
+    )
+  await expect.poll(saved).toEqual({ mute: 1, top: 1, block: 0 })
+
+  await page.getByRole('button', { name: '清空聊天记录' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).tap()
+  await expect(page.getByText('已清空')).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
+  await openChat(ben, anna)
+  await expect(ben.page.getByText('你好')).toBeVisible()
+})

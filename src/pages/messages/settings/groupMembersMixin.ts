@@ -1,0 +1,124 @@
+import { defineComponent } from 'vue'
+import { chatApi, type GroupCandidate, type GroupMember } from '@/api/chat'
+import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { logger } from '@/utils/logger'
+import { currentUserId } from '@/utils/login/session'
+import { showFailure } from '@/utils/showFailure'
+import { submitGuardMixin } from '@/utils/submitGuardMixin'
+
+export const OWNER = 0
+export const ADMIN = 1
+
+/** The members of a group, and who of them may bring others in or take them out. */
+export const groupMembersMixin = defineComponent({
+  mixins: [submitGuardMixin, confirmDialogMixin],
+
+  data() {
+    return {
+      groupId: '',
+      members: [] as GroupMember[],
+      membersLoading: false,
+      membersFailed: false,
+      /** Who can be invited, while one chooses. */
+      addMemberList: [] as GroupCandidate[],
+      addLoading: false,
+      /** Who can be taken out, while one chooses. */
+      removeMemberList: [] as GroupCandidate[],
+      removeLoading: false,
+    }
+  },
+
+  computed: {
+    /** Undefined before the members are known. */
+    myRole(): number | undefined {
+      const me = currentUserId()
+      return this.members.find(({ userId }) => me && String(userId) === me)?.role
+    },
+
+    isOwnerOrAdmin(): boolean {
+      return this.myRole === OWNER || this.myRole === ADMIN
+    },
+  },
+
+  methods: {
+    async loadMembers(): Promise<void> {
+      this.membersLoading = true
+      this.membersFailed = false
+      try {
+        const { data } = await chatApi.getGroupMembers(this.groupId)
+        this.members = Array.isArray(data) ? data : []
+      } catch (error) {
+        logger.error('加载群信息失败:', error)
+        this.membersFailed = true
+      } finally {
+        this.membersLoading = false
+      }
+    },
+
+    async addMember(): Promise<void> {
+      if (!this.isOwnerOrAdmin) return dialogs.toast('只有群主/管理员可以添加成员')
+      this.addMemberList = await this._candidates(chatApi.getAddableMembers, '没有可添加的成员')
+    },
+
+    async removeMember(): Promise<void> {
+      if (!this.isOwnerOrAdmin) return dialogs.toast('只有群主/管理员可以移除成员')
+      this.removeMemberList = await this._candidates(chatApi.getRemovableMembers, '没有可移除的成员')
+    },
+
+    async _candidates(
+      load: (groupId: Id) => Promise<{ data: GroupCandidate[] | null }>,
+      none: string,
+    ): Promise<GroupCandidate[]> {
+      const options = { key: 'group-candidates', loading: '加载中...', failToast: '获取失败' }
+      const reply = await this.guardedSubmit(() => load(this.groupId), options)
+      if (reply && !reply.data?.length) dialogs.toast(none)
+      return reply?.data ?? []
+    },
+
+    async submitAddMembers(ids: Id[]): Promise<void> {
+      if (this.addLoading) return
+
+      this.addLoading = true
+      try {
+        await chatApi.addGroupMembers(this.groupId, ids.join(','))
+        this.addMemberList = []
+        dialogs.toast('入群邀请已发送')
+      } catch (error) {
+        logger.error('邀请成员失败:', error)
+        showFailure(error, '添加失败')
+      } finally {
+        this.addLoading = false
+      }
+    },
+
+    submitRemoveMembers(ids: Id[]): void {
+      const content = `确定移除选中的 ${ids.length} 位成员吗？`
+      this.openConfirm({ content, confirmText: '移除', confirmColor: '#ff3b30' }, () =>
+        this.doRemoveMembers(ids),
+      )
+    },
+
+    /** One after the other. Who is out leaves the list at once, so that a second try goes on where this one ends. */
+    async doRemoveMembers(ids: Id[]): Promise<void> {
+      if (this.removeLoading) return
+
+      this.removeLoading = true
+      try {
+        for (const id of ids) {
+          await chatApi.removeGroupMember(this.groupId, id)
+          this.removeMemberList = this.removeMemberList.filter(({ userId }) => userId !== id)
+        }
+        this.removeMemberList = []
+        dialogs.toast('已移除')
+      } catch (error) {
+        logger.error('移除成员失败:', error)
+        showFailure(error, '移除失败')
+      } finally {
+        this.removeLoading = false
+        void this.loadMembers()
+      }
+    },
+  },
+})
