@@ -229,3 +229,41 @@ test('cards pass on an exhibition, a friend and a group, and a message goes on t
   const withCarl = openPrivateChat(context, anna.userId, carl)
   expect(context.db.value('SELECT count(*) FROM messages WHERE chat_id = ?', withCarl)).toBe(1)
 })
+
+test('the documents of a folder are listed in the app, and a sticker goes by one tap', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const { page } = anna
+  // The folder that the user picks in the system's window: one of the browser's own.
+  await page.addInitScript(() => {
+    const picker = async () => {
+      const root = await navigator.storage.getDirectory()
+      const folder = await root.getDirectoryHandle('documents', { create: true })
+      for (const name of ['讲稿.txt', 'photo.jpg']) {
+        const file = await (await folder.getFileHandle(name, { create: true })).createWritable()
+        await file.write('你好')
+        await file.close()
+      }
+      return folder
+    }
+    Object.assign(window, { showDirectoryPicker: picker })
+  })
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+  await openTool(page, '文件')
+  await page.getByRole('button', { name: '去开启' }).tap()
+  await expect(page.getByRole('button', { name: /讲稿|photo/ })).toHaveText([/讲稿\.txt/])
+  await page.getByRole('button', { name: '讲稿.txt' }).tap()
+  await page.getByRole('button', { name: '发送', exact: true }).tap()
+  await expect(ben.page.getByRole('button', { name: '讲稿.txt' })).toBeVisible()
+
+  await page.getByRole('button', { name: '表情' }).tap()
+  await page.getByRole('tab', { name: '收藏' }).tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '添加表情' }).tap()
+  await (await chooser).setFiles(await picture(100, 100))
+  await page.getByRole('button', { name: '自定义' }).tap()
+  await expect.poll(() => ratios(ben)).toEqual(['1.0'])
+})
