@@ -99,6 +99,8 @@ export const endpoints = (first: Ids): string[] => [
   '/open/api/activity/categories',
   '/open/api/activity/buddies',
   '/open/api/activity/dazi-list',
+  '/open/api/activity/page/1',
+  '/open/api/activity/history/1',
   `/open/api/activity/users?activityId=${first.activity}`,
   `/open/api/activity/users?type=wish&activityId=${first.activity}`,
 ]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addContent, addMark, type NewContent } from '../db/seed/insert'
+import { addContent, addFile, addMark, type NewContent } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
 import { startServer, type TestServer } from '../testing'
 
@@ -161,7 +161,8 @@ test('who looks for company is shown once, with those who came along before', as
       status: 'used',
       created_at: 0,
     })
-  for (const from of [3, 8]) addActivity(server, host.id, from, { cat_id, data: { tagNames: '饭搭子' } })
+  for (const from of [3, 8])
+    addActivity(server, host.id, from, { cat_id, data: { tags: '1', tagNames: '饭搭子' } })
 
   expect((await guest.get('/open/api/activity/buddies')).data).toMatchObject([
     { id: host.id, nickname: '小林', catName: '饭搭子', playCount: 2 },
@@ -169,4 +170,67 @@ test('who looks for company is shown once, with those who came along before', as
   const { data } = await guest.get('/open/api/activity/dazi-list')
   expect(data.list).toHaveLength(2)
   expect(data.list[0]).toMatchObject({ user: { city: '', constellation: '白羊座' }, playCount: 2 })
+})
+
+test('an activity is drafted, published with a group for its guests, taken offline and deleted by its organiser', async () => {
+  const server = await startServer()
+  const { user, context } = server
+  const [me, other] = [user(), user()]
+  const type = context.db.insert('dics', { type: 8, name: '去见' })
+  const picture = addFile(context, me.id, 'tea.jpg', Buffer.from(''))
+  const form = {
+    title: '茶会',
+    content: `<p onclick="x()">三点 <script>x()</script>< 四点</p><img src='${picture}' onerror=x()><img src="https://a.example/1.png">`,
+    imgs: picture,
+    categoryId: type,
+    tagNames: '只给我看',
+    startTime: '2026-03-11 15:00',
+    endTime: '2026-03-11 17:00',
+    feeType: 1,
+    feeAmount: 19.9,
+  }
+  const save = async (more: object) => (await me.post('/open/api/activity/save', { ...form, ...more })).data
+  const id = await save({ statusId: 0, clientId: 'tap' })
+  expect(await save({ statusId: 0, clientId: 'tap' })).toBe(id)
+  const detail = async (who: typeof me) => who.get(`/open/api/activity/detail/${id}`)
+  expect((await detail(other)).msg).toBe('活动尚未公开')
+
+  expect(await save({ id, statusId: 1 })).toBe(id)
+  const { data } = await detail(other)
+  expect(data).toMatchObject({
+    tags: ['去见'],
+    tagNames: '',
+    feeAmount: 19.9,
+    chatGroupId: expect.any(Number),
+  })
+  expect(data.content).toMatch(/^<p>三点 &lt; 四点<\/p><img src="[^"]*\/files\/\w+\.jpg">$/)
+  expect((await detail(me)).data.tags).toEqual(['只给我看'])
+
+  expect((await other.post('/open/api/activity/offline', { id })).code).toBe(404)
+  await me.post('/open/api/activity/offline', { id })
+  expect((await detail(other)).msg).toBe('活动已下架')
+  await me.post('/open/api/activity/delete', { id })
+  expect((await detail(me)).code).toBe(404)
+})
+
+test("a user's own page tells what they organise and, unless they hide it, what they like", async () => {
+  const server = await startServer()
+  const { user, context } = server
+  const [me, other] = [user(), user()]
+  const cat_id = context.db.insert('dics', { type: 8, name: '去见' })
+  const next = addActivity(server, me.id, 5, { title: '明天', cat_id })
+  const past = addActivity(server, other.id, 2, { title: '茶会', cat_id })
+  const form = { activityId: past, quantity: 1, registrants: JSON.stringify([registrant]) }
+  await me.post('/open/api/activity/signup', form)
+
+  const pageOf = async () => (await other.get(`/open/api/activity/page/${me.id}`)).data
+  expect(await pageOf()).toMatchObject({
+    currentActivity: { id: next },
+    activityPrefs: { top1: '去见', top2: '' },
+    activityHistory: [{ title: '明天' }],
+  })
+  expect((await other.get(`/open/api/activity/history/${me.id}`)).data).toMatchObject([{ title: '茶会' }])
+  await me.postJson('/open/api/activity/profile/save', { isPublic: 0 })
+  expect((await me.get('/open/api/activity/profile')).data).toMatchObject({ isPublic: 0 })
+  expect(await pageOf()).toMatchObject({ activityPrefs: null, activityInfo: { activityPrefPublic: 0 } })
 })

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Point } from '../../src/utils/location/distance'
 import type { Routes } from '../context'
-import { id, json, number, optionalId, text } from '../http/input'
+import { cut, fields, flag, id, json, number, optionalId, rawText, text, whole } from '../http/input'
 import { perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { once } from '../http/once'
@@ -10,7 +10,20 @@ import { listBuddies, listOffers } from '../services/activities/buddies'
 import { activityDetail } from '../services/activities/detail'
 import { listActivities } from '../services/activities/lists'
 import { listParticipants } from '../services/activities/participants'
+import {
+  type ActivityForm,
+  deleteActivity,
+  saveActivity,
+  takeOffline,
+} from '../services/activities/publishing'
 import { signUp } from '../services/activities/signUp'
+import {
+  activityPage,
+  attendedActivities,
+  ownTrail,
+  setTrailCover,
+  showTrail,
+} from '../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../services/activities/types'
 
 const position = (request: FastifyRequest): Point => ({
@@ -23,6 +36,30 @@ function viewpoint(request: FastifyRequest): Point | undefined {
   const point = position(request)
   return point.latitude && point.longitude ? point : undefined
 }
+
+const MOST_GUESTS = 100_000
+const MOST_YUAN = 1_000_000
+const MOST_HTML = 100_000
+
+const activityForm = (request: FastifyRequest): ActivityForm => ({
+  id: optionalId(request, 'id'),
+  statusId: whole(request, 'statusId', 0, 0, 2),
+  title: text(request, 'title', 50),
+  content: cut(rawText(request, 'content'), MOST_HTML),
+  imgs: rawText(request, 'imgs'),
+  categoryId: optionalId(request, 'categoryId'),
+  tagNames: text(request, 'tagNames', 20),
+  startTime: text(request, 'startTime'),
+  endTime: text(request, 'endTime'),
+  deadline: text(request, 'deadline'),
+  location: text(request, 'location'),
+  locationName: text(request, 'locationName'),
+  locationLat: number(request, 'locationLat'),
+  locationLng: number(request, 'locationLng'),
+  exhibitionId: optionalId(request, 'exhibitionId'),
+  maxPeople: whole(request, 'maxPeople', 0, 0, MOST_GUESTS),
+  feeAmount: flag(request, 'feeType') ? Math.min(MOST_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
+})
 
 /** "/open/api/activity": activities. */
 export const activityRoutes: Routes = (app, context) => {
@@ -85,4 +122,34 @@ export const activityRoutes: Routes = (app, context) => {
       ),
     )
   })
+
+  app.get<{ Params: { userId: string } }>('/open/api/activity/page/:userId', (request) =>
+    activityPage(context, viewer(request), Number(request.params.userId) || 0),
+  )
+
+  app.get<{ Params: { userId: string } }>('/open/api/activity/history/:userId', (request) =>
+    attendedActivities(context, viewer(request), Number(request.params.userId) || 0),
+  )
+
+  app.get('/open/api/activity/profile', (request) => ownTrail(context, requireUser(request)))
+
+  app.post('/open/api/activity/profile/save', (request) => {
+    const me = requireUser(request)
+    const cover = rawText(request, 'coverImage')
+    if (cover) setTrailCover(context, me, cover)
+    if (fields(request).isPublic !== undefined) showTrail(context, me, flag(request, 'isPublic'))
+  })
+
+  app.post('/open/api/activity/save', perMinute(30), (request) => {
+    const me = requireUser(request)
+    return once(context, request, () => saveActivity(context, me, activityForm(request)))
+  })
+
+  app.post('/open/api/activity/offline', (request) =>
+    takeOffline(context, requireUser(request), id(request, 'id')),
+  )
+
+  app.post('/open/api/activity/delete', (request) =>
+    deleteActivity(context, requireUser(request), id(request, 'id')),
+  )
 }

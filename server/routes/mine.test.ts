@@ -60,3 +60,13 @@ test('friends follow each other or have exchanged cards', async () => {
   expect(total).toBe(2)
   expect((await fan.get('/open/user/friends', { userId: me.id })).data.total).toBe(0)
 })
+
+test('own words are kept once each; without any, nothing is forgotten', async () => {
+  const { user } = await startServer()
+  const me = user()
+  const tags = async () => (await me.get('/open/mine/profile')).data.tags
+  await me.postJson('/open/mine/profile/update', { tags: [' 咖啡', '骑行', '咖啡', '', 7] })
+  expect(await tags()).toEqual(['咖啡', '骑行'])
+  expect((await me.postJson('/open/mine/profile/update', { tags: null })).code).toBe(400)
+  expect(await tags()).toEqual(['咖啡', '骑行'])
+})

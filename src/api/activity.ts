@@ -141,6 +141,33 @@ export interface ActivityParticipant {
   verified?: boolean
 }
 
+export interface PastActivity extends Activity {
+  tagName: string
+  playAvatars: string[]
+  playCount: number
+}
+
+export interface ActivityProfilePage {
+  activityInfo: {
+    nickname: string
+    avatar: string
+    banner: string
+    gender: number
+    city: string
+    cityIsPublic: number
+    business1: string
+    business1IsPublic: number
+    constellation: string
+    playedWith: string[]
+    playedWithCount: number
+    activityPrefPublic: number
+  }
+  currentActivity: PastActivity | null
+  /** Null when the user hides them. */
+  activityPrefs: { top1: string; top2: string; top3: string } | null
+  activityHistory: PastActivity[]
+}
+
 /** "/open/api/activity": activities. */
 export const activityApi = {
   getList: (query: ActivityQuery, options?: RequestOptions) =>
@@ -178,4 +205,23 @@ export const activityApi = {
       quantity: registrants.length,
       registrants: JSON.stringify(registrants),
     }),
+
+  /** Resolves with the activity's id. `clientId` names a new one, so that it is not made twice. */
+  save: (activity: object) => http.post<number>('/open/api/activity/save', activity),
+
+  delete: (id: Id) => http.post<null>('/open/api/activity/delete', { id }),
+
+  takeOffline: (id: Id) => http.post<null>('/open/api/activity/offline', { id }),
+
+  /** What a user does with others. */
+  getPage: (userId: Id, options?: RequestOptions) =>
+    http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, options),
+
+  /** What a user has taken part in. */
+  getHistory: (userId: Id) =>
+    http.get<PastActivity[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`),
+
+  /** Changes one setting of the own page. */
+  saveProfile: (change: { coverImage: string } | { isPublic: 0 | 1 }) =>
+    http.postJson<null>('/open/api/activity/profile/save', change),
 }

@@ -19,6 +19,7 @@ interface ActivityRow {
   end_at: number | null
   collects: number
   sold: number
+  tags: string | null
   tagNames: string | null
   deadline: string | null
   maxPeople: number | null
@@ -35,7 +36,7 @@ const LOOKED_AT = 12
 
 const COLUMNS = `
   c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.collects, c.sold,
-  c.data ->> 'tagNames' AS tagNames, c.data ->> 'deadline' AS deadline, c.data ->> 'maxPeople' AS maxPeople,
+  c.data ->> 'tags' AS tags, c.data ->> 'tagNames' AS tagNames, c.data ->> 'deadline' AS deadline, c.data ->> 'maxPeople' AS maxPeople,
   category.name AS category, u.nickname, u.avatar, ${FOLLOWER_AVATARS} AS followers,
   (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
      FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND kind = 'signup' AND status IN('open', 'used')
@@ -63,7 +64,7 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
     startTime,
     endTime: timeText(row.end_at).slice(0, 16),
     showTime: listTime(startTime),
-    tags: tagsOf(row.tagNames, category),
+    tags: tagsOf(row, category),
     categoryName: category,
     distance: distanceTo(row, from),
     location: row.place ?? row.address ?? '',
@@ -83,9 +84,11 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
   }
 }
 
-/** What an activity is about: the tags it was given, else its type. */
-export const tagsOf = (tagNames: string | null | undefined, category: string): string[] =>
-  (tagNames || category).split(',').filter(Boolean)
+/** What an activity is about: a tag, else its type. A word of the organiser's own, without an id, is for them alone. */
+export const tagsOf = (
+  { tags, tagNames }: { tags?: string | null; tagNames?: string | null },
+  category: string,
+): string[] => ((tags && tagNames) || category).split(',').filter(Boolean)
 
 /** How far a place is; "" without a place or without a `from`. */
 export const distanceTo = ({ lat, lng }: { lat: number | null; lng: number | null }, from?: Point): string =>

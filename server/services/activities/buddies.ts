@@ -54,7 +54,7 @@ export function listBuddies(context: Context, me: number) {
       id: offer.user_id,
       nickname: offer.nickname,
       avatar: mediaUrl(offer.avatar),
-      catName: tagsOf(factsOf(offer).tagNames, '')[0] ?? '',
+      catName: tagsOf(factsOf(offer), '')[0] ?? '',
       playCount: companionsOf(context, offer.user_id).count,
     }))
 }
@@ -85,7 +85,7 @@ function offerItem(context: Context, offer: Offer, from?: Point) {
       business2: isHidden(offer, 'title') ? '' : (offer.profession ?? ''),
       constellation: starSign(offer.birthday),
     },
-    tagName: factsOf(offer).tagNames ?? '',
+    tagName: tagsOf(factsOf(offer), '')[0] ?? '',
     playAvatars,
     playCount,
     description: offer.body,

@@ -33,6 +33,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
   const row = readableActivity(context, me, id)
   const { db } = context
   const facts = factsOf(row)
+  const isOwn = row.user_id === me
   const categoryName = db.value<string>('SELECT name FROM dics WHERE id = ?', row.cat_id ?? 0) ?? ''
   const exhibitionName =
     row.link_id && canSee(context, row.link_id, me)
@@ -47,10 +48,10 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     endTime: timeText(row.end_at).slice(0, 16),
     imgs: mediaUrls(row.imgs),
     coverImage: mediaUrl(firstPicture(row)),
-    tags: tagsOf(facts.tagNames, categoryName),
+    tags: isOwn && facts.tagNames ? [facts.tagNames] : tagsOf(facts, categoryName),
     categoryId: row.cat_id,
     categoryName,
-    tagNames: facts.tagNames ?? '',
+    tagNames: isOwn || facts.tags ? (facts.tagNames ?? '') : '',
     author: organiser(context, row.user_id),
     locationName: row.place ?? '',
     location: row.address ?? '',

@@ -58,7 +58,7 @@ export function listActivities(
 }
 
 /** A tab may be a word of the user's own, that no tag has. */
-const HAS_WORD = `(instr(title, :tab) OR instr(ifnull(data ->> 'tagNames', ''), :tab)
+const HAS_WORD = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data ->> 'tagNames', :tab)
   OR cat_id IN (SELECT id FROM dics WHERE name = :tab))`
 
 function orderOf({ tab, sort }: ActivityFilter, isLocated: boolean): string {

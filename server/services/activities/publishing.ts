@@ -1,0 +1,123 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { readTime, timeText } from '../../http/time'
+import { CHOICE } from '../choices'
+import { cleanHtml } from '../content/cleanHtml'
+import { KIND } from '../content/kinds'
+import { storedPictures } from '../files/files'
+import { placeOfPoint } from '../places'
+
+const FEN = 100
+const PUBLIC = 1
+const OFFLINE = 2
+
+/** An activity as its organiser's form sends it. */
+export interface ActivityForm {
+  /** 0 for a new one. */
+  id: number
+  statusId: number
+  title: string
+  content: string
+  imgs: string
+  categoryId: number
+  tagNames: string
+  startTime: string
+  endTime: string
+  deadline: string
+  location: string
+  locationName: string
+  locationLat: number
+  locationLng: number
+  exhibitionId: number
+  maxPeople: number
+  /** In yuan; 0 for a free one. */
+  feeAmount: number
+}
+
+/** Stores an activity and gives its id. Only a public one has to be complete. */
+export function saveActivity(context: Context, me: number, form: ActivityForm): number {
+  const { db, now } = context
+  const [start_at, end_at] = [readTime(form.startTime), readTime(form.endTime)]
+  if (form.statusId === PUBLIC) {
+    if (!form.title) fail(400, '请填写活动标题')
+    if (!start_at || !end_at || end_at <= start_at) fail(400, '请填写正确的活动时间')
+  }
+
+  const { locationLat: lat, locationLng: lng } = form
+  const row = {
+    status: form.statusId,
+    title: form.title,
+    body: cleanHtml(context, form.content),
+    imgs: storedPictures(context, form.imgs).join(';'),
+    city: lat && lng ? placeOfPoint(context, lat, lng)?.city : null,
+    place: form.locationName,
+    address: form.location,
+    lat: lat || null,
+    lng: lng || null,
+    start_at,
+    end_at,
+    cat_id:
+      db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.categoryId, CHOICE.activity) ?? null,
+    link_id:
+      db.value('SELECT id FROM content WHERE id = ? AND kind = ?', form.exhibitionId, KIND.exhibition) ??
+      null,
+    price: Math.round(form.feeAmount * FEN),
+    data: JSON.stringify({
+      tags: tagOf(context, form),
+      tagNames: form.tagNames,
+      deadline: timeText(readTime(form.deadline)).slice(0, 16),
+      maxPeople: form.maxPeople,
+    }),
+  }
+  return db.transaction(() => {
+    const id =
+      form.id || db.insert('content', { ...row, kind: KIND.activity, user_id: me, created_at: now() })
+    if (form.id) updateOwn(context, me, id, row)
+    if (form.statusId === PUBLIC) goPublic(context, me, id, form.title)
+    return id
+  })
+}
+
+/** The id of a tag that the server offers for this type; a word of the organiser's own has none. */
+const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string =>
+  String(
+    db.value(
+      'SELECT id FROM dics WHERE type = ? AND parent_id = ? AND name = ?',
+      CHOICE.activity,
+      categoryId,
+      tagNames,
+    ) ?? '',
+  )
+
+function updateOwn({ db }: Context, me: number, id: number, row: object): void {
+  const columns = Object.keys(row).map((column) => `${column} = ?`)
+  const changed = db.run(
+    `UPDATE content SET ${columns.join()} WHERE id = ? AND user_id = ? AND kind = ${KIND.activity} AND deleted_at IS NULL`,
+    ...Object.values(row),
+    id,
+    me,
+  )
+  if (!changed) fail(404, '活动不存在或已删除')
+}
+
+/** From now on it is listed, and its guests have a group to talk in. */
+function goPublic({ db, now }: Context, me: number, id: number, name: string): void {
+  db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
+  if (db.value('SELECT 1 FROM chats WHERE content_id = ?', id)) return
+
+  const chat_id = db.insert('chats', {
+    kind: 'group',
+    name,
+    owner_id: me,
+    content_id: id,
+    created_at: now(),
+  })
+  db.insert('members', { chat_id, user_id: me, role: 0, joined_at: now() })
+}
+
+/** Takes an own activity from the lists; its organiser may publish it again. */
+export const takeOffline = (context: Context, me: number, id: number): void =>
+  updateOwn(context, me, id, { status: OFFLINE })
+
+export const deleteActivity = (context: Context, me: number, id: number): void =>
+  updateOwn(context, me, id, { deleted_at: context.now() })

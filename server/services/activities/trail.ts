@@ -1,0 +1,113 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { MAX_ROWS } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { starSign } from '../accounts/profiles'
+import { findUser, isHidden, type UserRow } from '../accounts/users'
+import { KIND } from '../content/kinds'
+import { listIds } from '../content/listing'
+import { storedPictures } from '../files/files'
+import { activitiesOf } from './activities'
+import { companionsOf, TAKEN } from './companions'
+
+const SHOWN = 100
+/** So many of somebody's latest activities tell what they like. */
+const JUDGED = 200
+
+type Trail = UserRow & { trail_cover: string | null }
+
+const userOf = ({ db }: Context, userId: number): Trail =>
+  (findUser(db, userId) as Trail | undefined) ?? fail(404, '用户不存在或已注销')
+
+/** What a user does with others, for everybody to see. */
+export function activityPage(context: Context, me: number, userId: number) {
+  const user = userOf(context, userId)
+  const { db, now } = context
+  const ids = db.column(
+    `SELECT id FROM content WHERE user_id = ? AND kind = ${KIND.activity} AND status = 1
+     ORDER BY start_at DESC LIMIT ${MAX_ROWS}`,
+    userId,
+  )
+  const activityHistory = pastOf(context, me, ids)
+  const current = db.get<{ id: number }>(
+    `SELECT id FROM content WHERE user_id = ? AND kind = ${KIND.activity} AND status = 1 AND end_at >= ?
+     ORDER BY start_at`,
+    userId,
+    now(),
+  )
+  const { count: playedWithCount, avatars: playedWith } = companionsOf(context, userId)
+  const [showsCity, showsWork, showsTrail] = (['city', 'industry', 'trail'] as const).map(
+    (field) => userId === me || !isHidden(user, field),
+  )
+  return {
+    activityInfo: {
+      nickname: user.nickname,
+      avatar: mediaUrl(user.avatar),
+      banner: mediaUrl(user.trail_cover),
+      gender: user.gender,
+      city: showsCity ? (user.city ?? '') : '',
+      cityIsPublic: Number(showsCity),
+      business1: showsWork ? (user.industry ?? '') : '',
+      business1IsPublic: Number(showsWork),
+      constellation: starSign(user.birthday),
+      playedWith,
+      playedWithCount,
+      activityPrefPublic: Number(!isHidden(user, 'trail')),
+    },
+    currentActivity: activityHistory.find(({ id }) => id === current?.id) ?? null,
+    activityPrefs: showsTrail ? preferencesOf(context, userId) : null,
+    activityHistory,
+  }
+}
+
+/** What a user has signed up for, the latest first. */
+export function attendedActivities(context: Context, me: number, userId: number) {
+  const ids = context.db.column(
+    `SELECT c.id FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN}) o
+     CROSS JOIN content c ON c.id = o.content_id ORDER BY c.start_at DESC LIMIT ${MAX_ROWS}`,
+    userId,
+  )
+  return pastOf(context, me, ids)
+}
+
+const pastOf = (context: Context, me: number, ids: number[]) =>
+  activitiesOf(context, listIds(context, me, ids, { page: 1, size: SHOWN, offset: 0 }).list).map(
+    (activity) => ({
+      ...activity,
+      tagName: activity.tags[0] ?? '',
+      playAvatars: activity.joinedAvatars,
+      playCount: activity.joinedCount,
+    }),
+  )
+
+/** The types of activities that a user goes to most. */
+function preferencesOf({ db }: Context, userId: number) {
+  const [top1 = '', top2 = '', top3 = ''] = db.column<string>(
+    `SELECT d.name FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN} LIMIT ${JUDGED}) o
+     CROSS JOIN content c ON c.id = o.content_id JOIN dics d ON d.id = c.cat_id
+     GROUP BY d.id ORDER BY count(*) DESC, d.sort LIMIT 3`,
+    userId,
+  )
+  return { top1, top2, top3 }
+}
+
+/** The settings of the user's own page. */
+export function ownTrail(context: Context, userId: number) {
+  const user = userOf(context, userId)
+  return {
+    coverImage: mediaUrl(user.trail_cover),
+    isPublic: Number(!isHidden(user, 'trail')),
+    activityPrefs: preferencesOf(context, userId),
+  }
+}
+
+export function setTrailCover(context: Context, userId: number, picture: string): void {
+  const [cover = fail(400, '图片不存在')] = storedPictures(context, picture)
+  context.db.run('UPDATE users SET trail_cover = ? WHERE id = ?', cover, userId)
+}
+
+export function showTrail(context: Context, userId: number, isPublic: boolean): void {
+  const others = (JSON.parse(userOf(context, userId).hidden) as string[]).filter((field) => field !== 'trail')
+  const hidden = isPublic ? others : [...others, 'trail']
+  context.db.run('UPDATE users SET hidden = ? WHERE id = ?', JSON.stringify(hidden), userId)
+}
