@@ -5,7 +5,7 @@ import { addMark, addUser } from '../server/db/seed/insert'
 import { enter } from './support/login'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { drag } from './support/touch'
-import { addVideos } from './support/videos'
+import { addVideos, expectToPlay, openVideo, playing, title } from './support/videos'
 
 declare global {
   interface Window {
@@ -14,30 +14,9 @@ declare global {
   }
 }
 
-const title = (page: Page, n: number) => page.getByRole('heading', { name: `第 ${n} 条`, exact: true })
 const playButton = (page: Page) => page.getByRole('button', { name: '播放' })
 const swipeUp = (page: Page) => drag(page, { x: 150, y: 500 }, { x: 150, y: 350 })
 const swipeDown = (page: Page) => drag(page, { x: 150, y: 350 }, { x: 150, y: 500 })
-
-/** As a viewer does: by a tap on a card, which also lets films begin with sound. */
-async function openVideo(page: Page, n: number, platform = 'android'): Promise<void> {
-  await page.goto(`/?platform=${platform}`)
-  await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
-  await page.getByText(`第 ${n} 条`, { exact: true }).tap()
-  await expect(title(page, n)).toBeVisible()
-}
-
-/** Where each film is that plays, in s. */
-const playing = (page: Page) =>
-  page
-    .locator('video')
-    .evaluateAll((films: HTMLVideoElement[]) =>
-      films.filter((film) => !film.paused).map((film) => film.currentTime),
-    )
-
-/** By then the page takes touches, too. */
-const expectToPlay = (page: Page, from = 0.3) =>
-  expect.poll(async () => (await playing(page)).map((seconds) => seconds > from)).toEqual([true])
 
 test('a video begins at the tap and is silent on the way out; whoever comes back finds it as it was', async ({
   page,

@@ -21,6 +21,7 @@ const ANDROID_VIDEO: PageSettings = {
 
 const IOS_VIDEO: PageSettings = {
   pageScroll: false,
+  rotates: true,
   background: '#0D0D14',
   whiteTitle: true,
   layers: [

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { expect, type Page } from '@playwright/test'
 import { FILMS } from '../../server/db/seed/films'
 import { addContent, addFile, addUser } from '../../server/db/seed/insert'
 import { KIND } from '../../server/services/content/kinds'
@@ -22,3 +23,25 @@ export function addVideos({ context }: OwnServer, count: number): void {
       published_at: context.now() - n * MINUTE_MS,
     })
 }
+
+export const title = (page: Page, n: number) => page.getByRole('heading', { name: `第 ${n} 条`, exact: true })
+
+/** As a viewer does: by a tap on a card, which also lets films begin with sound. */
+export async function openVideo(page: Page, n: number, platform = 'android'): Promise<void> {
+  await page.goto(`/?platform=${platform}`)
+  await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
+  await page.getByText(`第 ${n} 条`, { exact: true }).tap()
+  await expect(title(page, n)).toBeVisible()
+}
+
+/** Where each film is that plays, in s. */
+export const playing = (page: Page) =>
+  page
+    .locator('video')
+    .evaluateAll((films: HTMLVideoElement[]) =>
+      films.filter((film) => !film.paused).map((film) => film.currentTime),
+    )
+
+/** By then the page takes touches, too. */
+export const expectToPlay = (page: Page, from = 0.3) =>
+  expect.poll(async () => (await playing(page)).map((seconds) => seconds > from)).toEqual([true])

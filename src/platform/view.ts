@@ -87,6 +87,7 @@ export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; 
  */
 export function turnPage(owner: Owner, isTurned: boolean): void {
   pageOf(owner).toggleAttribute('data-turned', isTurned)
+  document.documentElement.toggleAttribute('data-page-turned', isTurned) // messages lie down with it
 }
 
 const isPageTurned = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')

@@ -52,6 +52,7 @@ export const ICON_RIGHT_OK = '/static/img/rightok.png'
 
 // Posts
 export const VIDEO_GLYPH_ICON = '/static/img/bofang.png'
+export const VIDEO_FULLSCREEN_ICON = '/static/img/video_fullscreen.png'
 export const REVIEW_ICON_3 = '/static/img/icoreview3.png'
 export const COMMENT_IMAGE_ICON = '/static/img/ico_cmt_img.svg'
 export const SHARE_PM_ICON = '/static/img/share1.png'

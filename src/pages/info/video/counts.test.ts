@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatCount } from './counts'
+import { formatCount, formatTime } from './counts'
 
 test.each([
   [0, '0'],
@@ -11,4 +11,12 @@ test.each([
   [undefined, '0'],
 ])('%s reads %s', (count, text) => {
   expect(formatCount(count)).toBe(text)
+})
+
+test.each([
+  [NaN, '00:00'],
+  [75.4, '01:15'],
+  [3600, '60:00'],
+])('%s s read %s', (seconds, text) => {
+  expect(formatTime(seconds)).toBe(text)
 })

@@ -7,3 +7,9 @@ export function formatCount(value: unknown): string {
   const count = Math.trunc(countOf(value))
   return count < MANY ? String(count) : `${(count / MANY).toFixed(1).replace('.0', '')}万`
 }
+
+/** Minutes and seconds. */
+export function formatTime(seconds: number): string {
+  const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0
+  return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':')
+}

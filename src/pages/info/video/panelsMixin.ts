@@ -1,18 +1,14 @@
 import { defineComponent } from 'vue'
-import * as device from '@/platform/device'
-import { endWith } from '@/utils/page/endWith'
 import type { PlayerVariant } from './variant'
 
 /** What comes up over the video; one at a time. */
 export type PanelName = 'comments' | 'detail' | 'share' | 'danmaku' | 'danmakuSettings' | 'speed' | 'more'
 
-/** The room of the page, and the panel that takes its part of it. `PlayerPanel` shows it, `PlayerScreen` measures it. */
+/** The panel that takes its part of the page. `PlayerPanel` shows it, `PlayerScreen` measures it. */
 export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
   defineComponent({
     data() {
       return {
-        systemInfo: device.info(),
-        isLandscape: false,
         openPanel: '' as PanelName | '',
         /** In px, as long as the panel is open. */
         panelHeight: 0,
@@ -39,23 +35,11 @@ export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
       },
     },
 
-    created() {
-      endWith(this, device.onResize(this.updateSystemInfo))
-    },
-
     onUnload() {
       clearTimeout(this._closingTimer)
     },
 
     methods: {
-      isPanelShown(panel: PanelName): boolean {
-        return this.openPanel === panel && !this.isLandscape
-      },
-
-      updateSystemInfo(): void {
-        this.systemInfo = device.info()
-      },
-
       closeActivePanel(): void {
         this.openPanel = ''
       },

@@ -6,6 +6,7 @@ import { logger } from '@/utils/logger'
 import { recordView } from '@/utils/recordView'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
 import { panelsMixin } from './panelsMixin'
+import { landscapeMixin } from './landscapeMixin'
 import { type Film, playbackMixin } from './playbackMixin'
 import { playerFrameMixin } from './playerFrameMixin'
 import { goneText, refusalOf } from './refusals'
@@ -38,6 +39,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       videoFeedMixin,
       playbackMixin(variant),
       panelsMixin(variant),
+      landscapeMixin,
     ],
 
     data() {
@@ -86,6 +88,11 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     watch: {
+      /** The panels of one side are not those of the other. */
+      isLandscape(): void {
+        this.closeActivePanel()
+      },
+
       videoFailed(isFailed: boolean): void {
         if (isFailed) this.tellVideoFailed()
       },
@@ -117,6 +124,15 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     onShow() {
       if (this.detailState && this.lordId) this.loadDetail()
+    },
+
+    /** On its side the page closes what lies over the video, then stands up, and only then is left. */
+    onBackPress() {
+      if (!this.isLandscape) return false
+
+      if (this.openPanel) this.closeActivePanel()
+      else void this.exitFullscreen()
+      return true
     },
 
     onUnload() {

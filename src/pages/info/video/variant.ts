@@ -18,6 +18,8 @@ export interface PlayerVariant {
   hasPreviewTip: boolean
   /** Asks a guest to log in; else only says that a login is missing. */
   offersLogin: boolean
+  /** Comments open upright, with their list, also from a video on its side. */
+  commentsUpright: boolean
   /** Where comments are written. */
   commentInput: 'CommentInputPanel' | 'CommentInputPanelIos'
 }
@@ -33,6 +35,7 @@ export const ANDROID: PlayerVariant = {
   previewText: '预览模式，暂不可操作',
   hasPreviewTip: false,
   offersLogin: false,
+  commentsUpright: true,
   commentInput: 'CommentInputPanel',
 }
 
@@ -47,5 +50,6 @@ export const IOS: PlayerVariant = {
   previewText: '预览页面不可操作',
   hasPreviewTip: true,
   offersLogin: true,
+  commentsUpright: false,
   commentInput: 'CommentInputPanelIos',
 }

@@ -50,8 +50,12 @@ export function openAuthor(page: PlayerPage): void {
   if (!page.checkPreview() && userId) void openUser(userId)
 }
 
-export function openComments(page: PlayerPage): void {
-  if (!page.checkPreview()) page.openPanel = 'comments'
+/** The keyboard rises from the short side of a phone whose page has turned itself, so there one writes upright. */
+export async function openComments(page: PlayerPage): Promise<void> {
+  if (page.checkPreview()) return
+
+  if (page.isTurned || page.variant.commentsUpright) await page.exitFullscreen()
+  if (!page.isHidden) page.openPanel = 'comments'
 }
 
 export function openShareSheet(page: PlayerPage): void {

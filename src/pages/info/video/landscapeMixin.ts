@@ -1,0 +1,89 @@
+import { defineComponent } from 'vue'
+import * as device from '@/platform/device'
+import * as view from '@/platform/view'
+import { endWith } from '@/utils/page/endWith'
+import { isInFront } from '@/utils/page/isInFront'
+
+/** What the browser refuses, the page does without. */
+const ignored = (): void => {}
+
+/** The window of the player, and the way onto its side and back. */
+export const landscapeMixin = defineComponent({
+  data() {
+    return {
+      systemInfo: device.info(),
+      isLandscape: false,
+      /** The browser has turned the window by now, if it ever does. */
+      _windowSettled: false,
+    }
+  },
+
+  computed: {
+    /** The phone is held sideways in a window that stays upright: the page lies down by itself. */
+    isTurned(): boolean {
+      const { windowWidth, windowHeight } = this.systemInfo
+      return this.isLandscape && this._windowSettled && windowWidth < windowHeight
+    },
+
+    /** In px, as the viewer sees it. */
+    pageWidth(): number {
+      return this.isTurned ? this.systemInfo.windowHeight : this.systemInfo.windowWidth
+    },
+  },
+
+  watch: {
+    isTurned: {
+      flush: 'sync',
+      handler(isTurned: boolean): void {
+        view.turnPage(this, isTurned)
+      },
+    },
+  },
+
+  created() {
+    endWith(this, device.onResize(this.updateSystemInfo))
+    endWith(this, device.onFullscreenEnd(this.exitFullscreen))
+  },
+
+  /** The pages above stand upright. */
+  onHide() {
+    if (!isInFront(this)) void this.exitFullscreen()
+  },
+
+  onUnload() {
+    void this.exitFullscreen()
+  },
+
+  methods: {
+    updateSystemInfo(): void {
+      this.systemInfo = device.info()
+    },
+
+    async enterFullscreen(): Promise<void> {
+      if (this.isLandscape) return
+
+      this.isLandscape = true
+      await device.setFullscreen(true).catch(ignored)
+      await device.lockOrientation('landscape').catch(ignored)
+      if (!this.isLandscape) return standUpright() // left before the browser was ready
+
+      this.updateSystemInfo()
+      this._windowSettled = true
+    },
+
+    /** Also after the browser has ended full screen by a way of its own. */
+    async exitFullscreen(): Promise<void> {
+      if (!this.isLandscape) return
+
+      this.isLandscape = false
+      this._windowSettled = false
+      await standUpright()
+      this.updateSystemInfo()
+    },
+  },
+})
+
+async function standUpright(): Promise<void> {
+  await device.lockOrientation('portrait').catch(ignored)
+  await device.setFullscreen(false).catch(ignored)
+}
