@@ -267,3 +267,22 @@ test('the documents of a folder are listed in the app, and a sticker goes by one
   await page.getByRole('button', { name: '自定义' }).tap()
   await expect.poll(() => ratios(ben)).toEqual(['1.0'])
 })
+
+test('a film arrives with its first picture and at its own proportions', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const { page } = anna
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+  await openTool(page, '相册')
+  const photos = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  await photos
+  const films = page.waitForEvent('filechooser')
+  await page.getByRole('tab', { name: '视频' }).tap()
+  await (await films).setFiles('server/db/seed/films/tea.mp4')
+
+  const film = ben.page.locator('video')
+  await expect(film).toHaveAttribute('poster', /_cover\.jpg$/)
+  const { width, height } = (await film.boundingBox())!
+  expect(height).toBeGreaterThan(width)
+})
