@@ -97,3 +97,66 @@ test('switches that are tapped quickly are all kept, and a cleared history is go
   await openChat(ben, anna)
   await expect(ben.page.getByText('你好')).toBeVisible()
 })
+
+test('a word said long ago is found in its conversation, which opens there', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const chat = openPrivateChat(context, anna.userId, ben.userId)
+  const say = (content: string) => sendMessage(context, ben.userId, chat, { type: 0, content })
+  const { id } = say('定金付了吗？')
+  for (let i = 0; i < 60; i++) say(`第${i}条`)
+
+  const { page } = anna
+  await page.goto(`/#/pages/messages/set?userId=${ben.userId}`)
+  await page.getByRole('button', { name: '查找聊天记录' }).tap()
+  const field = page.getByRole('searchbox', { name: '搜索聊天记录' })
+  await expect(field).toBeFocused()
+  await field.fill('没说过')
+  await field.press('Enter')
+  await expect(page.getByText('未找到相关聊天记录')).toBeVisible()
+
+  await field.fill('定金')
+  await page.getByRole('button', { name: '搜索', exact: true }).tap()
+  await page.getByRole('button', { name: '定金付了吗？' }).tap()
+  await expect(page.locator(`#msg-${id}`)).toBeInViewport()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(page.getByText('共 1 条与"定金"相关的聊天记录')).toBeVisible()
+})
+
+test('people, groups and messages are found while one types', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '展台小本')]
+  const form = { name: '展台互助群', intro: '', memberIds: [], isPublic: true, needFollow: false }
+  createGroup(context, ben.userId, form)
+  const chat = openPrivateChat(context, anna.userId, ben.userId)
+  const { id } = sendMessage(context, ben.userId, chat, { type: 0, content: '我的展台在 A & B 馆' })
+
+  const { page } = anna
+  await page.goto('/#/pages/messages/tongxunlv_search')
+  const field = page.getByRole('searchbox')
+  await field.fill('展台')
+  for (const name of ['联系人', '群聊', '聊天记录'])
+    await expect(page.getByRole('heading', { name, exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: '展台互助群' })).toContainText('1 人')
+  await page.getByRole('button', { name: 'A & B 馆' }).tap()
+  await expect(page.locator(`#msg-${id}`)).toBeInViewport()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await page.getByRole('button', { name: '清空' }).tap()
+  await expect(page.getByText('搜索联系人、群聊名称或聊天内容')).toBeVisible()
+})
+
+test('who accepts a card request talks to the other one at once', async ({ browser, server }) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const card = { from_id: ben.userId, to_id: anna.userId, created_at: context.now() }
+  context.db.insert('cards', card)
+
+  const { page } = anna
+  await page.goto('/#/pages/messages/messages')
+  await page.getByRole('button', { name: '本的名片请求' }).tap()
+  await expect(page.getByText('匹配度50%')).toBeVisible()
+  await page.getByRole('button', { name: '确认交换名片' }).tap()
+  await expect(page.getByText('成功交换名片')).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(page).toHaveURL(/messages\/messages$/)
+})

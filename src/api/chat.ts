@@ -246,12 +246,12 @@ export const chatApi = {
   searchMessages: (sessionId: Id, keyword: string) =>
     http.get<FoundMessage[]>('/open/chat/messages/search', { sessionId, keyword }),
 
-  searchAllMessages: (keyword: string, page?: number, pageSize?: number) =>
-    http.get<Page<FoundMessage>>('/open/chat/messages/searchAll', {
-      keyword,
-      page: page || 1,
-      pageSize: pageSize || 20,
-    }),
+  searchAllMessages: (keyword: string, page?: number, pageSize?: number, options?: RequestOptions) =>
+    http.get<Page<FoundMessage>>(
+      '/open/chat/messages/searchAll',
+      { keyword, page: page || 1, pageSize: pageSize || 20 },
+      options,
+    ),
 
   searchGroups: (keyword: string, page?: number, pageSize?: number) =>
     http.get<Page<FoundGroup>>(

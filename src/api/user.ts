@@ -41,7 +41,8 @@ export interface PublicUser {
 
 /** "/open/user": users and who follows whom. */
 export const userApi = {
-  search: (keyword: string) => http.get<Page<User>>('/open/api/search/users', { keyword }),
+  search: (keyword: string, options?: RequestOptions) =>
+    http.get<Page<User>>('/open/api/search/users', { keyword }, options),
 
   /** Follows with `follow` 1, else unfollows. */
   follow: (targetUserId: Id, follow: number) =>

@@ -64,11 +64,12 @@ export const openActivityType = (typeId: Id, typeName: string, isHot = false): P
 export const openUserActivities = (userId: Id): Promise<void> =>
   openPage(`/pages/user/active?userId=${userId}`)
 
-/** The private conversation with a user. */
-export const openChat = (userId: Id): Promise<void> => openPage(`/pages/messages/info?userId=${userId}`)
+/** The private conversation with a user, at a message if one is named. */
+export const openChat = (userId: Id, highlightMessageId?: Id): Promise<void> =>
+  openPage(pageUrl('/pages/messages/info', { userId, highlightMessageId }))
 
-export const openGroupChat = (sessionId: Id): Promise<void> =>
-  openPage(`/pages/messages/group_chat?sessionId=${sessionId}`)
+export const openGroupChat = (sessionId: Id, highlightMessageId?: Id): Promise<void> =>
+  openPage(pageUrl('/pages/messages/group_chat', { sessionId, highlightMessageId }))
 
 export const openReport = (type: 'lord' | 'user' | 'group', targetId: Id): Promise<void> =>
   openPage(`/pages/index/jubao?type=${type}&targetId=${targetId}`)

@@ -1,0 +1,46 @@
+import { chatApi, type FoundGroup, type FoundMessage } from '@/api/chat'
+import type { User } from '@/api/records'
+import { userApi } from '@/api/user'
+import { logger } from '@/utils/logger'
+
+const MOST_CONTACTS = 20
+const MOST_GROUPS = 30
+/** The page says itself that a search has failed, once for all places. */
+const QUIETLY = { silent: true }
+
+export interface FoundContacts {
+  contactList: User[]
+  groupList: FoundGroup[]
+  messageList: FoundMessage[]
+}
+
+/** Looks for people, groups and messages at once. What fails finds nothing; rejects when everything has failed. */
+export async function searchContacts(word: string): Promise<FoundContacts> {
+  const searches = await Promise.allSettled([
+    userApi.search(word, QUIETLY).then(({ data }) => data?.list ?? []),
+    chatApi
+      .searchGroups(word, 1, MOST_GROUPS)
+      .then(({ data }) => data?.list ?? [])
+      .catch(() => ownGroups(word)),
+    chatApi.searchAllMessages(word, 1, MOST_GROUPS, QUIETLY).then(({ data }) => data?.list ?? []),
+  ])
+  const failures = searches.filter((search) => search.status === 'rejected')
+  failures.forEach(({ reason }) => logger.warn('[搜索] 部分搜索失败:', reason))
+  if (failures.length === searches.length) throw failures[0].reason
+
+  const [contacts, groups, messages] = searches
+  return {
+    contactList: foundBy(contacts).slice(0, MOST_CONTACTS),
+    groupList: foundBy(groups).slice(0, MOST_GROUPS),
+    messageList: foundBy(messages),
+  }
+}
+
+const foundBy = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
+  search.status === 'fulfilled' ? search.value : []
+
+/** The groups that the user is in. */
+async function ownGroups(word: string): Promise<FoundGroup[]> {
+  const { data } = await chatApi.getSessions(QUIETLY)
+  return (data?.list ?? []).filter(({ type, name }) => type === 'group' && name.includes(word))
+}

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { foundExcerpt, highlightParts, type TextPart } from './highlightParts'
+
+const marked = (parts: TextPart[]) => parts.map(({ text, found }) => (found ? `[${text}]` : text)).join('')
+
+test.each([
+  { text: '定金付了，定金！', keyword: '定金', shown: '[定金]付了，[定金]！' },
+  { text: '3.5 (元) 或 345', keyword: '3.5', shown: '[3.5] (元) 或 345' },
+  { text: 'f(x)', keyword: '(', shown: 'f[(]x)' },
+  { text: 'A & B &amp; <b>', keyword: 'amp', shown: 'A & B &[amp]; <b>' },
+  { text: 'abc Abc', keyword: 'Abc', shown: 'abc [Abc]' },
+  { text: 'abc Abc', keyword: 'ABC', ignoreCase: true, shown: '[abc] [Abc]' },
+  { text: '你好', keyword: '', shown: '你好' },
+])('"$keyword" in "$text": $shown', ({ text, keyword, ignoreCase, shown }) => {
+  expect(marked(highlightParts(text, keyword, ignoreCase))).toBe(shown)
+})
+
+test('an excerpt begins near the first place', () => {
+  const long = '很长'.repeat(50)
+  expect(marked(foundExcerpt(`${long}定金`, '定金'))).toBe(`…${'很长'.repeat(12)}[定金]`)
+  expect(marked(foundExcerpt(long, '定金'))).toBe(long)
+})
