@@ -27,7 +27,7 @@ export interface OwnServer {
  * Its address is an origin of its own, so the app on it has its own worker and files.
  */
 export const test = base.extend<{ server: OwnServer }>({
-  server: async ({}, use) => {
+  server: async ({ browser }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'server-'))
     const appDir = join(dataDir, 'app')
     cpSync(builtApp, appDir, { recursive: true })
@@ -42,6 +42,8 @@ export const test = base.extend<{ server: OwnServer }>({
     const address = await app.listen({ port: 0, host: 'localhost' })
     const url = address.replace('127.0.0.1', 'localhost')
     await use({ url, dataDir, appDir, context, clock, codes, stop: () => app.close() })
+    // A connection that a phone has opened ahead of its next request would keep the server for a minute.
+    for (const phone of browser.contexts()) await phone.close()
     await app.close()
     rmSync(dataDir, { recursive: true })
   },
