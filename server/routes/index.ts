@@ -4,6 +4,7 @@ import { appRoutes } from './app'
 import { authRoutes } from './auth'
 import { chatRoutes } from './chat'
 import { commentRoutes } from './comments'
+import { danmakuRoutes } from './danmaku'
 import { exhibitionPageRoutes } from './exhibitionPage'
 import { exhibitionRoutes } from './exhibitions'
 import { fileRoutes } from './file'
@@ -28,6 +29,7 @@ export const routes: Routes[] = [
   authRoutes,
   chatRoutes,
   commentRoutes,
+  danmakuRoutes,
   exhibitionPageRoutes,
   exhibitionRoutes,
   fileRoutes,

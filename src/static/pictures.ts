@@ -183,6 +183,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/danmuheng.png': art('danmaku-pill-off', 44, 32),
   '/static/img/danmuheng2.png': art('danmaku-pill-on', 180, 32),
   '/static/img/video_fullscreen.png': icon('maximize', white, 18, { shadow: true }),
+  '/static/img/video_more.png': icon('ellipsis', white),
   '/static/img/fenxiang.png': art('share-solid', 24, 24, { color: white }),
   '/static/img/ico_loading_spin.png': art('spinner', 44, 44, { color: brand }),
   '/static/img/ico_loading_spin_f01.png': art('spinner', 44, 44, { color: white }),

@@ -7,7 +7,7 @@ import { FIRST, idOf, publish } from '../publish'
 import { addWithReplies } from './addComments'
 import { POSTS } from './posts'
 import { QUESTIONS } from './questions'
-import { DANMAKU, VIDEOS } from './videos'
+import { DANMAKU, VIDEOS, WIDE_DANMAKU } from './videos'
 
 export function addPosts(context: Context): void {
   POSTS.forEach(({ by, expo, place, power = 0, listed = [], sections, ...post }, i) =>
@@ -50,7 +50,13 @@ export function addVideos(context: Context): void {
       },
     })
   })
-  DANMAKU.forEach(([second, body], i) =>
-    addComment(context, { kind: 'danmu', content_id: FIRST.video, user_id: 21 + i * 3, body, second }),
+  const firstWide = FIRST.video + VIDEOS.findIndex(({ film }) => FILMS[film].width > FILMS[film].height)
+  addDanmaku(context, FIRST.video, DANMAKU)
+  addDanmaku(context, firstWide, WIDE_DANMAKU)
+}
+
+function addDanmaku(context: Context, content_id: number, lines: typeof DANMAKU): void {
+  lines.forEach(([second, body], i) =>
+    addComment(context, { kind: 'danmu', content_id, user_id: 21 + i * 3, body, second }),
   )
 }

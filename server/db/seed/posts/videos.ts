@@ -184,3 +184,15 @@ export const DANMAKU: readonly (readonly [second: number, text: string])[] = [
   [17.6, '别，很累'],
   [19.2, '明天见！'],
 ]
+
+/** The same over the first wide film. */
+export const WIDE_DANMAKU: typeof DANMAKU = [
+  [0.8, '天空好美'],
+  [2.1, '横过来看更好看'],
+  [4.6, '这座塔我认得'],
+  [7.2, '下个月也要带团来'],
+  [9.9, '船上的人在挥手吗'],
+  [13.4, '求同款行程'],
+  [17.5, '灯亮了！'],
+  [20.3, '收藏了'],
+]

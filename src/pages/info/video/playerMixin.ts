@@ -6,6 +6,7 @@ import { logger } from '@/utils/logger'
 import { recordView } from '@/utils/recordView'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
 import { panelsMixin } from './panelsMixin'
+import { danmakuMixin } from './danmakuMixin'
 import { landscapeMixin } from './landscapeMixin'
 import { type Film, playbackMixin } from './playbackMixin'
 import { playerFrameMixin } from './playerFrameMixin'
@@ -40,6 +41,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       playbackMixin(variant),
       panelsMixin(variant),
       landscapeMixin,
+      danmakuMixin(variant),
     ],
 
     data() {
@@ -65,6 +67,12 @@ export const playerMixin = (variant: PlayerVariant) =>
       /** For the components on the page. */
       page(): PlayerPage {
         return this as unknown as PlayerPage
+      },
+
+      /** A panel stands at the side of a video on its side, which leaves it that room. */
+      besidePanel(): boolean {
+        const isAtSide = this.openPanel && !['comments', 'danmaku'].includes(this.openPanel)
+        return this.isLandscape && Boolean(isAtSide)
       },
 
       /** A film runs on below a panel, but none begins there. */
@@ -126,9 +134,9 @@ export const playerMixin = (variant: PlayerVariant) =>
       if (this.detailState && this.lordId) this.loadDetail()
     },
 
-    /** On its side the page closes what lies over the video, then stands up, and only then is left. */
+    /** Closes a field in which one writes; on its side the page also closes its panels, then stands up. */
     onBackPress() {
-      if (!this.isLandscape) return false
+      if (!this.isLandscape && this.openPanel !== 'danmaku') return false
 
       if (this.openPanel) this.closeActivePanel()
       else void this.exitFullscreen()

@@ -20,6 +20,10 @@ export interface PlayerVariant {
   offersLogin: boolean
   /** Comments open upright, with their list, also from a video on its side. */
   commentsUpright: boolean
+  /** What the viewer chooses for danmaku holds for the next time, too. */
+  keepsDanmakuSettings: boolean
+  /** Danmaku that fly when a panel opens do not come back. */
+  panelsEndDanmaku: boolean
   /** Where comments are written. */
   commentInput: 'CommentInputPanel' | 'CommentInputPanelIos'
 }
@@ -36,6 +40,8 @@ export const ANDROID: PlayerVariant = {
   hasPreviewTip: false,
   offersLogin: false,
   commentsUpright: true,
+  keepsDanmakuSettings: false,
+  panelsEndDanmaku: false,
   commentInput: 'CommentInputPanel',
 }
 
@@ -51,5 +57,7 @@ export const IOS: PlayerVariant = {
   hasPreviewTip: true,
   offersLogin: true,
   commentsUpright: false,
+  keepsDanmakuSettings: true,
+  panelsEndDanmaku: true,
   commentInput: 'CommentInputPanelIos',
 }

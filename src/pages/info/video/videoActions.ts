@@ -58,6 +58,12 @@ export async function openComments(page: PlayerPage): Promise<void> {
   if (!page.isHidden) page.openPanel = 'comments'
 }
 
+/** As with comments, one writes upright where the page has turned itself. */
+export async function openDanmakuInput(page: PlayerPage): Promise<void> {
+  if (page.isTurned) await page.exitFullscreen()
+  if (!page.isHidden) page.openPanel = 'danmaku'
+}
+
 export function openShareSheet(page: PlayerPage): void {
   if (page.detail && !page.checkPreview()) page.openPanel = 'share'
 }

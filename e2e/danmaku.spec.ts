@@ -1,0 +1,34 @@
+import { expect } from '@playwright/test'
+import { enterAs, test } from './support/ownServer'
+import { addVideos, expectToPlay, openVideo, playing } from './support/videos'
+
+test('what one viewer writes over a video flies over it at its second for another', async ({
+  page,
+  browser,
+  server,
+}) => {
+  addVideos(server, 2)
+  await enterAs(page, server, '阿岚')
+  await openVideo(page, 2)
+  await expectToPlay(page, 2)
+  await page.getByRole('button', { name: '暂停' }).tap()
+  await page.getByRole('button', { name: '发弹幕' }).tap()
+  await page.getByPlaceholder('发个弹幕').fill('灯亮了')
+  await page.getByRole('button', { name: '发送' }).tap()
+  await expect(page.getByRole('alert')).toHaveText('弹幕已发送')
+  await expect(page.getByPlaceholder('发个弹幕')).toBeHidden()
+  const second = server.context.db.value<number>("SELECT second FROM comments WHERE kind = 'danmu'")!
+  expect(second).toBeGreaterThanOrEqual(2)
+
+  const other = await (
+    await browser.newContext({ baseURL: new URL(page.url()).origin, hasTouch: true })
+  ).newPage()
+  await enterAs(other, server, '本')
+  await openVideo(other, 2)
+  const line = other.getByText('灯亮了')
+  await expect(line).toBeInViewport()
+  expect((await playing(other))[0]).toBeGreaterThanOrEqual(second)
+
+  const place = (await line.boundingBox())!.x
+  await expect.poll(async () => (await line.boundingBox())!.x).toBeLessThan(place)
+})

@@ -1,0 +1,50 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { canSee, visibleContent } from './content'
+import { KIND } from './kinds'
+import { addEvent } from './marks'
+
+/** More would never find room over a video. */
+const MOST = 1000
+
+interface Danmaku {
+  content: string
+  time: number
+}
+
+/** The newest lines over a video in the order of their seconds, without those of users whom `me` has blocked. */
+export function listDanmaku(context: Context, contentId: number, me: number): Danmaku[] {
+  if (!canSee(context, contentId, me)) return []
+
+  const rows = context.db.all<Danmaku>(
+    `SELECT c.body AS content, c.second AS time FROM comments c
+     WHERE c.content_id = :contentId AND c.kind = 'danmu' AND c.parent_id = 0 AND c.deleted_at IS NULL
+       AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
+     ORDER BY c.created_at DESC LIMIT :most`,
+    { contentId, me, most: MOST },
+  )
+  return rows.sort((one, other) => one.time - other.time)
+}
+
+export function addDanmaku(
+  context: Context,
+  me: number,
+  contentId: number,
+  { content, time }: Danmaku,
+): void {
+  const { db, now } = context
+  const video = visibleContent(context, contentId, me)
+  if (video.kind !== KIND.video) fail(400, '参数错误')
+
+  db.transaction(() => {
+    db.insert('comments', {
+      kind: 'danmu',
+      content_id: video.id,
+      user_id: me,
+      body: content,
+      second: time,
+      created_at: now(),
+    })
+    addEvent(context, { kind: 'danmu', user_id: me, owner_id: video.user_id, content_id: video.id })
+  })
+}

@@ -1,0 +1,19 @@
+import { http } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
+import type { Id } from './records'
+
+interface Danmaku {
+  content: string
+  /** The second of the video at which it was written. */
+  time: number | string
+}
+
+const SEND_TIMEOUT_MS = 10_000
+
+/** "/open/interaction/danmu": what viewers write over a video. */
+export const danmakuApi = {
+  list: (lordid: Id) => http.get<Danmaku[]>('/open/interaction/danmu/list', { lordid }, { silent: true }),
+
+  send: (lordid: Id, content: string, time: number) =>
+    postOnce<null>('/open/interaction/danmu/send', { lordid, content, time }, { timeout: SEND_TIMEOUT_MS }),
+}

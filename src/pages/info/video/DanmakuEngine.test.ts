@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { DanmakuEngine } from './DanmakuEngine'
+
+const usual = { area: 70, fontSize: 16, speed: 2 }
+
+function engineWith(times: number[]) {
+  const engine = new DanmakuEngine([], { ...usual })
+  engine.load(times.map((time) => ({ text: `${time}`, time })))
+  const shown = () => engine.flying.filter(({ isDone }) => !isDone).map(({ text }) => text)
+  return { engine, shown }
+}
+
+test.each([
+  {
+    rule: 'what is due at the very second comes, what was due before does not',
+    at: [10],
+    shown: ['9.5', '10'],
+  },
+  { rule: 'a way on through the film leaves nothing out', at: [8, 9.4, 10], shown: ['9', '9.5', '10'] },
+  { rule: 'a jump leaves out what lies between', at: [1, 10], shown: ['9.5', '10'] },
+  {
+    rule: 'what has come does not come again after a jump back',
+    at: [10.2, 10.1, 10.3],
+    shown: ['9.5', '10'],
+  },
+])('$rule', ({ at, shown: expected }) => {
+  const { engine, shown } = engineWith([9, 9.5, 10, 11])
+  for (const time of at) engine.sync(time)
+  expect(shown()).toEqual(expected)
+})
+
+test('lines keep their distance: those without a free track are dropped, and gone ones give their place', () => {
+  const { engine, shown } = engineWith([1, 1, 1, 1])
+  engine.sync(1)
+  expect(engine.flying.map(({ track }) => track)).toEqual([0, 1, 2])
+
+  engine.launch('too early')
+  engine.move(33 * 100) // 200 px
+  engine.launch('next')
+  expect(shown()).toEqual(['1', '1', '1', 'next'])
+
+  engine.move(33 * 300)
+  engine.launch('later')
+  expect(shown()).toEqual(['later', 'next'])
+  expect(engine.flying.map(({ key }) => key)).toEqual([0, 1, 2, 3])
+})

@@ -1,0 +1,77 @@
+import * as storage from '@/platform/storage'
+import type { DanmakuLook } from './DanmakuEngine'
+
+const KEY = 'danmaku_settings'
+
+export interface DanmakuSettings extends DanmakuLook {
+  /** In percent. */
+  opacity: number
+}
+
+interface Stop {
+  value: number
+  text: string
+}
+
+interface DanmakuSetting {
+  key: keyof DanmakuSettings
+  label: string
+  /** What can be chosen, from the least to the most. */
+  stops: Stop[]
+}
+
+const stopsOf = (values: number[], texts: string[]): Stop[] =>
+  values.map((value, index) => ({ value, text: texts[index]! }))
+
+const SIZES = ['极小', '较小', '适中', '较大', '极大']
+
+export const DANMAKU_SETTINGS: DanmakuSetting[] = [
+  { key: 'area', label: '显示区域', stops: stopsOf([30, 50, 70, 90, 100], SIZES) },
+  {
+    key: 'opacity',
+    label: '不透明度',
+    stops: stopsOf([10, 30, 50, 80, 100], ['10%', '30%', '50%', '80%', '100%']),
+  },
+  { key: 'fontSize', label: '字体大小', stops: stopsOf([12, 16, 20, 26, 32], SIZES) },
+  { key: 'speed', label: '弹幕速度', stops: stopsOf([2, 4, 6, 8, 10], ['极慢', '慢', '适中', '快', '极快']) },
+]
+
+export const defaultSettings = (): DanmakuSettings => ({ area: 70, opacity: 100, fontSize: 16, speed: 2 })
+
+interface Stored {
+  enabled: boolean
+  values: DanmakuSettings
+}
+
+export function saveDanmakuSettings({ enabled, values }: Stored): void {
+  const { area, opacity, fontSize, speed } = values
+  try {
+    storage.set(KEY, JSON.stringify({ enabled, values: { area, opacity, fontSize, speed } }))
+  } catch {
+    // On a full device the choice holds until the page closes.
+  }
+}
+
+/** What was chosen last on this phone; whatever cannot be read is as at first. */
+export function loadDanmakuSettings(): Stored {
+  const { enabled, values } = readStored()
+  const settings = defaultSettings()
+  for (const { key, stops } of DANMAKU_SETTINGS)
+    if (values?.[key] != null) settings[key] = nearestStop(stops, Number(values[key]))
+  return { enabled: typeof enabled === 'boolean' ? enabled : true, values: settings }
+}
+
+function readStored(): { enabled?: unknown; values?: Partial<Record<string, unknown>> } {
+  try {
+    return JSON.parse(storage.get<string>(KEY) ?? '{}') ?? {}
+  } catch {
+    return {}
+  }
+}
+
+/** The smaller one of two that are equally near. */
+function nearestStop(stops: Stop[], value: number): number {
+  const values = stops.map((stop) => stop.value)
+  const distance = (stop: number): number => Math.abs(stop - value)
+  return values.reduce((best, stop) => (distance(stop) < distance(best) ? stop : best))
+}
