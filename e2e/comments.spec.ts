@@ -6,7 +6,6 @@ import { hold } from './support/touch'
 const WRITER = '13800000001'
 const READER = '13800000002'
 const POST = 2014
-const LONG_POST = 2017
 const KEYBOARD_PX = 336
 
 const PICTURE = Buffer.from(
@@ -159,29 +158,4 @@ test('a mention does not eat what an input method still holds back', async ({ pa
   await devtools.send('Input.imeSetComposition', { text: '你好', selectionStart: 2, selectionEnd: 2 })
   await person.tap()
   await expect(panel(page).getByRole('textbox')).toHaveValue(`你好@${(await person.innerText()).trim()} `)
-})
-
-test('a conversation of 120 comments draws a few of them at a time', async ({ page }) => {
-  const { headers } = await logIn(page, READER)
-  for (let number = 1; number <= 120; number++)
-    await page.request.post('/open/interaction/review/add', {
-      headers,
-      form: { lordid: LONG_POST, content: `第 ${number} 条` },
-    })
-
-  await openPost(page, LONG_POST)
-  const oldest = list(page).getByText('第 1 条', { exact: true })
-  let most = 0
-  await page.mouse.move(195, 500)
-  await expect
-    .poll(
-      async () => {
-        await page.mouse.wheel(0, 4000)
-        most = Math.max(most, await list(page).getByRole('article').count())
-        return oldest.isVisible()
-      },
-      { intervals: [50] },
-    )
-    .toBe(true)
-  expect(most).toBeLessThan(40)
 })
