@@ -48,6 +48,25 @@ test('a video begins at the tap and is silent on the way out; whoever comes back
   await expectToPlay(page, 1)
 })
 
+for (const platform of ['android', 'ios'])
+  test(`a swipe counts on ${platform} as soon as the page is there, and from a button on the video`, async ({
+    page,
+    server,
+  }) => {
+    addVideos(server, 3)
+    await enter(page)
+    await openVideo(page, 1, platform)
+    await swipeUp(page)
+    await expect(title(page, 2)).toBeVisible()
+
+    const button = page.getByRole('button', { name: '全屏观看' })
+    await button.tap({ trial: true }) // in sight, and still to be tapped
+    const { x, y, width, height } = (await button.boundingBox())!
+    const from = { x: x + width / 2, y: y + height / 2 }
+    await drag(page, from, { x: from.x, y: from.y - 150 })
+    await expect(title(page, 3)).toBeVisible()
+  })
+
 test.describe('with files on the device', () => {
   test.use({ serviceWorkers: 'allow' })
 
