@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { appWorker } from './scripts/appWorker.ts'
 import { picturesPlugin } from './scripts/pictures/plugin.ts'
@@ -25,6 +26,21 @@ const scriptFiles = [
   { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 3000 },
 ]
 
+/**
+ * Tells the browser to prepare all functions of the first script while it arrives, beside the main thread. Most
+ * of them run at the start, and would otherwise be read a second time there.
+ */
+const eagerStart: Plugin = {
+  name: 'eager-start',
+  generateBundle: {
+    order: 'post', // the mark counts only at the very beginning
+    handler(_options, files) {
+      for (const file of Object.values(files))
+        if (file.type === 'chunk' && file.isEntry) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+    },
+  },
+}
+
 /** In development the pages come from Vite and everything else from the local server. */
 const localServer = { target: `http://localhost:${process.env.PORT || 8080}`, ws: true }
 const serverPaths = [
@@ -41,7 +57,7 @@ const serverPaths = [
 ]
 
 export default defineConfig({
-  plugins: [vue({ template: { transformAssetUrls: false } }), picturesPlugin(), appWorker()],
+  plugins: [vue({ template: { transformAssetUrls: false } }), picturesPlugin(), eagerStart, appWorker()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   css: { postcss: { plugins: [designUnit] } },
   server: { proxy: Object.fromEntries(serverPaths.map((path) => [path, localServer])) },
