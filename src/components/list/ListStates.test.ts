@@ -36,7 +36,7 @@ beforeEach(() => {
 })
 
 const rowsOf = (tab: { findAll(selector: string): { text(): string }[] }) =>
-  tab.findAll('.list-states > p').map((row) => row.text())
+  tab.findAll('.rows > p').map((row) => row.text())
 
 test('a list that waits for its first request asks for nothing by itself and is not called empty', async () => {
   const tab = mount(Tab, { data: () => ({ replies: [page([1])] }) })
