@@ -1,0 +1,31 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import ImageSwiper from './ImageSwiper.vue'
+
+const NAMES = ['a', 'b', 'c', 'd']
+
+test.each([
+  { count: 2, swipes: [1, 1, -1, -1, -1] },
+  { count: 3, swipes: [1, 1, 1, -1, 1] },
+  { count: 4, swipes: [-1, -1, 1, -1, -1] },
+])('of $count pictures the next one comes in while the last one leaves beside it', async (run) => {
+  const swiper = mount(ImageSwiper, { props: { images: NAMES.slice(0, run.count) } })
+  const track = swiper.get('.track')
+  const shift = (element: { attributes(name: string): string | undefined }) =>
+    parseFloat(element.attributes('style')!.replace(/.*translate: /, '')) / 100
+  /** 0 for the picture in sight, -1 and 1 for those beside it. */
+  const places = () => swiper.findAll('.slide').map((slide, index) => index + shift(slide) + shift(track))
+
+  let shown = 0
+  for (const swipe of run.swipes) {
+    await track.trigger('touchstart', { touches: [{ clientX: 200, clientY: 0 }] })
+    await track.trigger('touchmove', { touches: [{ clientX: 200 - swipe * 150, clientY: 0 }] })
+    await track.trigger('touchend', { touches: [] })
+
+    const last = shown
+    shown = (shown + swipe + run.count) % run.count
+    expect(swiper.emitted('change')!.at(-1)).toEqual([shown])
+    expect(places()[shown]).toBeCloseTo(0)
+    expect(places()[last]).toBeCloseTo(-swipe)
+  }
+})
