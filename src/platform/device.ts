@@ -27,19 +27,25 @@ export interface DeviceInfo {
 
 /** The device as it is now, in px. */
 export function info(): DeviceInfo {
-  const column = document.getElementById('app')
   const top = inset('top')
   return {
     platform,
     osVersion,
-    windowWidth: column?.clientWidth || window.innerWidth,
-    windowHeight: column?.clientHeight || window.innerHeight,
+    // Only who wants to know the window's size has the browser lay out the page for it.
+    get windowWidth() {
+      return column()?.clientWidth || window.innerWidth
+    },
+    get windowHeight() {
+      return column()?.clientHeight || window.innerHeight
+    },
     screenWidth: screen.width,
     screenHeight: screen.height,
     statusBarHeight: top,
     safeArea: { top, bottom: inset('bottom') },
   }
 }
+
+const column = () => document.getElementById('app')
 
 function inset(side: 'top' | 'bottom'): number {
   const styles = getComputedStyle(document.documentElement)

@@ -43,7 +43,7 @@ async function bringTopToFront(): Promise<void> {
   const top = stack.at(-1)!
   dressWindow(top)
   await nextTick()
-  takeFocus(top)
+  requestAnimationFrame(() => takeFocus(top)) // which lays the page out anyway
   await showTop()
 }
 
@@ -54,8 +54,9 @@ function cover(page: Page): void {
 }
 
 /** Keys and screen readers go on where they were on this page, or at its beginning. */
-function takeFocus({ el, focused }: Page): void {
-  if (!el || el.contains(document.activeElement)) return
+function takeFocus(page: Page): void {
+  const { el, focused } = page
+  if (page !== stack.at(-1) || !el || el.contains(document.activeElement)) return
 
   const raisesKeyboard = focused?.matches('input, textarea, [contenteditable]')
   const target = focused?.isConnected && !raisesKeyboard ? focused : el
