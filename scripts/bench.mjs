@@ -6,6 +6,8 @@ const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
 const SLOWDOWN = 4
 const CARDS = 500
+/** One start may be disturbed; the one in the middle counts. */
+const STARTS = 5
 const FRAME_MS = 1000 / 60
 
 await installPackages()
@@ -20,6 +22,7 @@ const { chromium, devices } = await import('@playwright/test')
 const browser = await chromium.launch({ executablePath: await findBrowser() })
 try {
   await untilServed()
+  await measureFirstVisits()
   const page = await openPhone()
   await measureStarts(page)
   await measureTaps(page)
@@ -70,19 +73,35 @@ async function openPhone() {
   return page
 }
 
-async function measureStarts(page) {
-  const times = () => page.evaluate(async () => [await window.firstScreen, await window.firstCard])
-  await page.goto(HOME)
-  const [, cold] = await times()
-  tell('first visit to the first cards', cold, 900, 'ms')
+function median(values) {
+  return values.sort((a, b) => a - b)[values.length >> 1]
+}
 
+/** On phones that have never seen the app, so that nothing is there yet. */
+async function measureFirstVisits() {
+  const times = []
+  for (let visit = 0; visit < STARTS; visit++) {
+    const page = await openPhone()
+    await page.goto(HOME)
+    times.push(await page.evaluate(() => window.firstCard))
+    await page.context().close()
+  }
+  tell('first visit to the first cards', median(times), 900, 'ms')
+}
+
+async function measureStarts(page) {
+  await page.goto(HOME)
   const isOnDevice = () => page.evaluate(async () => Boolean(await caches.match('/index.html')))
   while (!(await isOnDevice())) await page.waitForTimeout(500)
-  await page.waitForTimeout(1000)
-  await page.reload()
-  const [screen, card] = await times()
-  tell('start to the first screen', screen, 400, 'ms')
-  tell('start to the first cards', card, 550, 'ms')
+
+  const starts = []
+  for (let start = 0; start < STARTS; start++) {
+    await page.waitForTimeout(3000) // what an idle phone does after a start is no part of the next one
+    await page.reload()
+    starts.push(await page.evaluate(async () => [await window.firstScreen, await window.firstCard]))
+  }
+  tell('start to the first screen', median(starts.map(([screen]) => screen)), 400, 'ms')
+  tell('start to the first cards', median(starts.map(([, card]) => card)), 550, 'ms')
 }
 
 async function measureTaps(page) {
@@ -122,11 +141,13 @@ async function measureTaps(page) {
     const ms = await opened
     await page.waitForTimeout(1000)
     await page.goBack()
-    await page.waitForTimeout(500)
+    await page.waitForTimeout(1500) // a page takes no taps as soon as it appears
     return ms
   }
   tell('first tap to a post that can be read', await open(), 220, 'ms')
-  tell('the same later', await open(), 140, 'ms')
+  const later = []
+  for (let tap = 0; tap < STARTS; tap++) later.push(await open())
+  tell('the same later', median(later), 140, 'ms')
 
   const moved = Math.abs((await area.evaluate((element) => element.scrollTop)) - place)
   tell('the feed has moved on return', moved, 0, 'px')
@@ -138,6 +159,7 @@ async function measureVideos(page) {
   // Further down, the tabs are folded away.
   await page.locator('main .scroll-area').evaluate((element) => element.scrollTo(0, 0))
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
+  await page.waitForTimeout(1000) // a page just opened takes no taps
   await page
     .getByRole('article')
     .filter({ visible: true, hasText: '00:24' })
