@@ -250,6 +250,16 @@ export const playerMixin = (variant: PlayerVariant) =>
         if (this.videoSwipePending || (direction < 0 && this.atFirstVideo)) return
 
         this.videoSwipePending = true
+        try {
+          const refusal = await this.passToVideo(direction)
+          if (refusal && !this.isHidden) dialogs.toast(refusal)
+        } finally {
+          this.videoSwipePending = false
+        }
+      },
+
+      /** Tells why none of the next few can be shown. */
+      async passToVideo(direction: 1 | -1): Promise<string> {
         let refusal = ''
         for (let tries = 0; tries < MOST_REFUSED; tries++) {
           if (direction > 0) await this.ensureNextVideo()
@@ -261,8 +271,7 @@ export const playerMixin = (variant: PlayerVariant) =>
           if (!refusal) break
           this.removeFromVideoFeed(id)
         }
-        this.videoSwipePending = false
-        if (refusal && !this.isHidden) dialogs.toast(refusal)
+        return refusal
       },
 
       /**
