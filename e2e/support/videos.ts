@@ -30,6 +30,7 @@ export const title = (page: Page, n: number) => page.getByRole('heading', { name
 export async function openVideo(page: Page, n: number, platform = 'android'): Promise<void> {
   await page.goto(`/?platform=${platform}`)
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
+  await expect(page).toHaveURL(/index_video/) // the home page shows the same cards in an order of its own
   await page.getByText(`第 ${n} 条`, { exact: true }).tap()
   await expect(title(page, n)).toBeVisible()
 }
