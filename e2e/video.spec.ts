@@ -176,6 +176,7 @@ test('what one does with a video shows on it and on its card', async ({ page, se
   await expect(page.getByRole('heading', { name: '共 1 条评论' })).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).tap()
   await expect(page.getByRole('button', { name: '评论' })).toHaveText('1')
+  await expect(page.getByRole('button', { name: '评论' })).toBeFocused()
 
   await page.getByRole('button', { name: '返回' }).tap()
   const card = page.getByRole('article').filter({ hasText: '第 1 条' })

@@ -3,6 +3,9 @@ import type { Directive } from 'vue'
 const TABBABLE =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
+/** By then a layer has moved out. */
+const LEFT_MS = 500
+
 const focusedBefore = new WeakMap<HTMLElement, HTMLElement | null>()
 
 /** `v-modal-focus` keeps the focus in a layer as long as it is there, and gives it back afterwards. */
@@ -14,10 +17,15 @@ export const modalFocusDirective: Directive<HTMLElement> = {
   },
 
   unmounted(element) {
-    const focused = document.activeElement
-    const isFree = !focused || focused === document.body || element.contains(focused)
-    if (isFree) focusedBefore.get(element)?.focus({ preventScroll: true })
+    giveBack(element)
+    setTimeout(() => giveBack(element), LEFT_MS) // a page may hide its controls until the layer has left
   },
+}
+
+function giveBack(element: HTMLElement): void {
+  const focused = document.activeElement
+  const isFree = !focused || focused === document.body || element.contains(focused)
+  if (isFree) focusedBefore.get(element)?.focus({ preventScroll: true })
 }
 
 /** From the last control Tab leads to the first one, and back. */
