@@ -23,8 +23,8 @@ export const modalFocusDirective: Directive<HTMLElement> = {
 }
 
 function giveBack(element: HTMLElement): void {
-  const focused = document.activeElement
-  const isFree = !focused || focused === document.body || element.contains(focused)
+  const { activeElement: focused, body } = element.ownerDocument
+  const isFree = !focused || focused === body || element.contains(focused)
   if (isFree) focusedBefore.get(element)?.focus({ preventScroll: true })
 }
 

@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import type { Id } from '@/api/records'
 import type { CommentItem, CommentReply } from '@/components/comments/commentItems'
 import { answerToReply, type CommentReplyTarget } from '@/components/comments/replyTarget'
+import { refuseInPreview } from '@/components/detailState/refuseInPreview'
 import { dislikePost } from '@/components/marks/dislikePost'
 import { toggleCollect, toggleFollow, toggleLike } from '@/components/marks/toggleMark'
 import * as dialogs from '@/platform/dialogs'
@@ -121,10 +122,8 @@ export const postActionsMixin = defineComponent({
       if (!this.blockInPreview() && id) void openExhibition(id)
     },
 
-    /** Tells that a preview takes no actions; true when this is one. */
     blockInPreview(): boolean {
-      if (this.isPreview) dialogs.toast('预览页面不可操作')
-      return this.isPreview
+      return refuseInPreview(this.isPreview)
     },
   },
 })
