@@ -18,6 +18,7 @@ test('a search finds a post and an exhibition, says when there is nothing, and i
   await logIn(page, '13800000005')
   await page.goto('/')
   await page.getByRole('button', { name: '搜索' }).tap()
+  await expect(field(page)).toBeVisible() // the home page has a button of that name, too
   await expect(page.getByRole('heading', { name: '最近搜索' })).toBeHidden()
   await page.getByRole('button', { name: '搜索', exact: true }).tap()
   await expect(page.getByText('请输入关键词')).toBeVisible()
