@@ -71,7 +71,15 @@ export default defineConfig({
     testTimeout: 30_000,
     setupFiles: ['src/testing/patience.ts'],
     projects: [
-      { extends: true, test: { name: 'app', include: ['src/**/*.test.ts'], environment: 'happy-dom' } },
+      {
+        extends: true,
+        test: {
+          name: 'app',
+          include: ['src/**/*.test.ts'],
+          environment: 'happy-dom',
+          setupFiles: ['src/testing/unmount.ts'],
+        },
+      },
       {
         extends: true,
         test: {

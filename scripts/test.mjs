@@ -1,5 +1,5 @@
 // `npm test`: every check there is, each with its name, and the count of the tests at the end.
-import { readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { browser, buildApp, installPackages, tool } from './setup.mjs'
 import { checkLimits } from './limits.mjs'
 
@@ -7,18 +7,17 @@ const UNIT_REPORT = '.cache/unit-tests.json'
 const BROWSER_REPORT = '.cache/browser-tests.json'
 
 const counts = { passed: 0, failed: 0 }
+/** What is told once more at the end, where the last lines of a long output show it. */
+const problems = []
 const read = (name) => JSON.parse(readFileSync(name, 'utf8'))
 
 async function unitTests() {
-  const code = await tool('vitest', [
-    'run',
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile=${UNIT_REPORT}`,
-  ])
+  mkdirSync('.cache', { recursive: true })
+  const code = await tool('vitest', ['run', '--reporter=default', '--reporter=./scripts/unitReport.ts'])
   const report = read(UNIT_REPORT)
-  counts.passed += report.numPassedTests
-  counts.failed += report.numFailedTests
+  counts.passed += report.passed
+  counts.failed += report.failed
+  problems.push(...report.problems)
   return code
 }
 
@@ -62,5 +61,6 @@ for (const [name, step] of steps) {
 }
 
 console.log(`\n${counts.passed} passed, ${counts.failed} failed`)
+problems.forEach((problem) => console.error(problem))
 if (failed.length) console.error(`Not in order: ${failed.join(', ')}.`)
 process.exit(failed.length ? 1 : 0)

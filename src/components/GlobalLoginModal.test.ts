@@ -1,5 +1,5 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { auth } from '@/utils/auth'
 import { ensureLogin, liveLoginModals, requireLogin, resetLoginModals } from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
@@ -17,7 +17,6 @@ function open() {
   return { text: () => overlay.text(), press, settle: () => overlay.vm.$nextTick() }
 }
 
-enableAutoUnmount(afterEach)
 let now = Date.now()
 
 beforeEach(() => {

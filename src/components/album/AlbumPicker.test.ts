@@ -1,5 +1,5 @@
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { PlatformError } from '@/platform/errors'
 import { gallery, type MediaRow } from '@/platform/gallery'
 import * as media from '@/platform/media'
@@ -41,8 +41,6 @@ const WindowedList = {
   props: ['rows'],
   template: '<div><template v-for="row in rows" :key="row.id"><slot :row="row" /></template></div>',
 }
-
-enableAutoUnmount(afterEach)
 
 beforeEach(() => {
   localStorage.clear()

@@ -1,4 +1,4 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
@@ -31,8 +31,6 @@ async function openMenu(payload: Partial<CommentMenuPayload> = {}) {
       .trigger('click')
   return { menu, buttons, tap }
 }
-
-enableAutoUnmount(afterEach)
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

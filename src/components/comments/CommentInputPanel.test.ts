@@ -1,5 +1,5 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
 import * as files from '@/platform/files'
 import * as media from '@/platform/media'
 import { type FakeReply, fakeServer, ok, refused, type SeenRequest } from '@/testing/fakeServer'
@@ -47,8 +47,6 @@ async function openPanel(props = {}, answer: (request: SeenRequest) => FakeReply
     seen.filter(({ path }) => path === ADD).map(({ body }) => Object.fromEntries(new URLSearchParams(body)))
   return { panel, seen, button, tap, write, sent }
 }
-
-enableAutoUnmount(afterEach)
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

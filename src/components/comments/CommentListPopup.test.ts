@@ -1,12 +1,10 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { handleSystemBack } from '@/platform/systemBack'
 import * as view from '@/platform/view'
 import CommentListPopup from './CommentListPopup.vue'
 
 vi.spyOn(view, 'measure').mockResolvedValue([null])
-
-enableAutoUnmount(afterEach)
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

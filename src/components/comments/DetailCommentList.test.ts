@@ -1,5 +1,5 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
 import { type FakeReply, fakeServer, held, ok, refused, type SeenRequest } from '@/testing/fakeServer'
@@ -41,8 +41,6 @@ function mountList(answer: (request: SeenRequest) => FakeReply | Promise<FakeRep
   const settled = () => vi.waitFor(() => expect(list.vm.loadingComments).toBe(false))
   return { list, seen, texts, totals, settled }
 }
-
-enableAutoUnmount(afterEach)
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -1,5 +1,5 @@
-import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as view from '@/platform/view'
@@ -22,8 +22,6 @@ const Tab = defineComponent({
 })
 
 const page = (ids: number[], hasMore = true): ListPage => ({ rows: ids.map((id) => ({ id })), hasMore })
-
-enableAutoUnmount(afterEach) // a list's end goes on looking at the screen for a while
 
 beforeEach(() => {
   vi.spyOn(dialogs, 'toast').mockImplementation(() => {})

@@ -1,5 +1,5 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { handleSystemBack } from '@/platform/systemBack'
 import * as storage from '@/platform/storage'
 import { type FakeReply, fakeServer, ok, refused, type SeenRequest } from '@/testing/fakeServer'
@@ -49,8 +49,6 @@ async function openSheet(props = {}) {
   const buttons = () => sheet.findAll('button').map((button) => button.text())
   return { sheet, tap, buttons }
 }
-
-enableAutoUnmount(afterEach)
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -1,10 +1,8 @@
-import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, expect, test, vi } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
 import { emitUpdateProgress } from '@/utils/updater/progressEvent'
 import { sizeText, speedText } from './texts'
 import UpdateProgress from './UpdateProgress.vue'
-
-enableAutoUnmount(afterEach)
 
 test('the figure counts up to the progress, and a new start is not pulled back', async () => {
   vi.useFakeTimers()

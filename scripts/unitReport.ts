@@ -1,0 +1,23 @@
+import { writeFileSync } from 'node:fs'
+import type { Reporter } from 'vitest/node'
+
+/** Keeps for the end of `npm test` how many unit tests there were, and what went wrong, also between tests. */
+export default class UnitReport implements Reporter {
+  onTestRunEnd(...[modules, errors]: Parameters<NonNullable<Reporter['onTestRunEnd']>>): void {
+    const tests = modules.flatMap((module) => [...module.children.allTests()])
+    const inState = (state: string) => tests.filter((test) => test.result().state === state)
+    const failed = inState('failed')
+    const report = {
+      passed: inState('passed').length,
+      failed: failed.length,
+      problems: [
+        ...failed.map((test) => `${test.module.relativeModuleId} › ${test.fullName}`),
+        ...modules.flatMap((module) =>
+          module.errors().map(({ message }) => `${module.relativeModuleId}: ${message}`),
+        ),
+        ...errors.map(({ stack, message }) => `outside of a test: ${stack ?? message}`),
+      ],
+    }
+    writeFileSync('.cache/unit-tests.json', JSON.stringify(report))
+  }
+}
