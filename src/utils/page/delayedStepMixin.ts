@@ -9,7 +9,7 @@ export const delayedStepMixin = defineComponent({
     return { _stepTimers: markRaw(new Set<Timer>()) }
   },
 
-  onUnload() {
+  beforeUnmount() {
     this._stepTimers.forEach(clearTimeout)
   },
 
