@@ -47,7 +47,7 @@ export default defineConfig({
     },
     {
       // Small pages that show the platform layer at work, for `fixtureURL`.
-      command: `npx vite build ${fixtures} --logLevel warn && npx vite preview ${fixtures} --port ${port + 1} --strictPort --bypass-lock`,
+      command: `npx vite build ${fixtures} --logLevel warn --bypass-lock && npx vite preview ${fixtures} --port ${port + 1} --strictPort --bypass-lock`,
       url: fixtureURL,
       timeout: 120_000,
     },

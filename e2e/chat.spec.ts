@@ -171,10 +171,10 @@ test('a group takes in whoever opens it, and shows at once what is said and take
   context.db.insert('members', { chat_id: group, user_id: anna.userId, role: 0, joined_at: 0 })
   const say = (content: string) => sendMessage(context, anna.userId, group, { type: 0, content })
 
-  await ben.page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
+  const welcome = expect(ben.page.getByText('成功加入群聊')).toBeVisible() // gone after two seconds
+  await Promise.all([ben.page.goto(`/#/pages/messages/group_chat?sessionId=${group}`), welcome])
   await expect(ben.page.getByRole('heading', { name: '早餐会' })).toBeVisible()
   await expect(ben.page.getByText('2人')).toBeVisible()
-  await expect(ben.page.getByText('成功加入群聊')).toBeVisible()
 
   say('早')
   const { id } = say('发错群了')
