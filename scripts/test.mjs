@@ -13,7 +13,8 @@ const read = (name) => JSON.parse(readFileSync(name, 'utf8'))
 
 async function unitTests() {
   mkdirSync('.cache', { recursive: true })
-  const code = await tool('vitest', ['run', '--reporter=default', '--reporter=./scripts/unitReport.ts'])
+  const reporters = ['--reporter=default', '--reporter=./scripts/unitReport.ts']
+  const code = await tool('vitest', ['run', ...reporters], { UNIT_REPORT })
   const report = read(UNIT_REPORT)
   counts.passed += report.passed
   counts.failed += report.failed

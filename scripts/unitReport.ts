@@ -18,6 +18,6 @@ export default class UnitReport implements Reporter {
         ...errors.map(({ stack, message }) => `outside of a test: ${stack ?? message}`),
       ],
     }
-    writeFileSync('.cache/unit-tests.json', JSON.stringify(report))
+    writeFileSync(process.env.UNIT_REPORT!, JSON.stringify(report))
   }
 }
