@@ -2,10 +2,9 @@ import { type Browser, expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, type OwnServer, test } from './support/ownServer'
+import { told } from './support/told'
 
 const HOUR = 3_600_000
-
-const told = (page: Page, text: string) => expect(page.getByText(text, { exact: true })).toBeVisible()
 
 /** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Page> {

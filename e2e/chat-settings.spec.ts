@@ -5,6 +5,7 @@ import { createGroup, joinGroup } from '../server/services/chats/groups'
 import { sendMessage } from '../server/services/chats/messages'
 import { test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
+import { told } from './support/told'
 
 test('an owner renames a group, invites somebody who joins, and takes him out again', async ({
   browser,
@@ -27,7 +28,7 @@ test('an owner renames a group, invites somebody who joins, and takes him out ag
   await page.getByRole('button', { name: '添加' }).tap()
   await page.getByRole('button', { name: '本', exact: true }).tap()
   await page.getByRole('button', { name: '发送邀请' }).tap()
-  await expect(page.getByText('入群邀请已发送')).toBeVisible()
+  await told(page, '入群邀请已发送')
   await openChat(ben, anna)
   await ben.page.getByText('晚餐会').tap()
   await expect(ben.page.getByText('2人')).toBeVisible()
@@ -60,7 +61,7 @@ test('a plain member reads the announcement and changes nothing', async ({ brows
   await expect(page.getByRole('button', { name: '安娜' })).toBeVisible()
   await expect(page.getByRole('button', { name: '移除' })).toBeHidden()
   await page.getByRole('button', { name: '添加' }).tap()
-  await expect(page.getByText('只有群主/管理员可以添加成员')).toBeVisible()
+  await told(page, '只有群主/管理员可以添加成员')
   await page.getByRole('button', { name: '群公告' }).tap()
   await expect(page.getByRole('dialog').getByText('暂无公告')).toBeVisible()
   await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
@@ -91,7 +92,7 @@ test('switches that are tapped quickly are all kept, and a cleared history is go
 
   await page.getByRole('button', { name: '清空聊天记录' }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).tap()
-  await expect(page.getByText('已清空')).toBeVisible()
+  await told(page, '已清空')
   await page.getByRole('button', { name: '返回' }).tap()
   await expect(page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
   await openChat(ben, anna)

@@ -171,8 +171,15 @@ test('a group takes in whoever opens it, and shows at once what is said and take
   context.db.insert('members', { chat_id: group, user_id: anna.userId, role: 0, joined_at: 0 })
   const say = (content: string) => sendMessage(context, anna.userId, group, { type: 0, content })
 
-  const welcome = expect(ben.page.getByText('成功加入群聊')).toBeVisible() // gone after two seconds
-  await Promise.all([ben.page.goto(`/#/pages/messages/group_chat?sessionId=${group}`), welcome])
+  const asked: string[] = []
+  ben.page.on('request', (request) => asked.push(new URL(request.url()).pathname))
+  await ben.page.route('**/open/chat/join', async (route) => {
+    await ben.page.getByLabel('加载中').tap({ trial: true })
+    expect(asked).not.toContain('/open/chat/messages') // who isn't in the group yet may not read it
+    await route.continue()
+  })
+  await ben.page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
+  await expect(ben.page.getByText('成功加入群聊')).toBeVisible()
   await expect(ben.page.getByRole('heading', { name: '早餐会' })).toBeVisible()
   await expect(ben.page.getByText('2人')).toBeVisible()
 

@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test'
 import { enterAs, test } from './support/ownServer'
+import { told } from './support/told'
 import { addVideos, expectToPlay, openVideo, playing } from './support/videos'
 
 test('what one viewer writes over a video flies over it at its second for another', async ({
@@ -15,7 +16,7 @@ test('what one viewer writes over a video flies over it at its second for anothe
   await page.getByRole('button', { name: '发弹幕' }).tap()
   await page.getByPlaceholder('发个弹幕').fill('灯亮了')
   await page.getByRole('button', { name: '发送' }).tap()
-  await expect(page.getByRole('alert')).toHaveText('弹幕已发送')
+  await told(page, '弹幕已发送')
   await expect(page.getByPlaceholder('发个弹幕')).toBeHidden()
   const second = server.context.db.value<number>("SELECT second FROM comments WHERE kind = 'danmu'")!
   expect(second).toBeGreaterThanOrEqual(2)

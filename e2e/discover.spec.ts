@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
+import { told } from './support/told'
 
 const POST = 2003
 const TITLE = '把一杯茶端到一万公里外'
@@ -31,7 +32,7 @@ test('who follows somebody finds the new post in the feed, answers it there and 
   await page.goto(`/#/pages/info/info?id=${POST}`)
   await expect(page.getByRole('heading', { name: TITLE })).toBeVisible()
   await page.getByRole('button', { name: '关注', exact: true }).tap()
-  await expect(page.getByText('关注成功')).toBeVisible()
+  await told(page, '关注成功')
   await page.getByRole('button', { name: '返回' }).tap()
   const entry = page.getByRole('navigation').getByRole('button', { name: /^关注/ })
   await expect(entry).toHaveText(/\d/)

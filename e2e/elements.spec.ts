@@ -1,6 +1,6 @@
-import { expect, type Locator, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { fixtureURL } from './fixtureUrl.ts'
-import { drag } from './support/touch.ts'
+import { centreOf, drag, hold } from './support/touch.ts'
 
 test.use({ baseURL: fixtureURL })
 
@@ -9,13 +9,8 @@ test.beforeEach(async ({ page }) => {
   await page.getByText('row 1', { exact: true }).tap({ trial: true }) // a page that has just opened takes no touches
 })
 
-async function centre(element: Locator): Promise<{ x: number; y: number }> {
-  const { x, y, width, height } = (await element.boundingBox())!
-  return { x: x + width / 2, y: y + height / 2 }
-}
-
 test('a list refreshes when it is pulled from its top, and only from there', async ({ page }) => {
-  const from = await centre(page.getByText('row 2', { exact: true }))
+  const from = await centreOf(page.getByText('row 2', { exact: true }))
   await drag(page, from, { x: from.x, y: from.y + 60 })
   await expect(page.getByRole('status')).toContainText('0 refreshes')
   await drag(page, from, { x: from.x, y: from.y + 160 })
@@ -31,8 +26,10 @@ test('a pulled list stays open while its page refreshes, and returns by itself f
   page,
 }) => {
   const row = page.getByText('row 2', { exact: true })
-  const from = await centre(row)
-  const openPx = async () => (await centre(row)).y - from.y
+  const from = await centreOf(row)
+  const top = async () => (await row.boundingBox())!.y
+  const closed = await top()
+  const openPx = async () => (await top()) - closed
   const pull = () => drag(page, from, { x: from.x, y: from.y + 160 })
   await pull()
   await expect(page.getByText('1 refreshes')).toBeVisible()
@@ -73,7 +70,7 @@ test('a list tells once that its end is near', async ({ page }) => {
 
 test('pictures go round in a circle under the finger', async ({ page }) => {
   const pictures = page.getByLabel('pictures')
-  const from = await centre(pictures)
+  const from = await centreOf(pictures)
   for (const shown of [1, 2, 0]) {
     await drag(page, { x: 320, y: from.y }, { x: 60, y: from.y })
     await expect(page.getByRole('status')).toContainText(`picture ${shown}`)
@@ -83,15 +80,14 @@ test('pictures go round in a circle under the finger', async ({ page }) => {
 })
 
 test('a mouse drags like a finger, and taps nothing by it', async ({ page }) => {
-  const { y } = await centre(page.getByLabel('pictures'))
+  const { y } = await centreOf(page.getByLabel('pictures'))
   await page.mouse.move(320, y)
   await page.mouse.down()
   await page.mouse.move(60, y, { steps: 8 })
   await page.mouse.up()
   await expect(page.getByRole('status')).toContainText('picture 1')
 
-  await page.getByRole('button', { name: 'write' }).tap({ trial: true }) // until the page takes taps
-  const button = await centre(page.getByRole('button', { name: 'write' }))
+  const button = await centreOf(page.getByRole('button', { name: 'write' }))
   await page.mouse.move(button.x, button.y)
   await page.mouse.down()
   await page.mouse.move(button.x + 15, button.y)
@@ -109,15 +105,11 @@ test('a resting finger presses long, and a field takes the focus when the page s
   await button.tap()
   await expect(page.getByLabel('text')).not.toBeFocused()
 
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [await centre(button)] })
-  await expect(page.getByRole('status')).toContainText('1 presses')
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await hold(page, button, page.getByRole('status').filter({ hasText: '1 presses' }))
 })
 
 test('the end of a long press is no click', async ({ page }) => {
-  await page.getByRole('button', { name: 'write' }).tap({ trial: true }) // until the page takes taps
-  const button = await centre(page.getByRole('button', { name: 'write' }))
+  const button = await centreOf(page.getByRole('button', { name: 'write' }))
   await page.mouse.move(button.x, button.y)
   await page.mouse.down()
   await expect(page.getByRole('status')).toContainText('1 presses')

@@ -5,11 +5,10 @@ import { KIND } from '../server/services/content/kinds'
 import { addKeyboard } from './support/keyboard'
 import { enter } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
+import { told } from './support/told'
 
 const DAY = 24 * 3_600_000
 const TICKETS = '**/open/exhibition/book/ticket'
-
-const told = (page: Page, text: string) => expect(page.getByText(text, { exact: true })).toBeVisible()
 
 /** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, { context }: OwnServer, userId = addUser(context)): Promise<Page> {
@@ -171,8 +170,8 @@ test('an exhibition that is offline shows to its author alone, and takes no acti
   const [author, stranger] = [await phoneOf(browser, server, organiser), await phoneOf(browser, server)]
   for (const page of [author, stranger]) await page.goto(`/#/pages/info/zhan?id=${id}&preview=1`)
 
-  await told(author, '展会已下架，此页面为预览，仅自己可见')
+  await expect(author.getByText('展会已下架，此页面为预览，仅自己可见')).toBeVisible()
   await author.getByRole('button', { name: '门票预订' }).tap()
   await told(author, '预览页面不可操作')
-  await told(stranger, '内容已下架')
+  await expect(stranger.getByText('内容已下架', { exact: true })).toBeVisible()
 })

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter } from './support/login'
+import { told } from './support/told'
 
 const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
 
@@ -70,7 +71,7 @@ test('two days on the wheels narrow the list, the last one not before the first'
   const end = page.getByRole('dialog', { name: '结束日期' })
   await turnTo('年', `${year - 1}年`)
   await end.getByRole('button', { name: '确认' }).tap()
-  await expect(page.getByText('结束日期不能早于开始日期')).toBeVisible()
+  await told(page, '结束日期不能早于开始日期')
   await turnTo('年', `${year}年`)
   await end.getByRole('button', { name: '确认' }).tap()
   await expect(end).toBeHidden()

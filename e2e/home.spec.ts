@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
 import { cutNetwork } from './support/network'
 import { loaded } from './support/platform'
+import { told } from './support/told'
 import { drag } from './support/touch'
 
 const PAGE_SIZE = 50
@@ -86,7 +87,7 @@ test('a pull brings a new order, and one that fails leaves the old one', async (
   await page.route(FEED, (route) => route.fulfill({ json: { code: 500, msg: '稍后再来' } }))
   await expect(page.getByRole('main').getByRole('status')).toHaveCount(0)
   await pull()
-  await expect(page.getByText('稍后再来')).toBeVisible()
+  await told(page, '稍后再来')
   await expect(cards(page).first()).toContainText('第 2 次看')
 })
 

@@ -4,6 +4,7 @@ import { hashPassword, sha256 } from '../server/services/secrets'
 import { enter, logIn } from './support/login'
 import { cutNetwork } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
+import { told } from './support/told'
 import { drag } from './support/touch'
 
 const PHONE = '13800138000'
@@ -41,9 +42,6 @@ async function slide(page: Page, share = 1): Promise<void> {
   await drag(page, from, { x: from.x + share * (track.width - thumb.width), y: from.y + 30 })
 }
 
-/** What the user is told at the end of an action. */
-const told = (page: Page, text: string) => expect(page.getByRole('alert')).toHaveText(text)
-
 test('a personal page asks for the login and opens after it, as it was asked for', async ({
   page,
   server,
@@ -77,13 +75,23 @@ test('a personal page asks for the login and opens after it, as it was asked for
 test('a double tap on the login button leaves the slider check open', async ({ page }) => {
   await enter(page)
   await page.goto('/#/pages/login/login')
-  await page.addStyleTag({ content: ':root { --calm: 2s !important }' }) // a busy machine taps slowly
   await fillIn(page, PHONE, PASSWORD)
   await agree(page)
 
+  // The second tap comes with the first picture of the check, however slow the machine is.
   const { x, y, height } = (await page.getByRole('button', { name: '登录', exact: true }).boundingBox())!
-  for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x + 20, y + height - 4)
-  await page.getByRole('slider').tap({ trial: true }) // waits until it can be touched
+  await page.evaluate(
+    ([x, y]) => {
+      new MutationObserver((_, observer) => {
+        if (!document.querySelector('[role=slider]')) return
+        observer.disconnect()
+        requestAnimationFrame(() => (document.elementFromPoint(x, y) as HTMLElement).click())
+      }).observe(document.body, { childList: true, subtree: true })
+    },
+    [x + 20, y + height - 4] as const,
+  )
+  await submit(page)
+  await page.locator('.slider-captcha:not(.veil-enter-active, .veil-leave-active)').waitFor() // at rest
 })
 
 test('without a network the login says so, and works when it is back', async ({ page, server }) => {

@@ -6,7 +6,8 @@ import { KIND } from '../server/services/content/kinds'
 import { follow, toggleMark } from '../server/services/content/marks'
 import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
-import { drag, hold } from './support/touch'
+import { told } from './support/told'
+import { centreOf, drag, hold } from './support/touch'
 import { badge } from './support/unread'
 
 const say = ({ context }: OwnServer, from: Phone, to: Phone, content: string) =>
@@ -18,9 +19,8 @@ const row = ({ page }: Phone, name: string) => page.getByRole('main').getByRole(
 
 /** Moves a row to the left, as far as its buttons go. */
 async function swipeOpen(page: Page, target: Locator): Promise<void> {
-  const { x, y, width, height } = (await target.boundingBox())!
-  const middle = y + height / 2
-  await drag(page, { x: x + width - 40, y: middle }, { x: x + 60, y: middle })
+  const { x, y } = await centreOf(target)
+  await drag(page, { x: x + 150, y }, { x: x - 130, y })
 }
 
 test('a new message arrives in the tab with its badge, which goes everywhere once it is read', async ({
@@ -159,7 +159,7 @@ test('friends are chosen for a group, which opens at once', async ({ browser, se
   const popup = page.getByRole('dialog', { name: '发起群聊' })
   const create = popup.getByRole('button', { name: '发起群聊' })
   await create.tap()
-  await expect(page.getByText('请选择好友')).toBeVisible()
+  await told(page, '请选择好友')
   await popup.getByRole('button', { name: '本', exact: true }).tap()
   await create.tap()
   await expect(page.getByRole('heading', { name: '群聊(2人)' })).toBeVisible()

@@ -44,8 +44,8 @@ test.describe('on its side', () => {
     await enter(page)
     await page.goto('/#/pages/index/index_video')
     const width = () => page.locator('#app').evaluate((app) => app.clientWidth)
+    await expect(page.locator('[aria-current]', { hasText: '视频' })).toBeVisible()
     const video = page.getByRole('article').getByRole('button').first()
-    await expect(video).toBeVisible()
     expect(await width()).toBe(430)
 
     await video.tap()

@@ -4,6 +4,7 @@ import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { enter } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
+import { told } from './support/told'
 
 /** A tour from Shanghai with two beds or from Canton with one, and somebody on the phone who may buy it. */
 async function openTour(page: Page, { context }: OwnServer, stock = 9) {
@@ -46,7 +47,7 @@ test('from a tour to its order the price stays the same', async ({ page, server 
   await choose(page, 3)
   await expect(page.getByText('总价 ¥599.7')).toBeVisible()
   await submit(page)
-  await expect(page.getByText('请填写出行人1姓名')).toBeVisible()
+  await told(page, '请填写出行人1姓名')
 
   await fillForm(page, 3)
   await submit(page)
@@ -62,7 +63,7 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await page.getByRole('button', { name: '立即购买' }).tap()
   await page.getByRole('radio', { name: '广州' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
-  await expect(page.getByText('该规格组合暂无，请重新选择')).toBeVisible()
+  await told(page, '该规格组合暂无，请重新选择')
   await page.getByRole('radio', { name: '大床房' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
   await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()
@@ -94,7 +95,7 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   await fillForm(page, 1)
   server.context.db.run('UPDATE skus SET stock = 0 WHERE id = ?', first)
   await submit(page)
-  await expect(page.getByText('该规格已售罄，请选择其他规格')).toBeVisible()
+  await told(page, '该规格已售罄，请选择其他规格')
   await expect(page.getByLabel('中文姓名')).toHaveValue('旅客1')
   expect(orders()).toEqual([])
 })

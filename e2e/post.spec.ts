@@ -1,6 +1,7 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
-import { drag } from './support/touch'
+import { told } from './support/told'
+import { drag, hold } from './support/touch'
 
 const FEED = '**/open/home/index?*'
 const DETAIL = '**/open/home/detail?*'
@@ -114,7 +115,7 @@ test('marks change when the server has taken them, and stay as they are when it 
     await button.tap()
     await answered
   }
-  await expect(page.getByText('稍后再试')).toBeVisible()
+  await told(page, '稍后再试')
   await expect(like).toHaveAttribute('aria-pressed', 'false')
   await expect(collect).toHaveAttribute('aria-pressed', 'false')
   await expect(follow).toBeVisible()
@@ -186,19 +187,11 @@ test('a long press on a picture offers to see less of its kind, and the post lea
   await page.route('**/open/interaction/nolike', (route) => route.fulfill({ json: { code: 0 } })) // for good
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
-  const shown = page.getByRole('button', { name: '图片 1' })
-  await shown.tap({ trial: true }) // until the page takes taps
-  const picture = (await shown.boundingBox())!
-
-  const devtools = await page.context().newCDPSession(page)
-  const finger = { x: picture.x + 100, y: picture.y + 100 }
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] })
   const dislike = page.getByRole('button', { name: '不喜欢' })
-  await expect(dislike).toBeVisible()
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await hold(page, page.getByRole('button', { name: '图片 1' }), dislike)
 
   await dislike.tap()
-  await expect(page.getByText('操作成功，将减少此类作品推荐')).toBeVisible()
+  await told(page, '操作成功，将减少此类作品推荐')
   await expect(page.getByRole('article').first()).toBeVisible()
   await expect(cardOf(page, post)).toBeHidden()
 })

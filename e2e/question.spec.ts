@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
+import { told } from './support/told'
 import { hold } from './support/touch'
 
 const openQuestion = (page: Page, id: number) => page.goto(`/#/pages/info/wenda?id=${id}`)
@@ -33,7 +34,7 @@ test('a reader answers a question and stays with it after turning it down', asyn
   const dislike = page.getByRole('button', { name: '不喜欢' })
   await hold(page, page.getByRole('button', { name: '图片 1' }), dislike)
   await dislike.tap()
-  await expect(page.getByText('操作成功，将减少此类作品推荐')).toBeVisible()
+  await told(page, '操作成功，将减少此类作品推荐')
   await expect(page.getByRole('heading', { name: /某某家/ })).toBeVisible()
 })
 
@@ -49,6 +50,6 @@ test('a collect that the server refuses says why, and names the kind of post', a
   const sent = page.waitForRequest('**/open/interaction/collect')
   await collect.tap()
   expect((await sent).postData()).toContain('typeid=1')
-  await expect(page.getByText('稍后再试')).toBeVisible()
+  await told(page, '稍后再试')
   await expect(collect).toHaveAttribute('aria-pressed', before!)
 })

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
+import { told } from './support/told'
 
 const POST = '把一杯茶端到一万公里外'
 
@@ -21,7 +22,7 @@ test('a search finds a post and an exhibition, says when there is nothing, and i
   await expect(field(page)).toBeVisible() // the home page has a button of that name, too
   await expect(page.getByRole('heading', { name: '最近搜索' })).toBeHidden()
   await page.getByRole('button', { name: '搜索', exact: true }).tap()
-  await expect(page.getByText('请输入关键词')).toBeVisible()
+  await told(page, '请输入关键词')
 
   await search(page, '一杯茶')
   await expect(found(page, POST)).toBeVisible()
@@ -47,7 +48,7 @@ test('a search finds a post and an exhibition, says when there is nothing, and i
   await expect(words).toHaveText(['不在这里的词', '一杯茶'])
   await page.getByRole('button', { name: '管理最近搜索' }).tap()
   await page.getByRole('button', { name: '全部删除' }).tap()
-  await expect(page.getByText('已清空')).toBeVisible()
+  await told(page, '已清空')
   await expect(words).toHaveCount(0)
 })
 

@@ -8,6 +8,7 @@ import { KIND } from '../server/services/content/kinds'
 import { cutNetwork } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
+import { told } from './support/told'
 import { hold } from './support/touch'
 
 const picture = async (width: number, height: number) => ({
@@ -116,21 +117,11 @@ test('a resting finger quotes, copies, takes back and deletes a message', async 
   await expect(ben.page.getByText('展位定了吗', { exact: true })).toBeVisible()
 })
 
-/** Speaks into the phone; the finger goes up by `up` px before it lifts. */
-async function speak({ page }: Phone, up = 0): Promise<void> {
-  const { x, y, width, height } = (await page.getByRole('button', { name: '按住说话' }).boundingBox())!
-  const devtools = await page.context().newCDPSession(page)
-  const point = { x: x + width / 2, y: y + height / 2 }
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
-  await page.getByText('2"').waitFor()
-  if (up) {
-    const touchPoints = [{ ...point, y: point.y - up }]
-    await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints })
-    await page.getByText('松开手指，取消发送').waitFor()
-  }
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+/** Speaks into the phone until the finger lifts, or swipes the voice away. */
+async function speak({ page }: Phone, isSwipedAway = false): Promise<void> {
+  const swipe = isSwipedAway ? { up: 120, change: page.getByText('松开手指，取消发送') } : {}
+  await hold(page, page.getByRole('button', { name: '按住说话' }), page.getByText('2"'), swipe)
   await page.getByText('松开发送').waitFor({ state: 'hidden' })
-  await devtools.detach()
 }
 
 test('a voice plays on the other side, one that was swiped away is not sent, and the microphone is free again', async ({
@@ -156,7 +147,7 @@ test('a voice plays on the other side, one that was swiped away is not sent, and
   await openChat(anna, ben)
   await openChat(ben, anna)
 
-  await speak(anna, 120)
+  await speak(anna, true)
   await expect.poll(openMicrophones).toBe(0)
   await speak(anna)
   await expect.poll(openMicrophones).toBe(0)
@@ -180,7 +171,7 @@ test('a document is saved on the other side under its name and the day', async (
     await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from('展位 B12') }])
   }
   await choose('样册.exe')
-  await expect(anna.page.getByText(/^不支持该格式，仅支持：pdf/)).toBeVisible()
+  await told(anna.page, '不支持该格式，仅支持：pdf')
   await openTool(anna.page, '文件')
   await choose('展位|图.txt')
 

@@ -4,7 +4,8 @@ import { expect, type Page } from '@playwright/test'
 import { addMark, addUser } from '../server/db/seed/insert'
 import { enter } from './support/login'
 import { enterAs, type OwnServer, test } from './support/ownServer'
-import { drag } from './support/touch'
+import { told } from './support/told'
+import { centreOf, drag } from './support/touch'
 import { addVideos, expectToPlay, openVideo, playing, title } from './support/videos'
 
 declare global {
@@ -59,10 +60,7 @@ for (const platform of ['android', 'ios'])
     await swipeUp(page)
     await expect(title(page, 2)).toBeVisible()
 
-    const button = page.getByRole('button', { name: '全屏观看' })
-    await button.tap({ trial: true }) // in sight, and still to be tapped
-    const { x, y, width, height } = (await button.boundingBox())!
-    const from = { x: x + width / 2, y: y + height / 2 }
+    const from = await centreOf(page.getByRole('button', { name: '全屏观看' }))
     await drag(page, from, { x: from.x, y: from.y - 150 })
     await expect(title(page, 3)).toBeVisible()
   })
@@ -125,7 +123,7 @@ test('a film that is missing ends in a message and a button that tries again', a
   await expectToPlay(page)
   await swipeUp(page)
   await expect(title(page, 2)).toBeVisible()
-  await expect(page.getByText('视频加载失败，请重试')).toBeVisible()
+  await told(page, '视频加载失败，请重试')
 
   renameSync(`${film}.away`, film)
   await playButton(page).tap()

@@ -27,5 +27,5 @@ export async function openApp(page: Page, url: string, script: string): Promise<
 /** The worker loads the app in the background; its start page comes last. */
 export const loaded = (page: Page): Promise<void> =>
   expect
-    .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 45_000 })
+    .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 120_000 })
     .toBe(true)

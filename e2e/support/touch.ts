@@ -5,33 +5,58 @@ interface Point {
   y: number
 }
 
+interface Finger {
+  move(to: Point): Promise<void>
+  lift(): Promise<void>
+}
+
 const STEPS = 8
 
-/** Puts a finger down at `from`, moves it to `to` and lifts it. */
-export async function drag(page: Page, from: Point, to: Point): Promise<void> {
+async function putFinger(page: Page, from: Point): Promise<Finger> {
   const devtools = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[]) =>
     devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
 
   await touch('touchStart', [from])
-  for (let step = 1; step <= STEPS; step++) {
-    const way = step / STEPS
-    await touch('touchMove', [{ x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way }])
+  return {
+    async move(to) {
+      await touch('touchMove', [to])
+    },
+    async lift() {
+      await touch('touchEnd', [])
+      await devtools.detach()
+    },
   }
-  await touch('touchEnd', [])
-  await devtools.detach()
 }
 
-/** Rests a finger on `target` until `result` shows, and lifts it then. */
-export async function hold(page: Page, target: Locator, result: Locator): Promise<void> {
-  await target.tap({ trial: true }) // in sight, and on a page that takes taps
+/** The middle of `target`, once it is in sight and its page takes taps. */
+export async function centreOf(target: Locator): Promise<Point> {
+  await target.tap({ trial: true })
   const { x, y, width, height } = (await target.boundingBox())!
-  const devtools = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: Point[]) =>
-    devtools.send('Input.dispatchTouchEvent', { type, touchPoints })
+  return { x: x + width / 2, y: y + height / 2 }
+}
 
-  await touch('touchStart', [{ x: x + width / 2, y: y + height / 2 }])
+/** Puts a finger down at `from`, moves it to `to` and lifts it. */
+export async function drag(page: Page, from: Point, to: Point): Promise<void> {
+  const finger = await putFinger(page, from)
+  for (let step = 1; step <= STEPS; step++) {
+    const way = step / STEPS
+    await finger.move({ x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way })
+  }
+  await finger.lift()
+}
+
+/** Rests a finger on `target` until `result` shows; then it goes up by `up` px until `change` shows, and lifts. */
+export async function hold(
+  page: Page,
+  target: Locator,
+  result: Locator,
+  { up, change }: { up?: number; change?: Locator } = {},
+): Promise<void> {
+  const from = await centreOf(target)
+  const finger = await putFinger(page, from)
   await result.waitFor()
-  await touch('touchEnd', [])
-  await devtools.detach()
+  if (up) await finger.move({ x: from.x, y: from.y - up })
+  await change?.waitFor()
+  await finger.lift()
 }

@@ -46,8 +46,9 @@ export const historyMixin = defineComponent({
       return this._pageLoad
     },
 
+    /** What is older than the listed ones: the first page comes when the conversation opens. */
     async loadMoreMessages(): Promise<void> {
-      if (this.hasMore) await this.loadMessages()
+      if (this.hasMore && oldestId(this._list())) await this.loadMessages()
     },
 
     async _loadPage(options?: RequestOptions): Promise<boolean> {
