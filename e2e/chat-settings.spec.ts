@@ -18,7 +18,11 @@ test('an owner renames a group, invites somebody who joins, and takes him out ag
   const group = createGroup(context, anna.userId, form)
   const { page } = anna
   await page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
+  await expect(page.getByText('1人')).toBeVisible()
+  const refusal = { json: { code: 500, msg: '稍后再试' } } // who the owner is has to be asked again
+  await page.route('**/open/chat/group/members*', (route) => route.fulfill(refusal), { times: 1 })
   await page.getByRole('button', { name: '聊天设置' }).tap()
+  await expect(page.getByRole('button', { name: /重试/ })).toBeVisible()
 
   await page.getByRole('button', { name: '群管理' }).tap()
   await page.getByPlaceholder('请输入群名称').fill('晚餐会')
