@@ -59,7 +59,7 @@ test('who comes from publishing a video sees its cover, and opens it', async ({ 
 
 test('a heart on a question leaves it closed, a tap beside it opens it', async ({ page }) => {
   await logIn(page, '13800000018')
-  const marksKnown = page.waitForResponse('**/open/interaction/state?*')
+  const marksKnown = page.waitForResponse(/interaction\/state\?ids=3001/) // not those of the home page below
   await page.goto('/#/pages/index/index_wenda?publishSuccess=true&publishedId=3001')
   await (await marksKnown).finished()
   const question = cards(page).filter({ hasText: '锂电池' })
