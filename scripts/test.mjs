@@ -1,5 +1,6 @@
 // `npm test`: every check there is, each with its name, and the count of the tests at the end.
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { checks } from './checks.mjs'
 import { browser, buildApp, installPackages, tool } from './setup.mjs'
 import { checkLimits } from './limits.mjs'
 
@@ -35,11 +36,7 @@ async function browserTests() {
 }
 
 const steps = [
-  ['format', () => tool('prettier', ['--check', '--log-level=warn', '.'])],
-  ['lint', () => tool('eslint', ['.', '--max-warnings=0'])],
-  ['types of the app', () => tool('vue-tsc', ['-p', 'tsconfig.json'])],
-  ['types of the app worker', () => tool('tsc', ['-p', 'tsconfig.worker.json'])],
-  ['types of server and tests', () => tool('tsc', ['-p', 'tsconfig.node.json'])],
+  ...checks({ isQuick: false }),
   ['unit and server tests', unitTests],
   ['build', buildApp],
   ['limits', checkLimits],
