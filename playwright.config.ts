@@ -20,6 +20,7 @@ export default defineConfig({
   expect: { timeout: 15_000 },
   use: {
     ...devices['Pixel 7'],
+    actionTimeout: 20_000, // also of `waitForRequest` and its like: call them right before what they wait for
     baseURL,
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,

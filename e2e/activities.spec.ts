@@ -131,11 +131,11 @@ test('of three quick taps on tabs the last one counts, whatever order the answer
     await lastIsShown
     await route.continue()
   })
+  for (const name of ['热门', '咖啡', '夜跑']) await page.getByRole('tab', { name }).tap()
+  await expect(rows(page)).toHaveText([/夜跑/])
   const late = ['hot', '%E5%92%96'].map((tab) =>
     page.waitForResponse((reply) => reply.url().includes(`tab=${tab}`)),
   )
-  for (const name of ['热门', '咖啡', '夜跑']) await page.getByRole('tab', { name }).tap()
-  await expect(rows(page)).toHaveText([/夜跑/])
   answerFirst()
   for (const reply of await Promise.all(late)) await reply.finished()
   await expect(rows(page)).toHaveText([/夜跑/])

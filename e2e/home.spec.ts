@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
 import { cutNetwork } from './support/network'
-import { loaded } from './support/platform'
+import { loaded, served } from './support/platform'
 import { told } from './support/told'
 import { drag } from './support/touch'
 
@@ -135,7 +135,7 @@ test.describe('without a network', () => {
 
   /** From then on the app opens from the device. */
   const installed = async (page: Page) => {
-    await page.waitForFunction(() => navigator.serviceWorker.controller)
+    await served(page)
     await loaded(page)
   }
 

@@ -61,7 +61,6 @@ test('the results belong to the words and the tab in front, however late others 
     await held
     await route.continue()
   })
-  const late = page.waitForResponse((reply) => isFirst(new URL(reply.url())))
   await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('展')}&type=topic`)
   await field(page).fill('别的词')
   await page.getByRole('tab', { name: '问答' }).tap()
@@ -69,6 +68,7 @@ test('the results belong to the words and the tab in front, however late others 
   await expect(found(page, '展台要不要放价格？')).toBeVisible()
   const shown = await results(page).allTextContents()
 
+  const late = page.waitForResponse((reply) => isFirst(new URL(reply.url())))
   answerFirst()
   await (await late).finished()
   expect(await results(page).allTextContents()).toEqual(shown)

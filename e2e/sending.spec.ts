@@ -8,6 +8,7 @@ import { KIND } from '../server/services/content/kinds'
 import { cutNetwork } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
+import { served } from './support/platform'
 import { told } from './support/told'
 import { hold } from './support/touch'
 
@@ -59,7 +60,7 @@ test.describe('where the app keeps its files', () => {
     const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
     await openChat(ben, anna)
     await openChat(anna, ben)
-    await anna.page.waitForFunction(() => navigator.serviceWorker.controller)
+    await served(anna.page)
     const resend = anna.page.getByRole('button', { name: '重新发送' })
 
     const reconnect = await cutNetwork(anna.page)

@@ -20,8 +20,13 @@ export async function platformScript(updateKey: string): Promise<string> {
 /** Opens the app and waits until its worker serves it. */
 export async function openApp(page: Page, url: string, script: string): Promise<void> {
   await page.goto(url)
-  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await served(page)
   await page.addScriptTag({ content: script })
+}
+
+/** Waits until the app's worker answers for this page. */
+export async function served(page: Page): Promise<void> {
+  await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 120_000 })
 }
 
 /** The worker loads the app in the background; its start page comes last. */
