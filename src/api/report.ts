@@ -1,4 +1,4 @@
-import { postOnce } from '@/utils/request/postOnce'
+import { http } from '@/utils/request'
 
 export interface ReportRequest {
   /** "lord" for a post, "user" or "group". */
@@ -8,4 +8,5 @@ export interface ReportRequest {
   description: string
 }
 
-export const sendReport = (report: ReportRequest) => postOnce<null>('/open/mine/report', report)
+export const sendReport = (report: ReportRequest, clientId: string) =>
+  http.post<null>('/open/mine/report', { ...report, clientId })

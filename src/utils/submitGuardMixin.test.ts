@@ -1,16 +1,22 @@
 import { mount } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { PlatformError } from '@/platform/errors'
-import { submitGuardMixin } from './submitGuardMixin'
+import { firstFault } from './form/faults'
+import { setToken, setUserInfo } from './login/session'
+import { privacy } from './privacy'
 import { ApiError } from './request'
+import { submitGuardMixin } from './submitGuardMixin'
 
 vi.mock('@/platform/dialogs')
 vi.spyOn(console, 'error').mockImplementation(() => {})
 vi.spyOn(console, 'warn').mockImplementation(() => {})
 
-const Page = defineComponent({ mixins: [submitGuardMixin], render: () => null })
+const Page = defineComponent({
+  mixins: [submitGuardMixin],
+  template: '<fieldset name="kind"><legend>种类</legend><button>选择</button></fieldset>',
+})
 
 /** An action that ends when the test says so. */
 function slowAction() {
@@ -92,4 +98,56 @@ test('a page that closes takes its overlay along, and only its own', async () =>
   end()
   await running
   expect(dialogs.hideLoading).toHaveBeenCalledOnce()
+})
+
+describe('a form', () => {
+  beforeEach(() => {
+    privacy.markAgreed()
+    setToken('t')
+    setUserInfo({ id: 1 })
+  })
+
+  test('with a fault is not sent, and shows the first one where it belongs until it is touched', async () => {
+    const form = mount(Page, { attachTo: document.body })
+    const send = vi.fn()
+    const rules = firstFault([
+      ['name', false, '请填写姓名'],
+      ['kind', true, '请选择种类'],
+      ['name', true, '姓名太长'],
+    ])
+    await form.vm.sendForm('save', rules, send)
+    expect(send).not.toHaveBeenCalled()
+    expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('请选择种类')
+    expect(form.attributes('aria-invalid')).toBe('true')
+    expect(document.activeElement).toBe(form.get('button').element)
+
+    await form.get('button').trigger('click')
+    expect(form.attributes('aria-invalid')).toBeUndefined()
+    form.unmount()
+  })
+
+  test('keeps its id until it has arrived; a tap right after that still meant the one that arrived', async () => {
+    const { vm } = mount(Page)
+    const send = vi.fn<(id: string) => Promise<boolean>>()
+    const tap = () => vm.sendForm('order', undefined, send)
+
+    send.mockRejectedValueOnce(new Error('no reply')).mockResolvedValue(true)
+    expect([await tap(), await tap(), await tap()]).toEqual([undefined, true, undefined])
+    vi.advanceTimersByTime(1000)
+    expect(await tap()).toBe(true)
+
+    const [lost, again, next] = send.mock.calls.flat()
+    expect(again).toBe(lost)
+    expect(next).not.toBe(lost)
+  })
+
+  test('that closes takes nothing more', async () => {
+    const { vm } = mount(Page)
+    vm.closeFormIn(1500)
+    vi.advanceTimersByTime(1000)
+    const send = vi.fn()
+    await vm.sendForm('save', undefined, send)
+    expect(send).not.toHaveBeenCalled()
+    expect(vm.submitBusy).toBe(true)
+  })
 })

@@ -1,6 +1,13 @@
 import { defineComponent, markRaw } from 'vue'
 import * as dialogs from '@/platform/dialogs'
+import { markField } from '@/platform/markField'
+import type { PageUrl } from '@/platform/navigation'
+import type { Fault } from './form/faults'
 import { logger } from './logger'
+import { ensureLogin } from './login/loginGuard'
+import { goBackOr } from './page/goBack'
+import { isInFront } from './page/isInFront'
+import { randomId } from './randomId'
 import { isErrorAlreadyToasted } from './showFailure'
 
 export interface GuardOptions {
@@ -16,6 +23,11 @@ export interface GuardOptions {
   maxWait?: number
 }
 
+/** Nobody sends a second form so soon: such a tap still meant the one that has just arrived. */
+const SECOND_TAP_MS = 500
+
+const CLOSING = 'form-closing'
+
 /** Keeps a write from running twice: a second tap is dropped while the first is under way. */
 export const submitGuardMixin = defineComponent({
   data() {
@@ -24,6 +36,11 @@ export const submitGuardMixin = defineComponent({
       submitBusy: false,
       submitLocks: markRaw({} as Record<string, boolean>),
       submitLoadingDepth: 0,
+      /** By key: what names the form to the server, until a reply has come. */
+      _formIds: markRaw({} as Record<string, string>),
+      /** By key: when the form last arrived. */
+      _formSentAt: markRaw({} as Record<string, number>),
+      _closeTimer: undefined as ReturnType<typeof setTimeout> | undefined,
     }
   },
 
@@ -32,10 +49,50 @@ export const submitGuardMixin = defineComponent({
   },
 
   beforeUnmount() {
+    clearTimeout(this._closeTimer)
     this.releaseAllSubmitLocks()
   },
 
   methods: {
+    /**
+     * Sends a form: asks for a login, shows the first fault, or else runs the action, once. The action gets the id
+     * of this filling-in. Sent along as `clientId`, it keeps the server from taking the form twice, also when the
+     * reply was lost and something has been changed since.
+     */
+    async sendForm<T>(
+      key: string,
+      fault: Fault | undefined,
+      action: (clientId: string) => Promise<T>,
+      options: Omit<GuardOptions, 'key'> = {},
+    ): Promise<T | undefined> {
+      const isSecondTap = Date.now() - (this._formSentAt[key] ?? 0) < SECOND_TAP_MS
+      if (isSecondTap || this.isSubmitLocked(CLOSING) || !ensureLogin()) return
+      if (fault) return this.showFault(fault)
+
+      const send = async (): Promise<T> => {
+        const result = await action((this._formIds[key] ??= randomId()))
+        delete this._formIds[key]
+        this._formSentAt[key] = Date.now()
+        return result
+      }
+      return this.guardedSubmit(send, { key, loading: '提交中...', failToast: '提交失败', ...options })
+    },
+
+    /** Says what is wrong and where. */
+    showFault({ field, text }: Fault): undefined {
+      dialogs.toast(text)
+      markField(this.$page?.el ?? this.$el, field)
+    },
+
+    /** The form has done its work: it takes nothing more, and its page goes back when the user has read so. */
+    closeFormIn(ms: number, backTo?: PageUrl): void {
+      this._lockSubmit(CLOSING, {})
+      this._closeTimer = setTimeout(() => {
+        this.releaseSubmitLock(CLOSING)
+        if (isInFront(this)) void goBackOr(backTo)
+      }, ms)
+    },
+
     /** The action's result; undefined when the key is taken, or when the action failed. */
     async guardedSubmit<T>(action: () => T | Promise<T>, options: GuardOptions = {}): Promise<T | undefined> {
       const { key = 'default', failToast, rethrow } = options

@@ -2,12 +2,13 @@ import { shallowMount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
-import { setToken } from '@/utils/login/session'
+import { setToken, setUserInfo } from '@/utils/login/session'
 import ReportPage from './jubao.vue'
 
 beforeEach(() => {
   privacy.markAgreed()
   setToken('t')
+  setUserInfo({ id: 1 })
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 

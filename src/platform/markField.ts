@@ -1,0 +1,19 @@
+const CONTROLS = 'input, textarea, button, [contenteditable], [tabindex]'
+
+/**
+ * Brings the field with this name into sight, with the focus in it, and marks it until it is touched again. A
+ * fieldset stands for its first control.
+ */
+export function markField(within: HTMLElement, name: string): void {
+  const field = within.querySelector<HTMLElement>(`[name="${CSS.escape(name)}"]`)
+  if (!field) return
+
+  field.setAttribute('aria-invalid', 'true')
+  const unmark = () => field.removeAttribute('aria-invalid')
+  field.addEventListener('input', unmark, { once: true })
+  field.addEventListener('click', unmark, { once: true })
+
+  const control = field.matches(CONTROLS) ? field : field.querySelector<HTMLElement>(CONTROLS)
+  control?.focus({ preventScroll: true })
+  field.scrollIntoView({ block: 'center', behavior: 'smooth' })
+}
