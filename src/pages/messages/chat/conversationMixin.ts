@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { chatApi, type ChatMessageType, type MessageExtras, type SentMessage } from '@/api/chat'
+import { chatApi } from '@/api/chat'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import { getUserInfo } from '@/utils/login/session'
@@ -8,35 +8,21 @@ import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { endWith } from '@/utils/page/endWith'
 import { goBackOr } from '@/utils/page/goBack'
-import { isInFront } from '@/utils/page/isInFront'
-import { ApiError, type RequestOptions } from '@/utils/request'
-import { UploadError, uploadAttachment } from './attachments'
-import { isInGroup } from './cardLookups'
-import type { ConversationHost, ScrollWish } from './conversationHost'
-import { historyMixin } from './historyMixin'
-import {
-  type ChatQuote,
-  isOnServer,
-  type ListedMessage,
-  type MessageDraft,
-  newMessage,
-} from './listedMessage'
+import type { RequestOptions } from '@/utils/request'
+import { isInGroup } from './kinds/cardLookups'
+import type { ConversationHost } from './conversationPage'
+import { historyMixin } from './history/historyMixin'
+import type { ListedMessage } from './listedMessage'
 import { liveUpdatesMixin } from './liveUpdatesMixin'
-import { inOrder, markSent } from './messageList'
-import type { PressedMessage } from './messageActions'
-import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessages'
-import { stopVoicePlayback } from './voicePlayback'
+import type { PressedMessage } from './menu/messageActions'
+import { stopVoicePlayback } from './kinds/voicePlayback'
 
-const SEND_TIMEOUT_MS = 15_000
 const WRONG_ADDRESS_MS = 1500
 const FOUND_MARK_MS = 4000
 const QUOTE_MARK_MS = 3000
 const MAX_PAGES_SEARCHED = 10
 
-/** The page of a conversation, as its components see it. */
-export type ConversationPage = InstanceType<typeof conversationMixin> & ConversationHost
-
-/** One conversation, private or of a group: it opens, keeps up to date, and sends. */
+/** One conversation, private or of a group: it opens and keeps up to date. */
 export const conversationMixin = defineComponent({
   mixins: [historyMixin, liveUpdatesMixin, delayedStepMixin],
 
@@ -47,21 +33,16 @@ export const conversationMixin = defineComponent({
       /** Why the server lets the user neither read nor write here. */
       refusal: '',
       openedAt: Date.now(),
-      inputText: '',
       /** The text field has the focus. */
       keyboardVisible: false,
-      quoteMessage: null as ChatQuote | null,
       /** Its menu is open. */
       pressed: null as PressedMessage | null,
-      scrollWish: { messageId: null } as ScrollWish,
       /** The message to begin with, once. */
       highlightMessageId: '',
       highlightedMessageId: '',
       /** Groups that invitations lead to: whether the user is in them. */
       groupJoinedMap: {} as Record<string, boolean>,
       _opening: null as Promise<void> | null,
-      /** One after the other, or two quick messages could change places. */
-      _lastSend: Promise.resolve() as Promise<unknown>,
     }
   },
 
@@ -137,98 +118,9 @@ export const conversationMixin = defineComponent({
         .catch((error) => logger.warn('[chat] 标记已读失败:', error))
     },
 
-    async sendTextMessage(): Promise<void> {
-      const content = this.inputText.trim()
-      if (!content) return
-
-      this.inputText = ''
-      await this.send({ messageType: 0, content })
-    },
-
     /** The user has emptied a conversation. What hasn't been sent yet stays. */
     onChatCleared({ sessionId }: { sessionId: number }): void {
       if (sessionId === this.sessionId) this.showUnsent()
-    },
-
-    takeQuote(): ChatQuote | null {
-      const quote = this.quoteMessage
-      this.quoteMessage = null
-      return quote
-    },
-
-    /** Lists own messages at once, and sends one after the other. Resolves with whether all have arrived. */
-    async send(...drafts: MessageDraft[]): Promise<boolean> {
-      const messages = drafts.map((draft) => newMessage(this.sessionId, this.takeQuote(), draft))
-      for (const message of messages) {
-        this.messageList.push(message)
-        keepUnsent(this.conversationKey, message)
-      }
-      this.scrollToBottom()
-
-      let haveArrived = true
-      for (const message of messages) haveArrived = (await this.deliverMessage(message)) && haveArrived
-      return haveArrived
-    },
-
-    async retrySendMessage(message: ListedMessage): Promise<void> {
-      if (message._status !== 'failed') return
-
-      message._status = 'sending'
-      await this.deliverMessage(message)
-    },
-
-    async deliverMessage(message: ListedMessage): Promise<boolean> {
-      const { content, messageType, quoteId, clientMsgId } = message
-      try {
-        if (await uploadAttachment(message)) storeUnsent()
-        const { _remoteUrl } = message
-        markSent(message, await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }))
-        forgetUnsent(this.conversationKey, message)
-        this.messageList = inOrder(this._list())
-        return true
-      } catch (error) {
-        // Only the answer was lost: the message stands in the history that has come meanwhile.
-        if (!isUnsent(this.conversationKey, message)) return true
-
-        logger.warn('[chat] 发送失败:', error)
-        message._status = 'failed'
-        if (isInFront(this)) dialogs.toast(this._failureText(error))
-        return false
-      }
-    },
-
-    /** Takes a message out of the list that the server has deleted, or never had. */
-    forgetMessage(message: ListedMessage): void {
-      this.messageList = this._list().filter(({ clientMsgId, messageId }) =>
-        isOnServer(message) ? messageId !== message.messageId : clientMsgId !== message.clientMsgId,
-      )
-      forgetUnsent(this.conversationKey, message)
-    },
-
-    /** The one way to the server, for every kind of message. */
-    sendMsg(
-      content: string,
-      type: ChatMessageType,
-      imageUrl = '',
-      extras: MessageExtras = {},
-    ): Promise<SentMessage> {
-      const send = async (): Promise<SentMessage> => {
-        if (!this.sessionId) await (this as unknown as ConversationHost).ensureSession?.()
-        const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
-        return (await chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)).data
-      }
-      const sent = this._lastSend.then(send, send)
-      this._lastSend = sent
-      return sent
-    },
-
-    _failureText(error: unknown): string {
-      if (error instanceof ApiError || error instanceof UploadError) return error.message
-      return this.sessionId ? '发送失败，点击红色感叹号重发' : '会话创建失败，请重试'
-    },
-
-    scrollToBottom(): void {
-      this.scrollWish = { messageId: null }
     },
 
     async tryScrollToHighlight(): Promise<void> {

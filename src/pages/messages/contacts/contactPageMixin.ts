@@ -27,6 +27,10 @@ export const contactPageMixin = defineComponent({
   },
 
   computed: {
+    framed(): ContactPage {
+      return this as unknown as ContactPage
+    },
+
     targetListUserId(): string {
       return this.targetUserId || currentUserId()
     },

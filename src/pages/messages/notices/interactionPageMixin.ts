@@ -17,6 +17,12 @@ export const interactionPageMixin = defineComponent({
     }
   },
 
+  computed: {
+    interactions(): InteractionPage {
+      return this as unknown as InteractionPage
+    },
+  },
+
   onLoad() {
     void this._list().loadData()
     void this.loadTabUnread()

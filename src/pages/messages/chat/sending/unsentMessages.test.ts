@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import * as events from '@/platform/events'
 import { setUserInfo } from '@/utils/login/session'
-import { newMessage } from './listedMessage'
+import { newMessage } from '../listedMessage'
 import { forgetUnsent, keepUnsent, unsentOf } from './unsentMessages'
 
 const restart = () => events.emit('bz:logout')

@@ -4,13 +4,18 @@ import { currentUserId } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import type { RequestOptions } from '@/utils/request'
-import { isOnServer, type ListedMessage } from './listedMessage'
+import { isOnServer, type ListedMessage } from '../listedMessage'
 import { meetsList, oldestId, withNewest, withOlder } from './messageList'
-import { forgetUnsent, unsentOf } from './unsentMessages'
+import { forgetUnsent, unsentOf } from '../sending/unsentMessages'
 
 const PAGE_SIZE = 20
 /** Whoever has missed more than so many pages begins anew at the end. */
 const MAX_MISSED_PAGES = 10
+
+/** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
+export interface ScrollWish {
+  messageId: string | null
+}
 
 /** The messages of one conversation: older ones page by page, and those that come meanwhile. */
 export const historyMixin = defineComponent({
@@ -25,6 +30,7 @@ export const historyMixin = defineComponent({
       loading: false,
       /** The last try to load a page has failed, and the reader may ask again. */
       loadFailed: false,
+      scrollWish: { messageId: null } as ScrollWish,
       _pageLoad: null as Promise<boolean> | null,
       _check: null as Promise<void> | null,
       /** Something has asked for news while the list was busy. */
@@ -35,6 +41,10 @@ export const historyMixin = defineComponent({
   methods: {
     showUnsent(): void {
       this.messageList = [...unsentOf(this.conversationKey)]
+    },
+
+    scrollToBottom(): void {
+      this.scrollWish = { messageId: null }
     },
 
     /** The newest page, then the one before it, and so on. Resolves with whether it has come. */

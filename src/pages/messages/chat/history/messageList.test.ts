@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ListedMessage } from './listedMessage'
+import type { ListedMessage } from '../listedMessage'
 import { inOrder, withNewest, withOlder } from './messageList'
 
 /** "7": somebody's message; "7c1": an own one, as the server has it; "c1": an own one that is not there yet. */

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { playSound, type Sound } from '@/platform/media'
 import { logger } from '@/utils/logger'
-import { type ListedMessage, messageKey } from './listedMessage'
+import { type ListedMessage, messageKey } from '../listedMessage'
 
 /** The voice message that plays: one at a time. */
 const playing = reactive({ key: null as PropertyKey | null, isPaused: false })

@@ -2,7 +2,7 @@ import type { ChatMessageType, ChatSession } from '@/api/chat'
 import type { Exhibition, User } from '@/api/records'
 import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { cardText } from '@/utils/sharer/cards'
-import type { MessageDraft } from './listedMessage'
+import type { MessageDraft } from '../listedMessage'
 
 // Messages that pass on what the app knows: an exhibition, somebody, or a group.
 

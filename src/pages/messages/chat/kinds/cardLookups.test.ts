@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { loadCardDesc } from './cardLookups'
-import { newMessage } from './listedMessage'
+import { newMessage } from '../listedMessage'
 
 const card = (content: string) => newMessage(1, null, { messageType: 2, content })
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Rect } from '@/platform/view'
-import { newMessage } from './listedMessage'
+import { newMessage } from '../listedMessage'
 import { actionsFor, placeMenu } from './messageActions'
 
 const ago = (seconds: number) => new Date(Date.now() - seconds * 1000).toISOString()

@@ -5,7 +5,7 @@ import * as storage from '@/platform/storage'
 import { currentUserId } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
 import { UNSENT_PREFIX } from '@/utils/login/userData'
-import type { ListedMessage } from './listedMessage'
+import type { ListedMessage } from '../listedMessage'
 
 /** The unsent messages of each conversation of the signed-in user. */
 type Unsent = Record<string, ListedMessage[]>

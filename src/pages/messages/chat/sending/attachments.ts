@@ -6,8 +6,8 @@ import { logger } from '@/utils/logger'
 import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
 import { uploadCover, uploadMedia } from '@/utils/media/ossUpload'
 import { cardText } from '@/utils/sharer/cards'
-import type { PickedFile } from './chatFiles'
-import type { ListedMessage, MessageDraft } from './listedMessage'
+import type { PickedFile } from '../tools/chatFiles'
+import type { ListedMessage, MessageDraft } from '../listedMessage'
 
 /** Wide enough for a phone that is held sideways. A long screenshot keeps its length. */
 const PICTURE = { quality: 80, width: 1280 }

@@ -10,7 +10,7 @@ import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { decodeEntities } from '@/utils/text/htmlEntities'
 import { stripTags } from '@/utils/text/htmlText'
 import { getCardDesc, getCardIdFromContent, getCardMeta, getCardType } from './contents'
-import type { ListedMessage } from './listedMessage'
+import type { ListedMessage } from '../listedMessage'
 
 // What a card shows beyond its message. It is fetched when the card is first seen, once, and kept with the
 // message. Nobody has asked for it, so nobody is told when it fails.

@@ -1,7 +1,7 @@
 import type { Rect } from '@/platform/view'
 import { parseDate } from '@/utils/text/date'
-import { summaryOf } from './contents'
-import { type ChatQuote, isOnServer, type ListedMessage } from './listedMessage'
+import { summaryOf } from '../kinds/contents'
+import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
 
 const RECALL_MS = 90_000
 

@@ -1,9 +1,9 @@
 import type { ChatMessageType } from '@/api/chat'
 import * as storage from '@/platform/storage'
 import { coverOf, resizedImageUrl } from '@/utils/media/mediaUrl'
-import { chatFileIcon } from './chatFiles'
-import { getCardTitle } from './contents'
-import type { ListedMessage } from './listedMessage'
+import { chatFileIcon } from '../tools/chatFiles'
+import { getCardTitle } from '../kinds/contents'
+import type { ListedMessage } from '../listedMessage'
 
 /** A message that is about to be passed on. */
 export interface ForwardPayload {

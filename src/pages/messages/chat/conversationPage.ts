@@ -1,15 +1,15 @@
 import type { RequestOptions } from '@/utils/request'
+import type { conversationMixin } from './conversationMixin'
 import type { ListedMessage } from './listedMessage'
+import type { sendingMixin } from './sending/sendingMixin'
 
-/** What a page of a conversation adds to `conversationMixin`. */
+/** What a page of a conversation adds to `conversationMixin` and `sendingMixin`. */
 export interface ConversationHost {
   /**
    * Finds out about the conversation; `sessionId` is known afterwards if there is one. False after a failure:
    * the next look tries again.
    */
   findConversation(options?: RequestOptions): Promise<boolean>
-  /** Makes the conversation that a first message needs; rejects when it can't. */
-  ensureSession?(): Promise<void>
   /** The lines above a conversation in which nobody has said anything; "" for none. */
   systemTip: string
   placeholder: string
@@ -20,7 +20,9 @@ export interface ConversationHost {
   openSender(message: ListedMessage): void
 }
 
-/** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
-export interface ScrollWish {
-  messageId: string | null
-}
+type Conversing = InstanceType<typeof conversationMixin>
+type Sending = InstanceType<typeof sendingMixin>
+
+/** The page of a conversation, as its components see it. */
+export interface ConversationPage
+  extends Omit<Conversing, `$${string}`>, Omit<Sending, `$${string}`>, ConversationHost {}

@@ -1,0 +1,125 @@
+import { defineComponent } from 'vue'
+import { chatApi, type ChatMessageType, type MessageExtras, type SentMessage } from '@/api/chat'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { isInFront } from '@/utils/page/isInFront'
+import { ApiError } from '@/utils/request'
+import { historyMixin } from '../history/historyMixin'
+import { inOrder, markSent } from '../history/messageList'
+import {
+  type ChatQuote,
+  isOnServer,
+  type ListedMessage,
+  type MessageDraft,
+  newMessage,
+} from '../listedMessage'
+import { UploadError, uploadAttachment } from './attachments'
+import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessages'
+
+const SEND_TIMEOUT_MS = 15_000
+
+interface SendingHost {
+  /** Makes the conversation that a first message needs; rejects when it can't. */
+  ensureSession?(): Promise<void>
+}
+
+/** What the user says in a conversation: it is listed at once, and sent in the order in which it was written. */
+export const sendingMixin = defineComponent({
+  mixins: [historyMixin],
+
+  data() {
+    return {
+      inputText: '',
+      quoteMessage: null as ChatQuote | null,
+      /** One after the other, or two quick messages could change places. */
+      _lastSend: Promise.resolve() as Promise<unknown>,
+    }
+  },
+
+  methods: {
+    async sendTextMessage(): Promise<void> {
+      const content = this.inputText.trim()
+      if (!content) return
+
+      this.inputText = ''
+      await this.send({ messageType: 0, content })
+    },
+
+    takeQuote(): ChatQuote | null {
+      const quote = this.quoteMessage
+      this.quoteMessage = null
+      return quote
+    },
+
+    /** Lists own messages at once, and sends one after the other. Resolves with whether all have arrived. */
+    async send(...drafts: MessageDraft[]): Promise<boolean> {
+      const messages = drafts.map((draft) => newMessage(this.sessionId, this.takeQuote(), draft))
+      for (const message of messages) {
+        this.messageList.push(message)
+        keepUnsent(this.conversationKey, message)
+      }
+      this.scrollToBottom()
+
+      let haveArrived = true
+      for (const message of messages) haveArrived = (await this.deliverMessage(message)) && haveArrived
+      return haveArrived
+    },
+
+    async retrySendMessage(message: ListedMessage): Promise<void> {
+      if (message._status !== 'failed') return
+
+      message._status = 'sending'
+      await this.deliverMessage(message)
+    },
+
+    async deliverMessage(message: ListedMessage): Promise<boolean> {
+      const { content, messageType, quoteId, clientMsgId } = message
+      try {
+        if (await uploadAttachment(message)) storeUnsent()
+        const { _remoteUrl } = message
+        markSent(message, await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }))
+        forgetUnsent(this.conversationKey, message)
+        this.messageList = inOrder(this._list())
+        return true
+      } catch (error) {
+        // Only the answer was lost: the message stands in the history that has come meanwhile.
+        if (!isUnsent(this.conversationKey, message)) return true
+
+        logger.warn('[chat] 发送失败:', error)
+        message._status = 'failed'
+        if (isInFront(this)) dialogs.toast(this._failureText(error))
+        return false
+      }
+    },
+
+    /** Takes a message out of the list that the server has deleted, or never had. */
+    forgetMessage(message: ListedMessage): void {
+      this.messageList = this._list().filter(({ clientMsgId, messageId }) =>
+        isOnServer(message) ? messageId !== message.messageId : clientMsgId !== message.clientMsgId,
+      )
+      forgetUnsent(this.conversationKey, message)
+    },
+
+    /** The one way to the server, for every kind of message. */
+    sendMsg(
+      content: string,
+      type: ChatMessageType,
+      imageUrl = '',
+      extras: MessageExtras = {},
+    ): Promise<SentMessage> {
+      const send = async (): Promise<SentMessage> => {
+        if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
+        const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
+        return (await chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)).data
+      }
+      const sent = this._lastSend.then(send, send)
+      this._lastSend = sent
+      return sent
+    },
+
+    _failureText(error: unknown): string {
+      if (error instanceof ApiError || error instanceof UploadError) return error.message
+      return this.sessionId ? '发送失败，点击红色感叹号重发' : '会话创建失败，请重试'
+    },
+  },
+})
