@@ -233,4 +233,6 @@ test("a user's own page tells what they organise and, unless they hide it, what 
   await me.postJson('/open/api/activity/profile/save', { isPublic: 0 })
   expect((await me.get('/open/api/activity/profile')).data).toMatchObject({ isPublic: 0 })
   expect(await pageOf()).toMatchObject({ activityPrefs: null, activityInfo: { activityPrefPublic: 0 } })
+  expect((await other.get(`/open/api/activity/history/${me.id}`)).data).toEqual([])
+  expect((await me.get(`/open/api/activity/history/${me.id}`)).data).toHaveLength(1)
 })

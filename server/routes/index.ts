@@ -2,6 +2,7 @@ import type { Routes } from '../context'
 import { activityRoutes } from './activities'
 import { appRoutes } from './app'
 import { authRoutes } from './auth'
+import { blacklistRoutes } from './mine/blacklist'
 import { chatRoutes } from './chat'
 import { commentRoutes } from './comments'
 import { danmakuRoutes } from './danmaku'
@@ -10,6 +11,7 @@ import { exhibitionRoutes } from './exhibitions'
 import { fileRoutes } from './file'
 import { followRoutes } from './follow'
 import { groupRoutes } from './groups'
+import { homepageRoutes } from './homepages'
 import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
 import { locationRoutes } from './location'
@@ -27,6 +29,7 @@ export const routes: Routes[] = [
   activityRoutes,
   appRoutes,
   authRoutes,
+  blacklistRoutes,
   chatRoutes,
   commentRoutes,
   danmakuRoutes,
@@ -35,6 +38,7 @@ export const routes: Routes[] = [
   fileRoutes,
   followRoutes,
   groupRoutes,
+  homepageRoutes,
   homeRoutes,
   interactionRoutes,
   locationRoutes,

@@ -42,7 +42,7 @@ export interface Verification {
 
 export const DELETED_NAME = '已注销用户'
 
-const DEFAULT_CARD_FIELDS = ['avatar', 'name', 'company', 'title', 'identity', 'industry']
+export const DEFAULT_CARD_FIELDS = ['avatar', 'name', 'company', 'title', 'identity', 'industry']
 
 export function findUser(db: Database, userId: number): UserRow | undefined {
   return db.get<UserRow>('SELECT * FROM users WHERE id = ? AND deleted_at IS NULL', userId)
@@ -123,7 +123,7 @@ export function isVerified({ db }: Context, userId: number): boolean {
   return renzhengGr === 2 || renzhengQy === 2
 }
 
-function identityText({ renzhengQy, renzhengGr }: Verification): string {
+export function identityText({ renzhengQy, renzhengGr }: Verification): string {
   return renzhengQy === 2 ? '企业认证' : renzhengGr === 2 ? '个人认证' : ''
 }
 

@@ -22,18 +22,17 @@ const userOf = ({ db }: Context, userId: number): Trail =>
 /** What a user does with others, for everybody to see. */
 export function activityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, userId)
-  const { db, now } = context
+  const { db } = context
   const ids = db.column(
     `SELECT id FROM content WHERE user_id = ? AND kind = ${KIND.activity} AND status = 1
      ORDER BY start_at DESC LIMIT ${MAX_ROWS}`,
     userId,
   )
   const activityHistory = pastOf(context, me, ids)
-  const current = db.get<{ id: number }>(
-    `SELECT id FROM content WHERE user_id = ? AND kind = ${KIND.activity} AND status = 1 AND end_at >= ?
-     ORDER BY start_at`,
+  const latest = db.column(
+    `SELECT id FROM content WHERE user_id = ? AND public = 1 AND kind = ${KIND.activity}
+     ORDER BY published_at DESC LIMIT ${SHOWN}`,
     userId,
-    now(),
   )
   const { count: playedWithCount, avatars: playedWith } = companionsOf(context, userId)
   const [showsCity, showsWork, showsTrail] = (['city', 'industry', 'trail'] as const).map(
@@ -54,14 +53,16 @@ export function activityPage(context: Context, me: number, userId: number) {
       playedWithCount,
       activityPrefPublic: Number(!isHidden(user, 'trail')),
     },
-    currentActivity: activityHistory.find(({ id }) => id === current?.id) ?? null,
+    currentActivity: pastOf(context, me, latest, 1)[0] ?? null,
     activityPrefs: showsTrail ? preferencesOf(context, userId) : null,
     activityHistory,
   }
 }
 
-/** What a user has signed up for, the latest first. */
+/** What a user has signed up for, the latest first. Nothing for others when the user hides it. */
 export function attendedActivities(context: Context, me: number, userId: number) {
+  if (userId !== me && isHidden(userOf(context, userId), 'trail')) return []
+
   const ids = context.db.column(
     `SELECT c.id FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN}) o
      CROSS JOIN content c ON c.id = o.content_id ORDER BY c.start_at DESC LIMIT ${MAX_ROWS}`,
@@ -70,8 +71,8 @@ export function attendedActivities(context: Context, me: number, userId: number)
   return pastOf(context, me, ids)
 }
 
-const pastOf = (context: Context, me: number, ids: number[]) =>
-  activitiesOf(context, listIds(context, me, ids, { page: 1, size: SHOWN, offset: 0 }).list).map(
+const pastOf = (context: Context, me: number, ids: number[], most = SHOWN) =>
+  activitiesOf(context, listIds(context, me, ids, { page: 1, size: most, offset: 0 }).list).map(
     (activity) => ({
       ...activity,
       tagName: activity.tags[0] ?? '',

@@ -109,6 +109,11 @@ export function addView(context: Context, userId: number, id: number): void {
   })
 }
 
+/** Notes that a signed-in user has come to somebody else's homepage. */
+export function addHomeVisit(context: Context, userId: number, ownerId: number): void {
+  if (userId && userId !== ownerId) addEvent(context, { kind: 'home', user_id: userId, owner_id: ownerId })
+}
+
 /** Notes that a content was passed on, by a user or (0) a guest. */
 export function addShare(context: Context, userId: number, id: number): void {
   const { user_id: owner_id } = visibleContent(context, id, userId)

@@ -1,7 +1,10 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
+import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
 import { firstPicture, VISIBLE } from './content'
-import { KIND } from './kinds'
+import { KIND, type Kind } from './kinds'
+import { listIds } from './listing'
+import { type PostItem, postsOf } from './posts'
 
 /** The first pictures of a user's newest posts, as far as the viewer may see them. */
 export function newestPictures({ db }: Context, userId: number, me: number, limit: number): string[] {
@@ -12,4 +15,35 @@ export function newestPictures({ db }: Context, userId: number, me: number, limi
       { userId, me, limit },
     )
     .map((post) => mediaUrl(firstPicture(post)))
+}
+
+/**
+ * One page of what `userId` has published of these kinds: what they have pinned, then the newest. Nothing that is one's
+ * own is left out.
+ */
+export function publishedBy(
+  context: Context,
+  me: number,
+  userId: number,
+  kinds: readonly Kind[],
+  paging: Paging,
+): Page<number> {
+  const ids = context.db.column(
+    `SELECT id FROM content INDEXED BY content_a WHERE user_id = ? AND public = 1
+       AND kind IN (SELECT value FROM json_each(?))
+     ORDER BY top_at IS NULL, published_at DESC, id DESC LIMIT ${MAX_ROWS}`,
+    userId,
+    JSON.stringify(kinds),
+  )
+  const { offset, size } = paging
+  return me === userId
+    ? pageFrom(ids.slice(offset, offset + size + 1), paging)
+    : listIds(context, me, ids, paging)
+}
+
+/** Somebody's pictures, videos and questions. Their exhibitions are a list of their own. */
+export function worksOf(context: Context, me: number, userId: number, paging: Paging): Page<PostItem> {
+  const works = [KIND.question, KIND.picturePost, KIND.video]
+  const { list, ...page } = publishedBy(context, me, userId, works, paging)
+  return { ...page, list: postsOf(context, list) }
 }

@@ -7,6 +7,7 @@ import { chance, MAX_SEED } from '../content/homeFeed'
 import { KIND } from '../content/kinds'
 import { listIds, listPosts } from '../content/listing'
 import type { PostItem } from '../content/posts'
+import { publishedBy } from '../content/works'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 type ExhibitionPage = Page<ExhibitionItem>
@@ -112,6 +113,12 @@ export function exhibitionsNear(context: Context, me: number, place: Place, pagi
 /** The same as the home pages list them. */
 export const postsNear = (context: Context, me: number, place: Place, paging: Paging): Page<PostItem> =>
   listPosts(context, me, idsNear(context, place), paging)
+
+/** Those that a user has published. */
+export function exhibitionsBy(context: Context, me: number, userId: number, paging: Paging): ExhibitionPage {
+  const { list, ...page } = publishedBy(context, me, userId, [KIND.exhibition], paging)
+  return { ...page, list: exhibitionsOf(context, list) }
+}
 
 /** What a list is narrowed to; 0 and "" for nothing. */
 export interface Filter {

@@ -4,6 +4,7 @@ import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { firstPicture } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { listIds } from '../content/listing'
+import { publishedBy } from '../content/works'
 
 export type ProductKind = typeof KIND.groupTour | typeof KIND.visa
 
@@ -36,6 +37,19 @@ export function recommendProducts(context: Context, me: number, paging: Paging):
 export function newestProducts(context: Context, me: number, kind: ProductKind, paging: Paging) {
   const newest = `SELECT id FROM content WHERE public = 1 AND kind = ? ORDER BY published_at DESC, id DESC`
   return listProducts(context, me, context.db.column(`${newest} LIMIT ${MAX_ROWS}`, kind), paging)
+}
+
+/** Those that a user sells, of one `type` (1 group tour, 2 visa service) or (0) of both. */
+export function productsBy(
+  context: Context,
+  me: number,
+  userId: number,
+  type: number,
+  paging: Paging,
+): Page<ProductItem> {
+  const kinds = PRODUCTS.filter((kind) => !type || productType(kind as ProductKind) === type)
+  const { list, ...page } = publishedBy(context, me, userId, kinds, paging)
+  return { ...page, list: productsOf(context, list) }
 }
 
 /** What somebody who looks at one of them may like too. */

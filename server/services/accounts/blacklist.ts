@@ -1,0 +1,56 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { type Page, type Paging, selectPage } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
+import { findUser, isHidden, type UserRow } from './users'
+
+type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
+  mark_id: number
+}
+
+/** Whom the user has blocked, the last one first. */
+export const blacklist = ({ db }: Context, me: number, paging: Paging): Page<BlacklistEntry> =>
+  selectPage(
+    db,
+    `SELECT m.id AS mark_id, u.nickname, u.avatar, u.industry, u.province, u.city, u.hidden
+     FROM marks m JOIN users u ON u.id = m.target_id
+     WHERE m.user_id = :me AND m.kind = 'block' ORDER BY m.at DESC, m.id DESC`,
+    { me },
+    paging,
+    blacklistEntry,
+  )
+
+export type BlacklistEntry = ReturnType<typeof blacklistEntry>
+
+const blacklistEntry = (user: BlockedUser) => ({
+  id: user.mark_id,
+  nickname: user.nickname,
+  avatar: mediaUrl(user.avatar),
+  industry: isHidden(user, 'industry') ? '' : (user.industry ?? ''),
+  address: isHidden(user, 'city') ? '' : [...new Set([user.province, user.city])].filter(Boolean).join(' '),
+})
+
+/** Keeps two users apart: neither follows the other any more. Blocking somebody again changes nothing. */
+export function block(context: Context, me: number, userId: number): void {
+  if (me === userId) fail(400, '不能拉黑自己')
+  if (!findUser(context.db, userId)) fail(404, '用户不存在或已注销')
+  context.db.transaction(() => {
+    setMark(context, me, 'block', userId)
+    for (const [one, other] of [
+      [me, userId],
+      [userId, me],
+    ])
+      if (hasMark(context, one, 'follow', other)) unfollow(context, one, other)
+  })
+}
+
+/** Takes an entry off the user's blacklist. */
+export function unblock(context: Context, me: number, entryId: number): void {
+  const blocked = context.db.value<number>(
+    "SELECT target_id FROM marks WHERE id = ? AND user_id = ? AND kind = 'block'",
+    entryId,
+    me,
+  )
+  if (blocked) clearMark(context, me, 'block', blocked)
+}
