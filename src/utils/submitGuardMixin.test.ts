@@ -15,7 +15,7 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 const Page = defineComponent({
   mixins: [submitGuardMixin],
-  template: '<fieldset name="kind"><legend>种类</legend><button>选择</button></fieldset>',
+  template: '<main><fieldset name="kind"><legend>种类</legend><button>选择</button></fieldset></main>',
 })
 
 /** An action that ends when the test says so. */
@@ -118,11 +118,11 @@ describe('a form', () => {
     await form.vm.sendForm('save', rules, send)
     expect(send).not.toHaveBeenCalled()
     expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('请选择种类')
-    expect(form.attributes('aria-invalid')).toBe('true')
+    expect(form.get('fieldset').attributes('aria-invalid')).toBe('true')
     expect(document.activeElement).toBe(form.get('button').element)
 
     await form.get('button').trigger('click')
-    expect(form.attributes('aria-invalid')).toBeUndefined()
+    expect(form.get('fieldset').attributes('aria-invalid')).toBeUndefined()
     form.unmount()
   })
 
