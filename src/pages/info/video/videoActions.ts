@@ -10,7 +10,7 @@ import { http } from '@/utils/request'
 import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink } from '@/utils/sharer/links'
 import type { PlayerPage } from './playerMixin'
-import { authorLine, type VideoDetail } from './videoDetail'
+import { authorLine, type VideoDetail } from './feed/videoDetail'
 
 /** Long enough to read what follows from it. */
 const DISLIKE_PAUSE_MS = 1500

@@ -1,6 +1,6 @@
 import type { PlayerPage } from './playerMixin'
 import { collectVideo, likeVideo, openComments } from './videoActions'
-import type { VideoDetail } from './videoDetail'
+import type { VideoDetail } from './feed/videoDetail'
 
 export interface VideoMark {
   label: string

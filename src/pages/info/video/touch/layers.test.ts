@@ -1,0 +1,94 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test } from 'vitest'
+import type { Component } from 'vue'
+import * as events from '@/platform/events'
+import ProgressStrip from '@/pages/info/video_progress_strip.vue'
+import SwipeLayer from '@/pages/info/video_swipe.vue'
+import TopLayer from '@/pages/info/video_top_hit.vue'
+
+type Point = [x: number, y: number]
+
+const told: unknown[] = []
+const names = [
+  'videoProgressStrip',
+  'videoSwipeMove',
+  'videoSwipe',
+  'videoSwipeAbort',
+  'videoSwipeTap',
+  'videoTopTap',
+]
+for (const name of names) events.on(name, (payload) => told.push([name, payload]))
+
+beforeEach(() => void told.splice(0))
+
+/** A finger that comes down at the first point and leaves at the last. */
+async function touch(layer: Component, ...points: Point[]): Promise<unknown[]> {
+  const { element } = mount(layer)
+  const send = (type: string, [clientX, clientY]: Point) =>
+    element.dispatchEvent(
+      Object.assign(new Event(type), { touches: [], changedTouches: [{ clientX, clientY }] }),
+    )
+  send('touchstart', points[0])
+  for (const point of points.slice(1)) send('touchmove', point)
+  send('touchend', points.at(-1)!)
+  return told
+}
+
+test.each<{ rule: string; way: Point[]; last: unknown }>([
+  {
+    rule: 'up is the next video',
+    way: [
+      [90, 200],
+      [130, 140],
+    ],
+    last: ['videoSwipe', { direction: 'next' }],
+  },
+  {
+    rule: 'down is the one before',
+    way: [
+      [90, 200],
+      [90, 260],
+    ],
+    last: ['videoSwipe', { direction: 'prev' }],
+  },
+  {
+    rule: 'too far aside is neither',
+    way: [
+      [90, 200],
+      [145, 140],
+    ],
+    last: ['videoSwipeAbort', undefined],
+  },
+  {
+    rule: 'there and back is no tap',
+    way: [
+      [90, 200],
+      [90, 210],
+      [90, 200],
+    ],
+    last: ['videoSwipeAbort', undefined],
+  },
+  {
+    rule: 'a finger trembles',
+    way: [
+      [90, 200],
+      [90, 207],
+    ],
+    last: ['videoSwipeTap', { x: 90, y: 207 }],
+  },
+])('on the video, $rule', async ({ way, last }) => {
+  expect((await touch(SwipeLayer, ...way)).at(-1)).toEqual(last)
+})
+
+test('the progress bar hears of a finger every 4 px, and where it leaves', async () => {
+  expect(await touch(ProgressStrip, [50, 9], [53, 9], [54, 9], [56, 9])).toEqual([
+    ['videoProgressStrip', { stage: 'start', x: 50 }],
+    ['videoProgressStrip', { stage: 'move', x: 54 }],
+    ['videoProgressStrip', { stage: 'end', x: 56 }],
+  ])
+})
+
+test('at the top only a tap counts', async () => {
+  await touch(TopLayer, [40, 20], [40, 33])
+  expect(await touch(TopLayer, [40, 20], [52, 20])).toEqual([['videoTopTap', { x: 52, y: 20 }]])
+})
