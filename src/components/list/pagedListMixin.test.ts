@@ -125,7 +125,7 @@ test('behind a removed row the last page is asked for again, and an answer from 
   const { list, ids } = open(rows(1, 2), before.reply, { ...rows(2, 3), hasMore: false })
   await list.loadData()
   const late = list.loadData()
-  list.removeListRow('1')
+  list.removeListRows('1')
   before.give(rows(1, 4))
   await late
   await vi.waitFor(() => expect(ids()).toEqual([2, 3]))

@@ -51,6 +51,7 @@ export const pagedListMixin = defineComponent({
       refreshing: false,
       listFailed: false,
       _firstListPage: undefined as number | undefined,
+      _listPageSize: 0,
       /** Each request has a number; the reply of an older one is dropped. */
       _listRequest: 0,
       /** What another try repeats. */
@@ -123,12 +124,41 @@ export const pagedListMixin = defineComponent({
       return this.loadData(this._wasRefresh || !this._listRows().length)
     },
 
-    /** Takes off a row that is gone from the server. Those behind it have moved up there, so the last page is asked for again. */
-    removeListRow(id: string): void {
+    /** Takes off rows that are gone from the server. Those behind them have moved up there, so the page where that begins is asked for again. */
+    removeListRows(...ids: string[]): void {
       this._dropListRequest()
-      this._setListRows(this._listRows().filter((row) => this.listRowId(row) !== id))
-      this.page = Math.max(this._firstListPage ?? this.page, this.page - 1)
+      const left = this._listRows().filter((row) => !ids.includes(this.listRowId(row)))
+      this._setListRows(left)
+      const first = this._firstListPage ?? this.page
+      const full = Math.floor(left.length / (this._listPageSize || 1))
+      this.page = Math.max(first, Math.min(this.page - 1, first + full))
       void this.loadData()
+    },
+
+    /**
+     * Loads once more what is shown, for a page to which its reader comes back: he keeps his place, and what he has
+     * changed meanwhile shows. A failure leaves all as it is.
+     */
+    async renewList(): Promise<void> {
+      if (this.loading) return
+      if (!this._listRows().length) return this.loadData(true)
+
+      const request = ++this._listRequest
+      const rows: unknown[] = []
+      let reply: ListPage | null
+      let page = this._firstListPage ?? this.page
+      try {
+        do {
+          reply = await this._listHost().loadListPage(page, page === this._firstListPage)
+          if (request !== this._listRequest || !reply) return
+
+          rows.push(...this._newRows(reply.rows, rows))
+          page = reply.nextPage ?? page + 1
+        } while (reply.hasMore && reply.rows.length && page < this.page)
+      } catch (error) {
+        return logger.warn('[list] 刷新列表失败', error)
+      }
+      this._showListPage({ ...reply, rows, nextPage: page }, page, true)
     },
 
     /** Takes off all rows, which are gone from the server. */
@@ -160,6 +190,7 @@ export const pagedListMixin = defineComponent({
       const { rows, hasMore, nextPage } = reply
       const shown = isRefresh ? [] : this._listRows()
       const host = this._listHost()
+      this._listPageSize ||= rows.length
       this._setListRows([...shown, ...this._newRows(rows, shown)])
       this.page = nextPage ?? page + 1
       this.hasMore = hasMore && rows.length > 0 // an empty page that promises more would be asked for without end

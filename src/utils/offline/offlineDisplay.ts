@@ -60,7 +60,10 @@ export function findReload(page: Page): (() => unknown) | undefined {
  * Calls `reload` when the network is back, or when the page comes to the front after that. Covered pages
  * wait: asking for the network is itself a sign of life, so two of them would wake each other without end.
  */
-export function onNetworkReturn(component: ComponentPublicInstance, reload: () => void): () => void {
+export function onNetworkReturn(
+  component: Pick<ComponentPublicInstance, '$page'>,
+  reload: () => void,
+): () => void {
   const check = (): void => {
     if (!networkState.isOffline() && isInFront(component)) reload()
   }

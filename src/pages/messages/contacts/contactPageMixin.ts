@@ -89,7 +89,7 @@ export const contactPageMixin = defineComponent({
       if (await this.changeFollow(user)) return
       user.isFollowing = false
       user.isMutual = false
-      if (this.currentTab === 'following' && !this.targetUserId) this.removeListRow(String(user.userId))
+      if (this.currentTab === 'following' && !this.targetUserId) this.removeListRows(String(user.userId))
     },
 
     /** Whether the user is followed afterwards. */

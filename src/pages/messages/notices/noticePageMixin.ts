@@ -64,7 +64,7 @@ export const noticePageMixin = defineComponent({
 
     dropNotices(id?: Id): void {
       if (id === undefined) this.clearList()
-      else this.removeListRow(String(id))
+      else this.removeListRows(String(id))
     },
 
     /** While a row is swiped open, a tap only closes it. */
