@@ -58,7 +58,7 @@ test('photos of the phone go into a comment, and the next time the album opens w
   const sent = page.waitForRequest('**/open/interaction/review/add')
   await comment.getByRole('button', { name: '发送' }).first().tap()
   const images = new URLSearchParams((await sent).postData()!).get('images')!
-  expect(images.split(';')).toEqual([expect.stringMatching(/\.jpg$/), expect.stringMatching(/\.jpg$/)])
+  expect(images.split(';')).toEqual([expect.stringMatching(/\.webp$/), expect.stringMatching(/\.webp$/)])
   await expect(comment).toBeHidden()
 
   await page.goto('about:blank')

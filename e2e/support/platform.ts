@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url'
 import { expect, type Page } from '@playwright/test'
 import { build, type Rolldown } from 'vite'
 import type {} from './platformOnWindow'
@@ -7,8 +8,12 @@ export async function platformScript(updateKey: string): Promise<string> {
   const [{ output }] = (await build({
     configFile: false,
     publicDir: false,
+    resolve: { alias: { '@': fileURLToPath(new URL('../../src', import.meta.url)) } },
     logLevel: 'error',
-    define: { 'import.meta.env.VITE_UPDATE_KEY': JSON.stringify(updateKey) },
+    define: {
+      'import.meta.env.VITE_UPDATE_KEY': JSON.stringify(updateKey),
+      'process.env.NODE_ENV': '"production"',
+    },
     build: {
       write: false,
       lib: { entry: 'e2e/support/platformOnWindow.ts', formats: ['iife'], name: 'platformForTests' },

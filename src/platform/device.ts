@@ -5,6 +5,7 @@ import { osVersion, platform, type Platform } from './system'
 export { lockOrientation, onFullscreenEnd, setFullscreen } from './fullscreen'
 export { hideKeyboard, keyboardHeight, onKeyboardHeight } from './keyboard'
 export {
+  canOpenAppSettings,
   onPermissionChange,
   openAppSettings,
   permission,

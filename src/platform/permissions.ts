@@ -53,6 +53,8 @@ export async function requestPermission(kind: Permission): Promise<boolean> {
 }
 
 /** No page can open a browser's settings; callers tell the way in words. */
+export const canOpenAppSettings = (): boolean => false
+
 export async function openAppSettings(): Promise<void> {
   throw new PlatformError('openAppSettings', 'not supported')
 }

@@ -184,7 +184,15 @@ interface Area {
 
 /** The canvas with this id. Its `width` and `height` attributes are the size to draw on. */
 export function canvas(owner: Owner, id: string): CanvasTool {
-  const element = find(owner, `#${CSS.escape(id)}`) as HTMLCanvasElement | null
+  return toolOf(find(owner, `#${CSS.escape(id)}`) as HTMLCanvasElement | null)
+}
+
+/** A canvas that is never shown, for pictures to keep and to share. */
+export function hiddenCanvas(width: number, height: number): CanvasTool {
+  return toolOf(Object.assign(document.createElement('canvas'), { width, height }))
+}
+
+function toolOf(element: HTMLCanvasElement | null): CanvasTool {
   const ctx = element?.getContext('2d')
   if (!ctx) throw new PlatformError('canvas', 'element not found')
 

@@ -7,7 +7,7 @@ import { describeVideo } from './video'
 /** Named one by one, so that an iPhone hands over its photos as JPEG and not in a form few can show. */
 const PICTURES = 'image/jpeg,image/png,image/webp,image/gif'
 
-const COMPRESSED = { quality: 80, width: 1280, height: 1280 }
+const COMPRESSED = { quality: 80, width: 1280, height: 1280, type: 'webp' } as const
 
 export type Source = 'album' | 'camera'
 

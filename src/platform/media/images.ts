@@ -41,11 +41,13 @@ export interface Compression {
   height?: number
   /** The part to take, in the picture's own pixels. */
   clip?: { left: number; top: number; width: number; height: number }
+  /** WebP is smaller by a quarter; a browser that can't write it makes a JPEG all the same. */
+  type?: 'jpg' | 'webp'
   /** Where to keep the result, as in `files.keep`. */
   to?: string
 }
 
-/** Cuts and shrinks a picture to a JPEG; it never enlarges. */
+/** Cuts and shrinks a picture, upright and on white; it never enlarges. */
 export async function compressImage(path: string, o: Compression): Promise<string> {
   const image = await loadImage(path, 'compressImage')
   const clip = o.clip ?? { left: 0, top: 0, width: image.naturalWidth, height: image.naturalHeight }
@@ -53,10 +55,20 @@ export async function compressImage(path: string, o: Compression): Promise<strin
   const width = Math.max(1, Math.round(clip.width * scale))
   const height = Math.max(1, Math.round(clip.height * scale))
 
-  const picture = await drawJpeg({ width, height }, o.quality, (context) =>
-    context.drawImage(image, clip.left, clip.top, clip.width, clip.height, 0, 0, width, height),
+  const type = o.type === 'webp' && writesWebp() ? 'webp' : 'jpg'
+  const picture = await drawPhoto(
+    { width, height },
+    o.quality,
+    (context) => context.drawImage(image, clip.left, clip.top, clip.width, clip.height, 0, 0, width, height),
+    type,
   )
-  return files.keep(picture, o.to ?? 'photo.jpg')
+  return files.keep(picture, o.to ?? `photo.${type}`)
+}
+
+/** Safari writes a PNG instead. */
+function writesWebp(): boolean {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 })
+  return canvas.toDataURL('image/webp').startsWith('data:image/webp')
 }
 
 /** A small copy of a picture, at most `side` px wide and high. It takes little memory and holds nothing up. */
@@ -64,7 +76,7 @@ export async function imageThumbnail(data: Blob, side: number, quality: number):
   const bitmap = await createImageBitmap(data, { resizeWidth: side, resizeQuality: 'medium' })
   const size = fitInto(side, bitmap)
   try {
-    return await drawJpeg(size, quality, (context) =>
+    return await drawPhoto(size, quality, (context) =>
       context.drawImage(bitmap, 0, 0, size.width, size.height),
     )
   } finally {
@@ -78,19 +90,22 @@ export function fitInto(side: number, { width, height }: Size): Size {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
 }
 
-export async function drawJpeg(
+export async function drawPhoto(
   { width, height }: Size,
   quality: number,
   draw: (context: CanvasRenderingContext2D) => void,
+  type: 'jpg' | 'webp' = 'jpg',
 ): Promise<Blob> {
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
   const context = canvas.getContext('2d')!
-  context.fillStyle = '#fff' // JPEG knows no transparency and would show black
+  context.fillStyle = '#fff' // where the picture is transparent, a JPEG would be black
   context.fillRect(0, 0, width, height)
+  context.imageSmoothingQuality = 'high' // a photo shrinks to a fifth, and fine lines would flicker
   draw(context)
 
-  const picture = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', quality / 100))
+  const format = type === 'webp' ? 'image/webp' : 'image/jpeg'
+  const picture = await new Promise<Blob | null>((done) => canvas.toBlob(done, format, quality / 100))
   if (!picture) throw new PlatformError('compressImage', 'too large')
   return picture
 }

@@ -1,6 +1,6 @@
 import { PlatformError } from '../errors'
 import * as files from '../files'
-import { drawJpeg, fitInto, type Size } from './images'
+import { drawPhoto, fitInto, type Size } from './images'
 
 /** A browser may load nothing and say nothing, as some do in the background. */
 const TIMEOUT_MS = 15000
@@ -67,7 +67,7 @@ async function drawFrame(
   video.currentTime = Math.min(seconds, video.duration)
   await shown
   const size = fitInto(side, { width: video.videoWidth, height: video.videoHeight })
-  return drawJpeg(size, quality, (context) => context.drawImage(video, 0, 0, size.width, size.height))
+  return drawPhoto(size, quality, (context) => context.drawImage(video, 0, 0, size.width, size.height))
 }
 
 const keepFrame = (picture: Blob): Promise<string> => files.keep(picture, 'frame.jpg')

@@ -1,5 +1,6 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
+import { charactersOf } from '../text/characters'
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
@@ -66,10 +67,9 @@ export const inputLimitMixin = defineComponent({
 
     /** The text without its last character as the user sees it: a family of four goes as one. */
     backspaceText(text: string | null | undefined): string {
-      const characters = Intl.Segmenter
-        ? Array.from(new Intl.Segmenter('zh').segment(text ?? ''), ({ segment }) => segment)
-        : Array.from(text ?? '')
-      return characters.slice(0, -1).join('')
+      return charactersOf(text ?? '')
+        .slice(0, -1)
+        .join('')
     },
   },
 })

@@ -1,8 +1,14 @@
 import * as dialogs from '@/platform/dialogs'
 import * as media from '@/platform/media'
 import * as network from '@/platform/network'
+import { tellMissingPermission } from '../missingPermission'
 
 const HTTP_OK = 200
+
+const PERMISSION_TEXTS = {
+  image: '需要您授权保存图片到相册',
+  video: '需要相册权限才能保存视频，请在设置中开启相册权限',
+}
 
 /** Saves a picture for the user, and tells how that went. */
 export async function savePicture(url: string): Promise<void> {
@@ -26,11 +32,23 @@ async function fetchFile(url: string, loading: string, failure: string): Promise
   return ''
 }
 
-async function save(path: string, kind: 'image' | 'video', done: string): Promise<void> {
+/** Saves a picture that the app has drawn itself. */
+export function saveImageToAlbum(path: string, failure = '保存失败'): Promise<void> {
+  return save(path, 'image', '保存成功', failure)
+}
+
+async function save(
+  path: string,
+  kind: 'image' | 'video',
+  done: string,
+  failure = '保存失败',
+): Promise<void> {
   try {
     const place = await media.saveToAlbum(path, kind)
     dialogs.toast(place === 'album' ? done : '已保存到「下载」目录')
   } catch (error) {
-    if (!/cancel/.test((error as Error).message)) dialogs.toast('保存失败')
+    const { message } = error as Error
+    if (/auth deny|authorize/.test(message)) await tellMissingPermission(PERMISSION_TEXTS[kind])
+    else if (!/cancel/.test(message)) dialogs.toast(failure)
   }
 }

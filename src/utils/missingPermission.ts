@@ -1,0 +1,12 @@
+import * as device from '@/platform/device'
+import * as dialogs from '@/platform/dialogs'
+
+/** Says which permission is missing, and leads to the settings where the app can open them. */
+export async function tellMissingPermission(content: string, title = '提示'): Promise<void> {
+  if (!device.canOpenAppSettings()) {
+    await dialogs.modal({ title, content, confirmText: '知道了', showCancel: false })
+    return
+  }
+  const { confirmed } = await dialogs.modal({ title, content, confirmText: '去设置' })
+  if (confirmed) await device.openAppSettings().catch(() => {})
+}

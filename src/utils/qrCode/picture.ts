@@ -1,0 +1,41 @@
+import * as view from '@/platform/view'
+import { buildQrMatrix } from '.'
+import { loadPicture } from '../canvasTools'
+import { drawQrCenterLogo } from './centerLogo'
+
+interface QrOptions {
+  /** Stands in the middle, when it can be loaded. */
+  face?: string
+  /** Shown when that can't be. */
+  otherFace?: string
+  /** The light margin that readers need, where the picture's surroundings don't give it. */
+  hasMargin?: boolean
+}
+
+const MODULE_PX = 14
+
+/** The QR code of a short text as a picture of its own; resolves with its path. Rejects for a text too long. */
+export async function qrPicture(
+  text: string,
+  { face, otherFace, hasMargin }: QrOptions = {},
+): Promise<string> {
+  const { modules, size } = buildQrMatrix(text)
+  const codeSide = size * MODULE_PX
+  // In the proportions of the cards that show it, and never less than readers ask for.
+  const margin = hasMargin ? Math.max(4 * MODULE_PX, Math.round((codeSide * 12) / 98)) : 0
+  const side = codeSide + 2 * margin
+
+  const tool = view.hiddenCanvas(side, side)
+  const { ctx } = tool
+  ctx.fillStyle = '#ffffff'
+  ctx.fillRect(0, 0, side, side)
+  ctx.fillStyle = '#000000'
+  modules.forEach((line, row) =>
+    line.forEach((isDark, column) => {
+      if (isDark) ctx.fillRect(margin + column * MODULE_PX, margin + row * MODULE_PX, MODULE_PX, MODULE_PX)
+    }),
+  )
+  const picture = face && (await loadPicture(tool, face, otherFace ?? ''))
+  if (picture) drawQrCenterLogo(ctx, picture, side, codeSide, { ring: false })
+  return tool.export({ x: 0, y: 0, width: side, height: side })
+}
