@@ -46,6 +46,20 @@ export async function drag(page: Page, from: Point, to: Point): Promise<void> {
   await finger.lift()
 }
 
+/** Puts two fingers down around `middle`, `from` px away from it, and moves them to `to` px. */
+export async function pinch(page: Page, middle: Point, from: number, to: number): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', px?: number) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: px ? [-px, px].map((side, id) => ({ x: middle.x + side, y: middle.y, id })) : [],
+    })
+  await touch('touchStart', from)
+  for (let step = 1; step <= STEPS; step++) await touch('touchMove', from + ((to - from) * step) / STEPS)
+  await touch('touchEnd')
+  await devtools.detach()
+}
+
 /** Rests a finger on `target` until `result` shows; then it goes up by `up` px until `change` shows, and lifts. */
 export async function hold(
   page: Page,
