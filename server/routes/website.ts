@@ -33,7 +33,7 @@ export function serveWebsite(app: FastifyInstance, folder: string): void {
       return reply.callNotFound()
 
     const type = TYPES[name.split('.').pop()!] ?? 'application/octet-stream'
-    const send = /charset|svg/.test(type) ? sendText : sendFile
+    const send = /charset|svg|wasm/.test(type) ? sendText : sendFile
     return send(request, reply, path, {
       'content-type': type,
       // Built files carry a hash in their names; the others must be asked for anew after an update.

@@ -1,4 +1,5 @@
 export { saveToAlbum } from './album'
+export { CODE_KINDS, decodeBarcode, type CodeKind } from './barcodes'
 export { chooseImages, chooseVideo, smallerCopy, type Picked, type PickedVideo } from './choose'
 export { compressImage, imageInfo } from './images'
 export { previewImages } from './preview'

@@ -1,0 +1,57 @@
+import { prepareZXingModule, readBarcodes, type ReadInputBarcodeFormat } from 'zxing-wasm/reader'
+import wasm from 'zxing-wasm/reader/zxing_reader.wasm?url'
+import type { CodeKind } from './barcodes'
+import { fitInto, loadImage } from './images'
+
+/** Left alone, it would ask another host for its program. */
+prepareZXingModule({ overrides: { locateFile: () => wasm } })
+
+const FORMATS: Record<CodeKind, ReadInputBarcodeFormat> = {
+  QR: 'QRCode',
+  'EAN-13': 'EAN13',
+  'EAN-8': 'EAN8',
+  Code128: 'Code128',
+}
+
+/** Enough for a code that is held up to the camera, and quick on a slow phone. */
+const CAMERA_PX = 1280
+/** A small code in a large photo shows only at full size, which takes long. */
+const PHOTO_PX = [2000, Infinity]
+
+const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+
+/** The code that a camera sees now; empty without one. */
+export async function readFrame(video: HTMLVideoElement, kinds: CodeKind[]): Promise<string> {
+  const size = { width: video.videoWidth, height: video.videoHeight }
+  const [text = ''] = await read(video, size, CAMERA_PX, kinds, 1)
+  return text
+}
+
+/** All codes in a picture. */
+export async function readPicture(path: string, kinds: CodeKind[]): Promise<string[]> {
+  const image = await loadImage(path, 'decodeBarcode')
+  const size = { width: image.naturalWidth, height: image.naturalHeight }
+  for (const side of PHOTO_PX) {
+    const texts = await read(image, size, side, kinds)
+    if (texts.length || Math.max(size.width, size.height) <= side) return texts
+  }
+  return []
+}
+
+async function read(
+  picture: CanvasImageSource,
+  full: { width: number; height: number },
+  side: number,
+  kinds: CodeKind[],
+  maxNumberOfSymbols = 255,
+): Promise<string[]> {
+  const { width, height } = fitInto(side, full)
+  Object.assign(context.canvas, { width, height })
+  context.drawImage(picture, 0, 0, width, height)
+  const pixels = context.getImageData(0, 0, width, height)
+  const codes = await readBarcodes(pixels, {
+    formats: kinds.map((kind) => FORMATS[kind]),
+    maxNumberOfSymbols,
+  })
+  return codes.map(({ text }) => text).filter(Boolean)
+}
