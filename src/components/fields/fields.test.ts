@@ -1,0 +1,130 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as dialogs from '@/platform/dialogs'
+import ChoiceField from './ChoiceField.vue'
+import DateField from './DateField.vue'
+import TextField from './TextField.vue'
+import TreeField from './TreeField.vue'
+
+vi.mock('@/platform/dialogs')
+
+beforeEach(() => vi.clearAllMocks())
+
+const texts = (selector: string) =>
+  [...document.querySelectorAll(selector)].map((found) => found.textContent!.trim())
+
+/** Taps what reads so, in the field or in its sheet. */
+async function tap(text: string): Promise<void> {
+  const controls = [...document.querySelectorAll<HTMLElement>('button, [role="option"]')]
+  controls.findLast((control) => control.textContent!.trim() === text)!.click()
+  await flushPromises()
+}
+
+test('an input method may spell as long as it likes; the limit holds for what it has written', async () => {
+  const field = mount(TextField, { props: { modelValue: '一二三', hint: '姓名', max: 5 } })
+  const input = field.get('input')
+  await input.trigger('compositionstart')
+  input.element.value = '一二三zhong'
+  input.element.dispatchEvent(Object.assign(new Event('input'), { isComposing: true }))
+  expect(input.element.value).toBe('一二三zhong')
+
+  input.element.value = '一二三中国人'
+  await input.trigger('compositionend')
+  expect(input.element.value).toBe('一二三中国')
+  expect(field.emitted('update:modelValue')!.at(-1)).toEqual(['一二三中国'])
+  expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('最多输入5个字')
+})
+
+test('what a field cleans away leaves the caret where it was', async () => {
+  const clean = (text: string) => text.replace(/\D/g, '')
+  const field = mount(TextField, { props: { modelValue: '', hint: '人数', clean }, attachTo: document.body })
+  const { element } = field.get('input')
+  element.value = '1x23'
+  element.setSelectionRange(2, 2)
+  element.dispatchEvent(new Event('input'))
+  expect([element.value, element.selectionStart]).toEqual(['123', 1])
+  expect(field.emitted('update:modelValue')!.at(-1)).toEqual(['123'])
+})
+
+test.each([
+  { typed: '五年两届', chosen: [['五年两届']] },
+  { typed: ' ', chosen: undefined },
+])('of one\'s own words "$typed" come out as $chosen', async ({ typed, chosen }) => {
+  const props = { modelValue: '每年', label: '周期', options: ['每年'], own: '自定义', ownHint: '请输入周期' }
+  const field = mount(ChoiceField, { props, attachTo: document.body })
+  await field.get('button').trigger('click')
+  await flushPromises()
+  await tap('自定义')
+  const input = document.querySelector('input')!
+  input.value = typed
+  input.dispatchEvent(new Event('input'))
+  await tap('确定')
+  expect(field.emitted('update:modelValue')).toEqual(chosen)
+  expect(vi.mocked(dialogs.toast).mock.calls).toEqual(chosen ? [] : [['请输入周期']])
+})
+
+test('a tree opens where the last choice lies, and does not end before enough is chosen', async () => {
+  const tree = [
+    { id: 1, name: '亚洲', children: [{ id: 11, name: '中国' }] },
+    { id: 2, name: '欧洲', children: [{ id: 21, name: '德国' }] },
+  ]
+  const load = vi.fn(async () => ({ code: 0, msg: '', data: tree }))
+  const modelValue = [
+    { id: '1', name: '亚洲' },
+    { id: '11', name: '中国' },
+  ]
+  const props = { modelValue, titles: ['选择区域', '选择国家'], needs: 2, load }
+  const field = mount(TreeField, { props, attachTo: document.body })
+  await field.get('button').trigger('click')
+  await flushPromises()
+  expect(texts('[aria-selected="true"]')).toEqual(['中国'])
+
+  await tap('返回')
+  await tap('欧洲')
+  await tap('确定')
+  expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('请选择国家')
+  await tap('德国')
+  await tap('确定')
+  expect(field.emitted('update:modelValue')).toEqual([
+    [
+      [
+        { id: 2, name: '欧洲' },
+        { id: 21, name: '德国' },
+      ],
+    ],
+  ])
+  expect(load).toHaveBeenCalledOnce()
+})
+
+test('an entry whose own list comes late is the choice of who does not wait for it', async () => {
+  const reply = (data: object[]) => ({ code: 0, msg: '', data: data as [] })
+  const props = {
+    modelValue: [],
+    titles: ['选择国家', '选择城市'],
+    load: async () => reply([{ id: 1, name: '中国' }]),
+    loadBelow: () => new Promise<never>(() => {}),
+  }
+  const field = mount(TreeField, { props, attachTo: document.body })
+  await field.get('button').trigger('click')
+  await flushPromises()
+  await tap('中国')
+  await tap('确定')
+  expect(field.emitted('update:modelValue')).toEqual([[[{ id: 1, name: '中国' }]]])
+})
+
+test('a period ends the day after its start unless somebody says otherwise', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 10), toFake: ['Date'] })
+  const field = mount(DateField, {
+    props: { modelValue: '', end: '', label: '日期' },
+    attachTo: document.body,
+  })
+  await field.get('button').trigger('click')
+  await flushPromises()
+  await tap('下一步')
+  await tap('确定')
+  expect(field.emitted()).toMatchObject({
+    'update:modelValue': [['2026-12-31']],
+    'update:end': [['2027-01-01']],
+  })
+  vi.useRealTimers()
+})

@@ -1,0 +1,68 @@
+import type { Wheel } from '@/platform/elements/WheelPicker.vue'
+import { pageTime } from '@/utils/text/activityTime'
+
+/** The chosen row of each wheel. */
+export type WheelRows = readonly number[]
+
+/** What wheels stand for: texts such as "2026-03-05", which sort like the dates they name. */
+export interface WheelScale {
+  wheels(rows: WheelRows): Wheel[]
+  /** Where a text lies. What the wheels don't have begins at their first rows. */
+  rowsOf(text: string): WheelRows
+  textOf(rows: WheelRows): string
+}
+
+const MINUTES = [0, 10, 20, 30, 40, 50]
+
+const twoDigits = (value: number): string => String(value).padStart(2, '0')
+const count = (length: number, first = 0): number[] => Array.from({ length }, (_, i) => first + i)
+
+/** "2026-03-05" */
+export function dayText(date: Date): string {
+  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
+}
+
+/** "2026-03-05 14:00" */
+export function timeText(date: Date): string {
+  return `${dayText(date)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}
+
+/** Year, month and day. The days follow the year and the month that are chosen. */
+export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = new Date().getFullYear()): WheelScale {
+  const years = count(yearsBack + 1 + yearsAhead, thisYear - yearsBack)
+  const daysIn = ([year, month]: WheelRows): number => new Date(years[year]!, month! + 1, 0).getDate()
+  return {
+    wheels: (rows) => [
+      { label: '年', rows: years.map((value) => `${value}年`) },
+      { label: '月', rows: count(12, 1).map((value) => `${value}月`) },
+      { label: '日', rows: count(daysIn(rows), 1).map((value) => `${value}日`) },
+    ],
+    rowsOf(text) {
+      const [year, month, day] = text.split('-').map(Number)
+      return [Math.max(0, years.indexOf(year!)), (month || 1) - 1, (day || 1) - 1]
+    },
+    // The 31st of a month turns into the last day of a shorter one.
+    textOf: ([year, month, day]) =>
+      [years[year!], twoDigits(month! + 1), twoDigits(Math.min(day! + 1, daysIn([year!, month!])))].join('-'),
+  }
+}
+
+/** Day, hour and minute, from so many days after today on. */
+export function timeScale(daysAhead = 0, now = new Date(), shownDays = 90): WheelScale {
+  const dates = count(shownDays - daysAhead, daysAhead).map((days) =>
+    dayText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)),
+  )
+  return {
+    wheels: () => [
+      { label: '日期', rows: dates.map((date) => pageTime(date).slice(0, 8)) },
+      { label: '时', rows: count(24).map((hour) => `${twoDigits(hour)}点`) },
+      { label: '分', rows: MINUTES.map((minute) => `${twoDigits(minute)}分`) },
+    ],
+    rowsOf(text) {
+      const [date, time = ''] = text.split(' ')
+      const [hour, minute] = time.split(':').map(Number)
+      return [Math.max(0, dates.indexOf(date!)), hour || 0, Math.max(0, MINUTES.indexOf(minute!))]
+    },
+    textOf: ([date, hour, minute]) => `${dates[date!]} ${twoDigits(hour!)}:${twoDigits(MINUTES[minute!]!)}`,
+  }
+}
