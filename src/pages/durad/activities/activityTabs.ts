@@ -1,4 +1,5 @@
 import type { ActivityTab } from '@/api/activity'
+import type { Tab } from '@/components/tabs/TabRow.vue'
 
 export const ACTIVITY_DEFAULT_TABS: readonly ActivityTab[] = [
   { key: 'all', label: '全部' },
@@ -18,3 +19,5 @@ export function buildTabs(words: string[], tags: ActivityTab[]): ActivityTab[] {
   }
   return tabs
 }
+
+export const rowTabs = (tabs: ActivityTab[]): Tab[] => tabs.map(({ key, label }) => ({ key, text: label }))
