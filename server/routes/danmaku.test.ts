@@ -38,3 +38,15 @@ test('nothing is written over what is no video, or not for the writer to see', a
   expect((await guest.post(SEND, { lordid: video, content: '好', time: 1 })).code).toBe(401)
   expect((await ben.get(LIST, { lordid: secret })).data).toEqual([])
 })
+
+test('an author who lets only fans comment has only theirs over the video, too', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const lordid = addContent(context, { kind: KIND.video, user_id: anna.id, who_comment: 1 })
+  const send = () => ben.post(SEND, { lordid, content: '前排', time: 1 })
+
+  expect(await send()).toMatchObject({ code: 460, msg: '无权评论' })
+  addMark(context, ben.id, 'follow', anna.id)
+  expect((await send()).code).toBe(0)
+  expect((await anna.get(LIST, { lordid })).data).toHaveLength(1)
+})

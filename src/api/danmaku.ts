@@ -14,6 +14,12 @@ const SEND_TIMEOUT_MS = 10_000
 export const danmakuApi = {
   list: (lordid: Id) => http.get<Danmaku[]>('/open/interaction/danmu/list', { lordid }, { silent: true }),
 
+  /** Sent again after a lost reply it is the same line, although the film has run on. */
   send: (lordid: Id, content: string, time: number) =>
-    postOnce<null>('/open/interaction/danmu/send', { lordid, content, time }, { timeout: SEND_TIMEOUT_MS }),
+    postOnce<null>(
+      '/open/interaction/danmu/send',
+      { lordid, content, time },
+      { timeout: SEND_TIMEOUT_MS },
+      { lordid, content },
+    ),
 }

@@ -38,7 +38,7 @@ export const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
 export function addComment(context: Context, me: number, comment: NewComment): number {
   const { db, now } = context
   const content = visibleContent(context, comment.contentId, me)
-  if (!mayComment(context, content, me)) fail(460, '无权评论')
+  requireCommentRight(context, content, me)
 
   const parent = comment.parentId ? findComment(context, comment.parentId, content.id) : undefined
   if (parent?.parent_id) fail(400, '参数错误') // nobody would see it: answers have no answers below them
@@ -99,6 +99,11 @@ function canHear(context: Context, userId: number, from: number, content: Conten
     canSee(context, content.id, userId) &&
     !hasMark(context, userId, 'block', from)
   )
+}
+
+/** For everything that others write below a content, or over it. */
+export function requireCommentRight(context: Context, content: ContentRow, me: number): void {
+  if (!mayComment(context, content, me)) fail(460, '无权评论')
 }
 
 /** Who may comment is the author's choice: 0 all, 1 fans, 2 mutual followers, 3 nobody else. */

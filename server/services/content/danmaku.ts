@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { requireCommentRight } from './comments'
 import { canSee, visibleContent } from './content'
 import { KIND } from './kinds'
 import { addEvent } from './marks'
@@ -35,6 +36,7 @@ export function addDanmaku(
   const { db, now } = context
   const video = visibleContent(context, contentId, me)
   if (video.kind !== KIND.video) fail(400, '参数错误')
+  requireCommentRight(context, video, me)
 
   db.transaction(() => {
     db.insert('comments', {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { htmlToParagraphs, htmlToText } from './htmlText'
+import { htmlToParagraphs, htmlToText, typedText } from './htmlText'
 
 test.each([
   ['<p>一</p><p class="x">二<br/>三<br >四</p>', ['一', '二', '三', '四']],
@@ -20,4 +20,9 @@ test.each([
   [null, ''],
 ])('%j becomes the text %j', (html, text) => {
   expect(htmlToText(html)).toBe(text)
+})
+
+test('a text keeps what its author has typed, tags and blank lines included', () => {
+  const html = '<p>用 &lt;b&gt; 加粗</p><p></p><p></p><p><b>3</b> &lt; 5<br>完</p>'
+  expect(typedText(html)).toBe('用 <b> 加粗\n\n3 < 5\n完')
 })

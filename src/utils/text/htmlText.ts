@@ -29,6 +29,14 @@ export function htmlToLine(html: string | null | undefined): string {
   return decodeEntities(stripTags(text)).replace(/\s+/g, ' ').trim()
 }
 
+/** What somebody has written in an editor, with its line breaks: a "<b>" that they typed stands there. */
+export function typedText(html: string): string {
+  const text = html.replace(LINE_BREAK, '\n').replace(/<\/p\s*>/gi, '\n')
+  return decodeEntities(stripTags(text))
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+}
+
 /** An HTML text as plain text with line breaks. A text without any HTML comes back as it is. */
 export function htmlToText(value: unknown): string {
   const original = String(value ?? '')

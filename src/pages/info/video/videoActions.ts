@@ -3,12 +3,14 @@ import { toggleCollect, toggleFollow, toggleLike } from '@/components/marks/togg
 import { ContentType } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
+import { currentUserId } from '@/utils/login/session'
 import { saveFilm } from '@/utils/media/saveMedia'
 import { endWith } from '@/utils/page/endWith'
 import { openUser } from '@/utils/page/open'
 import { http } from '@/utils/request'
 import type { ShareInfo } from '@/utils/sharer'
 import { contentShareLink } from '@/utils/sharer/links'
+import { isAllowed } from '../post/record'
 import type { PlayerPage } from './playerMixin'
 import { authorLine, type VideoDetail } from './feed/videoDetail'
 
@@ -58,8 +60,25 @@ export async function openComments(page: PlayerPage): Promise<void> {
   if (!page.isHidden) page.openPanel = 'comments'
 }
 
+/** Whether the author lets this viewer write below the video, and over it; else they hear that they may not. */
+export function checkCommentRight({ detail }: PlayerPage): boolean {
+  const userId = currentUserId()
+  if (!detail || detail.viewerId !== userId) return true // has just logged in: the server knows how they stand
+
+  const relation = {
+    isAuthor: detail.author.userId === userId,
+    follows: detail.isFollowed,
+    followsMe: Boolean(detail.post.authorFollowsMe),
+  }
+  const mayComment = !userId || isAllowed(detail.post.whocanping, relation)
+  if (!mayComment) dialogs.toast('无评论权限')
+  return mayComment
+}
+
 /** As with comments, one writes upright where the page has turned itself. */
 export async function openDanmakuInput(page: PlayerPage): Promise<void> {
+  if (!checkCommentRight(page)) return
+
   if (page.isTurned) await page.exitFullscreen()
   if (!page.isHidden) page.openPanel = 'danmaku'
 }

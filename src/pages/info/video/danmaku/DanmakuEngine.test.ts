@@ -39,8 +39,20 @@ test('lines keep their distance: those without a free track are dropped, and gon
   engine.launch('next')
   expect(shown()).toEqual(['1', '1', '1', 'next'])
 
-  engine.move(33 * 300)
+  engine.move(33 * 200)
   engine.launch('later')
   expect(shown()).toEqual(['later', 'next'])
   expect(engine.flying.map(({ key }) => key)).toEqual([0, 1, 2, 3])
+})
+
+test('a long line flies until its end has been seen, and none covers it', () => {
+  const { engine, shown } = engineWith([])
+  const long = '长'.repeat(50)
+  for (let track = 0; track < 3; track++) engine.launch(long) // 800 px each
+  engine.move(33 * 450) // the first 525 px are past the edge
+  engine.launch('too early')
+  engine.move(33 * 130)
+  expect(shown()).toEqual([long, long, long])
+  engine.move(33 * 10)
+  expect(shown()).toEqual([])
 })

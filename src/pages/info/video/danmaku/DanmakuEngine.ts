@@ -10,6 +10,8 @@ export interface FlyingDanmaku {
   text: string
   /** Its left edge, in px from that of the band. */
   x: number
+  /** Estimated, for measuring would stop the film. */
+  width: number
   track: number
   fontSize: number
   speed: number
@@ -27,11 +29,11 @@ export interface DanmakuLook {
 const BAND_PX = 120
 const LINE_GAP_PX = 6
 const STEP_MS = 33
-/** Where a line ends, left of the band. */
-const END_PX = -300
 /** Time that runs on faster than this is a jump. */
 const JUMP_S = 2
-const CHARACTER_WIDTH = 0.7
+/** Against the size of the font. An emoji counts as two letters. */
+const LETTER_WIDTH = 0.7
+const FIRST_WIDE = '\u2014'
 
 export const trackHeight = (fontSize: number): number => fontSize + LINE_GAP_PX
 
@@ -92,20 +94,29 @@ export class DanmakuEngine {
 
     const place = this.flying.findIndex(({ isDone }) => isDone)
     const index = place < 0 ? this.flying.length : place
-    this.flying[index] = { key: index, text, x: this.width, track, fontSize, speed, isDone: false }
+    this.flying[index] = {
+      key: index,
+      text,
+      x: this.width,
+      width: widthOf(text) * fontSize,
+      track,
+      fontSize,
+      speed,
+      isDone: false,
+    }
   }
 
   /** The last line on the track has left a gap behind it. */
   private isFree(track: number, gap: number): boolean {
     return this.flying.every(
-      (line) => line.isDone || line.track !== track || rightEdge(line) <= this.width - gap,
+      (line) => line.isDone || line.track !== track || line.x + line.width <= this.width - gap,
     )
   }
 
   move(ms: number): void {
     for (const line of this.flying) {
       line.x -= (line.speed * ms) / STEP_MS
-      line.isDone ||= line.x <= END_PX
+      line.isDone ||= line.x <= -line.width
     }
   }
 
@@ -114,6 +125,10 @@ export class DanmakuEngine {
   }
 }
 
-/** Estimated, for measuring would stop the film. */
-const rightEdge = ({ x, text, fontSize }: FlyingDanmaku): number =>
-  x + text.length * fontSize * CHARACTER_WIDTH
+function widthOf(text: string): number {
+  const widths = [...text].map((character) => {
+    const isWide = character.length === 1 && character >= FIRST_WIDE
+    return isWide ? 1 : character.length * LETTER_WIDTH
+  })
+  return widths.reduce((sum, width) => sum + width, 0)
+}

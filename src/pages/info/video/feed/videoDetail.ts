@@ -1,8 +1,9 @@
 import type { PostDetail } from '@/api/records'
+import { currentUserId } from '@/utils/login/session'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { countOf } from '@/utils/text/counts'
-import { htmlToText } from '@/utils/text/htmlText'
+import { typedText } from '@/utils/text/htmlText'
 
 /** A video as the player shows it. Marks and counts change here, so that they still stand on the way back. */
 export interface VideoDetail {
@@ -18,6 +19,8 @@ export interface VideoDetail {
   coverImage: string
   isLiked: boolean
   isCollected: boolean
+  /** For whom the server has answered; empty for a guest. */
+  viewerId: string
   /** The viewer follows the author. */
   isFollowed: boolean
   likeCount: number
@@ -41,7 +44,7 @@ export function videoDetail(id: string, post: PostDetail): VideoDetail {
   return {
     id,
     title: text(post.title),
-    description: htmlToText(text(record.description, post.content)),
+    description: typedText(text(record.description, post.content)),
     tags: [record.tags ?? '']
       .flat()
       .flatMap((tags) => String(tags).split(/[,，;]/))
@@ -51,6 +54,7 @@ export function videoDetail(id: string, post: PostDetail): VideoDetail {
     width: count('videoWidth', 'videowidth', 'video_width'),
     height: count('videoHeight', 'videoheight', 'video_height'),
     coverImage: playable(text(record.imgs, record.coverImage, record.cover, record.imgurl).split(/[,;]/)[0]!),
+    viewerId: currentUserId(),
     isLiked: Boolean(first('isdianzan', 'isLiked', 'liked')),
     isCollected: Boolean(first('isshoucang', 'isCollected', 'collected')),
     isFollowed: Boolean(post.guanzhuta || record.isFollowed),
