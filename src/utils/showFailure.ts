@@ -2,10 +2,18 @@ import * as dialogs from '@/platform/dialogs'
 
 const LOGIN_MISSING = /请登录|未登录|没有登录|登录.*(过期|失效)|token.*(无效|失效)/i
 
-/** `http` answers the server's refusals and a missing login itself: a further toast would cover its own. */
+const told = new WeakSet<object>()
+
+/** Notes that the user has read why something failed, and returns the failure. */
+export function markTold<Failure extends object>(failure: Failure): Failure {
+  told.add(failure)
+  return failure
+}
+
+/** `http` tells most failures itself, and answers a missing login: a further toast would cover its own. */
 export function isErrorAlreadyToasted(error: unknown): boolean {
   const { code, message } = (error ?? {}) as { code?: number; message?: string }
-  return code !== undefined || LOGIN_MISSING.test(message ?? '')
+  return code !== undefined || LOGIN_MISSING.test(message ?? '') || told.has(error as object)
 }
 
 /** Tells the user of a failure, unless that has happened already. */

@@ -159,12 +159,10 @@ test('the tenth picture is refused', async () => {
   expect(choose).not.toHaveBeenCalled()
 })
 
-test('a new sticker comes first and is sent by its key, not by an address that expires', async () => {
+test('a new sticker comes first and is sent by its key', async () => {
   choose.mockResolvedValue([await chosenPicture()])
   const { panel, button, tap, sent } = await openPanel({}, ({ path }) =>
-    path === '/open/mine/sticker/add'
-      ? ok(9)
-      : ok({ url: 'new.png', signedUrl: 'http://elsewhere/new.png?sign=1' }),
+    path === '/open/mine/sticker/add' ? ok(9) : ok({ url: 'new.png' }),
   )
   await tap('表情')
   await tap('收藏')
@@ -173,7 +171,7 @@ test('a new sticker comes first and is sent by its key, not by an address that e
   await vi.waitFor(async () => expect(await shownToast()).toBe('已收藏'))
   expect(panel.findAll('.sticker img').map((img) => img.attributes('src')?.split('?')[0])).toEqual([
     expect.any(String),
-    'http://elsewhere/new.png',
+    expect.stringMatching(/\/new\.png$/),
     STICKER,
   ])
   await tap('自定义')

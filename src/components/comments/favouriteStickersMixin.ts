@@ -1,12 +1,11 @@
 import { defineComponent } from 'vue'
-import { fileApi } from '@/api/file'
 import { addSticker, deleteSticker, getStickerList } from '@/api/mine'
 import * as dialogs from '@/platform/dialogs'
-import { chooseImages } from '@/platform/media'
 import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
-import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { choosePicture, uploadPicture } from '@/utils/media/uploadPictures'
 import { isLoggedIn } from '@/utils/login/session'
 import { showFailure } from '@/utils/showFailure'
 
@@ -52,21 +51,18 @@ export const favouriteStickersMixin = defineComponent({
     async addFavEmoji(isModal = false): Promise<void> {
       if (!ensureLogin()) return
 
-      try {
-        const [picture] = await chooseImages({ count: 1, compressed: true })
-        dialogs.showLoading('上传中...', { mask: isModal })
-        const { data } = await fileApi.uploadImage(picture.path).finally(dialogs.hideLoading)
-        const key = stripStaticHost(data?.src || data?.url)
-        if (!key) return dialogs.toast('上传失败')
+      const picture = await choosePicture()
+      if (!picture) return
 
+      dialogs.showLoading('上传中...', { mask: isModal })
+      try {
+        const key = await uploadPicture(picture).finally(dialogs.hideLoading)
         const added = await addSticker(key, LABEL)
         if (added.code !== 0 && added.code !== 200) return dialogs.toast(added.msg || '收藏失败')
 
-        const url = data.signedUrl || resolveMediaUrl(key)
-        this.favEmojis.unshift({ id: added.data, url, label: LABEL, key })
+        this.favEmojis.unshift({ id: added.data, url: resolveMediaUrl(key), label: LABEL, key })
         dialogs.toast('已收藏')
       } catch (error) {
-        if (/cancel/.test((error as Error).message)) return
         logger.warn('[sticker] 收藏失败:', error)
         showFailure(error, '收藏失败')
       }

@@ -1,5 +1,5 @@
 import { commentsApi } from '@/api/comments'
-import { type UploadPace, uploadPictures } from './pictureUploads'
+import { type UploadPace, uploadPictures } from '@/utils/media/uploadPictures'
 import type { CommentReplyTarget } from './replyTarget'
 
 export interface NewComment {

@@ -8,3 +8,12 @@ export async function goBackOr(url: navigation.PageUrl = '/pages/index/index'): 
     await navigation.relaunch(url)
   }
 }
+
+/** Closes the pages above the one with this address; where it isn't open below, it opens alone. */
+export async function returnTo(url: navigation.PageUrl): Promise<void> {
+  const [route] = url.slice(1).split('?')
+  const open = navigation.pages()
+  const steps = open.length - 1 - open.findLastIndex((page) => page.route === route)
+  if (steps && steps < open.length) await navigation.back(steps)
+  else await navigation.relaunch(url)
+}

@@ -4,6 +4,7 @@ import { shownQuestion, shownToast } from '@/testing/shown'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
 import { getToken, setToken, setUserInfo } from '@/utils/login/session'
+import { isErrorAlreadyToasted } from '../showFailure'
 import { http, onLoginMissing } from '.'
 
 const HOUR_MS = 3600_000
@@ -83,6 +84,7 @@ test.each<{
   expect(failure).toMatchObject({ message, ...(code && { code, data: reply.body }) })
   expect('code' in failure).toBe(code !== undefined)
   expect(await shownToast()).toBe(toast)
+  expect(isErrorAlreadyToasted(failure)).toBe(true)
   expect(calledCare()).toEqual(login ? [login] : [])
 
   vi.runAllTimers() // the toast goes

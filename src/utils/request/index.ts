@@ -4,6 +4,7 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
+import { markTold } from '../showFailure'
 import { currentUserId, getToken } from '@/utils/login/session'
 import { readReply, type Sent, wantsToast } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
@@ -74,7 +75,7 @@ async function send(
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
     networkState.reportRequestFail(failure)
-    if (wantsToast(options)) networkState.notifyOffline()
+    if (wantsToast(options) && networkState.notifyOffline()) markTold(failure as Error)
     throw failure
   }
 

@@ -2,6 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import { type HttpReply } from '@/platform/network'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
+import { markTold } from '../showFailure'
 import { getToken, setToken } from '@/utils/login/session'
 import { ApiError, type ApiResponse, type RequestOptions } from './types'
 
@@ -75,8 +76,10 @@ function refusal(body: ApiResponse, options: RequestOptions, sameLogin: boolean)
 }
 
 function failure(text: string, options: RequestOptions, message = text): Error {
-  toast(text, options)
-  return new Error(message)
+  const error = new Error(message)
+  if (!wantsToast(options)) return error
+  dialogs.toast(text)
+  return markTold(error)
 }
 
 function toast(text: string, options: RequestOptions): void {

@@ -4,6 +4,7 @@ import * as transfers from '@/platform/transfers'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
+import { markTold } from '../showFailure'
 import { getToken } from '@/utils/login/session'
 import { isSuccess } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
@@ -35,8 +36,9 @@ export async function upload<T = any>(
 
   const message = status === 200 ? body.msg || '上传失败' : statusText(status, body)
   if (status !== 200) logger.error('[http.upload] HTTP错误:', status, message)
-  if (!silent) dialogs.toast(message)
-  throw new Error(message)
+  if (silent) throw new Error(message)
+  dialogs.toast(message)
+  throw markTold(new Error(message))
 }
 
 async function send(

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fileApi } from '@/api/file'
-import { uploadPictures } from './pictureUploads'
+import { uploadPictures } from './uploadPictures'
 
 const upload = vi.spyOn(fileApi, 'uploadImage')
 const reply = (url: string) => ({ code: 0, msg: '', data: { url, signedUrl: '' } })

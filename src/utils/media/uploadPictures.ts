@@ -1,0 +1,73 @@
+import { fileApi } from '@/api/file'
+import * as dialogs from '@/platform/dialogs'
+import { chooseImages, smallerCopy } from '@/platform/media'
+import { logger } from '@/utils/logger'
+import { stripStaticHost } from './mediaUrl'
+
+export interface UploadPace {
+  /** Pictures on their way at the same time. */
+  atOnce: number
+  /** For each picture. */
+  tries: number
+}
+
+const WEB_ADDRESS = /^https?:\/\//i
+
+/** Lets the user take or pick a photo. Undefined when they think better of it, or are told that it can't be read. */
+export async function choosePicture(): Promise<string | undefined> {
+  try {
+    const [picture] = await chooseImages({ count: 1, compressed: true })
+    return picture!.path
+  } catch (error) {
+    const { message } = error as Error
+    logger.log('[picture] 未选择:', message)
+    if (!message.includes('cancel')) dialogs.toast('无法读取照片，请重试')
+  }
+}
+
+/** Uploads a picture, made smaller first, and resolves with the key that records keep of it. */
+export async function uploadPicture(path: string, tries = 1): Promise<string> {
+  return upload(await smallerCopy(path).catch(() => path), tries)
+}
+
+async function upload(path: string, tries: number): Promise<string> {
+  try {
+    const { data } = await fileApi.uploadImage(path)
+    const uploaded = data?.src || data?.url
+    if (!uploaded) throw new Error('no path in the reply')
+    return stripStaticHost(uploaded)
+  } catch (error) {
+    if (tries <= 1) throw error
+    return upload(path, tries - 1)
+  }
+}
+
+/**
+ * Uploads the pictures of a form; those that are on the web already stay there. Resolves with the object keys in the
+ * same order, rejects with the text that names the first picture that failed.
+ */
+export async function uploadPictures(
+  paths: string[],
+  { atOnce, tries }: UploadPace = { atOnce: 1, tries: 1 },
+): Promise<string[]> {
+  const keys: string[] = []
+  let next = 0
+  const work = async (): Promise<void> => {
+    while (next < paths.length) {
+      const index = next++
+      try {
+        keys[index] = await keyOf(paths[index], tries)
+      } catch (error) {
+        next = paths.length // the form will not be sent: no need for the others
+        logger.error('[picture] 图片上传失败', index + 1, error)
+        throw new Error(`第${index + 1}张图片上传失败`)
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: Math.min(atOnce, paths.length) }, work))
+  return keys.filter(Boolean)
+}
+
+async function keyOf(path: string, tries: number): Promise<string> {
+  return WEB_ADDRESS.test(path) ? stripStaticHost(path) : uploadPicture(path, tries)
+}
