@@ -35,6 +35,8 @@ export const homeRoutes: Routes = (app, context) => {
     randomAvatars(context, whole(request, 'count', 9, 1, MAX_SIZE)),
   )
 
-  // Whether it is a preview does not matter: only its author sees what is not public.
-  app.get('/open/home/detail', (request) => postDetail(context, viewer(request), id(request, 'lordid')))
+  // The page of a public post says 0 and gets what everybody sees; forms and previews get their author's changes.
+  app.get('/open/home/detail', (request) =>
+    postDetail(context, viewer(request), id(request, 'lordid'), text(request, 'preview') !== '0'),
+  )
 }

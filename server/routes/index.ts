@@ -17,6 +17,7 @@ import { interactionRoutes } from './interaction'
 import { locationRoutes } from './location'
 import { messageRoutes } from './message'
 import { profileRoutes } from './mine/profile'
+import { publishingRoutes } from './publishing'
 import { reportRoutes } from './mine/reports'
 import { stickerRoutes } from './mine/stickers'
 import { productRoutes } from './products'
@@ -45,6 +46,7 @@ export const routes: Routes[] = [
   messageRoutes,
   productRoutes,
   profileRoutes,
+  publishingRoutes,
   reportRoutes,
   reviewRoutes,
   searchRoutes,

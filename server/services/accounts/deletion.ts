@@ -42,7 +42,7 @@ export async function deleteAccount(context: Context, userId: number, keepConten
         { now: now(), userId },
       )
 
-    for (const table of ['answered', 'applications', 'notices', 'stickers', 'searches'])
+    for (const table of ['answered', 'applications', 'edits', 'notices', 'stickers', 'searches'])
       db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
     db.run('DELETE FROM cards WHERE from_id = :id OR to_id = :id', { id: userId })
 
@@ -69,6 +69,7 @@ function filesToRemove({ db }: Context, userId: number, keepContent: boolean): s
     texts("SELECT concat_ws(' ', avatar, cover, trail_cover) FROM users WHERE id = ?"),
     texts('SELECT url FROM stickers WHERE user_id = ?'),
     texts(`${ownContent} = 0`),
+    texts('SELECT row FROM edits WHERE user_id = ?'),
     keepContent
       ? ''
       : texts(`${ownContent} = 1`) + texts("SELECT imgs || ' ' FROM comments WHERE user_id = ?"),

@@ -6,6 +6,8 @@ const UNSEEN = /<(script|style|iframe|object|template)\b[\s\S]*?(<\/\1\s*>|$)|<!
 /** A tag with its attributes; what else begins with "<" is text. */
 const TAG = /<(\/?)([a-z][a-z0-9]*)((?:"[^"]*"|'[^']*'|[^'"<>])*)>|</gi
 const SOURCE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
+/** Of a picture beside the text, such as a sticker. */
+const WIDTH = /\swidth\s*=\s*["']?(\d{1,4}(?:px|%)?)["'\s/]/i
 
 /** A text as a user's editor made it, with nothing in it but plain tags and pictures that are stored here. */
 export function cleanHtml(context: Context, html: string): string {
@@ -17,6 +19,7 @@ export function cleanHtml(context: Context, html: string): string {
 
     const source = SOURCE.exec(attributes)?.slice(1).find(Boolean) ?? ''
     const [picture] = storedPictures(context, source)
-    return picture ? `<img src="${picture}">` : ''
+    const width = WIDTH.exec(`${attributes} `)?.[1]
+    return picture ? `<img src="${picture}"${width ? ` width="${width}"` : ''}>` : ''
   })
 }

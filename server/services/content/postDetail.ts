@@ -1,26 +1,28 @@
 import type { Context } from '../../context'
-import { htmlOut, mediaUrl } from '../../http/media'
+import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
 import { POSTS } from './kinds'
 import { hasMark } from './marks'
 import { postsOf } from './posts'
+import { editOf } from './publishing'
 import { DELETED_NAME, findUser, isHidden } from '../accounts/users'
 
 const OFFLINE = 6
 
 /**
  * One post, question, exhibition or video with everything that its page shows. Whoever may not see it gets
- * only what the app needs to say why.
+ * only what the app needs to say why. `edited`: its author gets it as he is changing it.
  */
-export function postDetail(context: Context, me: number, id: number) {
+export function postDetail(context: Context, me: number, id: number, edited = false) {
   const { db } = context
-  const post = db.get<ContentRow>(
+  const stored = db.get<ContentRow>(
     `SELECT * FROM content WHERE id = ? AND kind IN(${POSTS}) AND deleted_at IS NULL`,
     id,
   )
-  if (!post) return fail(404, '内容不存在或已删除')
+  if (!stored) return fail(404, '内容不存在或已删除')
+  const post = (edited && stored.user_id === me && editOf(context, stored)) || stored
 
   const isOwn = post.user_id === me
   if (!isOwn && post.status === OFFLINE) fail(460, '内容已下架')
@@ -60,6 +62,9 @@ function wholePost(context: Context, post: ContentRow, me: number) {
     tags,
     extraData,
     ...postsOf(context, [post.id])[0],
+    title: post.title,
+    imgs: mediaUrls(post.imgs),
+    cover: mediaUrl(firstPicture(post)),
     content: htmlOut(post.body),
     isdianzan: hasMark(context, me, 'like', post.id),
     isshoucang: hasMark(context, me, 'collect', post.id),

@@ -5,6 +5,7 @@ import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { topicUrl, userUrl } from '@/utils/page/open'
 import { htmlToText } from '@/utils/text/htmlText'
+import { TOPIC, USER } from '@/utils/text/mentions'
 
 export interface Segment {
   type: 'text' | 'topic' | 'user'
@@ -28,9 +29,6 @@ interface FoundUser {
   addname?: string
   name?: string
 }
-
-const TOPIC = /#([^#\r\n]{1,30})#/g
-const USER = /@([\w\u4e00-\u9fa5·\-.．]{1,30})/g
 
 /** Mentions hold names only; what a name stands for is looked up once. */
 const knownTopics = new Map<string, FoundTopic>()

@@ -1,0 +1,156 @@
+import { htmlToText } from '../../../src/utils/text/htmlText'
+import { namesIn, TOPIC, USER } from '../../../src/utils/text/mentions'
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { addNotice, NOTICE } from '../notices'
+import { canSee, type ContentRow, firstPicture, pageOfContent } from './content'
+import { KIND, type Kind, publicStatus } from './kinds'
+import { hasMark } from './marks'
+
+const DRAFT = 0
+
+/** So many topics and so many people one text may name. */
+const MOST_NAMES = 20
+
+/** What a form may set, under the names of the columns. */
+export type PostColumns = Partial<
+  Omit<ContentRow, 'id' | 'kind' | 'user_id' | 'status' | 'data' | 'public' | 'deleted_at'>
+> & { title: string; body: string; imgs: string }
+
+export interface SavedPost {
+  /** 0 for a new one. */
+  id: number
+  /** Names a new one before it has an id: sent again after a lost reply, it meets the first. */
+  clientId: string
+  kind: Kind
+  status: number
+  columns: PostColumns
+  /** Fields of this kind alone. What is not named stays. */
+  data?: Record<string, unknown>
+}
+
+/**
+ * Stores a post as its author's form has it, and gives its id. A public one saved as a draft stays as it is for
+ * everybody else until it is published anew.
+ */
+export function savePost(context: Context, me: number, post: SavedPost): number {
+  const { db, now } = context
+  return db.transaction(() => {
+    const stored = storedPost(context, me, post)
+    const edited = stored && editOf(context, stored)
+    const row = {
+      ...post.columns,
+      data: JSON.stringify({ ...JSON.parse((edited ?? stored)?.data ?? '{}'), ...post.data }),
+    }
+    if (stored?.public && post.status === DRAFT) {
+      db.run(
+        'INSERT OR REPLACE INTO edits(content_id, user_id, row, at) VALUES(?, ?, ?, ?)',
+        stored.id,
+        me,
+        JSON.stringify(row),
+        now(),
+      )
+      return stored.id
+    }
+
+    const id = stored?.id ?? addPost(context, me, post)
+    const columns = { ...row, status: post.status }
+    db.run(
+      `UPDATE content SET ${Object.keys(columns).map((name) => `${name} = ?`)} WHERE id = ?`,
+      ...Object.values(columns),
+      id,
+    )
+    db.run('DELETE FROM edits WHERE content_id = ?', id)
+    if (post.status === publicStatus(post.kind)) announce(context, me, id)
+    return id
+  })
+}
+
+const addPost = ({ db, now }: Context, me: number, { kind, clientId }: SavedPost): number =>
+  db.insert('content', {
+    kind,
+    user_id: me,
+    status: DRAFT,
+    client_id: clientId || null,
+    created_at: now(),
+  })
+
+function storedPost({ db }: Context, me: number, { id, clientId, kind }: SavedPost): ContentRow | undefined {
+  if (!id && !clientId) return
+  const stored = id
+    ? db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND user_id = ?', id, me)
+    : db.get<ContentRow>('SELECT * FROM content WHERE user_id = ? AND client_id = ?', me, clientId)
+  if (!stored && !id) return
+  if (!stored || stored.deleted_at || stored.kind !== kind) return fail(404, '内容不存在或已删除')
+  return stored
+}
+
+/** What a post may belong to: only an exhibition. */
+export const linkedExhibition = ({ db }: Context, id: number): number | null =>
+  db.value('SELECT id FROM content WHERE id = ? AND kind = ?', id, KIND.exhibition) ?? null
+
+/** The post as its author has changed it since; undefined when he hasn't. */
+export function editOf({ db }: Context, post: ContentRow): ContentRow | undefined {
+  const row = db.value<string>('SELECT row FROM edits WHERE content_id = ?', post.id)
+  return row ? { ...post, ...JSON.parse(row) } : undefined
+}
+
+/** Drops what its author has changed; what others see stays. */
+export const dropEdits = ({ db }: Context, me: number, ids: number[]): number =>
+  db.run(
+    'DELETE FROM edits WHERE user_id = ? AND content_id IN (SELECT value FROM json_each(?))',
+    me,
+    JSON.stringify(ids),
+  )
+
+/** Files a post that is public now under its topics, and tells those whom it names. */
+function announce(context: Context, me: number, id: number): void {
+  const { db, now } = context
+  db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
+  const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
+  const text = `${post.title}\n${htmlToText(post.body)}`
+  fileUnderTopics(context, id, namesIn(text, TOPIC).slice(0, MOST_NAMES))
+
+  const link = pageOfContent(post)
+  for (const fan of fansNamed(context, me, namesIn(text, USER).slice(0, MOST_NAMES))) {
+    const isTold = db.value(
+      'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',
+      fan,
+      me,
+      NOTICE.at,
+      link,
+    )
+    if (isTold || !canSee(context, id, fan) || hasMark(context, fan, 'block', me)) continue
+    addNotice(context, {
+      user_id: fan,
+      type: NOTICE.at,
+      actor_id: me,
+      content: post.title,
+      link,
+      img: firstPicture(post),
+    })
+  }
+}
+
+function fileUnderTopics({ db }: Context, id: number, names: string[]): void {
+  const topics = names.map((name) => {
+    db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
+    return db.value<number>('SELECT id FROM topics WHERE name = ?', name)!
+  })
+  db.run(
+    'DELETE FROM topic_content WHERE content_id = ? AND topic_id NOT IN (SELECT value FROM json_each(?))',
+    id,
+    JSON.stringify(topics),
+  )
+  for (const topic of topics)
+    db.run('INSERT OR IGNORE INTO topic_content(topic_id, content_id) VALUES(?, ?)', topic, id)
+}
+
+/** A name that several have means each of them who follows the author: nobody else hears of it. */
+const fansNamed = ({ db }: Context, me: number, names: string[]): number[] =>
+  db.column(
+    `SELECT u.id FROM json_each(:names) name JOIN users u ON u.nickname = name.value OR u.username = name.value
+     JOIN marks f ON f.user_id = u.id AND f.kind = 'follow' AND f.target_id = :me
+     WHERE u.deleted_at IS NULL GROUP BY u.id`,
+    { me, names: JSON.stringify(names) },
+  )
