@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../context'
-import { addContent, addMark } from '../db/seed/insert'
+import { addContent, addFile, addMark } from '../db/seed/insert'
 import { deleteAccount } from '../services/accounts/deletion'
 import type { Frame } from '../services/chats/live'
 import { startServer, type TestUser } from '../testing'
@@ -53,7 +53,7 @@ test.each([
     what: 'a picture that was never uploaded',
     form: { messageType: 1, imageUrl: 'https://example.com/a.jpg' },
   },
-  { what: 'an invitation to a group of others', form: { messageType: 6, content: '内部群|1' } },
+  { what: 'an invitation to a closed group of others', form: { messageType: 6, content: '内部群|1' } },
 ])('$what is not sent', async ({ form }) => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
@@ -62,6 +62,51 @@ test.each([
     (await anna.post('/open/chat/send', { sessionId: await open(anna, ben), ...form })).code,
   ).toBeGreaterThan(0)
   expect(await unread(ben)).toBe(0)
+})
+
+test('only what a reader has seen is read: a reply may get lost on its way, and writing is not reading', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const sessionId = await open(anna, ben)
+  const say = async (from: TestUser) =>
+    (await from.post('/open/chat/send', { sessionId, content: '你好' })).data.messageId
+  const [first, second] = [await say(ben), await say(ben)]
+  const third = await say(ben)
+  const read = (seenId: number | '') => anna.get('/open/chat/messages', { sessionId, pageSize: 1, seenId })
+
+  await read(0)
+  await say(anna)
+  expect(await unread(anna)).toBe(3)
+  await read(second)
+  await read(first) // a late request takes nothing back
+  expect(await unread(anna)).toBe(1)
+  await ben.post('/open/chat/recall', { messageId: third })
+  expect(await unread(anna)).toBe(0)
+
+  await say(ben)
+  const told: number[] = []
+  context.notify = (userId) => void told.push(userId)
+  await read('') // without a word about it, all of it
+  expect([await unread(anna), told]).toEqual([0, [anna.id]])
+})
+
+test('an invitation to an open group goes on from hand to hand', async () => {
+  const { context, user } = await startServer()
+  const [owner, anna, ben] = [user(), user(), user()]
+  const groupId = addGroup(context, [owner], { open: 1 })
+  const form = { sessionId: await open(anna, ben), messageType: 6, content: `早餐会|${groupId}` }
+  expect(await anna.post('/open/chat/send', form)).toMatchObject({ code: 0 })
+  expect(await ben.post('/open/chat/join', { groupId })).toMatchObject({ code: 0 })
+})
+
+test('nobody talks to himself, and everybody who tries reads so', async () => {
+  const { user } = await startServer()
+  const me = user()
+  for (const create of ['', 'false'])
+    expect(await me.get('/open/chat/chat', { userId: me.id, create })).toMatchObject({
+      code: 400,
+      msg: '不能和自己聊天',
+    })
 })
 
 test('a stranger cannot write into a conversation, nor a blocked person, nor anybody to a closed account', async () => {
@@ -159,6 +204,56 @@ test('history shows each reader what is theirs: own marks, quotes by name, nothi
     '本|true||true|||',
     '本|true|收到|false|安娜|图 在 这里|',
     '安娜|false|图 在\n这里|false|||',
+  ])
+})
+
+test('who joins later quotes nothing of what was said before', async () => {
+  const { context, user } = await startServer()
+  const [owner, guest] = [user(), user()]
+  const sessionId = addGroup(context, [owner], { open: 1 })
+  const send = async (from: TestUser, form: object) =>
+    (await from.post('/open/chat/send', { sessionId, ...form })).data.messageId
+  const secret = await send(owner, { content: '底价 300' })
+  await guest.post('/open/chat/join', { groupId: sessionId })
+  const known = await send(owner, { content: '欢迎' })
+
+  await send(guest, { content: '？', quoteId: secret })
+  await send(guest, { content: '谢谢', quoteId: known })
+  const { data } = await guest.get('/open/chat/messages', { sessionId })
+  expect(data.map(({ quoteContent }: { quoteContent?: string }) => quoteContent)).toEqual([
+    '欢迎',
+    undefined,
+    undefined,
+  ])
+})
+
+test('a card shows pictures of this server and the app only: others would learn who reads it', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const sessionId = await open(anna, ben)
+  const stored = addFile(context, anna.id, 'face.jpg', Buffer.from(''))
+  const spy = 'https://other.example/spy.png'
+  for (const [imageUrl, authorAvatar] of [
+    [spy, spy],
+    [stored, `http://localhost/files/${stored}`],
+    ['/static/img/a.png', '/static/img/user.png'],
+    ['', { toString: spy }],
+  ]) {
+    const content = `标题|/pages/info/info?id=1|${JSON.stringify({ type: 'txt', authorAvatar, desc: '｜' })}`
+    await anna.post('/open/chat/send', { sessionId, messageType: 2, content, imageUrl })
+  }
+
+  const { data } = await ben.get('/open/chat/messages', { sessionId })
+  const shown = data.map(({ content, imageUrl }: { content: string; imageUrl: string }) => [
+    imageUrl.replace(/^.*\/files\//, ''),
+    JSON.parse(content.split('|')[2]),
+  ])
+  const record = (authorAvatar: string) => ({ type: 'txt', authorAvatar, desc: '｜' })
+  expect(shown).toEqual([
+    ['', record('')],
+    ['/static/img/a.png', record('/static/img/user.png')],
+    [stored, record(stored)],
+    ['', record('')],
   ])
 })
 

@@ -62,13 +62,11 @@ export const chatRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/chat/messages', (request) =>
-    readMessages(
-      context,
-      requireUser(request),
-      id(request, 'sessionId'),
-      optionalId(request, 'lastMessageId'),
-      whole(request, 'pageSize', 20, 1, MAX_SIZE),
-    ),
+    readMessages(context, requireUser(request), id(request, 'sessionId'), {
+      before: optionalId(request, 'lastMessageId'),
+      size: whole(request, 'pageSize', 20, 1, MAX_SIZE),
+      seen: rawText(request, 'seenId') ? optionalId(request, 'seenId') : undefined,
+    }),
   )
 
   app.get('/open/chat/messages/search', (request) =>

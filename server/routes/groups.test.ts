@@ -144,6 +144,21 @@ test.each([0, 1])(
   },
 )
 
+test('a group without a picture wears the faces of its members, before strangers only if it is open', async () => {
+  const { context, groupId, owner, admin, fan } = await groupOfThree()
+  context.db.run('UPDATE users SET avatar = ? WHERE id = ?', '/static/anna.png', admin.id)
+  const seenBy = async (viewer: TestUser) =>
+    (await viewer.get('/open/chat/group/manage', { groupId })).data.sessionAvatar
+  const faces = '/static/img/user.png;/static/anna.png;/static/img/user.png'
+  expect([await seenBy(owner), await seenBy(fan)]).toEqual([faces, ''])
+  expect((await owner.get('/open/chat/sessions')).data.list[0].avatar).toBe(faces)
+
+  context.db.run('UPDATE chats SET open = 1 WHERE id = ?', groupId)
+  expect(await seenBy(fan)).toBe(faces)
+  context.db.run('UPDATE chats SET avatar = ? WHERE id = ?', '/static/own.png', groupId)
+  expect(await seenBy(owner)).toBe('/static/own.png')
+})
+
 test('an owner who leaves passes the group on; a private chat cannot be left', async () => {
   const { groupId, owner, admin, member } = await groupOfThree()
   const quit = async () => (await owner.post('/open/chat/quit', { groupId })).code

@@ -21,17 +21,18 @@ export interface ChatRow {
 
 const pairOf = (one: number, other: number) => `${Math.min(one, other)}-${Math.max(one, other)}`
 
-export const findPrivateChat = ({ db }: Context, one: number, other: number): number | undefined =>
-  db.value('SELECT id FROM chats WHERE pair = ?', pairOf(one, other))
+/** The private chat of two users, if they have one. Nobody has one with himself. */
+export const findPrivateChat = ({ db }: Context, me: number, other: number): number | undefined =>
+  me === other
+    ? fail(400, '不能和自己聊天')
+    : db.value('SELECT id FROM chats WHERE pair = ?', pairOf(me, other))
 
 /** The private chat of two users, made when there is none. */
 export function openPrivateChat(context: Context, me: number, other: number): number {
   const { db, now } = context
-  if (me === other) fail(400, '不能和自己聊天')
-  if (!findUser(db, other)) fail(404, '用户不存在或已注销')
-
   return db.transaction(() => {
     const known = findPrivateChat(context, me, other)
+    if (!findUser(db, other)) fail(404, '用户不存在或已注销')
     if (known) return known
 
     const chat = db.insert('chats', { kind: 'user', pair: pairOf(me, other), created_at: now() })

@@ -5,6 +5,7 @@ import { friendsAmong } from '../accounts/people'
 import { findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { type ChatRow, isMember, ownChat } from './chats'
+import { groupPicture } from './groupPicture'
 import { MESSAGE } from './messages'
 
 const MAX_MEMBERS_SHOWN = 1000
@@ -75,9 +76,10 @@ export function groupAccess(context: Context, groupId: number, userId: number) {
 /** What everybody may know of a group; the announcement is for its members. */
 export function groupInfo(context: Context, groupId: number, userId: number) {
   const group = existingGroup(context, groupId)
+  const mayKnowMembers = Boolean(group.open) || isMember(context, groupId, userId)
   return {
     sessionName: group.name ?? '',
-    sessionAvatar: mediaUrl(group.avatar),
+    sessionAvatar: mayKnowMembers ? groupPicture(context, group) : mediaUrl(group.avatar),
     sessionIntro: group.intro ?? '',
     memberCount: countMembers(context, groupId),
     ...(isMember(context, groupId, userId) && { announcement: group.notice ?? '' }),

@@ -4,14 +4,15 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { setMark } from '../content/marks'
 import { memberIds, ownChat } from './chats'
+import { withStoredFace } from './shareCards'
 import { MESSAGE, type MessageRow } from './messages'
 import { summaryOf } from './summary'
+import { IN_VIEW } from './view'
 
 const RECALL_MS = 90_000
 
-/** Whether the member "m" still has the message "x" in view. */
-export const IN_VIEW = `(x.id > m.clear_id
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = m.user_id AND kind = 'hide' AND target_id = x.id))`
+/** Badges show no higher numbers. */
+const MOST_COUNTED = 1000
 
 interface ListedMessage extends MessageRow {
   nickname: string
@@ -25,11 +26,24 @@ interface ListedMessage extends MessageRow {
   quoted_recalled_at: number | null
 }
 
-/** The newest messages before `before` (0: of all), newest first. Whoever reads a chat has seen it. */
-export function readMessages(context: Context, userId: number, chatId: number, before: number, size: number) {
+export interface HistoryPage {
+  /** Only messages before this one; 0: the newest of all. */
+  before: number
+  size: number
+  /** The last message that the reader has on the screen: a reply may get lost. Without it, all count as read. */
+  seen?: number
+}
+
+/** The newest messages, newest first. */
+export function readMessages(
+  context: Context,
+  userId: number,
+  chatId: number,
+  { before, size, seen }: HistoryPage,
+) {
   const { db } = context
   ownChat(context, chatId, userId)
-  markRead(context, userId, chatId)
+  markRead(context, userId, chatId, seen ?? Number.MAX_SAFE_INTEGER)
   return db
     .all<ListedMessage>(
       `SELECT x.*, u.nickname, u.avatar, f.width, f.height,
@@ -44,23 +58,28 @@ export function readMessages(context: Context, userId: number, chatId: number, b
        ORDER BY x.id DESC LIMIT :size`,
       { chatId, userId, before: before || Number.MAX_SAFE_INTEGER, size },
     )
-    .map((message) => messageItem(message, userId))
+    .map((message) => messageItem(context, message, userId))
 }
 
-/** The badges on the user's other devices go too. */
-function markRead({ db, notify }: Context, userId: number, chatId: number): void {
+/** Up to the message `seen`. The badges on the user's other devices go too. */
+function markRead({ db, notify }: Context, userId: number, chatId: number, seen: number): void {
   const changed = db.run(
-    `UPDATE members SET unread = 0, read_id = (SELECT max(id) FROM messages WHERE chat_id = members.chat_id)
-     WHERE chat_id = ? AND user_id = ? AND unread > 0`,
-    chatId,
-    userId,
+    `UPDATE members AS m SET
+       read_id = (SELECT max(id) FROM messages WHERE chat_id = m.chat_id AND id <= :seen),
+       unread = min(unread, (SELECT count(*) FROM (
+         SELECT 1 FROM messages x WHERE x.chat_id = m.chat_id AND x.id > :seen AND x.user_id <> m.user_id
+           AND x.recalled_at IS NULL AND ${IN_VIEW} LIMIT ${MOST_COUNTED})))
+     WHERE m.chat_id = :chatId AND m.user_id = :userId AND m.unread > 0
+       AND EXISTS(SELECT 1 FROM messages WHERE chat_id = m.chat_id AND id > m.read_id AND id <= :seen)`,
+    { chatId, userId, seen },
   )
   if (changed) notify(userId, { type: 'unread' })
 }
 
-function messageItem(message: ListedMessage, viewer: number) {
+function messageItem(context: Context, message: ListedMessage, viewer: number) {
   const isMe = message.user_id === viewer
   const isRecall = message.recalled_at !== null
+  const content = message.type === MESSAGE.share ? withStoredFace(context, message.content) : message.content
   return {
     messageId: message.id,
     sessionId: message.chat_id,
@@ -69,7 +88,7 @@ function messageItem(message: ListedMessage, viewer: number) {
     avatar: mediaUrl(message.avatar),
     isMe,
     messageType: message.type,
-    content: isRecall ? '' : message.content,
+    content: isRecall ? '' : content,
     imageUrl: isRecall ? '' : mediaUrl(message.media),
     addtime: message.created_at,
     isRecall,

@@ -1,10 +1,10 @@
 import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
-import { mediaUrl } from '../../http/media'
 import { type Page, pageFrom, type Paging } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { ownChat } from './chats'
-import { IN_VIEW } from './history'
+import { groupPicture } from './groupPicture'
+import { IN_VIEW } from './view'
 
 /** Who finds more of a word in one conversation looks for a longer one. */
 const MAX_FOUND = 200
@@ -80,9 +80,9 @@ const foundItem = ({ id, sender, content, created_at }: FoundRow) => ({
 })
 
 /** Groups that everybody may join, by part of their name. */
-export function searchGroups({ db }: Context, word: string, paging: Paging): Page<object> {
+export function searchGroups(context: Context, word: string, paging: Paging): Page<object> {
   if (!word) return pageFrom([], paging)
-  const rows = db.all<{ id: number; name: string; avatar: string | null; members: number }>(
+  const rows = context.db.all<{ id: number; name: string; avatar: string | null; members: number }>(
     `SELECT c.id, c.name, c.avatar,
        (SELECT count(*) FROM members WHERE chat_id = c.id AND left_at IS NULL) AS members
      FROM group_names g CROSS JOIN chats c ON c.id = g.rowid
@@ -90,11 +90,11 @@ export function searchGroups({ db }: Context, word: string, paging: Paging): Pag
     { phrase: phraseOf(word), size: paging.size + 1, offset: paging.offset },
   )
   return pageFrom(
-    rows.map(({ id, name, avatar, members }) => ({
-      sessionId: id,
-      name,
-      avatar: mediaUrl(avatar),
-      memberCount: members,
+    rows.map((group) => ({
+      sessionId: group.id,
+      name: group.name,
+      avatar: groupPicture(context, group),
+      memberCount: group.members,
     })),
     paging,
   )

@@ -1,8 +1,9 @@
 import type { Context } from '../../context'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
-import { memberIds, ownChat, refuseWhenUnwanted } from './chats'
+import { isMember, memberIds, ownChat, refuseWhenUnwanted } from './chats'
 import { findFile } from '../files/files'
+import { IN_VIEW } from './view'
 
 export const MESSAGE = {
   text: 0,
@@ -80,7 +81,7 @@ export function sendMessage(
       ...checked,
       chat_id: chatId,
       user_id: userId,
-      quote_id: ownQuote(context, chatId, message.quoteId),
+      quote_id: quoteInView(context, userId, chatId, message.quoteId),
       client_id: clientId,
       created_at: now(),
     })
@@ -90,12 +91,8 @@ export function sendMessage(
       chatId,
       userId,
     )
-    db.run(
-      'UPDATE members SET hidden = 0, unread = 0, read_id = ? WHERE chat_id = ? AND user_id = ?',
-      id,
-      chatId,
-      userId,
-    )
+    // What others have said stays unread: it may have been sent from a page that doesn't show it.
+    db.run('UPDATE members SET hidden = 0 WHERE chat_id = ? AND user_id = ?', chatId, userId)
     return {
       sent: db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', id)!,
       blockers: hideFromBlockers(context, id),
@@ -129,13 +126,30 @@ function checkMessage(context: Context, userId: number, { type, content, media =
   }
 }
 
-/** An invitation ("name|group") opens a closed group, so only a member can write one. */
-function invitedGroup(context: Context, userId: number, content: string): number {
-  return ownChat(context, Number(content.split('|').at(-1)) || 0, userId).id
+/**
+ * The group of an invitation ("name|group"). It opens a closed group, so only a member can write one. An open
+ * group needs none, so anybody may pass one on, which then opens nothing.
+ */
+function invitedGroup(context: Context, userId: number, content: string): number | null {
+  const groupId = Number(content.split('|').at(-1)) || 0
+  if (isMember(context, groupId, userId)) return ownChat(context, groupId, userId).id
+
+  const isOpen = context.db.value(
+    "SELECT open FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL",
+    groupId,
+  )
+  return isOpen ? null : fail(460, '只有群成员可以邀请别人入群')
 }
 
-const ownQuote = ({ db }: Context, chatId: number, quoteId = 0): number | null =>
-  db.value('SELECT id FROM messages WHERE id = ? AND chat_id = ?', quoteId, chatId) ?? null
+/** Only what the sender can see: older messages of a group are not for newcomers, not even in a line. */
+const quoteInView = ({ db }: Context, userId: number, chatId: number, quoteId = 0): number | null =>
+  db.value(
+    `SELECT x.id FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = ?
+     WHERE x.id = ? AND x.chat_id = ? AND ${IN_VIEW}`,
+    userId,
+    quoteId,
+    chatId,
+  ) ?? null
 
 /** Members who block this conversation never see the message, not even after they have changed their mind. */
 function hideFromBlockers({ db, now }: Context, messageId: number): number[] {

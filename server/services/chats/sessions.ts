@@ -2,7 +2,8 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { dayStart, timeText } from '../../http/time'
 import { isOnline } from '../accounts/users'
-import { IN_VIEW } from './history'
+import { groupPicture } from './groupPicture'
+import { IN_VIEW } from './view'
 import { summaryOf } from './summary'
 
 /** Who has more conversations finds the others by search. */
@@ -63,7 +64,7 @@ function sessionItem(context: Context, me: number, session: SessionRow) {
     sessionId: session.id,
     type: session.kind,
     name: session.name ?? '',
-    avatar: mediaUrl(session.avatar),
+    avatar: session.kind === 'group' ? groupPicture(context, session) : mediaUrl(session.avatar),
     userId: session.peer_id ?? 0,
     msg: last ? preview(last, me, session.kind) : '',
     time: last ? shortTime(context, at) : '',

@@ -158,7 +158,6 @@ function addGroup(context: Context, group: GroupChat, hoursAgo: number): number 
     name: group.name,
     intro: group.intro,
     notice: group.notice,
-    avatar: db.value('SELECT avatar FROM users WHERE id = ?', owner),
     owner_id: owner,
     open: 1,
     need_follow: group.needFollow,

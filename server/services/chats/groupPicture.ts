@@ -1,0 +1,18 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+
+const FACES = 4
+const NO_FACE = '/static/img/user.png'
+
+/** A group's picture, or as long as it has none the faces of some members, joined by ";". */
+export function groupPicture({ db }: Context, group: { id: number; avatar: string | null }): string {
+  if (group.avatar) return mediaUrl(group.avatar)
+
+  const members = db.all<{ avatar: string | null }>(
+    `SELECT u.avatar FROM members m JOIN users u ON u.id = m.user_id
+     WHERE m.chat_id = ? AND m.left_at IS NULL ORDER BY m.user_id LIMIT ${FACES}`,
+    group.id,
+  )
+  const tellsMore = members.length > 1 && members.some(({ avatar }) => avatar)
+  return tellsMore ? members.map(({ avatar }) => mediaUrl(avatar) || NO_FACE).join(';') : ''
+}

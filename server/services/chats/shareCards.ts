@@ -1,0 +1,32 @@
+import type { Context } from '../../context'
+import { storedPictures } from '../files/files'
+
+const APP_PICTURE = /^\/static\/[\w./-]+$/
+
+/**
+ * The content of a card ("title|link|record") with the face of its author only if it lies here or in the app:
+ * another server would learn who reads the conversation.
+ */
+export function withStoredFace(context: Context, content: string): string {
+  const [title, link, record, ...rest] = content.split('|')
+  const card = readRecord(record)
+  if (!card || !('authorAvatar' in card)) return content
+
+  const face = typeof card.authorAvatar === 'string' ? card.authorAvatar : ''
+  const [stored = ''] = APP_PICTURE.test(face) ? [face] : storedPictures(context, face)
+  return [
+    title,
+    link,
+    JSON.stringify({ ...card, authorAvatar: stored }).replaceAll('|', '\\u007c'),
+    ...rest,
+  ].join('|')
+}
+
+function readRecord(text: string | undefined): Record<string, unknown> | null {
+  if (!text?.startsWith('{')) return null
+  try {
+    return JSON.parse(text) as Record<string, unknown>
+  } catch {
+    return null
+  }
+}
