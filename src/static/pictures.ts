@@ -331,8 +331,8 @@ export const pictures: Record<string, Drawing> = {
 
   // Activities
   '/static/img/activequbaoming.png': onDisc('arrow-right', white, brand, 28),
-  '/static/img/activestatusbg.svg': art('status', 64, 24, { color: green }),
-  '/static/img/activestatusend.svg': art('status', 64, 24, { color: '#8b93a1' }),
+  '/static/img/activestatusbg.svg': art('status', 64, 24, { color: '#00824a' }),
+  '/static/img/activestatusend.svg': art('status', 64, 24, { color: '#6b7280' }),
   '/static/img/addghuanzhu.png': icon('plus', white, 14),
   '/static/img/activebomzhan.png': icon('store', brand, 20),
   '/static/img/activebomshijian.png': icon('clock', brand, 20),

@@ -22,8 +22,6 @@ export const sessionListMixin = defineComponent({
       loading: false,
       /** There is no list because it could not be loaded. */
       sessionsFailed: false,
-      /** The row that is swiped open. */
-      openRowId: '' as Id,
       /** Each request has a number; the reply of an older one is dropped. */
       _sessionsRequest: 0,
     }
@@ -85,7 +83,6 @@ export const sessionListMixin = defineComponent({
         type === 'group'
           ? `确定删除群聊「${name || '该群聊'}」吗？删除后不再显示在消息列表，群里有新消息时会重新出现。`
           : `确定删除与「${name || '该用户'}」的会话吗？删除后该会话不再显示在消息列表，聊天记录仍会保留。`
-      this.openRowId = ''
       this.openConfirm({ content, confirmText: '删除', confirmColor: '#FF3B30' }, () =>
         this.removeSession(session),
       )
@@ -108,7 +105,6 @@ export const sessionListMixin = defineComponent({
       failToast: string,
       loading = '',
     ): Promise<boolean> {
-      this.openRowId = ''
       return (await this.guardedSubmit(() => write().then(() => true), { key, loading, failToast })) ?? false
     },
   },

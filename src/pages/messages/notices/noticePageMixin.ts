@@ -17,8 +17,6 @@ export const noticePageMixin = defineComponent({
       noticeList: 'system' as NoticeListName,
       listData: [] as Notice[],
       page: 1,
-      /** The row that is swiped open. */
-      openRowId: 0,
     }
   },
 
@@ -44,10 +42,6 @@ export const noticePageMixin = defineComponent({
     },
   },
 
-  onHide() {
-    this.openRowId = 0
-  },
-
   methods: {
     pagedListField: () => 'listData',
 
@@ -65,12 +59,6 @@ export const noticePageMixin = defineComponent({
     dropNotices(id?: Id): void {
       if (id === undefined) this.clearList()
       else this.removeListRows(String(id))
-    },
-
-    /** While a row is swiped open, a tap only closes it. */
-    tapRow(open: () => unknown): void {
-      if (this.openRowId) this.openRowId = 0
-      else void open()
     },
   },
 })

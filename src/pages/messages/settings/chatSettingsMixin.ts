@@ -5,7 +5,6 @@ import * as events from '@/platform/events'
 import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { goBackOr } from '@/utils/page/goBack'
-import { showFailure } from '@/utils/showFailure'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
 
 const TOAST_MS = 1200
@@ -22,15 +21,7 @@ export const chatSettingsMixin = defineComponent({
   data() {
     return {
       sessionId: null as number | null,
-      /** Which switches there are. */
-      switches: ['noDisturb', 'topChat'] as ChatSwitch[],
-      settings: { noDisturb: false, topChat: false, block: false },
-      settingsSaving: false,
-      /** A switch was changed while another one was being saved. */
-      settingsPending: false,
-      /** What the server has last said or taken. */
-      _savedSettings: {} as Partial<Record<ChatSwitch, boolean>>,
-      _touchedSwitches: new Set<ChatSwitch>(),
+      settings: {} as Partial<Record<ChatSwitch, boolean>>,
     }
   },
 
@@ -43,61 +34,22 @@ export const chatSettingsMixin = defineComponent({
           topChat: Boolean(data?.isTop),
           block: Boolean(data?.isBlock),
         }
-        // A late answer doesn't undo what the user has changed meanwhile.
-        for (const name of this.switches) {
-          this._savedSettings[name] ??= loaded[name]
-          if (!this._touchedSwitches.has(name)) this.settings[name] = loaded[name]
-        }
+        this.settings = { ...loaded, ...this.settings } // a late answer doesn't undo what the user has changed meanwhile
       } catch (error) {
         logger.warn('加载聊天设置失败:', error)
       }
     },
 
-    async toggleSetting(name: ChatSwitch): Promise<void> {
-      if (!this.sessionId) return dialogs.toast('会话不存在')
-
-      this.settings[name] = !this.settings[name]
-      this._touchedSwitches.add(name)
-      if (this.settingsSaving) {
-        this.settingsPending = true
-        return this._tellSwitch(name)
-      }
-      if (await this._saveSettings()) this._tellSwitch(name)
-      while (this.settingsPending) await this._saveSettings()
-    },
-
-    _tellSwitch(name: ChatSwitch): void {
-      dialogs.toast((this.settings[name] ? '已开启' : '已关闭') + LABELS[name], { duration: TOAST_MS })
-    },
-
-    /**
-     * Saves all switches whose state is known: one that has not been loaded yet may be on. After a failure every
-     * switch shows again what the server has.
-     */
-    async _saveSettings(): Promise<boolean> {
-      const known = this.switches.filter(
-        (name) => this._touchedSwitches.has(name) || name in this._savedSettings,
-      )
-      const sent: Partial<Record<ChatSwitch, boolean>> = Object.fromEntries(
-        known.map((name) => [name, this.settings[name]]),
-      )
-      const flag = (name: ChatSwitch) => (name in sent ? Number(sent[name]) : undefined)
-      this.settingsPending = false
-      this.settingsSaving = true
-      try {
-        await chatApi.updateMemberSettings(this.sessionId!, flag('noDisturb'), flag('topChat'), flag('block'))
-        this._savedSettings = { ...this._savedSettings, ...sent }
-        return true
-      } catch (error) {
-        logger.error('保存聊天设置失败:', error)
-        this.settings = { noDisturb: false, topChat: false, block: false, ...this._savedSettings }
-        this._touchedSwitches.clear()
-        this.settingsPending = false
-        showFailure(error, '网络异常')
+    async saveSetting(name: ChatSwitch, isOn: boolean): Promise<boolean> {
+      if (!this.sessionId) {
+        dialogs.toast('会话不存在')
         return false
-      } finally {
-        this.settingsSaving = false
       }
+
+      const flag = (other: ChatSwitch) => (other === name ? Number(isOn) : undefined)
+      await chatApi.updateMemberSettings(this.sessionId, flag('noDisturb'), flag('topChat'), flag('block'))
+      dialogs.toast((isOn ? '已开启' : '已关闭') + LABELS[name], { duration: TOAST_MS })
+      return true
     },
 
     clearChatHistory(content = ''): void {

@@ -1,0 +1,56 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as dialogs from '@/platform/dialogs'
+import { held } from '@/testing/fakeServer'
+import SwitchRow from './SwitchRow.vue'
+
+let server: { holds: boolean; answers: Promise<unknown>[] }
+
+beforeEach(() => {
+  vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+function open(isOn: boolean | undefined, answers: Promise<unknown>[] = []) {
+  server = { holds: Boolean(isOn), answers }
+  const row = mount(SwitchRow, {
+    props: {
+      text: '系统消息',
+      modelValue: isOn,
+      save: async (wanted: boolean) => {
+        await server.answers.shift()
+        server.holds = wanted
+      },
+      'onUpdate:modelValue': (modelValue: boolean) => void row.setProps({ modelValue }),
+    },
+  })
+  return { row, isOn: () => row.attributes('aria-checked') === 'true' }
+}
+
+test('quick taps show at once, and the server ends with what the last one says', async () => {
+  const first = held<void>()
+  const { row, isOn } = open(false, [first.reply])
+  const shown = []
+  for (let tap = 0; tap < 4; tap++) {
+    await row.trigger('click')
+    shown.push(isOn())
+  }
+  first.give()
+  await flushPromises()
+  expect(shown).toEqual([true, false, true, false])
+  expect([isOn(), server.holds]).toEqual([false, false])
+})
+
+test('what can not be saved moves back', async () => {
+  const { row, isOn } = open(true, [Promise.reject(new Error('timeout'))])
+  await row.trigger('click')
+  await flushPromises()
+  expect([isOn(), server.holds]).toEqual([true, true])
+  expect(dialogs.toast).toHaveBeenCalledWith('保存失败')
+})
+
+test('a tap changes nothing that is not known yet', async () => {
+  const { row, isOn } = open(undefined)
+  await row.trigger('click')
+  expect([isOn(), row.emitted('load')?.length]).toEqual([false, 1])
+})
