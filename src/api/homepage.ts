@@ -1,0 +1,42 @@
+/** What stands on a homepage: one's own ("mine"), and anybody's. */
+import { http } from '@/utils/request'
+import type { LoggedInUser } from '@/utils/login/session'
+import type { Exhibition, Id, Page, Post, Product } from './records'
+import { userApi } from './user'
+
+/** An exhibition that somebody has looked at. Some servers leave fields out. */
+export interface ExpoHistoryItem extends Partial<Exhibition> {
+  /** When it was looked at. */
+  joinTime?: string
+  addtime?: string
+  playAvatars?: string[]
+  playCount?: number
+}
+
+export const getMineUserInfo = () => http.get<LoggedInUser>('/open/mine/userinfo')
+
+/** Posts, videos and questions; `p` counts from 0. */
+export const getMineWorks = (p: number) => http.get<Page<Post>>('/open/mine/lord', { p })
+
+export const getMineZhanList = (page = 1, pageSize = 10) =>
+  http.get<Page<Exhibition>>('/open/mine/zhan', { page, pageSize })
+
+/** `type`: 1 group tours, 2 visa services; without one, both. */
+export const getMineProductList = (type: Id | null = null, page = 1, pageSize = 10) =>
+  http.get<Page<Product>>('/open/mine/product', { page, pageSize, type: type === '' ? null : type })
+
+export const fetchUserPublicInfo = userApi.getUserInfo
+
+/** As `getMineWorks`, of anybody. The first page goes without a number. */
+export const fetchUserWorks = (userId: Id, page = 0, pageSize = 10) =>
+  http.get<Page<Post>>('/open/user/lord', { userId, pageSize, page: page || undefined })
+
+export const fetchUserExhibitions = (userId: Id, page = 1, pageSize = 10) =>
+  http.get<Page<Exhibition>>('/open/user/zhan', { userId, page, pageSize })
+
+export const fetchUserProducts = (userId: Id, type: Id | null = null, page = 1, pageSize = 10) =>
+  http.get<Page<Product>>('/open/user/product', { userId, type, page, pageSize })
+
+/** The exhibitions that a user has looked at; empty for others when the user hides them. */
+export const fetchUserExpoHistory = (userId: Id, page = 1, pageSize = 6) =>
+  http.get<Page<ExpoHistoryItem>>('/open/user/expo-history', { userId, page, pageSize })
