@@ -1,0 +1,60 @@
+import type { LoggedInUser } from '@/utils/login/session'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import type { ShareInfo } from '@/utils/sharer'
+import { userShareLink } from '@/utils/sharer/links'
+
+/** Whose homepage it is, as the server sends oneself or others. */
+export type HomepageRecord = LoggedInUser
+
+/** The same as the header shows it. */
+export interface HomepageOwner {
+  userId: string
+  /** Empty when the user has none. */
+  name: string
+  avatar: string
+  cover: string
+  gender: '' | '男' | '女'
+  followCount: number
+  fanCount: number
+  /** Empty when it is hidden. */
+  place: string
+  signature: string
+}
+
+export function homepageOwner(record: HomepageRecord): HomepageOwner {
+  const { cityIsPublic, province, city } = record
+  return {
+    userId: String(record.userId || record.userid || record.id || ''),
+    name: record.nickname || record.username || '',
+    avatar: resolveMediaUrl(record.imgurl || record.avatar),
+    cover: resolveMediaUrl(record.cover || record.bannerurl, '/static/img/userbg.png'),
+    gender: ({ 1: '男', 2: '女' } as const)[Number(record.sex)] ?? '',
+    followCount: record.followCount || record.follow || 0,
+    fanCount: record.fanCount || record.fansCount || record.fans || 0,
+    place: cityIsPublic !== undefined && !Number(cityIsPublic) ? '' : cityLine(province, city),
+    signature: record.signature || '',
+  }
+}
+
+/** "广东 · 深圳"; a city that is its own province stands alone. */
+export function cityLine(province?: string | null, city?: string | null): string {
+  const [wide, narrow] = [(province ?? '').trim(), (city ?? '').trim()]
+  if (!wide && !narrow) return '暂无设置城市'
+  const isSame = wide && narrow && (wide.startsWith(narrow) || narrow.startsWith(wide))
+  return isSame ? wide : [wide, narrow].filter(Boolean).join(' · ')
+}
+
+/** The homepage as one passes it on: to fans as a person's card. */
+export function homepageShareInfo({ userId, name, avatar, signature }: HomepageOwner): ShareInfo {
+  const cardName = name || '用户'
+  return {
+    title: `${cardName}的个人主页`,
+    summary: signature,
+    imageUrl: avatar,
+    href: userShareLink(userId),
+    cardLink: `/pages/user/user?userId=${userId}`,
+    msgType: 7,
+    cardName,
+    contactUserId: userId,
+  }
+}

@@ -1,0 +1,120 @@
+import { defineComponent, type PropType } from 'vue'
+import type { Page } from '@/api/records'
+import { pagedListMixin } from '@/components/list/pagedListMixin'
+import * as events from '@/platform/events'
+import { auth } from '@/utils/auth'
+import { offlineCache } from '@/utils/offline/offlineCache'
+import { offlineListMixin } from '@/utils/offlineListMixin'
+import { endWith } from '@/utils/page/endWith'
+import { isInFront } from '@/utils/page/isInFront'
+import type { HomepageRecord } from '../owner'
+
+const STALE_MS = 120_000
+/** More than a screen holds; the rest would only fill the store. */
+const KEPT_ROWS = 20
+
+/** What `PaneStates` shows of a pane. */
+export type HomepagePane = Omit<InstanceType<typeof homepagePaneMixin>, `$${string}`>
+
+/**
+ * What is below the tab of a homepage: a list that loads when it is first shown and again when it is old. One's own
+ * begins with what the phone has kept. The pane brings `loadListPage`, and for its own list a cache key.
+ */
+export const homepagePaneMixin = defineComponent({
+  mixins: [offlineListMixin, pagedListMixin],
+
+  props: {
+    userId: { type: String, required: true },
+    isOwn: Boolean,
+    /** Whose homepage it is; null until that has loaded. */
+    record: { type: Object as PropType<HomepageRecord | null>, default: null },
+    /** The first page of the list, where the homepage has it already. */
+    firstPage: { type: Object as PropType<Page<any>>, default: undefined },
+    /** What was loaded before this time, in ms, is old. */
+    freshSince: { type: Number, default: 0 },
+  },
+
+  data() {
+    return {
+      loggedIn: auth.isLoggedIn(),
+      /** 0: never. */
+      lastLoadedAt: 0,
+      /** It lies below the chosen tab. */
+      isChosen: true,
+    }
+  },
+
+  computed: {
+    pane(): HomepagePane {
+      return this as unknown as HomepagePane
+    },
+  },
+
+  watch: {
+    freshSince: 'refreshIfStale',
+  },
+
+  created() {
+    endWith(this, events.on('bz:page-show', this.refreshIfStale))
+    void this.beginPane()
+  },
+
+  activated() {
+    this.isChosen = true
+    void this.refreshIfStale()
+  },
+
+  deactivated() {
+    this.isChosen = false
+  },
+
+  methods: {
+    /** The name of one's own list in the cache. */
+    ownCacheKey: (): string => '',
+
+    offlineCacheKey(): string {
+      return this.isOwn ? this.ownCacheKey() : ''
+    },
+
+    offlineCacheData(): unknown {
+      return { list: this._shownRows().slice(0, KEPT_ROWS), page: this.page, hasMore: this.hasMore }
+    },
+
+    async beginPane(): Promise<void> {
+      if (this.isOwn && !this.loggedIn) return this.clearList()
+
+      const kept = offlineCache.read(this.offlineCacheKey())
+      if (kept) this.offlineCacheRestore(kept.payload)
+      await this.loadData(true)
+    },
+
+    onListPage(): void {
+      this.lastLoadedAt = Date.now()
+    },
+
+    /** Another user's list says itself that it has failed, and offers to try again. */
+    async handleLoadError(): Promise<boolean> {
+      this.loggedIn = auth.isLoggedIn()
+      return this.isOwn && offlineListMixin.methods!.handleLoadError.call(this)
+    },
+
+    resetOfflinePaging(): void {
+      this.hasMore = true
+    },
+
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadData(true)
+    },
+
+    /** The reader keeps his place. */
+    async refreshIfStale(): Promise<void> {
+      const freshFrom = Math.max(this.freshSince, Date.now() - STALE_MS + 1)
+      if (this.isChosen && isInFront(this) && this.lastLoadedAt && this.lastLoadedAt < freshFrom)
+        await this.renewList()
+    },
+
+    goLogin(): void {
+      void auth.redirectToLogin()
+    },
+  },
+})

@@ -1,0 +1,42 @@
+import { activityApi } from '@/api/activity'
+import type { Id } from '@/api/records'
+import { logger } from '@/utils/logger'
+import type { ApiResponse } from '@/utils/request'
+
+/** Whether a tab has anything to show; null when that can't be told. */
+export type TabContent = boolean | null
+
+interface CountedPage {
+  list?: unknown
+  total?: unknown
+}
+
+/** Asks for one page of a tab's list. */
+export async function probeTabHasContent(
+  fetcher: () => Promise<ApiResponse<CountedPage | null>>,
+): Promise<TabContent> {
+  try {
+    const reply = await fetcher()
+    return reply?.code === 0 ? hasRows(reply.data) : null
+  } catch (error) {
+    logger.error('[tabContentProbe] 栏目内容探测失败', error)
+    return null
+  }
+}
+
+export function hasRows(page: CountedPage | null | undefined): boolean {
+  return Number(page?.total) > 0 || (Array.isArray(page?.list) && page.list.length > 0)
+}
+
+/** What a user has organised or taken part in. */
+export async function probeActivityTabHasContent(userId: Id): Promise<TabContent> {
+  if (!userId) return null
+  try {
+    const [page, history] = await Promise.all([activityApi.getPage(userId), activityApi.getHistory(userId)])
+    if (page?.code !== 0 || history?.code !== 0) return null
+    return [page.data?.activityHistory, history.data].some((list) => Array.isArray(list) && list.length > 0)
+  } catch (error) {
+    logger.error('[tabContentProbe] 活动栏目内容探测失败', error)
+    return null
+  }
+}

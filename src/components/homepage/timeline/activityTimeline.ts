@@ -1,0 +1,27 @@
+import type { PastActivity } from '@/api/activity'
+import { cachedImg } from '@/utils/media/cachedImages'
+import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { listTime } from '@/utils/text/activityTime'
+import { parseDate } from '@/utils/text/date'
+import type { TimelineEntry } from './months'
+
+const PICTURE_WIDTH = 82
+
+/** Some servers leave fields out, or name the time otherwise. */
+export type AttendedActivity = Partial<PastActivity> & { createTime?: string; activityTime?: string }
+
+/** What somebody has taken part in, in the order of the server. */
+export const activityEntries = (activities: AttendedActivity[]): TimelineEntry[] =>
+  activities.map((activity) => {
+    const time = activity.startTime || activity.createTime || ''
+    const date = parseDate(time || activity.activityTime)
+    return {
+      id: activity.id ?? '',
+      title: activity.title || '活动标题',
+      picture: cachedImg(firstImageUrl(activity.coverImage) || firstImageUrl(activity.imgs), PICTURE_WIDTH),
+      line: listTime(time),
+      avatars: activity.playAvatars ?? [],
+      note: `${activity.playCount ?? 0}人去过`,
+      date: isNaN(date.getTime()) ? undefined : date,
+    }
+  })

@@ -1,0 +1,67 @@
+import type { ExpoHistoryItem } from '@/api/homepage'
+import type { Exhibition } from '@/api/records'
+import { cachedImgFit } from '@/utils/media/cachedImages'
+import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { parseDate } from '@/utils/text/date'
+import type { TimelineEntry } from './months'
+
+const NO_PICTURE = '/static/img/createitemimg.png'
+const PICTURE_HEIGHT = 100
+const MOST_FAVOURITES = 3
+
+const readable = (value: unknown): Date | undefined => {
+  const date = parseDate(value)
+  return isNaN(date.getTime()) ? undefined : date
+}
+
+/** When somebody looked at an exhibition; else when it began. */
+const browseDate = ({ joinTime, addtime, stime }: ExpoHistoryItem): Date | undefined =>
+  readable(joinTime || addtime) ?? readable(stime)
+
+/** The exhibitions that somebody has looked at, the last one first; those without a date at the end. */
+export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
+  return items
+    .map((item) => ({
+      id: item.lordid || item.id || '',
+      title: item.title || '展会',
+      picture: cachedImgFit(firstImageUrl(item.imgs, NO_PICTURE), PICTURE_HEIGHT),
+      line: formatZhanPeriod(item),
+      avatars: item.playAvatars ?? [],
+      note: `${item.followCount ?? item.playCount ?? 0}人关注`,
+      date: browseDate(item),
+    }))
+    .sort((one, other) => (other.date?.getTime() ?? 0) - (one.date?.getTime() ?? 0))
+}
+
+/** "2024.03.01-03.03": the days of an exhibition, else the day on which it was looked at. */
+export function formatZhanPeriod({ stime, etime, joinTime, addtime }: ExpoHistoryItem): string {
+  const [first, last] = [readable(stime), readable(etime)]
+  if (!first) return dayText(readable(joinTime || addtime))
+  if (!last) return dayText(first)
+  const end = dayText(last)
+  return `${dayText(first)}-${first.getFullYear() === last.getFullYear() ? end.slice(5) : end}`
+}
+
+function dayText(date: Date | undefined): string {
+  if (!date) return ''
+  const twoDigits = (value: number): string => String(value).padStart(2, '0')
+  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('.')
+}
+
+/** What somebody likes, read from their exhibitions; where these say too little, from what they tell of themselves. */
+export function favouriteCategories(
+  exhibitions: Pick<Partial<Exhibition>, 'typename1'>[],
+  { business1, tag }: { business1?: string; tag?: string },
+): string[] {
+  const found = mainCategories(exhibitions.map(({ typename1 }) => typename1))
+  const told = mainCategories([business1, ...tagWords(tag)])
+  return [...new Set([...found, ...told])].slice(0, MOST_FAVOURITES)
+}
+
+/** Of "消费品/家居" the first part, each one once. */
+const mainCategories = (names: (string | undefined)[]): string[] => [
+  ...new Set(names.map((name) => (name ?? '').split('/')[0].trim()).filter(Boolean)),
+]
+
+/** The words of a text in which commas, semicolons or blanks part them. */
+export const tagWords = (tag = ''): string[] => tag.split(/[,，;；\s]+/).filter(Boolean)
