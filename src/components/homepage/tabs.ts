@@ -9,4 +9,5 @@ export const HOMEPAGE_TABS = [
 
 export type HomepageTab = (typeof HOMEPAGE_TABS)[number]['key']
 
-export const isHomepageTab = (key: unknown): key is HomepageTab => HOMEPAGE_TABS.some((tab) => tab.key === key)
+export const isHomepageTab = (key: unknown): key is HomepageTab =>
+  HOMEPAGE_TABS.some((tab) => tab.key === key)

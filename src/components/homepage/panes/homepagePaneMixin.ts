@@ -14,7 +14,7 @@ const STALE_MS = 120_000
 const KEPT_ROWS = 20
 
 /** What `PaneStates` shows of a pane. */
-export type HomepagePane = Omit<InstanceType<typeof homepagePaneMixin>, `$${string}`>
+export interface HomepagePane extends Omit<InstanceType<typeof homepagePaneMixin>, `$${string}`> {}
 
 /**
  * What is below the tab of a homepage: a list that loads when it is first shown and again when it is old. One's own
@@ -28,6 +28,7 @@ export const homepagePaneMixin = defineComponent({
     isOwn: Boolean,
     /** Whose homepage it is; null until that has loaded. */
     record: { type: Object as PropType<HomepageRecord | null>, default: null },
+    recordFailed: Boolean,
     /** The first page of the list, where the homepage has it already. */
     firstPage: { type: Object as PropType<Page<any>>, default: undefined },
     /** What was loaded before this time, in ms, is old. */
@@ -55,7 +56,7 @@ export const homepagePaneMixin = defineComponent({
   },
 
   created() {
-    endWith(this, events.on('bz:page-show', this.refreshIfStale))
+    endWith(this, events.on('bz:page-show', this.onPageShow))
     void this.beginPane()
   },
 
@@ -80,22 +81,22 @@ export const homepagePaneMixin = defineComponent({
       return { list: this._shownRows().slice(0, KEPT_ROWS), page: this.page, hasMore: this.hasMore }
     },
 
-    async beginPane(): Promise<void> {
-      if (this.isOwn && !this.loggedIn) return this.clearList()
+    /** The rows alone: what follows them is asked for anew. */
+    offlineCacheRestore(payload: { list?: unknown[] }): boolean {
+      this._setListRows(payload?.list ?? [])
+      void this._listHost().syncListInteractionState?.(this._shownRows())
+      return this._shownRows().length > 0
+    },
 
-      const kept = offlineCache.read(this.offlineCacheKey())
-      if (kept) this.offlineCacheRestore(kept.payload)
-      await this.loadData(true)
+    async beginPane(): Promise<void> {
+      const kept = this.loggedIn ? offlineCache.read(this.offlineCacheKey()) : null
+      if (kept && this.offlineCacheRestore(kept.payload)) this.offlineUpdatedAt = kept.ts
+      if (this.isOwn && !this.loggedIn) this.clearList()
+      else await this.loadData(true)
     },
 
     onListPage(): void {
       this.lastLoadedAt = Date.now()
-    },
-
-    /** Another user's list says itself that it has failed, and offers to try again. */
-    async handleLoadError(): Promise<boolean> {
-      this.loggedIn = auth.isLoggedIn()
-      return this.isOwn && offlineListMixin.methods!.handleLoadError.call(this)
     },
 
     resetOfflinePaging(): void {
@@ -104,6 +105,13 @@ export const homepagePaneMixin = defineComponent({
 
     reloadForOfflineRetry(): Promise<void> {
       return this.loadData(true)
+    },
+
+    onPageShow(): void {
+      const wasLoggedIn = this.loggedIn
+      this.loggedIn = auth.isLoggedIn()
+      if (this.isOwn && this.loggedIn && !wasLoggedIn) void this.beginPane()
+      else void this.refreshIfStale()
     },
 
     /** The reader keeps his place. */

@@ -3,6 +3,7 @@ import type { Exhibition } from '@/api/records'
 import { cachedImgFit } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { parseDate } from '@/utils/text/date'
+import type { HomepageRecord } from '../owner'
 import type { TimelineEntry } from './months'
 
 const NO_PICTURE = '/static/img/createitemimg.png'
@@ -51,7 +52,7 @@ function dayText(date: Date | undefined): string {
 /** What somebody likes, read from their exhibitions; where these say too little, from what they tell of themselves. */
 export function favouriteCategories(
   exhibitions: Pick<Partial<Exhibition>, 'typename1'>[],
-  { business1, tag }: { business1?: string; tag?: string },
+  { business1, tag }: HomepageRecord,
 ): string[] {
   const found = mainCategories(exhibitions.map(({ typename1 }) => typename1))
   const told = mainCategories([business1, ...tagWords(tag)])

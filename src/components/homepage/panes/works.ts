@@ -1,0 +1,43 @@
+import type { Page, Post } from '@/api/records'
+import { type FeedCard, feedCard } from '@/components/feed/feedItems'
+import type { ListPage } from '@/components/list/pagedListMixin'
+import type { ApiResponse } from '@/utils/request'
+import { toTimestamp } from '@/utils/text/date'
+
+/** A post on the homepage of its author. */
+export interface WorkCard extends FeedCard {
+  isPinned: boolean
+  addtime: string
+}
+
+const MOST_REQUESTS = 3
+
+const workCard = (post: Post): WorkCard => ({
+  ...feedCard(post),
+  isPinned: Boolean(Number(post.istop)),
+  addtime: post.addtime ?? '',
+})
+
+/** Goes on to the next page, a few times, when a whole one holds only kinds that the list leaves out. */
+export async function loadWorks(
+  ask: (page: number) => Promise<ApiResponse<Page<Post>>>,
+  page: number,
+  leavesOut: number[],
+  requests = MOST_REQUESTS,
+): Promise<ListPage<WorkCard> | null> {
+  const { code, data } = await ask(page)
+  if (code !== 0 || !data) return null
+
+  const rows = (data.list ?? []).filter((post) => !leavesOut.includes(post.typeid)).map(workCard)
+  const nextPage = Number(data.page ?? page) + 1
+  if (!rows.length && data.hasMore && requests > 1) return loadWorks(ask, nextPage, leavesOut, requests - 1)
+  return { rows, hasMore: Boolean(data.hasMore), nextPage }
+}
+
+/** What its author has pinned, then the newest. */
+export const sortWorks = (works: WorkCard[]): WorkCard[] => {
+  const time = ({ addtime }: WorkCard): number => toTimestamp(addtime) || 0
+  return [...works].sort(
+    (one, other) => Number(other.isPinned) - Number(one.isPinned) || time(other) - time(one),
+  )
+}

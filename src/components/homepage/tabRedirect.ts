@@ -1,0 +1,29 @@
+import { defineComponent, h } from 'vue'
+import * as navigation from '@/platform/navigation'
+import { isHomepageTab } from './tabs'
+
+type HomepagePath = '/pages/mine/mine' | '/pages/user/user'
+
+/** A homepage at one of its tabs. Of an older address only what the page still reads goes along, `kept`. */
+export function homepageTabUrl(
+  page: HomepagePath,
+  tab: string,
+  query: Record<string, string | undefined>,
+  kept: string[],
+): navigation.PageUrl {
+  const rest = Object.fromEntries(kept.map((name) => [name, query[name] || undefined]))
+  return navigation.pageUrl(page, { tab: isHomepageTab(tab) ? tab : 'lord', ...rest })
+}
+
+/** A page that was a tab's own once: the homepage opens in its place. */
+export const tabRedirect = (page: HomepagePath, tab: string, kept: string[]) =>
+  defineComponent({
+    name: 'TabRedirect',
+
+    async onLoad(query) {
+      const url = homepageTabUrl(page, tab, query, kept)
+      await navigation.redirect(url).catch(() => navigation.relaunch(url))
+    },
+
+    render: () => h('div', { class: 'tab-redirect-shell' }),
+  })
