@@ -319,7 +319,9 @@ export const chatApi = {
 
   getNewCards: () => http.get<CardExchangeRequest[]>('/open/chat/cards/new'),
 
-  sendCard: (targetUserId: Id) => http.post<{ sessionId?: number }>('/open/chat/card/send', { targetUserId }),
+  /** `sendBusinessCard` also tells the user what has become of it. */
+  sendCard: (targetUserId: Id) =>
+    http.postJson<{ sessionId?: number } | null>('/open/chat/card/send', { targetUserId }, { silent: true }),
 
   getReceivedCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/received'),
 

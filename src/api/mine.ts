@@ -118,3 +118,6 @@ export const addSticker = (url: string, label = '自定义') =>
   postOnce<number>('/open/mine/sticker/add', { url, label }, once)
 
 export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/delete', { id }, once)
+
+export const addToBlacklist = (blockedUserId: Id) =>
+  http.post<null>('/open/mine/blacklist/add', { blockedUserId }, once)

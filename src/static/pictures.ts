@@ -370,7 +370,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/qunliao.png': art('group', 96),
   '/static/img/iconan.png': onDisc('mars', white, '#3d8bff', 16),
   '/static/img/iconv.png': onDisc('venus', white, '#ff6f91', 16),
-  '/static/img/icoxingbie.png': art('boat', 16, 16, { color: brand }),
+  '/static/img/icoxingbie.png': art('boat', 16, 16, { color: white }),
   '/static/img/icoaddguanzhu.png': icon('plus', white, 16),
   '/static/img/icochange.png': icon('refresh-cw', white, 18),
   '/static/img/logineye.png': icon('eye', faint, 20),

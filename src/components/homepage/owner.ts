@@ -13,7 +13,6 @@ export interface HomepageOwner {
   name: string
   avatar: string
   cover: string
-  gender: '' | '男' | '女'
   followCount: number
   fanCount: number
   /** Empty when it is hidden. */
@@ -28,7 +27,6 @@ export function homepageOwner(record: HomepageRecord): HomepageOwner {
     name: record.nickname || record.username || '',
     avatar: resolveMediaUrl(record.imgurl || record.avatar),
     cover: resolveMediaUrl(record.cover || record.bannerurl, '/static/img/userbg.png'),
-    gender: ({ 1: '男', 2: '女' } as const)[Number(record.sex)] ?? '',
     followCount: record.followCount || record.follow || 0,
     fanCount: record.fanCount || record.fansCount || record.fans || 0,
     place: cityIsPublic !== undefined && !Number(cityIsPublic) ? '' : cityLine(province, city),

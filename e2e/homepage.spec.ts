@@ -1,0 +1,88 @@
+import { expect, type Page } from '@playwright/test'
+import { addContent, addMark } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
+import { test } from './support/ownServer'
+import { phoneOf } from './support/phones'
+import { told } from './support/told'
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+/** Below another user's homepage. */
+const bar = (page: Page) => page.locator('.user-bar')
+const cards = (page: Page) => page.locator('.homepage-frame .post-card')
+const area = (page: Page) => page.locator('.homepage-frame > .scroll-area')
+
+/** Scrolls on until the text is in sight. */
+async function scrollTo(page: Page, text: string): Promise<void> {
+  const wanted = page.getByText(text, { exact: true })
+  while (!(await wanted.isVisible())) {
+    await area(page).evaluate((element) => element.scrollBy(0, 1500))
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+    expect(await cards(page).count()).toBeLessThanOrEqual(60)
+  }
+  await wanted.scrollIntoViewIfNeeded()
+}
+
+test('300 works scroll with few cards in the document, and every tab keeps its place', async ({
+  browser,
+  server,
+}) => {
+  const { page, userId } = await phoneOf(browser, server, '安娜')
+  for (let i = 1; i <= 300; i++)
+    addContent(server.context, {
+      kind: KIND.picturePost,
+      user_id: userId,
+      title: `作品${i}`,
+      published_at: server.context.now() - i * 60_000,
+    })
+  addContent(server.context, { kind: KIND.exhibition, user_id: userId, title: '木作展' })
+
+  await page.goto('/#/pages/mine/mine')
+  await scrollTo(page, '作品300')
+  const place = await area(page).evaluate((element) => element.scrollTop)
+
+  await tab(page, '展会').tap()
+  await expect(page.getByText('展位预定')).toBeInViewport()
+  await expect(tab(page, '作品')).toBeInViewport()
+  expect(await cards(page).count()).toBe(0)
+  await expect(tab(page, '商品')).toHaveCount(0) // there are none
+
+  await tab(page, '作品').tap()
+  await expect(page.getByText('作品300', { exact: true })).toBeInViewport()
+  expect(await area(page).evaluate((element) => element.scrollTop)).toBeCloseTo(place, -1)
+})
+
+test('following and blocking show on both phones, and a homepage keeps what its owner hides', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const expo = addContent(server.context, { kind: KIND.exhibition, user_id: anna.userId, title: '木作展' })
+  addMark(server.context, ben.userId, 'view', expo)
+  server.context.db.run(
+    `UPDATE users SET city = '杭州', industry = '家居', hidden = '["city","expos"]' WHERE id = ?`,
+    ben.userId,
+  )
+
+  await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
+  await bar(anna.page).getByRole('button', { name: '关注' }).tap()
+  await told(anna.page, '关注成功')
+  await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
+  await tab(anna.page, '资料').tap()
+  await expect(anna.page.getByText('家居')).toBeVisible()
+  await expect(anna.page.locator('.homepage-frame').getByText(/杭州|木作展|居住城市/)).toHaveCount(0)
+
+  await ben.page.goto('/#/pages/mine/mine')
+  await ben.page.getByRole('button', { name: '1 粉丝' }).tap()
+  await ben.page.locator('.user-row').getByText('安娜').tap()
+  await expect(ben.page.getByRole('heading', { name: '安娜' })).toBeVisible()
+  await ben.page.getByRole('button', { name: '更多' }).tap()
+  await ben.page.getByRole('button', { name: '拉黑该用户' }).tap()
+  await ben.page.getByRole('alertdialog').getByRole('button', { name: '确认' }).tap()
+  await told(ben.page, '已拉黑该用户')
+
+  await anna.page.reload()
+  await bar(anna.page).getByRole('button', { name: '关注' }).tap()
+  await told(anna.page, '无权关注该用户')
+  await anna.page.goto('/#/pages/messages/tongxunlv_guanzhu')
+  await expect(anna.page.getByText('暂无关注')).toBeVisible()
+})

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { loadWorks, sortWorks, type WorkCard } from './works'
+
+test('a page of what the list leaves out leads on to the next one, three times at most', async () => {
+  const asked: number[] = []
+  const ask = async (page: number) => {
+    asked.push(page)
+    const list = [{ lordid: page, typeid: page === 2 ? 31 : 2 }]
+    return { code: 0, msg: '', data: { list, page, hasMore: true } } as never
+  }
+  expect(await loadWorks(ask, 0, [2])).toMatchObject({ rows: [{ id: 2 }], nextPage: 3 })
+  expect(await loadWorks(ask, 3, [2])).toMatchObject({ rows: [], nextPage: 6 })
+  expect(asked).toEqual([0, 1, 2, 3, 4, 5])
+})
+
+test('pinned works come first, and the newest of each group', () => {
+  const work = (id: number, addtime: string, isPinned = false) => ({ id, addtime, isPinned }) as WorkCard
+  const works = [
+    work(1, ''),
+    work(2, '2024-05-01 10:00:00.5'),
+    work(3, '2024-05-02 10:00:00'),
+    work(4, '2023-01-01 10:00:00', true),
+  ]
+  expect(sortWorks(works).map(({ id }) => id)).toEqual([4, 3, 2, 1])
+})

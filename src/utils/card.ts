@@ -1,0 +1,47 @@
+import { chatApi } from '@/api/chat'
+import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from './logger'
+import type { ApiError } from './request'
+
+export interface CardSendResult {
+  /** The request has reached the other user, now or earlier. */
+  ok: boolean
+  /** It had been sent before. */
+  duplicate: boolean
+  /** Of a new one. */
+  data: { sessionId?: number } | null
+  /** Why it failed. */
+  msg: string
+}
+
+const ALREADY_SENT = 409
+/** What `http` says of replies that no user can read. */
+const TECHNICAL = /错误页面|error|https?:\/\//i
+
+const failed = (msg: string): CardSendResult => ({ ok: false, duplicate: false, data: null, msg })
+
+/** Asks a user to exchange business cards, and tells of every failure. The word of success is the caller's. */
+export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult> {
+  if (!targetUserId) {
+    dialogs.toast('用户信息加载中')
+    return failed('用户信息加载中')
+  }
+
+  dialogs.showLoading('发送中...', { mask: true })
+  try {
+    const { data } = await chatApi.sendCard(targetUserId)
+    dialogs.hideLoading()
+    return { ok: true, duplicate: false, data: data ?? null, msg: '' }
+  } catch (error) {
+    dialogs.hideLoading()
+    logger.error('发送名片失败', error)
+    const { code, message = '' } = error as ApiError
+    if (code === ALREADY_SENT) {
+      dialogs.toast('您已向该用户递出过名片')
+      return { ok: true, duplicate: true, data: null, msg: message }
+    }
+    dialogs.toast(!message || TECHNICAL.test(message) ? '名片发送失败，请稍后重试' : message)
+    return failed(message)
+  }
+}
