@@ -6,7 +6,7 @@ import websocket from '@fastify/websocket'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import type { Context } from './context'
 import { Database } from './db/database'
-import { holdWrites, Limits } from './http/limits'
+import { holdWrites, Limits, ORDINARY_BODY } from './http/limits'
 import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
@@ -63,6 +63,7 @@ export async function buildApp(options: Options): Promise<Running> {
   }
 
   const app = fastify({
+    bodyLimit: ORDINARY_BODY,
     connectionTimeout: IDLE_MS,
     requestTimeout: LONGEST_UPLOAD_MS,
     routerOptions: { ignoreTrailingSlash: true },

@@ -20,6 +20,12 @@ const GUESTS_PER_ADDRESS = 20
 /** As the options of a route: so often may one user send this in a minute. */
 export const perMinute = (count: number) => ({ config: { perMinute: count } })
 
+/** The longest body of a path in bytes: reading one holds up everybody. It takes the longest chat message, encoded. */
+export const ORDINARY_BODY = 64 * 1024
+
+/** As an option of a route that takes a whole article. Files have limits of their own. */
+export const LONG_TEXT = { bodyLimit: 1024 * 1024 }
+
 /** Counts what everybody does in the running minute. */
 export class Limits {
   private minute = 0

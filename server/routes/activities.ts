@@ -2,7 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Point } from '../../src/utils/location/distance'
 import type { Routes } from '../context'
 import { cut, fields, flag, id, json, number, optionalId, rawText, text, whole } from '../http/input'
-import { perMinute } from '../http/limits'
+import { LONG_TEXT, perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { once } from '../http/once'
 import { pagesFrom1 } from '../http/paging'
@@ -140,7 +140,7 @@ export const activityRoutes: Routes = (app, context) => {
     if (fields(request).isPublic !== undefined) showTrail(context, me, flag(request, 'isPublic'))
   })
 
-  app.post('/open/api/activity/save', perMinute(30), (request) => {
+  app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
     return once(context, request, () => saveActivity(context, me, activityForm(request)))
   })

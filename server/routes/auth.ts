@@ -45,7 +45,7 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/auth/checkUsername', (request) => ({
-    exists: isUsernameTaken(context, text(request, 'username'), requireUser(request)),
+    exists: isUsernameTaken(context, requireUser(request), text(request, 'username')),
   }))
 
   /** A phone confirms the login that a computer shows as a QR code. */

@@ -16,12 +16,12 @@ const MENTION_LIMIT = 50
 /** "/open/interaction/review": comments on any content. */
 export const commentRoutes: Routes = (app, context) => {
   app.get('/open/interaction/review/list', (request) =>
-    listComments(context, id(request, 'lordid'), viewer(request), pagesFrom1(request, 10, 'p')),
+    listComments(context, viewer(request), id(request, 'lordid'), pagesFrom1(request, 10, 'p')),
   )
 
   // An older path: all at once, as far as one reply should go.
   app.get('/info/addreview_list', (request) =>
-    listComments(context, id(request, 'id'), viewer(request), { page: 1, size: MAX_SIZE, offset: 0 }),
+    listComments(context, viewer(request), id(request, 'id'), { page: 1, size: MAX_SIZE, offset: 0 }),
   )
 
   app.post('/open/interaction/review/add', perMinute(30), (request) => {

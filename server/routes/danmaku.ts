@@ -11,7 +11,7 @@ const LENGTH_LIMIT = 200
 /** "/open/interaction/danmu": lines that fly over a video at their second. */
 export const danmakuRoutes: Routes = (app, context) => {
   app.get('/open/interaction/danmu/list', (request) =>
-    listDanmaku(context, id(request, 'lordid'), viewer(request)),
+    listDanmaku(context, viewer(request), id(request, 'lordid')),
   )
 
   app.post('/open/interaction/danmu/send', perMinute(30), (request) => {

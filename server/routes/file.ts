@@ -21,11 +21,11 @@ export const fileRoutes: Routes = (app, context) => {
     return { url: key, signedUrl: mediaUrl(key) }
   })
 
-  app.get('/open/file/sign-url', (request) => readableUrl(context, text(request, 'key'), viewer(request)))
+  app.get('/open/file/sign-url', (request) => readableUrl(context, viewer(request), text(request, 'key')))
 }
 
 /** Private files open for their owner alone. */
-function readableUrl(context: Context, key: string, viewerId: number): string {
+function readableUrl(context: Context, viewerId: number, key: string): string {
   const file = findFile(context, key) ?? fail(404, '文件不存在')
   if (!file.private) return mediaUrl(key)
   return file.user_id === viewerId ? signedUrl(context, key) : fail(460, '无权查看该文件')

@@ -27,17 +27,17 @@ export const groupRoutes: Routes = (app, context) => {
   }))
 
   app.get('/open/chat/checkJoin', (request) =>
-    groupAccess(context, id(request, 'groupId'), requireUser(request)),
+    groupAccess(context, requireUser(request), id(request, 'groupId')),
   )
 
-  app.post('/open/chat/join', (request) => joinGroup(context, id(request, 'groupId'), requireUser(request)))
+  app.post('/open/chat/join', (request) => joinGroup(context, requireUser(request), id(request, 'groupId')))
 
   app.get('/open/chat/group/members', (request) =>
-    listMembers(context, id(request, 'groupId'), requireUser(request)),
+    listMembers(context, requireUser(request), id(request, 'groupId')),
   )
 
   app.get('/open/chat/group/manage', (request) =>
-    groupInfo(context, id(request, 'groupId'), requireUser(request)),
+    groupInfo(context, requireUser(request), id(request, 'groupId')),
   )
 
   app.post('/open/chat/group/manage', (request) => {

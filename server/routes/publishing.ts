@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Context, Routes } from '../context'
 import { cut, fields, id, ids, number, optionalId, rawText, text, whole } from '../http/input'
-import { perMinute } from '../http/limits'
+import { LONG_TEXT, perMinute } from '../http/limits'
 import { requireUser } from '../http/login'
 import { fail } from '../http/reply'
 import { cleanHtml } from '../services/content/cleanHtml'
@@ -68,7 +68,7 @@ function holdPublished(kind: Kind, { title, body, imgs }: PostColumns, videos?: 
 
 /** "/open/home/txtadd": what people write, from the first draft to every later change. */
 export const publishingRoutes: Routes = (app, context) => {
-  app.post('/open/home/txtadd', perMinute(60), (request) => {
+  app.post('/open/home/txtadd', { ...perMinute(60), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
     const kind = id(request, 'typeid') as Kind
     const titleLength = TITLES[kind] ?? fail(400, '参数错误')

@@ -12,8 +12,8 @@ export const reviewRoutes: Routes = (app, context) => {
     app.get(path, (request) =>
       listReviews(
         context,
-        id(request, 'id'),
         viewer(request),
+        id(request, 'id'),
         text(request, 'filter'),
         pagesFrom1(request, 10),
       ),

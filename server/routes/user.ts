@@ -28,8 +28,8 @@ export const userRoutes: Routes = (app, context) => {
   app.get('/open/user/works', (request) => ({
     works: newestPictures(
       context,
-      optionalId(request, 'userId'),
       viewer(request),
+      optionalId(request, 'userId'),
       whole(request, 'limit', 3, 1, 20),
     ),
   }))

@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
-import { findUser, isHidden, type UserRow } from './users'
+import { findUser, shown, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
   mark_id: number
@@ -27,8 +27,8 @@ const blacklistEntry = (user: BlockedUser) => ({
   id: user.mark_id,
   nickname: user.nickname,
   avatar: mediaUrl(user.avatar),
-  industry: isHidden(user, 'industry') ? '' : (user.industry ?? ''),
-  address: isHidden(user, 'city') ? '' : [...new Set([user.province, user.city])].filter(Boolean).join(' '),
+  industry: shown(user, 'industry'),
+  address: [...new Set([shown(user, 'province'), shown(user, 'city')])].filter(Boolean).join(' '),
 })
 
 /** Keeps two users apart: neither follows the other any more. Blocking somebody again changes nothing. */

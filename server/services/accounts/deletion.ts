@@ -25,7 +25,7 @@ export async function deleteAccount(context: Context, userId: number, keepConten
        WHERE c.kind = 'group' AND m.user_id = ? AND m.left_at IS NULL`,
       userId,
     )
-    for (const { id } of groups) leaveGroup(context, id, userId)
+    for (const { id } of groups) leaveGroup(context, userId, id)
 
     const kept = keepContent ? 'AND public = 0' : ''
     db.run(

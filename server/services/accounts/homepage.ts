@@ -8,6 +8,7 @@ import {
   haveExchangedCards,
   identityText,
   isHidden,
+  shown,
   verification,
 } from './users'
 
@@ -27,9 +28,6 @@ export function publicRecord(context: Context, me: number, userId: number) {
   const tags = JSON.parse(user.tags) as string[]
   const card = JSON.parse(user.card) as CardSettings
   const verified = verification(db, userId)
-  const [showsCity, showsTitle, showsIndustry] = (['city', 'title', 'industry'] as const).map(
-    (field) => !isHidden(user, field),
-  )
   const cardVisibleCustom = card.cardVisibleCustom ?? DEFAULT_CARD_FIELDS
   const contactSetting = card.privacy?.contact ?? '互换名片后可见'
   const exchanged = me > 0 && haveExchangedCards(context, me, userId)
@@ -48,16 +46,16 @@ export function publicRecord(context: Context, me: number, userId: number) {
     sex: user.gender,
     tag: tags.join(','),
     tags,
-    province: showsCity ? (user.province ?? '') : '',
-    city: showsCity ? (user.city ?? '') : '',
-    title: showsTitle ? (user.profession ?? '') : '',
+    province: shown(user, 'province'),
+    city: shown(user, 'city'),
+    title: shown(user, 'title'),
     company: user.company ?? '',
-    business1: showsIndustry ? (user.industry ?? '') : '',
+    business1: shown(user, 'industry'),
     phone: contact('phone'),
     email: contact('email'),
-    cityIsPublic: Number(showsCity),
-    titleIsPublic: Number(showsTitle),
-    business1IsPublic: Number(showsIndustry),
+    cityIsPublic: Number(!isHidden(user, 'city')),
+    titleIsPublic: Number(!isHidden(user, 'title')),
+    business1IsPublic: Number(!isHidden(user, 'industry')),
     pianhaokaiguan: Number(isHidden(user, 'expos')),
     followCount: user.follows,
     fanCount: user.fans,

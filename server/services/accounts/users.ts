@@ -82,14 +82,36 @@ export function ownRecord({ db }: Context, userId: number) {
   }
 }
 
-export const isHidden = (user: Pick<UserRow, 'hidden'>, field: Hidden): boolean =>
-  (JSON.parse(user.hidden) as string[]).includes(field)
+/** Whether a user keeps this from the viewer `me`. Nobody hides anything from themselves. */
+export const isHidden = (user: Partial<UserRow> & Pick<UserRow, 'hidden'>, field: Hidden, me = 0): boolean =>
+  !(me && user.id === me) && (JSON.parse(user.hidden) as string[]).includes(field)
+
+/** Where what `shown` gives stands, and what hides it. */
+const PERSONAL = {
+  province: { column: 'province', rule: 'city' },
+  city: { column: 'city', rule: 'city' },
+  title: { column: 'profession', rule: 'title' },
+  industry: { column: 'industry', rule: 'industry' },
+} as const
+
+/**
+ * What others may read of a user: "" when it is hidden, missing, or when the user has gone. With `me`, users see what
+ * they hide themselves.
+ */
+export function shown<Field extends keyof typeof PERSONAL>(
+  user: (Partial<UserRow> & Pick<UserRow, 'hidden' | (typeof PERSONAL)[Field]['column']>) | null | undefined,
+  field: Field,
+  me = 0,
+): string {
+  const { column, rule } = PERSONAL[field]
+  return user && !isHidden(user, rule, me) ? (user[column] ?? '') : ''
+}
 
 export const markSeen = ({ db, now }: Context, userId: number) =>
   db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), userId)
 
 /** Whether somebody else has this name. */
-export const isUsernameTaken = ({ db }: Context, username: string, me: number): boolean =>
+export const isUsernameTaken = ({ db }: Context, me: number, username: string): boolean =>
   db.value('SELECT 1 FROM users WHERE username = ? AND id <> ?', username, me) === 1
 
 /** Remembers where a user is. */
@@ -149,14 +171,13 @@ export type UserItem = ReturnType<typeof userItem>
 /** A user as a row of a list, without what the user hides. */
 export function userItem(user: ListedUser) {
   const isMutual = Boolean(user.follows && user.follows_me)
-  const placeHidden = isHidden(user, 'city')
   return {
     userId: user.id,
     nickname: user.nickname,
     avatar: mediaUrl(user.avatar),
-    title: isHidden(user, 'title') ? '' : (user.profession ?? ''),
-    province: placeHidden ? '' : (user.province ?? ''),
-    city: placeHidden ? '' : (user.city ?? ''),
+    title: shown(user, 'title'),
+    province: shown(user, 'province'),
+    city: shown(user, 'city'),
     isFollowing: Boolean(user.follows),
     followed: Boolean(user.follows),
     isFollowed: Boolean(user.follows_me),

@@ -4,7 +4,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { starSign } from '../accounts/profiles'
-import { isHidden, type UserRow } from '../accounts/users'
+import { shown, type UserRow } from '../accounts/users'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { listIds } from '../content/listing'
@@ -80,9 +80,9 @@ function offerItem(context: Context, offer: Offer, from?: Point) {
       nickname: offer.nickname,
       avatar: mediaUrl(offer.avatar),
       gender: offer.gender,
-      city: isHidden(offer, 'city') ? '' : (offer.home ?? ''),
-      business1: isHidden(offer, 'industry') ? '' : (offer.industry ?? ''),
-      business2: isHidden(offer, 'title') ? '' : (offer.profession ?? ''),
+      city: shown({ ...offer, city: offer.home }, 'city'),
+      business1: shown(offer, 'industry'),
+      business2: shown(offer, 'title'),
       constellation: starSign(offer.birthday),
     },
     tagName: tagsOf(factsOf(offer), '')[0] ?? '',

@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
-import { DELETED_NAME, findUser, isHidden } from '../accounts/users'
+import { DELETED_NAME, findUser, shown } from '../accounts/users'
 import { canSee, type ContentRow, firstPicture } from '../content/content'
 import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
@@ -36,7 +36,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
   const isOwn = row.user_id === me
   const categoryName = db.value<string>('SELECT name FROM dics WHERE id = ?', row.cat_id ?? 0) ?? ''
   const exhibitionName =
-    row.link_id && canSee(context, row.link_id, me)
+    row.link_id && canSee(context, me, row.link_id)
       ? db.value<string>('SELECT title FROM content WHERE id = ?', row.link_id)
       : ''
   return {
@@ -88,7 +88,7 @@ function readableActivity(context: Context, me: number, id: number): ContentRow 
   if (row.user_id === me) return row
   if (row.status === OFFLINE) fail(460, '活动已下架')
   if (!row.public) fail(460, '活动尚未公开')
-  return canSee(context, id, me) ? row : fail(460, '无权查看该活动')
+  return canSee(context, me, id) ? row : fail(460, '无权查看该活动')
 }
 
 function organiser({ db }: Context, userId: number) {
@@ -97,8 +97,8 @@ function organiser({ db }: Context, userId: number) {
     userId,
     avatar: mediaUrl(user?.avatar),
     nickname: user?.nickname ?? DELETED_NAME,
-    industry: user && !isHidden(user, 'industry') ? (user.industry ?? '') : '',
-    city: user && !isHidden(user, 'city') ? (user.city ?? '') : '',
+    industry: shown(user, 'industry'),
+    city: shown(user, 'city'),
   }
 }
 

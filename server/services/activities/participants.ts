@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { type Page, pageOf, type Paging } from '../../http/paging'
-import { isHidden, isVerified, type UserRow } from '../accounts/users'
+import { isVerified, shown, type UserRow } from '../accounts/users'
 import { visibleContent } from '../content/content'
 import { companionsOf, TAKEN } from './companions'
 
@@ -39,7 +39,7 @@ export function listParticipants(
   type: Participation,
   paging: Paging,
 ) {
-  const { sold, collects } = visibleContent(context, id, me)
+  const { sold, collects } = visibleContent(context, me, id)
   const { size, offset } = paging
   const people = context.db.all<Participant>(QUERIES[type], { id, size, offset })
   return pageOf(
@@ -58,8 +58,8 @@ function participant(context: Context, person: Participant) {
     userId: person.id,
     avatar: mediaUrl(person.avatar),
     nickName: person.nickname,
-    city: isHidden(person, 'city') ? '' : (person.city ?? ''),
-    industry: isHidden(person, 'industry') ? '' : (person.industry ?? ''),
+    city: shown(person, 'city'),
+    industry: shown(person, 'industry'),
     company: person.company ?? '',
     playedCount,
     playedWith,

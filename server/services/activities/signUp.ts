@@ -17,7 +17,7 @@ export function signUp(context: Context, me: number, id: number, quantity: numbe
   if (fault) fail(400, fault)
 
   return context.db.transaction(() => {
-    const activity = visibleContent(context, id, me)
+    const activity = visibleContent(context, me, id)
     refuseLate(context, activity)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
     refuseCrowd(activity, quantity)

@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { starSign } from '../accounts/profiles'
-import { findUser, isHidden, type UserRow } from '../accounts/users'
+import { findUser, isHidden, shown, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { storedPictures } from '../files/files'
@@ -35,26 +35,23 @@ export function activityPage(context: Context, me: number, userId: number) {
     userId,
   )
   const { count: playedWithCount, avatars: playedWith } = companionsOf(context, userId)
-  const [showsCity, showsWork, showsTrail] = (['city', 'industry', 'trail'] as const).map(
-    (field) => userId === me || !isHidden(user, field),
-  )
   return {
     activityInfo: {
       nickname: user.nickname,
       avatar: mediaUrl(user.avatar),
       banner: mediaUrl(user.trail_cover),
       gender: user.gender,
-      city: showsCity ? (user.city ?? '') : '',
-      cityIsPublic: Number(showsCity),
-      business1: showsWork ? (user.industry ?? '') : '',
-      business1IsPublic: Number(showsWork),
+      city: shown(user, 'city', me),
+      cityIsPublic: Number(!isHidden(user, 'city', me)),
+      business1: shown(user, 'industry', me),
+      business1IsPublic: Number(!isHidden(user, 'industry', me)),
       constellation: starSign(user.birthday),
       playedWith,
       playedWithCount,
       activityPrefPublic: Number(!isHidden(user, 'trail')),
     },
     currentActivity: pastOf(context, me, latest, 1)[0] ?? null,
-    activityPrefs: showsTrail ? preferencesOf(context, userId) : null,
+    activityPrefs: isHidden(user, 'trail', me) ? null : preferencesOf(context, userId),
     activityHistory,
   }
 }

@@ -42,7 +42,7 @@ export function openPrivateChat(context: Context, me: number, other: number): nu
 }
 
 /** A chat that the user takes part in; refused otherwise. */
-export function ownChat({ db }: Context, chatId: number, userId: number): ChatRow {
+export function ownChat({ db }: Context, userId: number, chatId: number): ChatRow {
   return (
     db.get<ChatRow>(
       `SELECT c.* FROM chats c JOIN members m ON m.chat_id = c.id
@@ -53,7 +53,7 @@ export function ownChat({ db }: Context, chatId: number, userId: number): ChatRo
   )
 }
 
-export const isMember = ({ db }: Context, chatId: number, userId: number): boolean =>
+export const isMember = ({ db }: Context, userId: number, chatId: number): boolean =>
   db.value('SELECT 1 FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', chatId, userId) ===
   1
 

@@ -19,13 +19,13 @@ interface Candidate {
 /** A group in which the user has at least this role; refused with `refusal` otherwise. */
 export function groupAs(context: Context, userId: number, groupId: number, role: number, refusal: string) {
   existingGroup(context, groupId)
-  const group = ownChat(context, groupId, userId)
-  const own = roleOf(context, groupId, userId)!
+  const group = ownChat(context, userId, groupId)
+  const own = roleOf(context, userId, groupId)!
   if (own > role) fail(460, refusal)
   return { group, role: own }
 }
 
-const roleOf = ({ db }: Context, groupId: number, userId: number): number | undefined =>
+const roleOf = ({ db }: Context, userId: number, groupId: number): number | undefined =>
   db.value('SELECT role FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', groupId, userId)
 
 const asAdmin = (context: Context, userId: number, groupId: number, deed: string) =>
@@ -86,19 +86,19 @@ const invitationTo = ({ id, name, avatar }: ChatRow) => ({
 /** Takes a member out. Who has gone already is no failure: the first try may have arrived. */
 export function removeMember(context: Context, userId: number, groupId: number, memberId: number): void {
   const { role } = asAdmin(context, userId, groupId, '移除')
-  const theirs = roleOf(context, groupId, memberId)
+  const theirs = roleOf(context, memberId, groupId)
   if (theirs === undefined) return
   if (theirs <= role) fail(460, '无权移除该成员')
 
-  leaveGroup(context, groupId, memberId)
+  leaveGroup(context, memberId, groupId)
   context.db.run('UPDATE members SET removed = 1 WHERE chat_id = ? AND user_id = ?', groupId, memberId)
   context.notify(memberId, { type: 'unread' })
 }
 
 export function quitGroup(context: Context, userId: number, groupId: number): void {
   existingGroup(context, groupId)
-  if (!isMember(context, groupId, userId)) return
+  if (!isMember(context, userId, groupId)) return
 
-  leaveGroup(context, groupId, userId)
+  leaveGroup(context, userId, groupId)
   context.notify(userId, { type: 'unread' })
 }

@@ -62,19 +62,19 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
 }
 
 /** How a user stands to a group: in it, or what joining it takes. */
-export function groupAccess(context: Context, groupId: number, userId: number) {
+export function groupAccess(context: Context, userId: number, groupId: number) {
   const group = findGroup(context, groupId)
   if (!group) return { joined: false, needFollow: 0, isFollowing: false, status: 'group_not_exist' }
   return {
-    joined: isMember(context, groupId, userId),
+    joined: isMember(context, userId, groupId),
     needFollow: group.need_follow,
-    isFollowing: followsOwner(context, group, userId),
+    isFollowing: followsOwner(context, userId, group),
     creatorId: group.owner_id,
   }
 }
 
 /** What everybody may know of a group; the announcement is for its members. */
-export function groupInfo(context: Context, groupId: number, userId: number) {
+export function groupInfo(context: Context, userId: number, groupId: number) {
   const group = existingGroup(context, groupId)
   const mayKnowMembers = Boolean(group.open) || isMember(context, groupId, userId)
   return {
@@ -82,13 +82,13 @@ export function groupInfo(context: Context, groupId: number, userId: number) {
     sessionAvatar: mayKnowMembers ? groupPicture(context, group) : mediaUrl(group.avatar),
     sessionIntro: group.intro ?? '',
     memberCount: countMembers(context, groupId),
-    ...(isMember(context, groupId, userId) && { announcement: group.notice ?? '' }),
+    ...(isMember(context, userId, groupId) && { announcement: group.notice ?? '' }),
   }
 }
 
 /** The members, for members only: the owner, the administrators, then the others as they came. */
-export function listMembers(context: Context, groupId: number, userId: number) {
-  ownChat(context, groupId, userId)
+export function listMembers(context: Context, userId: number, groupId: number) {
+  ownChat(context, userId, groupId)
   return context.db
     .all<{ id: number; role: number; nickname: string; avatar: string | null }>(
       `SELECT u.id, m.role, u.nickname, u.avatar FROM members m JOIN users u ON u.id = m.user_id
@@ -104,19 +104,19 @@ export function listMembers(context: Context, groupId: number, userId: number) {
 }
 
 /** Takes a user into a group whose rules allow it. What was said before is not for newcomers. */
-export function joinGroup(context: Context, groupId: number, userId: number): void {
+export function joinGroup(context: Context, userId: number, groupId: number): void {
   const { db, now } = context
   const group = existingGroup(context, groupId)
-  if (isMember(context, groupId, userId)) return
-  if (group.need_follow && !followsOwner(context, group, userId)) fail(460, '需要先关注群主才能加入群聊')
+  if (isMember(context, userId, groupId)) return
+  if (group.need_follow && !followsOwner(context, userId, group)) fail(460, '需要先关注群主才能加入群聊')
   const removedAt = db.value(
     'SELECT left_at FROM members WHERE chat_id = ? AND user_id = ? AND removed = 1',
     groupId,
     userId,
   )
-  if (removedAt && !isInvitedAgain(context, groupId, userId, removedAt))
+  if (removedAt && !isInvitedAgain(context, userId, groupId, removedAt))
     fail(460, '你已被移出群聊，需要重新邀请才能加入')
-  if (!removedAt && !group.open && !isInvited(context, group, userId)) fail(460, '该群聊需要邀请才能加入')
+  if (!removedAt && !group.open && !isInvited(context, userId, group)) fail(460, '该群聊需要邀请才能加入')
 
   db.run(
     `INSERT INTO members(chat_id, user_id, joined_at, clear_id, read_id)
@@ -128,7 +128,7 @@ export function joinGroup(context: Context, groupId: number, userId: number): vo
   )
 }
 
-const followsOwner = (context: Context, { owner_id }: ChatRow, userId: number): boolean =>
+const followsOwner = (context: Context, userId: number, { owner_id }: ChatRow): boolean =>
   owner_id === userId || hasMark(context, userId, 'follow', owner_id ?? 0)
 
 /** Invitations to a group in one of the user's conversations. */
@@ -136,7 +136,7 @@ const INVITATION = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.cha
   WHERE x.ref_id = :groupId AND x.type = ${MESSAGE.invitation} AND x.recalled_at IS NULL AND m.left_at IS NULL`
 
 /** By somebody who could have taken the user out. */
-const isInvitedAgain = ({ db }: Context, groupId: number, userId: number, removedAt: number): boolean =>
+const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, removedAt: number): boolean =>
   db.value(
     `${INVITATION} AND x.created_at > :removedAt AND EXISTS(SELECT 1 FROM members
        WHERE chat_id = :groupId AND user_id = x.user_id AND role < 2 AND left_at IS NULL)`,
@@ -144,7 +144,7 @@ const isInvitedAgain = ({ db }: Context, groupId: number, userId: number, remove
   ) === 1
 
 /** By a message in one of the user's conversations, or by a place in the activity that the group belongs to. */
-function isInvited({ db }: Context, group: ChatRow, userId: number): boolean {
+function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
   const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :contentId
     AND status IN ('open', 'used', 'done')`
   return (
@@ -157,7 +157,7 @@ function isInvited({ db }: Context, group: ChatRow, userId: number): boolean {
 }
 
 /** Takes a member out of a group; an owner passes it on to the oldest administrator, else to the oldest member. */
-export function leaveGroup({ db, now }: Context, chatId: number, userId: number): void {
+export function leaveGroup({ db, now }: Context, userId: number, chatId: number): void {
   db.transaction(() => {
     db.run(
       'UPDATE members SET left_at = ?, role = 2 WHERE chat_id = ? AND user_id = ? AND left_at IS NULL',

@@ -42,7 +42,7 @@ export function readMessages(
   { before, size, seen }: HistoryPage,
 ) {
   const { db } = context
-  ownChat(context, chatId, userId)
+  ownChat(context, userId, chatId)
   markRead(context, userId, chatId, seen ?? Number.MAX_SAFE_INTEGER)
   return db
     .all<ListedMessage>(
@@ -58,7 +58,7 @@ export function readMessages(
        ORDER BY x.id DESC LIMIT :size`,
       { chatId, userId, before: before || Number.MAX_SAFE_INTEGER, size },
     )
-    .map((message) => messageItem(context, message, userId))
+    .map((message) => messageItem(context, userId, message))
 }
 
 /** Up to the message `seen`. The badges on the user's other devices go too. */
@@ -76,7 +76,7 @@ function markRead({ db, notify }: Context, userId: number, chatId: number, seen:
   if (changed) notify(userId, { type: 'unread' })
 }
 
-function messageItem(context: Context, message: ListedMessage, viewer: number) {
+function messageItem(context: Context, viewer: number, message: ListedMessage) {
   const isMe = message.user_id === viewer
   const isRecall = message.recalled_at !== null
   const content = message.type === MESSAGE.share ? withStoredFace(context, message.content) : message.content
@@ -154,6 +154,6 @@ export function hideMessage(context: Context, userId: number, messageId: number)
 function ownView(context: Context, userId: number, messageId: number): MessageRow {
   const message =
     context.db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', messageId) ?? fail(404, '消息不存在')
-  ownChat(context, message.chat_id, userId)
+  ownChat(context, userId, message.chat_id)
   return message
 }

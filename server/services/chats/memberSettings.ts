@@ -9,7 +9,7 @@ export interface MemberSettings {
 }
 
 export function memberSettings(context: Context, userId: number, chatId: number) {
-  ownChat(context, chatId, userId)
+  ownChat(context, userId, chatId)
   return context.db.get(
     `SELECT mute AS isMute, top_at IS NOT NULL AS isTop, block AS isBlock FROM members
      WHERE chat_id = ? AND user_id = ?`,
@@ -24,7 +24,7 @@ export function changeMemberSettings(
   chatId: number,
   { isMute, isTop, isBlock }: MemberSettings,
 ): void {
-  ownChat(context, chatId, userId)
+  ownChat(context, userId, chatId)
   const set = (column: string, value: number | null) =>
     context.db.run(
       `UPDATE members SET ${column} = ? WHERE chat_id = ? AND user_id = ?`,
@@ -42,7 +42,7 @@ export function changeMemberSettings(
 
 /** Takes a conversation out of the user's list until its next message. What was unread in it counts no more. */
 export function hideSession(context: Context, userId: number, chatId: number): void {
-  ownChat(context, chatId, userId)
+  ownChat(context, userId, chatId)
   context.db.run(
     `UPDATE members SET hidden = 1, unread = 0,
        read_id = coalesce((SELECT max(id) FROM messages WHERE chat_id = members.chat_id), 0)
@@ -55,7 +55,7 @@ export function hideSession(context: Context, userId: number, chatId: number): v
 
 /** Takes all that was said so far out of the user's own view; everybody else keeps it. */
 export function clearHistory(context: Context, userId: number, chatId: number): void {
-  ownChat(context, chatId, userId)
+  ownChat(context, userId, chatId)
   context.db.run(
     `UPDATE members SET unread = 0, clear_id = last, read_id = last
      FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :chatId)

@@ -23,7 +23,7 @@ interface FoundRow {
 
 /** What contains the word in one of the user's conversations, the newest first. */
 export function searchChat(context: Context, me: number, chatId: number, word: string) {
-  ownChat(context, chatId, me)
+  ownChat(context, me, chatId)
   return findMessages(context, me, [chatId], word, MAX_FOUND, 0).map(foundItem)
 }
 

@@ -63,7 +63,7 @@ export function sendMessage(
   message: NewMessage,
 ): MessageRow {
   const { db, now, notify } = context
-  const chat = ownChat(context, chatId, userId)
+  const chat = ownChat(context, userId, chatId)
   const clientId = message.clientId || null
   const known = db.get<MessageRow>(
     'SELECT * FROM messages WHERE chat_id = ? AND user_id = ? AND client_id = ?',
@@ -132,7 +132,7 @@ function checkMessage(context: Context, userId: number, { type, content, media =
  */
 function invitedGroup(context: Context, userId: number, content: string): number | null {
   const groupId = Number(content.split('|').at(-1)) || 0
-  if (isMember(context, groupId, userId)) return ownChat(context, groupId, userId).id
+  if (isMember(context, userId, groupId)) return ownChat(context, userId, groupId).id
 
   const isOpen = context.db.value(
     "SELECT open FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL",

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
-import { DELETED_NAME, findUser, haveExchangedCards, isHidden, isOnline } from '../accounts/users'
+import { DELETED_NAME, findUser, haveExchangedCards, isOnline, shown } from '../accounts/users'
 
 /** The other side of a private chat, as its page shows it. A chat with somebody who has left can still be read. */
 export function peerRecord(context: Context, me: number, peerId: number, haveChat: boolean) {
@@ -13,8 +13,8 @@ export function peerRecord(context: Context, me: number, peerId: number, haveCha
     avatar: mediaUrl(peer?.avatar),
     tag,
     tag2,
-    city: peer && !isHidden(peer, 'city') ? (peer.city ?? '') : '',
-    business1: peer && !isHidden(peer, 'industry') ? (peer.industry ?? '') : '',
+    city: shown(peer, 'city'),
+    business1: shown(peer, 'industry'),
     onlineStatus: Number(peer !== null && isOnline(context, peer)),
     isSwappedCard: haveExchangedCards(context, me, peerId),
   }

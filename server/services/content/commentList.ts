@@ -28,9 +28,9 @@ const MANY_ANSWERS = 2000
 const FEW_ANSWERS = 10
 
 /** Comments, the newest first, each with its answers in the order in which they were written. */
-export function listComments(context: Context, contentId: number, me: number, { size, offset }: Paging) {
+export function listComments(context: Context, me: number, contentId: number, { size, offset }: Paging) {
   const { db } = context
-  if (!canSee(context, contentId, me)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
+  if (!canSee(context, me, contentId)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
 
   const comments = db.all<ListedRow>(
     `${LISTED} WHERE ${SHOWN} AND c.parent_id = 0
@@ -38,18 +38,18 @@ export function listComments(context: Context, contentId: number, me: number, { 
     { me, contentId, size, offset },
   )
   const ids = comments.map(({ id }) => id)
-  const answers = answersTo(context, contentId, me, ids)
+  const answers = answersTo(context, me, contentId, ids)
   return {
     pinglunlist: comments.map((comment) => ({
       ...commentItem(comment),
       childlist: (answers.get(comment.id) ?? []).map(commentItem),
     })),
-    ...countShown(context, contentId, me),
+    ...countShown(context, me, contentId),
   }
 }
 
 /** The answers to each of these comments that has some. */
-function answersTo({ db }: Context, contentId: number, me: number, ids: number[]): Map<number, ListedRow[]> {
+function answersTo({ db }: Context, me: number, contentId: number, ids: number[]): Map<number, ListedRow[]> {
   const answered = db.column(
     `SELECT DISTINCT c.parent_id FROM json_each(:ids) asked CROSS JOIN comments c
      WHERE c.content_id = :contentId AND ${LIVE} AND c.parent_id = asked.value ORDER BY asked.key`,
@@ -70,7 +70,7 @@ function answersTo({ db }: Context, contentId: number, me: number, ids: number[]
 }
 
 /** The stored counts without what "SHOWN" hides: a reader blocks few, so those few are counted. */
-function countShown({ db }: Context, contentId: number, me: number) {
+function countShown({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(
     `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b
        JOIN comments c ON c.user_id = b.target_id AND c.content_id = :contentId

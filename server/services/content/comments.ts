@@ -37,8 +37,8 @@ export const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
 /** Publishes a comment and tells whom it concerns. */
 export function addComment(context: Context, me: number, comment: NewComment): number {
   const { db, now } = context
-  const content = visibleContent(context, comment.contentId, me)
-  requireCommentRight(context, content, me)
+  const content = visibleContent(context, me, comment.contentId)
+  requireCommentRight(context, me, content)
 
   const parent = comment.parentId ? findComment(context, comment.parentId, content.id) : undefined
   if (parent?.parent_id) fail(400, '参数错误') // nobody would see it: answers have no answers below them
@@ -96,18 +96,18 @@ function announce(
 function canHear(context: Context, userId: number, from: number, content: ContentRow): boolean {
   return (
     findUser(context.db, userId) !== undefined &&
-    canSee(context, content.id, userId) &&
+    canSee(context, userId, content.id) &&
     !hasMark(context, userId, 'block', from)
   )
 }
 
 /** For everything that others write below a content, or over it. */
-export function requireCommentRight(context: Context, content: ContentRow, me: number): void {
-  if (!mayComment(context, content, me)) fail(460, '无权评论')
+export function requireCommentRight(context: Context, me: number, content: ContentRow): void {
+  if (!mayComment(context, me, content)) fail(460, '无权评论')
 }
 
 /** Who may comment is the author's choice: 0 all, 1 fans, 2 mutual followers, 3 nobody else. */
-function mayComment(context: Context, { user_id: author, who_comment }: ContentRow, me: number): boolean {
+function mayComment(context: Context, me: number, { user_id: author, who_comment }: ContentRow): boolean {
   if (author === me || !who_comment) return true
   if (who_comment === 3 || !hasMark(context, me, 'follow', author)) return false
   return who_comment === 1 || hasMark(context, author, 'follow', me)
@@ -115,7 +115,7 @@ function mayComment(context: Context, { user_id: author, who_comment }: ContentR
 
 export function likeComment(context: Context, me: number, id: number, on: boolean): void {
   const { content_id } = findComment(context, id)
-  visibleContent(context, content_id, me)
+  visibleContent(context, me, content_id)
   if (on) setMark(context, me, 'clike', id)
   else clearMark(context, me, 'clike', id)
 }

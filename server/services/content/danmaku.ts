@@ -14,8 +14,8 @@ interface Danmaku {
 }
 
 /** The newest lines over a video in the order of their seconds, without those of users whom `me` has blocked. */
-export function listDanmaku(context: Context, contentId: number, me: number): Danmaku[] {
-  if (!canSee(context, contentId, me)) return []
+export function listDanmaku(context: Context, me: number, contentId: number): Danmaku[] {
+  if (!canSee(context, me, contentId)) return []
 
   const rows = context.db.all<Danmaku>(
     `SELECT c.body AS content, c.second AS time FROM comments c
@@ -34,9 +34,9 @@ export function addDanmaku(
   { content, time }: Danmaku,
 ): void {
   const { db, now } = context
-  const video = visibleContent(context, contentId, me)
+  const video = visibleContent(context, me, contentId)
   if (video.kind !== KIND.video) fail(400, '参数错误')
-  requireCommentRight(context, video, me)
+  requireCommentRight(context, me, video)
 
   db.transaction(() => {
     db.insert('comments', {

@@ -70,7 +70,7 @@ export function toggleMark(
       return
     }
 
-    const content = visibleContent(context, id, userId)
+    const content = visibleContent(context, userId, id)
     if (!setMark(context, userId, kind, id)) fail(409, REFUSALS[kind].on)
     if (kind === 'go') return
     addEvent(context, { kind, user_id: userId, owner_id: content.user_id, content_id: id })
@@ -90,13 +90,13 @@ export const countVisits = ({ db }: Context, id: number): number =>
 
 /** Keeps a content out of the user's lists. */
 export function dislike(context: Context, userId: number, id: number): void {
-  setMark(context, userId, 'nolike', visibleContent(context, id, userId).id)
+  setMark(context, userId, 'nolike', visibleContent(context, userId, id).id)
 }
 
 /** Notes that a user has opened a content, now. */
 export function addView(context: Context, userId: number, id: number): void {
   const { db, now } = context
-  const { user_id: owner_id } = visibleContent(context, id, userId)
+  const { user_id: owner_id } = visibleContent(context, userId, id)
   db.transaction(() => {
     if (!setMark(context, userId, 'view', id))
       db.run(
@@ -116,7 +116,7 @@ export function addHomeVisit(context: Context, userId: number, ownerId: number):
 
 /** Notes that a content was passed on, by a user or (0) a guest. */
 export function addShare(context: Context, userId: number, id: number): void {
-  const { user_id: owner_id } = visibleContent(context, id, userId)
+  const { user_id: owner_id } = visibleContent(context, userId, id)
   addEvent(context, { kind: 'share', user_id: userId || null, owner_id, content_id: id })
 }
 

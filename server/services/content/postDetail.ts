@@ -7,7 +7,7 @@ import { POSTS } from './kinds'
 import { hasMark } from './marks'
 import { postsOf } from './posts'
 import { editOf } from './publishing'
-import { DELETED_NAME, findUser, isHidden } from '../accounts/users'
+import { DELETED_NAME, findUser, shown } from '../accounts/users'
 
 const OFFLINE = 6
 
@@ -29,12 +29,12 @@ export function postDetail(context: Context, me: number, id: number, edited = fa
   if (!isOwn && !post.public) fail(404, '内容不存在或已删除')
   if (!isOwn && hasMark(context, post.user_id, 'block', me)) fail(460, '无权查看该内容')
 
-  const access = accessOf(context, post, me)
-  return isOwn || canSee(context, id, me) ? { ...access, ...wholePost(context, post, me) } : access
+  const access = accessOf(context, me, post)
+  return isOwn || canSee(context, me, id) ? { ...access, ...wholePost(context, me, post) } : access
 }
 
 /** Only the author learns whom a list of viewers names; everybody else, whether it names them. */
-function accessOf(context: Context, post: ContentRow, me: number) {
+function accessOf(context: Context, me: number, post: ContentRow) {
   const listed = (JSON.parse(post.power_ids) as number[]).filter((id) => post.user_id === me || id === me)
   return {
     lordid: post.id,
@@ -49,7 +49,7 @@ function accessOf(context: Context, post: ContentRow, me: number) {
   }
 }
 
-function wholePost(context: Context, post: ContentRow, me: number) {
+function wholePost(context: Context, me: number, post: ContentRow) {
   // Named one by one: what else is kept with a post, such as a change not yet published, is for its author.
   const { title2, syncbaizhou, shows, videos, videoWidth, videoHeight, tags, extraData } = JSON.parse(
     post.data,
@@ -81,7 +81,7 @@ function wholePost(context: Context, post: ContentRow, me: number) {
     whocanzhuan: post.who_share,
     allowdownload: post.download,
     shareNum: post.shares,
-    ...linkOf(context, post.link_id, me),
+    ...linkOf(context, me, post.link_id),
     ...(typeof videos === 'string' && { videos: mediaUrl(videos) }),
     ...(shows !== undefined && { startdatastj: shows }),
   }
@@ -89,8 +89,8 @@ function wholePost(context: Context, post: ContentRow, me: number) {
 
 function authorOf({ db }: Context, userId: number) {
   const user = findUser(db, userId)
-  const title = user && !isHidden(user, 'title') ? (user.profession ?? '') : ''
-  const city = user && !isHidden(user, 'city') ? (user.city ?? '') : ''
+  const title = shown(user, 'title')
+  const city = shown(user, 'city')
   const nickname = user?.nickname ?? DELETED_NAME
   const avatar = mediaUrl(user?.avatar)
   return {
@@ -103,7 +103,7 @@ function authorOf({ db }: Context, userId: number) {
 }
 
 /** The exhibition that the post belongs to. A hidden one keeps its name to itself; a deleted one has none. */
-function linkOf({ db }: Context, linkId: number | null, me: number) {
+function linkOf({ db }: Context, me: number, linkId: number | null) {
   if (!linkId) return {}
 
   const link = db.get<ContentRow & { visible: number }>(

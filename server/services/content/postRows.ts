@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { htmlOut } from '../../http/media'
 import type { Page, Paging } from '../../http/paging'
-import { findUser, haveExchangedCards, isHidden } from '../accounts/users'
+import { findUser, haveExchangedCards, shown } from '../accounts/users'
 import type { ContentRow } from './content'
 import { KIND } from './kinds'
 import { listIds } from './listing'
@@ -29,9 +29,9 @@ function rowItem(context: Context, me: number, post: PostItem) {
     producetype: kind === KIND.groupTour ? 1 : kind === KIND.visa ? 2 : 0,
     content: htmlOut(body),
     location: city ?? '',
-    usertitle: author && !isHidden(author, 'title') ? (author.profession ?? '') : '',
-    business1: author && !isHidden(author, 'industry') ? (author.industry ?? '') : '',
-    city: author && !isHidden(author, 'city') ? (author.city ?? '') : '',
+    usertitle: shown(author, 'title'),
+    business1: shown(author, 'industry'),
+    city: shown(author, 'city'),
     isFriend: isMutual || (me > 0 && haveExchangedCards(context, me, post.addcode)),
   }
 }

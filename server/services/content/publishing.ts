@@ -120,7 +120,7 @@ function announce(context: Context, me: number, id: number): void {
       NOTICE.at,
       link,
     )
-    if (isTold || !canSee(context, id, fan) || hasMark(context, fan, 'block', me)) continue
+    if (isTold || !canSee(context, fan, id) || hasMark(context, fan, 'block', me)) continue
     addNotice(context, {
       user_id: fan,
       type: NOTICE.at,

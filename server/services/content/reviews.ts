@@ -31,9 +31,9 @@ const SHOWN = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at 
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
 
 /** Reviews, the newest first. The average and the numbers beside them belong to all, whatever the filter. */
-export function listReviews(context: Context, contentId: number, me: number, filter: string, paging: Paging) {
+export function listReviews(context: Context, me: number, contentId: number, filter: string, paging: Paging) {
   const { db } = context
-  const about = { contentId: canSee(context, contentId, me) ? contentId : 0, me }
+  const about = { contentId: canSee(context, me, contentId) ? contentId : 0, me }
   const counts = [...FILTERS].map(([name, rule]) => `count(*) FILTER (WHERE ${rule}) AS "${name}"`)
   const all = db.get<{ average: number | null } & Record<string, number>>(
     `SELECT avg(r.score) AS average, ${counts.join()} FROM comments r WHERE ${SHOWN}`,

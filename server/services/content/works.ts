@@ -7,7 +7,7 @@ import { listIds } from './listing'
 import { type PostItem, postsOf } from './posts'
 
 /** The first pictures of a user's newest posts, as far as the viewer may see them. */
-export function newestPictures({ db }: Context, userId: number, me: number, limit: number): string[] {
+export function newestPictures({ db }: Context, me: number, userId: number, limit: number): string[] {
   return db
     .all<{ imgs: string }>(
       `SELECT c.imgs FROM content c WHERE c.user_id = :userId AND c.kind IN (${KIND.picturePost}, ${KIND.video})

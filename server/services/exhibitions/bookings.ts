@@ -25,7 +25,7 @@ export function bookTickets(context: Context, me: number, id: number, sent: unkn
   if (!visitors.length) fail(400, '请填写观展人信息')
   refuseFault(ticketFault(visitors))
 
-  const exhibition = bookableExhibition(context, id, me)
+  const exhibition = bookableExhibition(context, me, id)
   addBooking(context, me, exhibition, {
     kind: 'ticket',
     qty: visitors.length,
@@ -40,15 +40,15 @@ export function bookBooth(context: Context, me: number, id: number, sent: unknow
   refuseFault(boothFault(form))
 
   const contact = { ...storedVisitor(form), zhanType: form.zhantype, zhanMianJi: form.zhanmianji }
-  addBooking(context, me, bookableExhibition(context, id, me), { kind: 'booth', qty: 1, unit: 0, contact })
+  addBooking(context, me, bookableExhibition(context, me, id), { kind: 'booth', qty: 1, unit: 0, contact })
 }
 
 function refuseFault(fault: string): void {
   if (fault) fail(400, fault)
 }
 
-function bookableExhibition(context: Context, id: number, me: number): ContentRow {
-  const exhibition = visibleContent(context, id, me)
+function bookableExhibition(context: Context, me: number, id: number): ContentRow {
+  const exhibition = visibleContent(context, me, id)
   if (exhibition.kind !== KIND.exhibition) fail(404, '展会不存在或已删除')
   const { end_at } = exhibition
   if (end_at !== null && end_at < dayStart(context.now())) fail(409, '展会已结束，无法预订')

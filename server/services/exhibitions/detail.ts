@@ -32,7 +32,7 @@ export function exhibitionDetail(context: Context, me: number, id: number) {
   const { guanzhuta: isFollow } = post
   if (!('content' in post)) return { ...post, isFollow }
 
-  const { list: reviews, total: reviewCount, avgScore } = listReviews(context, id, me, 'all', FIRST_REVIEWS)
+  const { list: reviews, total: reviewCount, avgScore } = listReviews(context, me, id, 'all', FIRST_REVIEWS)
   const row = context.db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   return {
     ...post,

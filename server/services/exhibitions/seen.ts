@@ -20,7 +20,7 @@ export function seenExhibitions(
   paging: Paging,
 ): Page<SeenExhibition> {
   const user = findUser(context.db, userId)
-  const isShown = user !== undefined && (me === userId || !isHidden(user, 'expos'))
+  const isShown = user !== undefined && !isHidden(user, 'expos', me)
   const seen = isShown
     ? context.db.all<{ id: number; at: number }>(
         `SELECT c.id, m.at FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}

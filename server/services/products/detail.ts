@@ -33,7 +33,7 @@ const VISA_FACTS = [
 export function productDetail(context: Context, me: number, id: number) {
   const product = findProduct(context, id)
   const isOwn = product.user_id === me
-  if (product.public && !canSee(context, id, me)) fail(460, '无权查看该内容')
+  if (product.public && !canSee(context, me, id)) fail(460, '无权查看该内容')
 
   const access = {
     id,
@@ -47,7 +47,7 @@ export function productDetail(context: Context, me: number, id: number) {
 /** The words about a product and, of a tour, its waiting places, for those who may see it. */
 export function productWords(context: Context, me: number, id: number) {
   const product = findProduct(context, id)
-  if (product.user_id !== me && !canSee(context, id, me)) fail(404, '商品不存在或已删除')
+  if (product.user_id !== me && !canSee(context, me, id)) fail(404, '商品不存在或已删除')
   const { waiting: addnum } = seatsOf(context, product)
   return { content: htmlOut(product.body), ...(product.kind === KIND.groupTour && { addnum }) }
 }
@@ -62,7 +62,7 @@ function wholeProduct(context: Context, me: number, product: Product) {
     list: reviewList,
     total: reviewnum,
     avgScore: reviewscore,
-  } = listReviews(context, product.id, me, 'all', FIRST_REVIEWS)
+  } = listReviews(context, me, product.id, 'all', FIRST_REVIEWS)
   const facts = JSON.parse(product.data) as Facts
   return {
     name,

@@ -14,7 +14,7 @@ export interface SkuRow {
 
 /** A tour or visa service that `me` may buy. */
 export function productOnSale(context: Context, me: number, id: number): ContentRow {
-  const product = visibleContent(context, id, me)
+  const product = visibleContent(context, me, id)
   return PRODUCTS.includes(product.kind) ? product : fail(404, '商品不存在或已删除')
 }
 
