@@ -47,6 +47,20 @@ test('activities that are not over, the nearest first unless time counts; a city
   expect(await find({ city: '北京' })).toEqual([])
 })
 
+test('an activity without a place is listed, after those whose way is known; a province brings its cities', async () => {
+  const server = await startServer()
+  const { id } = server.user()
+  addActivity(server, id, 1, { title: '线上', city: null, lat: null, lng: null })
+  addActivity(server, id, 2, { title: '杭州', city: '杭州市', lat: 30.2, lng: 120.2 })
+  const province = server.context.db.insert('dics', { type: 3, name: '浙江省' })
+  server.context.db.insert('dics', { type: 3, name: '杭州市', parent_id: province })
+
+  const find = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
+  expect(await find()).toEqual(['线上', '杭州'])
+  expect(await find({ latitude: 30, longitude: 120 })).toEqual(['杭州', '线上'])
+  expect(await find({ city: '浙江' })).toEqual(['杭州'])
+})
+
 test('a list is narrowed to a tab, a type, a tag and days', async () => {
   const server = await startServer()
   const { user, guest, context } = server

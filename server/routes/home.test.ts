@@ -68,7 +68,7 @@ test('each tab has its kind, and a list leaves out what the viewer may not or do
 test('a place shows its own exhibitions that are not over, the nearest first', async () => {
   const { context, clock, guest, user } = await startServer()
   const author = user()
-  const add = (city: string, lat: number, days: number) =>
+  const add = (city: string | null, lat: number | null, days: number) =>
     addContent(context, {
       kind: KIND.exhibition,
       user_id: author.id,
@@ -81,13 +81,15 @@ test('a place shows its own exhibitions that are not over, the nearest first', a
   const [far, near] = [add('上海市', 33, 1), add('上海市', 31, 5)]
   add('上海市', 31, -9)
   const elsewhere = add('广州市', 23, 2)
+  const nowhere = add(null, null, 3)
 
   const look = async (place: object) =>
     idsOf(await guest.get('/open/home/index', { p: 0, pagetype: 'zhanhui', ...place }))
   expect(await look({ city: '上海' })).toEqual([far, near])
   expect(await look({ city: '上海市', latitude: 31, longitude: 121 })).toEqual([near, far])
   expect(await look({ city: '拉萨市' })).toEqual([])
-  expect(await look({})).toEqual([far, elsewhere, near])
+  expect(await look({})).toEqual([far, elsewhere, nowhere, near])
+  expect((await look({ latitude: 31, longitude: 121 })).at(-1)).toBe(nowhere)
 })
 
 test('a list ends where nobody looks any more', async () => {

@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { readTime } from '../../http/time'
+import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { activitiesOf, type ActivityItem } from './activities'
@@ -13,7 +14,7 @@ export interface ActivityFilter {
   tab: string
   tagId: number
   typeId: number
-  /** With or without "市". */
+  /** With or without "市"; a whole province counts too. */
   city: string
   /** "2026-03-05". Without a date, the list begins with what is not over. */
   dateStart: string
@@ -34,18 +35,18 @@ export function listActivities(
   filter: ActivityFilter,
   paging: Paging,
 ): Page<ActivityItem> {
-  const { tab, tagId, typeId, latitude, longitude } = filter
+  const { tab, tagId, typeId, city, latitude, longitude } = filter
   const isLocated = Boolean(latitude && longitude)
   const until = readTime(filter.dateEnd)
   const rules = [
-    'substr(city, 1, length(:city)) = :city',
+    city && IN_PLACE,
     until !== null && 'start_at < :until',
     typeId && 'cat_id = :typeId',
     tagId && `data ->> 'tags' = :tag`,
     !tagId && !['', 'all', 'hot'].includes(tab) && HAS_WORD,
   ]
   const ids = context.db.column(
-    `SELECT id ${AHEAD} AND ${rules.filter(Boolean).join(' AND ')} ORDER BY ${orderOf(filter, isLocated)} LIMIT ${MAX_ROWS}`,
+    `SELECT id ${AHEAD} AND ${rules.filter(Boolean).join(' AND ') || 'TRUE'} ORDER BY ${orderOf(filter, isLocated)} LIMIT ${MAX_ROWS}`,
     {
       ...filter,
       tag: String(tagId),
@@ -57,6 +58,10 @@ export function listActivities(
   return { ...page, list: activitiesOf(context, list, isLocated ? filter : undefined) }
 }
 
+/** In a city, or in one of a province's cities. */
+const IN_PLACE = `(substr(city, 1, length(:city)) = :city OR city IN (SELECT r.name FROM dics p JOIN dics r ON r.parent_id = p.id
+  WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:city)) = :city))`
+
 /** A tab may be a word of the user's own, that no tag has. */
 const HAS_WORD = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data ->> 'tagNames', :tab)
   OR cat_id IN (SELECT id FROM dics WHERE name = :tab))`
@@ -64,5 +69,5 @@ const HAS_WORD = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data ->
 function orderOf({ tab, sort }: ActivityFilter, isLocated: boolean): string {
   if (tab === 'hot') return 'collects DESC, start_at, id'
   const isByPlace = isLocated && sort !== 'time'
-  return `${isByPlace ? 'abs(lat - :latitude) + abs(lng - :longitude), ' : ''}start_at, id`
+  return `${isByPlace ? 'abs(lat - :latitude) + abs(lng - :longitude) NULLS LAST, ' : ''}start_at, id`
 }

@@ -22,13 +22,12 @@ interface PostRow {
   published_at: number | null
   start_at: number | null
   end_at: number | null
-  views: number
 }
 
 const COLUMNS = `
   c.id, c.kind, c.user_id, c.title, c.imgs, c.top_at, c.published_at, c.start_at, c.end_at, u.nickname, u.avatar, f.width, f.height,
   c.data ->> 'duration' AS duration,
-  c.likes, c.collects, c.views, c.comments + c.answers AS comments`
+  c.likes, c.collects, c.comments + c.answers AS comments`
 
 /** These posts as the app lists them, in this order. */
 export function postsOf({ db }: Context, ids: number[]): PostItem[] {
@@ -66,7 +65,7 @@ function postItem(post: PostRow) {
     ...(post.kind === KIND.exhibition && {
       stime: dateText(post.start_at),
       etime: dateText(post.end_at),
-      lick: post.views,
+      lick: post.collects,
     }),
   }
 }

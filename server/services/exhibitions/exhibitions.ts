@@ -21,7 +21,6 @@ interface ExhibitionRow {
   start_at: number | null
   end_at: number | null
   collects: number
-  views: number
   category: string | null
   leaf: string | null
   avatars: string
@@ -31,7 +30,7 @@ const INTRO_CHARS = 100
 
 const COLUMNS = `
   c.id, c.status, c.title, c.data ->> 'title2' AS title2, c.body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
-  c.start_at, c.end_at, c.collects, c.views, leaf.name AS leaf, top.name AS category,
+  c.start_at, c.end_at, c.collects, leaf.name AS leaf, top.name AS category,
   ${FOLLOWER_AVATARS} AS avatars`
 
 /** These exhibitions as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
@@ -59,7 +58,7 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
     coverImage: mediaUrl(firstPicture(row)),
     imgs: mediaUrls(row.imgs),
     followCount: row.collects,
-    lick: row.views,
+    lick: row.collects,
     showTime: daysText(startDate, endDate),
     showtime: [startDate, endDate].filter(Boolean).join(' 至 '),
     stime: startDate,

@@ -89,15 +89,17 @@ export interface Place {
   longitude: number
 }
 
+const IN_PROVINCE = `region_id IN (SELECT r.id FROM dics p JOIN dics r ON r.parent_id = p.id
+  WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:province)) = :province)`
+
 /** The nearest first; without a position the first to close. A place without any has none: the app looks further. */
 function idsNear(context: Context, place: Place): number[] {
   const isLocated = place.latitude && place.longitude
+  const rules = [place.city && 'substr(city, 1, length(:city)) = :city', place.province && IN_PROVINCE]
   return idsAhead(
     context,
-    isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude), end_at, id' : FIRST_TO_CLOSE,
-    `substr(city, 1, length(:city)) = :city
-     AND (:province = '' OR region_id IN (SELECT r.id FROM dics p JOIN dics r ON r.parent_id = p.id
-       WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:province)) = :province))`,
+    isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude) NULLS LAST, end_at, id' : FIRST_TO_CLOSE,
+    rules.filter(Boolean).join(' AND ') || undefined,
     place,
   )
 }

@@ -5,6 +5,9 @@ import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '@/utils/text/activityTime'
 
+/** Of an activity without a picture. */
+export const ACTIVITY_COVER = '/static/img/bg02.png'
+
 /** An activity in the list of the home page. Pictures stand as the server names them. */
 export interface ActivityCard {
   id: Id

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { listTime, pageTime, periodTime, ticketTime } from './activityTime'
+import { listTime, pageTime, periodTime } from './activityTime'
 
 test.each([
   [listTime('2025-03-15 14:00'), '周六03.15 14:00'],
@@ -9,7 +9,4 @@ test.each([
   [periodTime('2024-06-14 12:30', '2024-06-16 18:00'), '周五 06.14 12:30 - 06.16 18:00'],
   [periodTime('2024-06-14 12:30'), '周五 06.14 12:30'],
   [periodTime('', '2024-06-16 18:00'), ''],
-  [ticketTime('2024-06-14 12:30', '2024-06-16 18:00'), '周五 06.14 12:30 - 18:00'],
-  [ticketTime('2024-06-14 12:30'), '周五 06.14 12:30'],
-  [ticketTime(), '待定'],
 ])('%s', (text, expected) => expect(text).toBe(expected))

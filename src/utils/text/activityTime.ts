@@ -27,9 +27,3 @@ export function periodTime(start = '', end = ''): string {
   const isLonger = isReadable(first) && first.toDateString() !== last.toDateString()
   return `${pageTime(start)} - ${isLonger ? `${dayText(last)} ` : ''}${hourText(last)}`
 }
-
-/** The same for a ticket, which names the day of the start alone. */
-export function ticketTime(start = '', end = ''): string {
-  if (!start) return '待定'
-  return end ? `${pageTime(start)} - ${pageTime(end).split(' ').slice(2).join(' ')}` : pageTime(start)
-}

@@ -5,6 +5,7 @@ import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { stateFromStatusId } from '@/components/detailState/states'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
+import { isMarkNewer } from '@/components/marks/toggleMark'
 import { recordView } from '@/utils/recordView'
 import { ApiError } from '@/utils/request'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
@@ -58,8 +59,9 @@ export const activityLoadMixin = defineComponent({
       this.clearDetailState()
       for (let attempt = 1; load === this._detailLoad; attempt++) {
         try {
+          const askedAt = Date.now()
           const record = await this._askForDetail()
-          if (load === this._detailLoad) this._showDetail(record)
+          if (load === this._detailLoad) this._showDetail(record, askedAt)
           return
         } catch (error) {
           logger.error(`[activeinfo] 加载详情失败(attempt ${attempt}):`, error)
@@ -74,9 +76,11 @@ export const activityLoadMixin = defineComponent({
     /** Brings what is shown up to date, without a word when that fails. */
     async refreshDetail(): Promise<void> {
       const load = ++this._detailLoad
+      const askedAt = Date.now()
       try {
         const record = await this._askForDetail()
-        if (load === this._detailLoad && record?.id && !this._stateOf(record)) this._showRecord(record)
+        if (load === this._detailLoad && record?.id && !this._stateOf(record))
+          this._showRecord(record, askedAt)
       } catch (error) {
         logger.log('[activeinfo] 静默刷新失败', error)
       }
@@ -88,7 +92,7 @@ export const activityLoadMixin = defineComponent({
       return data
     },
 
-    _showDetail(record: ActivityRecord | null): void {
+    _showDetail(record: ActivityRecord | null, askedAt: number): void {
       if (!record?.id) return this.setDetailState('deleted')
 
       const isOwn = organiserIdOf(record) !== '' && organiserIdOf(record) === currentUserId()
@@ -99,7 +103,7 @@ export const activityLoadMixin = defineComponent({
       if (state) return this.setDetailState(state)
 
       recordView(this.activityId, ContentType.activity, this.isPreview)
-      this._showRecord(record)
+      this._showRecord(record, askedAt)
     },
 
     _stateOf(record: ActivityRecord): ReturnType<typeof stateFromStatusId> {
@@ -107,8 +111,15 @@ export const activityLoadMixin = defineComponent({
       return stateFromStatusId({ state, statusId, addcode, author }, { isPreview: this.isPreview })
     },
 
-    _showRecord(record: ActivityRecord): void {
-      this.detail = shownActivity(record)
+    /** What the user has marked since the server was asked stays as it is. */
+    _showRecord(record: ActivityRecord, askedAt: number): void {
+      const [shown, detail] = [this.detail, shownActivity(record)]
+      if (shown && isMarkNewer('collect', this.activityId, askedAt)) {
+        detail.iWished = shown.iWished
+        detail.wishCount = shown.wishCount
+      }
+      if (shown && isMarkNewer('follow', detail.authorId, askedAt)) detail.isFollowed = shown.isFollowed
+      this.detail = detail
     },
   },
 })

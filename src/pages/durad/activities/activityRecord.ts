@@ -1,4 +1,5 @@
 import type { ActivityDetail } from '@/api/activity'
+import { ACTIVITY_COVER } from '@/components/activities/activityCard'
 import { type ActivityStatus, getActivityStatus } from '@/components/activities/activityStatus'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
@@ -6,7 +7,6 @@ import { periodTime } from '@/utils/text/activityTime'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { htmlToText } from '@/utils/text/htmlText'
 
-const DEFAULT_COVER = '/static/img/bg02.png'
 const FOLDED_CHARS = 120
 
 /** An activity as the server sends it. Every field may be missing. */
@@ -64,7 +64,7 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
     status: statusId === 1 ? getActivityStatus(startTime, endTime) : { type: '', label: '' },
     title: record.title || '活动标题',
     tags: tags.length ? tags : [categoryName ?? ''].filter(Boolean),
-    images: images.length ? images : [DEFAULT_COVER],
+    images: images.length ? images : [ACTIVITY_COVER],
     authorId: String(author.userId ?? ''),
     authorName: author.nickname || '用户昵称',
     authorAvatar: resolveAvatar(author.avatar),

@@ -1,7 +1,9 @@
 import { shallowMount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { activityApi } from '@/api/activity'
+import { homeApi } from '@/api/home'
 import { topicsApi } from '@/api/topics'
+import Nearby from '../nearby.vue'
 import NearbyHuati from '../nearby_huati.vue'
 import NearbyHuodong from '../nearby_huodong.vue'
 import { pickAvatars } from './nearbyCards'
@@ -40,4 +42,33 @@ test('a city without activities shows those of the whole country, and stays with
   await vm.loadData(true)
   expect(asked).toEqual(['西藏', undefined, undefined, undefined])
   expect(vm.postList.map(({ id }) => id)).toEqual([1])
+})
+
+const reply = (data: unknown) => ({ code: 0, msg: '', data }) as never
+
+test('exhibitions come from the city, else from its province, else from anywhere', async () => {
+  const asked: object[] = []
+  vi.spyOn(homeApi, 'getFeed').mockImplementation(async ({ p: _p, pagetype: _type, ...place }) => {
+    asked.push(place)
+    return reply({ list: asked.length < 3 ? [] : [{ lordid: 1 }] })
+  })
+  const { vm } = shallowMount(Nearby)
+  const position = { latitude: 23, longitude: 114 }
+  Object.assign(vm, { province: '广东', city: '惠州', ...position })
+  expect(await vm.findExhibitions()).toHaveLength(1)
+  expect(asked).toEqual([
+    { province: '广东', city: '惠州', ...position },
+    { province: '广东', ...position },
+    {},
+  ])
+})
+
+test('a lost reply covers nothing of what the others bring', async () => {
+  vi.spyOn(homeApi, 'getRandomAvatars').mockResolvedValue(reply([]))
+  vi.spyOn(homeApi, 'getFeed').mockRejectedValue(new Error('lost'))
+  vi.spyOn(topicsApi, 'getNearby').mockResolvedValue(reply([{ talkid: 1 }]))
+  vi.spyOn(activityApi, 'getList').mockResolvedValue(reply({ list: [] }))
+  const { vm } = shallowMount(Nearby)
+  await vm.loadSections()
+  expect([vm.huatiList.length, vm.failed, vm.offlineBlocked]).toEqual([1, ['zhanList'], false])
 })

@@ -1,11 +1,11 @@
 import type { Activity, Post, Topic } from '@/api/records'
+import { ACTIVITY_COVER } from '@/components/activities/activityCard'
 import { DEFAULT_AVATAR, firstImageUrl } from '@/utils/media/mediaUrl'
 import { openActivity, openExhibition, openTopic } from '@/utils/page/open'
 import { ACTIVITY_ICON, NEARBY_IMAGE_1, NEARBY_IMAGE_2 } from '@/utils/pictures'
 import { formatDateRange } from '@/utils/text/date'
 
 const SHOWN_AVATARS = 3
-const NO_COVER = '/static/img/bg02.png'
 
 /** Something that happens near the user. */
 export interface NearbyCard {
@@ -37,7 +37,7 @@ export const nearbyExhibition = (post: ExhibitionPost): NearbyCard => ({
   id: post.lordid,
   icon: NEARBY_IMAGE_1,
   kind: '附近展会',
-  img: firstImageUrl(post.imgs, NO_COVER),
+  img: firstImageUrl(post.imgs, ACTIVITY_COVER),
   title: post.title ?? '',
   time: formatDateRange(post.stime, post.etime, post.showtime),
   people: `${post.lick ?? 0}人同行`,
@@ -63,7 +63,7 @@ export const nearbyActivity = (activity: Activity & { joinCount?: number }): Nea
   id: activity.id,
   icon: ACTIVITY_ICON,
   kind: '附近活动',
-  img: firstImageUrl(activity.coverImage) || firstImageUrl(activity.imgs, NO_COVER),
+  img: firstImageUrl(activity.coverImage) || firstImageUrl(activity.imgs, ACTIVITY_COVER),
   title: activity.title ?? '',
   time: '',
   people: `${activity.joinedCount ?? activity.joinCount ?? 0}人正在参与`,
