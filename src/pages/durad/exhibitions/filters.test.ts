@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
-import DrillSheet from './DrillSheet.vue'
+import DrillSheet from '@/components/fields/DrillSheet.vue'
 import { zhanFilterState } from './filterState'
 import IndustryFilter from './IndustryFilter.vue'
 import RegionFilter from './RegionFilter.vue'
