@@ -1,5 +1,4 @@
 import App from './App.vue'
-import OfflineGate from './components/OfflineGate.vue'
 import StatusBar from './components/StatusBar.vue'
 import { onUnhandledRejection } from './platform/console'
 import * as events from './platform/events'
@@ -44,7 +43,6 @@ async function finishStart(): Promise<void> {
 
 startApp(App, routes)
   .component('status-bar', StatusBar)
-  .component('offline-gate', OfflineGate)
   .mixin(pageBehaviour)
   .mixin({
     onReady() {

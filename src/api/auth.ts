@@ -8,7 +8,7 @@ export const authApi = {
   logout: '/open/auth/logout',
   qrConfirm: '/open/auth/qrconfirm',
 
-  heartbeat: () => http.post<null>('/open/auth/heartbeat', {}, { silent: true }),
+  heartbeat: () => http.post<null>('/open/auth/heartbeat', {}, { silent: true, background: true }),
 
   /** `keepContent`: what the user has published stays, without a name. */
   deleteAccount: (keepContent?: boolean) =>

@@ -55,6 +55,20 @@ test('a page that has shown something is left alone', async () => {
   expect(title()).toBe('')
 })
 
+test('a page is judged by what it asks for itself', async () => {
+  const { title } = await open()
+  const failure = new PlatformError('request', 'timeout')
+  const below = { route: 'pages/index/index' } as navigation.PageHandle
+  for (const other of [below, null]) networkState.reportRequestFail(failure, other)
+  await settle()
+  expect(title()).toBe('')
+
+  for (const other of [below, null]) networkState.markOnline(other)
+  networkState.reportRequestFail(failure, navigation.pages()[0])
+  await settle()
+  expect(title()).toBe('加载失败')
+})
+
 test('a page with a cache of its own is left alone', async () => {
   setDevice('none')
   const { title } = await open({ offlineCacheKey: () => '' }, { gateOnEnter: true })

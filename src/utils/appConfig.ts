@@ -19,7 +19,7 @@ export function fetchAppConfig(): Promise<AppConfigReply> {
 
 async function load(): Promise<AppConfigReply> {
   try {
-    const { data } = await http.get('/open/app/config', {}, { silent: true })
+    const { data } = await http.get('/open/app/config', {}, { silent: true, background: true })
     return read(data)
   } catch (error) {
     logger.log('[appConfig] 拉取失败，按未配置处理', (error as Error).message)

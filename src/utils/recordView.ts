@@ -22,5 +22,5 @@ export function recordView(
 
   if (recordedAt.size > MEMORY_LIMIT) recordedAt.clear()
   recordedAt.set(key, Date.now())
-  http.post('/open/interaction/view/add', view, { silent: true }).catch(() => {}) // a view more or less
+  http.post('/open/interaction/view/add', view, { silent: true, background: true }).catch(() => {}) // a view more or less
 }

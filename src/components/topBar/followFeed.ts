@@ -54,7 +54,7 @@ export async function refreshFollowNews(): Promise<void> {
 
 async function countNews(): Promise<number> {
   const since = getFollowLastView()
-  const { data } = await http.get('/open/home/follow/newcount', { since }, { silent: true })
+  const { data } = await http.get('/open/home/follow/newcount', { since }, { silent: true, background: true })
   const now = countOf(data?.now)
   noteServerTime(now)
 

@@ -1,4 +1,5 @@
 import * as dialogs from '@/platform/dialogs'
+import type { PageHandle } from '@/platform/navigation'
 import * as network from '@/platform/network'
 import { logger } from '@/utils/logger'
 
@@ -9,9 +10,11 @@ const TOAST_PAUSE_MS = 3000
 const RECENT_FAIL_MS = 15000
 
 type Listener = (value: boolean) => void
+/** `page` is the one for which was asked: undefined when that is not known, null for what no page shows. */
+type RequestListener = (succeeded: boolean, page?: PageHandle | null) => void
 
 const availabilityListeners = new Set<Listener>()
-const requestListeners = new Set<Listener>()
+const requestListeners = new Set<RequestListener>()
 
 let watching = false
 let deviceOffline = false
@@ -69,17 +72,17 @@ function setDevice(offline: boolean, type: string): void {
 }
 
 /** Every reply proves the connection, whatever its status. */
-function markOnline(): void {
+function markOnline(page?: PageHandle | null): void {
   change(() => {
     deviceOffline = false
     serverUnreachable = false
     lastFailAt = 0
   })
-  tell(requestListeners, true, '[net] 请求结果监听器执行失败')
+  tell(requestListeners, '[net] 请求结果监听器执行失败', true, page)
 }
 
 /** For a request without a reply. One that the app itself gave up says nothing about the network. */
-function reportRequestFail(failure: unknown): void {
+function reportRequestFail(failure: unknown, page?: PageHandle | null): void {
   const { errMsg, message } = (failure ?? {}) as { errMsg?: string; message?: string }
   if (/abort|cancel/i.test(errMsg || message || '')) return
 
@@ -87,7 +90,7 @@ function reportRequestFail(failure: unknown): void {
     serverUnreachable = true
     lastFailAt = Date.now()
   })
-  tell(requestListeners, false, '[net] 请求结果监听器执行失败')
+  tell(requestListeners, '[net] 请求结果监听器执行失败', false, page)
 }
 
 function change(update: () => void): void {
@@ -98,20 +101,24 @@ function change(update: () => void): void {
 
   if (!offline) lastToastAt = 0 // the next loss is told at once
   logger.log('[net] 网络可用性变化 →', offline ? '不可用（页面走离线兜底）' : '可用', '| type =', networkType)
-  tell(availabilityListeners, offline, '[net] 监听器执行失败')
+  tell(availabilityListeners, '[net] 监听器执行失败', offline)
 }
 
-function tell(listeners: Set<Listener>, value: boolean, warning: string): void {
+function tell<Told extends unknown[]>(
+  listeners: Set<(...told: Told) => void>,
+  warning: string,
+  ...told: Told
+): void {
   for (const listener of [...listeners]) {
     try {
-      listener(value)
+      listener(...told)
     } catch (error) {
       logger.warn(warning, error)
     }
   }
 }
 
-function add(listeners: Set<Listener>, listener: Listener): () => void {
+function add<Kind>(listeners: Set<Kind>, listener: Kind): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }
@@ -141,7 +148,7 @@ export const networkState = {
   /** Calls `listener` with the new `isOffline` at each change, until the returned function is called. */
   subscribe: (listener: Listener) => add(availabilityListeners, listener),
   /** Calls `listener` after each request: true for a reply, false for none. */
-  subscribeRequest: (listener: Listener) => add(requestListeners, listener),
+  subscribeRequest: (listener: RequestListener) => add(requestListeners, listener),
   notifyOffline,
   setOfflineToastSuppressed(suppressed: boolean): void {
     toastSuppressed = suppressed

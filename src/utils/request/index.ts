@@ -1,4 +1,5 @@
 import { redact } from '@/platform/console'
+import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
@@ -62,6 +63,7 @@ async function send(
   const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), options }
   logger.log(`[HTTP] ${sent.title}`, data)
 
+  const page = options.background ? null : navigation.pages().at(-1)
   let reply: network.HttpReply
   try {
     reply = await network.request({
@@ -74,12 +76,12 @@ async function send(
     })
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
-    networkState.reportRequestFail(failure)
+    networkState.reportRequestFail(failure, page)
     if (wantsToast(options) && networkState.notifyOffline()) markTold(failure as Error)
     throw failure
   }
 
-  networkState.markOnline()
+  networkState.markOnline(page)
   logReply(sent, reply)
   return readReply(sent, reply)
 }

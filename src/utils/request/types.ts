@@ -8,6 +8,8 @@ export interface ApiResponse<T = any> {
 export interface RequestOptions {
   /** The user sees nothing of a failure: no prompt, no toast, no way to the login page. */
   silent?: boolean
+  /** Belongs to the app and to no page: whether it gets a reply says nothing about what the page shows. */
+  background?: boolean
   /** False when the page shows a failure itself; the login is still looked after. */
   errorToast?: boolean
   /** Identical calls made meanwhile share this one's reply, so a double tap writes once. */

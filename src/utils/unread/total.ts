@@ -50,8 +50,8 @@ function request(): Promise<number> {
 
 async function count(): Promise<number> {
   const [notices, chats] = await Promise.all([
-    messageApi.getUnreadCount({ silent: true }),
-    chatApi.getUnreadCount({ silent: true }),
+    messageApi.getUnreadCount({ silent: true, background: true }),
+    chatApi.getUnreadCount({ silent: true, background: true }),
   ])
   const ofKinds = NOTICE_KINDS.reduce((sum, kind) => sum + countOf(notices.data?.[kind]), 0)
   return (countOf(notices.data?.total) || ofKinds) + countOf(chats.data?.count)
