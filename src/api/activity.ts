@@ -168,6 +168,13 @@ export interface ActivityProfilePage {
   activityHistory: PastActivity[]
 }
 
+/** The settings of one's own page; a server may leave out what was never set. */
+export interface ActivityTrailSettings {
+  coverImage?: string
+  isPublic?: number
+  activityPrefs?: { top1?: string; top2?: string; top3?: string }
+}
+
 /** "/open/api/activity": activities. */
 export const activityApi = {
   getList: (query: ActivityQuery, options?: RequestOptions) =>
@@ -220,6 +227,8 @@ export const activityApi = {
   /** What a user has taken part in. */
   getHistory: (userId: Id) =>
     http.get<PastActivity[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`),
+
+  getProfile: () => http.get<ActivityTrailSettings>('/open/api/activity/profile'),
 
   /** Changes one setting of the own page. */
   saveProfile: (change: { coverImage: string } | { isPublic: 0 | 1 }) =>
