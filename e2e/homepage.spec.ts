@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { addContent, addMark } from '../server/db/seed/insert'
+import { unblock } from '../server/services/accounts/blacklist'
 import { KIND } from '../server/services/content/kinds'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
@@ -51,7 +52,7 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
   expect(await area(page).evaluate((element) => element.scrollTop)).toBeCloseTo(place, -1)
 })
 
-test('following and blocking show on both phones, and a homepage keeps what its owner hides', async ({
+test('following, blocking and unblocking show on both phones, and a homepage keeps what its owner hides', async ({
   browser,
   server,
 }) => {
@@ -85,4 +86,12 @@ test('following and blocking show on both phones, and a homepage keeps what its 
   await told(anna.page, '无权关注该用户')
   await anna.page.goto('/#/pages/messages/tongxunlv_guanzhu')
   await expect(anna.page.getByText('暂无关注')).toBeVisible()
+
+  const entry = server.context.db.value<number>("SELECT id FROM marks WHERE kind = 'block'")!
+  unblock(server.context, ben.userId, entry)
+  await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
+  await bar(anna.page).getByRole('button', { name: '关注' }).tap()
+  await told(anna.page, '关注成功')
+  await ben.page.goto('/#/pages/mine/mine')
+  await expect(ben.page.getByRole('button', { name: '1 粉丝' })).toBeVisible()
 })
