@@ -6,6 +6,7 @@ import { LONG_TEXT, perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { once } from '../http/once'
 import { pagesFrom1 } from '../http/paging'
+import { hide } from '../services/accounts/users'
 import { listBuddies, listOffers } from '../services/activities/buddies'
 import { activityDetail } from '../services/activities/detail'
 import { listActivities } from '../services/activities/lists'
@@ -17,13 +18,7 @@ import {
   takeOffline,
 } from '../services/activities/publishing'
 import { signUp } from '../services/activities/signUp'
-import {
-  activityPage,
-  attendedActivities,
-  ownTrail,
-  setTrailCover,
-  showTrail,
-} from '../services/activities/trail'
+import { activityPage, attendedActivities, ownTrail, setTrailCover } from '../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../services/activities/types'
 
 const position = (request: FastifyRequest): Point => ({
@@ -137,7 +132,7 @@ export const activityRoutes: Routes = (app, context) => {
     const me = requireUser(request)
     const cover = rawText(request, 'coverImage')
     if (cover) setTrailCover(context, me, cover)
-    if (fields(request).isPublic !== undefined) showTrail(context, me, flag(request, 'isPublic'))
+    if (fields(request).isPublic !== undefined) hide(context, me, 'trail', !flag(request, 'isPublic'))
   })
 
   app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {

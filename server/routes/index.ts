@@ -4,6 +4,7 @@ import { appRoutes } from './app'
 import { authRoutes } from './auth'
 import { blacklistRoutes } from './mine/blacklist'
 import { chatRoutes } from './chat'
+import { choiceRoutes } from './choices'
 import { commentRoutes } from './comments'
 import { danmakuRoutes } from './danmaku'
 import { exhibitionPageRoutes } from './exhibitionPage'
@@ -32,6 +33,7 @@ export const routes: Routes[] = [
   authRoutes,
   blacklistRoutes,
   chatRoutes,
+  choiceRoutes,
   commentRoutes,
   danmakuRoutes,
   exhibitionPageRoutes,

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { addChoices } from '../db/seed/choices'
 import { addFile, addMark } from '../db/seed/insert'
+import { CHOICE } from '../services/choices'
 import { startServer } from '../testing'
 
 test('favourite stickers are everyone’s own, the newest first', async () => {
@@ -61,12 +63,88 @@ test('friends follow each other or have exchanged cards', async () => {
   expect((await fan.get('/open/user/friends', { userId: me.id })).data.total).toBe(0)
 })
 
-test('own words are kept once each; without any, nothing is forgotten', async () => {
+test('a change of the profile touches what it names alone, and hides it from others', async () => {
+  const { user, context } = await startServer()
+  const [me, other] = [user({ nickname: '安娜', bio: '观展', industry: '家居' }), user()]
+  const photo = addFile(context, me.id, 'a.png', Buffer.from(''))
+  const change = (values: object) => me.postJson('/open/mine/profile/update', values)
+
+  await change({ avatar: photo, gender: 2, birthday: '1993-01-05', tags: [' 咖啡', '骑行', '咖啡', '', 7] })
+  await change({ business1: '设计', business1IsPublic: 0 })
+  await change({ province: '浙江省', cityName: '杭州市', cityIsPublic: 1, pianhaokaiguan: 1 })
+  expect((await me.get('/open/mine/profile')).data).toMatchObject({
+    nickname: '安娜',
+    bio: '观展',
+    avatar: expect.stringContaining(photo),
+    genderName: '女',
+    birthday: '1993-01-05',
+    tags: ['咖啡', '骑行'],
+    business1: '设计',
+    business1IsPublic: 0,
+    city: '浙江省 杭州市',
+    cityIsPublic: 1,
+    titleIsPublic: 1,
+    pianhaokaiguan: 1,
+  })
+  const { data } = await other.get('/open/user/info', { userId: me.id })
+  expect(data).toMatchObject({ nickname: '安娜', city: '杭州市' })
+  expect(JSON.stringify(data)).not.toContain('设计')
+
+  await change({ business1IsPublic: 1, bio: '' })
+  expect((await other.get('/open/user/info', { userId: me.id })).data).toMatchObject({
+    business1: '设计',
+    signature: '',
+  })
+})
+
+test('of a change with a fault nothing is kept', async () => {
   const { user } = await startServer()
-  const me = user()
-  const tags = async () => (await me.get('/open/mine/profile')).data.tags
-  await me.postJson('/open/mine/profile/update', { tags: [' 咖啡', '骑行', '咖啡', '', 7] })
-  expect(await tags()).toEqual(['咖啡', '骑行'])
-  expect((await me.postJson('/open/mine/profile/update', { tags: null })).code).toBe(400)
-  expect(await tags()).toEqual(['咖啡', '骑行'])
+  const me = user({ bio: '观展', username: 'anna_1' })
+  user({ username: 'Taken' })
+  for (const fault of [
+    {},
+    { nickname: '  ' },
+    { username: 'taken' },
+    { username: '安娜安娜' },
+    { email: 'anna@home' },
+    { avatar: 'https://a.example/pixel.gif' },
+    { birthday: '2001-02-29' },
+    { birthday: '2999-01-01' },
+    { gender: 3 },
+    { tags: null },
+  ]) {
+    const { code } = await me.postJson('/open/mine/profile/update', {
+      ...fault,
+      ...(Object.keys(fault).length && { bio: 'x' }),
+    })
+    expect(code, JSON.stringify(fault)).toBeGreaterThan(0)
+  }
+  expect((await me.get('/open/mine/profile')).data).toMatchObject({
+    bio: '观展',
+    username: 'anna_1',
+    tags: [],
+  })
+  expect((await me.postJson('/open/mine/profile/update', { username: 'Anna_1' })).code).toBe(0)
+})
+
+test('cities are found by their province, professions by their field', async () => {
+  const { guest, context } = await startServer()
+  addChoices(context)
+  const get = async (path: string, query = {}) => (await guest.get(path, query)).data
+  const provinces = await get('/open/china-region/provinces')
+  expect(Object.values(provinces).flat()).toHaveLength(34)
+  const [zhejiang] = provinces.Z
+  expect(zhejiang.name).toBe('浙江省')
+  expect(await get('/open/china-region/cities', { provinceId: zhejiang.id })).toContainEqual({
+    id: expect.any(Number),
+    name: '杭州市',
+    initial: 'H',
+  })
+
+  const [field] = await get('/open/dics/list', { type: CHOICE.profession })
+  expect((await get('/open/dics/children', { parentId: field.id }))[0]).toEqual({
+    id: expect.any(Number),
+    name: '展会策划',
+    parentId: field.id,
+  })
 })

@@ -24,3 +24,20 @@ export function choiceTree({ db }: Context, type: number, { root = 0, depth = In
 
 const cutAt = (depth: number, nodes: ChoiceNode[]): ChoiceNode[] =>
   depth ? nodes.map((node) => ({ ...node, children: cutAt(depth - 1, node.children) })) : []
+
+export interface Choice {
+  id: number
+  name: string
+}
+
+/** The first level of a tree, or a plain list. */
+export const choicesOf = ({ db }: Context, type: number): Choice[] =>
+  db.all('SELECT id, name FROM dics WHERE type = ? AND parent_id = 0 ORDER BY sort, id', type)
+
+/** What lies right below an entry. */
+export const choicesBelow = ({ db }: Context, parent: number): (Choice & { parentId: number })[] =>
+  db.all(
+    `SELECT id, name, parent_id AS parentId FROM dics
+     WHERE type = (SELECT type FROM dics WHERE id = :parent) AND parent_id = :parent ORDER BY sort, id`,
+    { parent },
+  )

@@ -1,5 +1,5 @@
 import type { Context } from '../context'
-import { CHOICE } from './choices'
+import { CHOICE, type Choice } from './choices'
 
 export interface NamedPlace {
   province: string
@@ -15,3 +15,23 @@ export function placeOfPoint({ db }: Context, latitude: number, longitude: numbe
     { type: CHOICE.region, latitude, longitude, narrowing: Math.cos((latitude * Math.PI) / 180) },
   )
 }
+
+type Region = Choice & { initial: string }
+
+const regionsBelow = ({ db }: Context, parent: number): Region[] =>
+  db.all(
+    `SELECT id, name, coalesce(initial, '') AS initial FROM dics
+     WHERE type = :type AND parent_id = :parent ORDER BY initial, id`,
+    { type: CHOICE.region, parent },
+  )
+
+/** The provinces of China by their initials. */
+export function provinces(context: Context): Record<string, Choice[]> {
+  const china = context.db.value("SELECT id FROM dics WHERE type = ? AND name = '中国'", CHOICE.region) ?? 0
+  const groups: Record<string, Choice[]> = {}
+  for (const { initial, ...province } of regionsBelow(context, china))
+    (groups[initial || '#'] ??= []).push(province)
+  return groups
+}
+
+export const citiesOf = (context: Context, provinceId: number): Region[] => regionsBelow(context, provinceId)

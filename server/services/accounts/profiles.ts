@@ -62,7 +62,3 @@ export function starSign(birthday: string | null): string {
   const day = birthday.slice(5)
   return (SIGNS.findLast(([start]) => start <= day) ?? SIGNS.at(-1)!)[1]
 }
-
-/** Keeps the words by which a user describes what they like. */
-export const setTags = ({ db }: Context, userId: number, tags: string[]): number =>
-  db.run('UPDATE users SET tags = ? WHERE id = ?', JSON.stringify(tags), userId)

@@ -86,6 +86,14 @@ export function ownRecord({ db }: Context, userId: number) {
 export const isHidden = (user: Partial<UserRow> & Pick<UserRow, 'hidden'>, field: Hidden, me = 0): boolean =>
   !(me && user.id === me) && (JSON.parse(user.hidden) as string[]).includes(field)
 
+/** Keeps something from others, or shows it again. */
+export function hide({ db }: Context, userId: number, field: Hidden, isHidden: boolean): void {
+  const hidden = JSON.parse(findUser(db, userId)!.hidden) as string[]
+  const others = hidden.filter((known) => known !== field)
+  const next = JSON.stringify(isHidden ? [...others, field] : others)
+  db.run('UPDATE users SET hidden = ? WHERE id = ?', next, userId)
+}
+
 /** Where what `shown` gives stands, and what hides it. */
 const PERSONAL = {
   province: { column: 'province', rule: 'city' },

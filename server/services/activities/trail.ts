@@ -103,9 +103,3 @@ export function setTrailCover(context: Context, userId: number, picture: string)
   const [cover = fail(400, '图片不存在')] = storedPictures(context, picture)
   context.db.run('UPDATE users SET trail_cover = ? WHERE id = ?', cover, userId)
 }
-
-export function showTrail(context: Context, userId: number, isPublic: boolean): void {
-  const others = (JSON.parse(userOf(context, userId).hidden) as string[]).filter((field) => field !== 'trail')
-  const hidden = isPublic ? others : [...others, 'trail']
-  context.db.run('UPDATE users SET hidden = ? WHERE id = ?', JSON.stringify(hidden), userId)
-}

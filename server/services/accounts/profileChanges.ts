@@ -1,0 +1,111 @@
+import type { Context } from '../../context'
+import { cut } from '../../http/input'
+import { fail } from '../../http/reply'
+import { dateText, readTime } from '../../http/time'
+import { storedPictures } from '../files/files'
+import { type Hidden, hide, isUsernameTaken } from './users'
+
+/** The texts of a profile: what they are called by the app, and the column and length of each. */
+const TEXTS = {
+  nickname: ['nickname', 20],
+  bio: ['bio', 100],
+  company: ['company', 60],
+  email: ['email', 60],
+  province: ['province', 40],
+  cityName: ['city', 40],
+  business1: ['industry', 40],
+  profession: ['profession', 40],
+  title: ['profession', 40],
+} as const
+
+/** Switches of which 0 hides something; `pianhaokaiguan` hides by 1. */
+const SHOWN_BY: Record<string, Hidden> = {
+  cityIsPublic: 'city',
+  titleIsPublic: 'title',
+  business1IsPublic: 'industry',
+}
+
+const PICTURES = ['avatar', 'cover'] as const
+
+const USERNAME = /^[A-Za-z0-9_]{4,20}$/
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+
+const MOST_TAGS = 20
+const TAG_CHARS = 20
+
+type Change = Record<string, unknown>
+
+/** Changes what `sent` names and nothing else: all of it, or, when something is wrong, none. */
+export function changeProfile(context: Context, me: number, sent: Change): void {
+  const { db } = context
+  const change = Object.fromEntries(
+    Object.entries(sent).filter(([name, value]) => name === 'tags' || typeof value !== 'object'),
+  )
+  const columns = { ...textsOf(change), ...picturesOf(context, change), ...factsOf(context, me, change) }
+  const hidden = hiddenBy(change)
+  if (!Object.keys({ ...columns, ...hidden }).length) fail(400, '参数错误')
+
+  db.transaction(() => {
+    for (const [column, value] of Object.entries(columns))
+      db.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, me)
+    for (const [field, isHidden] of Object.entries(hidden)) hide(context, me, field as Hidden, isHidden)
+  })
+}
+
+function textsOf(change: Change): Record<string, string> {
+  const given = Object.entries(TEXTS).filter(([name]) => typeof change[name] === 'string')
+  const texts = Object.fromEntries(
+    given.map(([name, [column, max]]) => [column, cut(String(change[name]).trim(), max)]),
+  )
+  if (texts.nickname === '') fail(400, '请输入昵称')
+  if (texts.email && !EMAIL.test(texts.email)) fail(400, '请输入正确的邮箱格式')
+  return texts
+}
+
+function picturesOf(context: Context, change: Change): Record<string, string> {
+  const given = PICTURES.filter((name) => typeof change[name] === 'string')
+  return Object.fromEntries(
+    given.map((name) => {
+      const [picture = fail(400, '图片不存在')] = storedPictures(context, String(change[name]))
+      return [name, picture]
+    }),
+  )
+}
+
+/** What is more than a text. */
+function factsOf(context: Context, me: number, { username, gender, birthday, tags }: Change) {
+  return {
+    ...(username !== undefined && { username: freeUsername(context, me, String(username).trim()) }),
+    ...(gender !== undefined && {
+      gender: [0, 1, 2].find((known) => known === Number(gender)) ?? fail(400, '参数错误'),
+    }),
+    ...(birthday !== undefined && { birthday: pastDay(context, String(birthday)) }),
+    ...(tags !== undefined && { tags: JSON.stringify(words(tags)) }),
+  }
+}
+
+function freeUsername(context: Context, me: number, username: string): string {
+  if (!USERNAME.test(username)) fail(400, '柏舟号为4-20个字母、数字或下划线')
+  if (isUsernameTaken(context, me, username)) fail(409, '该柏舟号已被占用')
+  return username
+}
+
+function pastDay({ now }: Context, day: string): string {
+  const time = readTime(day)
+  const isPast = time !== null && time <= now() && dateText(time) === day
+  return isPast ? day : fail(400, '请选择正确的日期')
+}
+
+function words(tags: unknown): string[] {
+  if (!Array.isArray(tags)) return fail(400, '参数错误')
+  const texts = tags.filter((tag) => typeof tag === 'string').map((tag) => cut(tag.trim(), TAG_CHARS))
+  return [...new Set(texts.filter(Boolean))].slice(0, MOST_TAGS)
+}
+
+function hiddenBy({ pianhaokaiguan, ...change }: Change): Partial<Record<Hidden, boolean>> {
+  const switches = Object.entries(SHOWN_BY).filter(([name]) => change[name] !== undefined)
+  return {
+    ...Object.fromEntries(switches.map(([name, field]) => [field, Number(change[name]) === 0])),
+    ...(pianhaokaiguan !== undefined && { expos: Number(pianhaokaiguan) === 1 }),
+  }
+}
