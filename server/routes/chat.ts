@@ -5,7 +5,6 @@ import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { timeText } from '../http/time'
 import { MAX_SIZE, pagesFrom1 } from '../http/paging'
-import { answerCard, receivedCards } from '../services/chats/cards'
 import { findPrivateChat, openPrivateChat } from '../services/chats/chats'
 import { hideMessage, readMessages, recallMessage } from '../services/chats/history'
 import {
@@ -94,12 +93,5 @@ export const chatRoutes: Routes = (app, context) => {
 
   app.post('/open/chat/delete', (request) =>
     hideMessage(context, requireUser(request), id(request, 'messageId')),
-  )
-
-  for (const path of ['/open/chat/card/received', '/open/chat/cards/new'])
-    app.get(path, (request) => receivedCards(context, requireUser(request)))
-
-  app.post('/open/chat/card/handle', (request) =>
-    answerCard(context, requireUser(request), id(request, 'cardId'), whole(request, 'typeId', 2, 1, 2) === 1),
   )
 }

@@ -3,6 +3,7 @@ import { activityRoutes } from './activities'
 import { appRoutes } from './app'
 import { authRoutes } from './auth'
 import { blacklistRoutes } from './mine/blacklist'
+import { cardRoutes } from './cards'
 import { chatRoutes } from './chat'
 import { choiceRoutes } from './choices'
 import { commentRoutes } from './comments'
@@ -32,6 +33,7 @@ export const routes: Routes[] = [
   appRoutes,
   authRoutes,
   blacklistRoutes,
+  cardRoutes,
   chatRoutes,
   choiceRoutes,
   commentRoutes,

@@ -1,7 +1,9 @@
+import { CARD_BASE_FIELDS, OWN_CHOICE } from '../../../src/utils/matchSettings/settings'
 import type { Context } from '../../context'
 import { addMark, addUser } from './insert'
 import { portrait } from './pictures'
 import { PROFILES } from './profiles'
+import { HOUR } from './publish'
 
 /** The demo accounts, in the order of their ids and phone numbers: 13800000001, 13800000002 … */
 export const PEOPLE = {
@@ -41,6 +43,13 @@ const NAMES = [
   '知夏',
 ]
 
+/** Whom the demo accounts look for, in turn. */
+const LOOKED_FOR = [
+  ['采购商', '代理商/分销商'],
+  ['展商', '服务商'],
+  ['媒体/记者', '主办方', '展商'],
+]
+
 const BACKGROUNDS = [
   ['#ffd9c2', '#f59f7c'],
   ['#cfe3ff', '#7fa6f0'],
@@ -65,6 +74,16 @@ export function addPeople(context: Context): void {
       lat: SHANGHAI.lat + ((i * 7) % 11) / 100,
       lng: SHANGHAI.lng + ((i * 5) % 13) / 100,
       avatar: FACES[i],
+      seen_at: context.now() - (i + 1) * HOUR,
+      ...(!isNew && {
+        email: `${profile.username}@example.com`,
+        card: {
+          range: '全场范围', // wherever the demo runs, somebody is there
+          identities: LOOKED_FOR[i % LOOKED_FOR.length],
+          privacy: { cardVisible: OWN_CHOICE },
+          cardVisibleCustom: [...CARD_BASE_FIELDS, 'region', 'email'],
+        },
+      }),
       ...(isNew && { province: null, city: null, lat: null, lng: null }),
     })
   })

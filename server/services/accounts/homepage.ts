@@ -1,41 +1,23 @@
+import { calcMatchScore } from '../../../src/utils/match-score/score'
+import { namedIdentities } from '../../../src/utils/matchSettings/settings'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
+import { cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
+import { hasMatched } from '../cards/quota'
 import { hasMark } from '../content/marks'
-import {
-  DEFAULT_CARD_FIELDS,
-  findUser,
-  haveExchangedCards,
-  identityText,
-  isHidden,
-  shown,
-  verification,
-} from './users'
-
-type ContactRule = '匹配成功后可见' | '互换名片后可见' | '始终隐藏'
-
-interface CardSettings {
-  identities?: string[]
-  /** What others see on the card. */
-  cardVisibleCustom?: string[]
-  privacy?: { contact?: ContactRule }
-}
+import { findUser, haveExchangedCards, identityText, isHidden, shown, verification } from './users'
 
 /** Somebody as others see them: what a user hides is left out, for whoever asks. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
   const user = findUser(db, userId) ?? fail(404, '用户不存在或已注销')
   const tags = JSON.parse(user.tags) as string[]
-  const card = JSON.parse(user.card) as CardSettings
+  const { identities, cardVisibleCustom, privacy } = cardSettings(user)
   const verified = verification(db, userId)
-  const cardVisibleCustom = card.cardVisibleCustom ?? DEFAULT_CARD_FIELDS
-  const contactSetting = card.privacy?.contact ?? '互换名片后可见'
   const exchanged = me > 0 && haveExchangedCards(context, me, userId)
-  const matched = me > 0 && haveMatched(context, me, userId)
-  const isReachable = { 匹配成功后可见: matched, 互换名片后可见: exchanged, 始终隐藏: false }[contactSetting]
-  const contact = (field: 'phone' | 'email'): string =>
-    isReachable && cardVisibleCustom.includes(field) ? (user[field] ?? '') : ''
-  return {
+  const matched = me > 0 && db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
+  const record = {
     userId,
     nickname: user.nickname,
     username: user.username ?? '',
@@ -51,8 +33,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     title: shown(user, 'title'),
     company: user.company ?? '',
     business1: shown(user, 'industry'),
-    phone: contact('phone'),
-    email: contact('email'),
+    ...contactOf(user, { matched, exchanged }),
     cityIsPublic: Number(!isHidden(user, 'city')),
     titleIsPublic: Number(!isHidden(user, 'title')),
     business1IsPublic: Number(!isHidden(user, 'industry')),
@@ -61,19 +42,13 @@ export function publicRecord(context: Context, me: number, userId: number) {
     fanCount: user.fans,
     ...verified,
     identity: identityText(verified),
-    identities: card.identities ?? [],
+    identities: namedIdentities(identities),
     cardVisibleCustom,
-    contactSetting,
+    contactSetting: privacy.contact,
     exchanged,
     matched,
     isFollowing: hasMark(context, me, 'follow', userId),
   }
+  const viewer = me === userId ? undefined : findUser(db, me)
+  return { ...record, matchScore: calcMatchScore(viewer && ownMatchProfile(viewer), record) }
 }
-
-/** Whether the two have been proposed to each other. */
-const haveMatched = ({ db }: Context, me: number, other: number): boolean =>
-  db.value(
-    `SELECT 1 FROM events WHERE kind = 'match'
-       AND (user_id = :me AND owner_id = :other OR user_id = :other AND owner_id = :me)`,
-    { me, other },
-  ) === 1

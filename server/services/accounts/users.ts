@@ -1,3 +1,4 @@
+import { CARD_BASE_FIELDS, namedIdentities } from '../../../src/utils/matchSettings/settings'
 import type { Context } from '../../context'
 import type { Database } from '../../db/database'
 import { mediaUrl } from '../../http/media'
@@ -42,8 +43,6 @@ export interface Verification {
 
 export const DELETED_NAME = '已注销用户'
 
-export const DEFAULT_CARD_FIELDS = ['avatar', 'name', 'company', 'title', 'identity', 'industry']
-
 export function findUser(db: Database, userId: number): UserRow | undefined {
   return db.get<UserRow>('SELECT * FROM users WHERE id = ? AND deleted_at IS NULL', userId)
 }
@@ -62,6 +61,8 @@ export function ownRecord({ db }: Context, userId: number) {
     bannerurl: mediaUrl(user.cover),
     phone: user.phone ?? '',
     email: user.bound_email ?? '',
+    /** The one on the card. */
+    cardEmail: user.email ?? '',
     hasPassword: user.password !== null,
     sex: user.gender,
     signature: user.bio ?? '',
@@ -77,8 +78,8 @@ export function ownRecord({ db }: Context, userId: number) {
     fanCount: user.fans,
     ...verified,
     identity: identityText(verified),
-    identities: card.identities ?? [],
-    cardVisibleCustom: card.cardVisibleCustom ?? DEFAULT_CARD_FIELDS,
+    identities: namedIdentities(card.identities ?? []),
+    cardVisibleCustom: card.cardVisibleCustom ?? CARD_BASE_FIELDS,
   }
 }
 

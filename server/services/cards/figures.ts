@@ -1,0 +1,13 @@
+import type { Context } from '../../context'
+import { dayStart } from '../../http/time'
+
+/** How many users take part, as far as anybody knows where they are, and how many exchanged cards today. */
+export const rainFigures = ({ db, now }: Context) => ({
+  participantCount: db.value<number>(
+    'SELECT count(*) FROM users WHERE deleted_at IS NULL AND lat BETWEEN -90 AND 90',
+  )!,
+  todayConnectCount: db.value<number>(
+    'SELECT count(*) FROM cards WHERE status = 1 AND handled_at >= ?',
+    dayStart(now()),
+  )!,
+})

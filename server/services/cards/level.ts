@@ -1,0 +1,27 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { findUser, type UserRow, verification } from '../accounts/users'
+
+const VERIFIED = 2
+
+const LEVELS = [
+  ['新人', '刚刚加入，正在完善资料'],
+  ['展友', '资料完整，欢迎认识'],
+  ['实名展友', '已通过个人认证'],
+  ['行业达人', '已通过个人认证和角色认证'],
+  ['认证商家', '已通过企业认证'],
+  ['商业认证', '可信赖的行业专业人士'],
+]
+
+/** How much is known for certain about a user, from "E0" to "E5". */
+export function levelOf({ db }: Context, user: UserRow) {
+  const { renzhengGr, renzhengQy, renzhengJs } = verification(db, user.id)
+  const [person, company, role] = [renzhengGr, renzhengQy, renzhengJs].map((state) => state === VERIFIED)
+  const isComplete = Boolean(user.avatar && user.industry && user.profession && user.company)
+  const level = person && company ? 5 : company ? 4 : person && role ? 3 : person ? 2 : isComplete ? 1 : 0
+  const [levelName, levelDesc] = LEVELS[level]
+  return { effectiveLevel: `E${level}`, levelName, levelDesc, levelIcon: '' }
+}
+
+export const levelOfUser = (context: Context, userId: number) =>
+  levelOf(context, findUser(context.db, userId) ?? fail(404, '用户不存在或已注销'))

@@ -1,0 +1,179 @@
+import { distanceText } from '../../../src/utils/location/distance'
+import { calcMatchScore } from '../../../src/utils/match-score/score'
+import { ANY_IDENTITY, DISCOVER, type MatchSettings } from '../../../src/utils/matchSettings/settings'
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+import { dayStart } from '../../http/time'
+import { findUser, haveExchangedCards, isVerified, type UserRow } from '../accounts/users'
+import { hasMark } from '../content/marks'
+import { KIND } from '../content/kinds'
+import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
+import { levelOf } from './level'
+import { hasMatched, matchesLeft, noteMatch } from './quota'
+import { OPEN_MS } from './requests'
+
+/** How far each choice reaches; a hall is about so long. Without a limit: the whole fair. */
+const RANGE_METRES: Record<string, number> = {
+  同展馆内: 300,
+  '500m内': 500,
+  '1km内': 1000,
+  '3km内': 3000,
+  '5km内': 5000,
+}
+const METRES_A_DEGREE = 111_000
+/** So many of those who were here last are looked at. */
+const LOOKED_AT = 300
+const ACTIVE_MS = 24 * 3_600_000
+
+/** What the numbers of the verified roles mean among the identities that users choose from. */
+const ROLES: Record<string, string> = { 1: '展商', 2: '采购商', 3: '媒体/记者', 5: '主办方' }
+
+/** What counts besides the score. Chance brings others forward the next time. */
+const WEIGHTS = { wanted: 40, industry: 30, exhibition: 30, active: 30, complete: 20, chance: 25, seen: -60 }
+
+type Person = UserRow & { lat: number | null; lng: number | null }
+type Candidate = Person & { role: number | null }
+
+const ROLE = `(SELECT data ->> 'roleType' FROM applications a
+  WHERE a.user_id = u.id AND a.kind = 'js' AND a.status = 2 ORDER BY a.id DESC LIMIT 1)`
+
+/** Draws people for the user to meet, which counts as one of the day's matches unless there are none. */
+export function drawMatches(context: Context, me: number, count: number) {
+  const left = matchesLeft(context, me)
+  if (!left) fail(429, '今日匹配次数已用完')
+
+  const mine = findUser(context.db, me) as Person
+  const people = candidates(context, mine)
+    .map((person) => ({ person, rank: Math.random() * WEIGHTS.chance + person.points }))
+    .sort((one, other) => other.rank - one.rank)
+    .slice(0, count)
+    .map(({ person }) => person)
+  if (people.length)
+    context.db.transaction(() =>
+      noteMatch(
+        context,
+        me,
+        people.map(({ id }) => id),
+      ),
+    )
+  return {
+    left: people.length ? left - 1 : left,
+    people: people.map((person) => matchItem(context, mine, person, { matched: true, exchanged: false })),
+  }
+}
+
+/** One user as a match shows them. */
+export function matchWith(context: Context, me: number, userId: number) {
+  const person = findUser(context.db, userId) as Person | undefined
+  if (!person || me === userId) return fail(404, '用户不存在或已注销')
+  if (hasMark(context, userId, 'block', me)) return fail(460, '无权查看该用户')
+
+  const matched = context.db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
+  return matchItem(context, findUser(context.db, me) as Person, person, {
+    matched,
+    exchanged: haveExchangedCards(context, me, userId),
+  })
+}
+
+function matchItem(
+  context: Context,
+  mine: Person,
+  person: Person,
+  acquaintance: { matched: boolean; exchanged: boolean },
+) {
+  const { identities, ...fields } = cardFields(person, acquaintance)
+  return {
+    userId: person.id,
+    nickname: person.nickname,
+    avatar: mediaUrl(person.avatar),
+    distance: distanceBetween(mine, person),
+    matchScore: calcMatchScore(ownMatchProfile(mine), { ...fields, identities }),
+    ...fields,
+    lookFor: identities,
+    ...levelOf(context, person),
+  }
+}
+
+function distanceBetween(one: Person, other: Person): string {
+  if (one.lat === null || one.lng === null || other.lat === null || other.lng === null) return ''
+  return distanceText(
+    { latitude: one.lat, longitude: one.lng },
+    { latitude: other.lat, longitude: other.lng },
+  )
+}
+
+/** Whom the user may meet, with what speaks for each of them. */
+function candidates(context: Context, mine: Person): (Candidate & { points: number })[] {
+  const { db, now } = context
+  const settings = cardSettings(mine)
+  const found = nearby(context, mine, settings).filter(discoverableBy(context, mine.id))
+  const companions = settings.priority.sameExhibition ? atSameExhibitions(context, mine.id) : []
+  const today = new Set(
+    db.column(
+      "SELECT owner_id FROM events WHERE user_id = ? AND kind = 'match' AND at >= ? AND owner_id IS NOT NULL",
+      mine.id,
+      dayStart(now()),
+    ),
+  )
+  const { priority, identities } = settings
+  return found.map((person) => {
+    const points = [
+      calcMatchScore(ownMatchProfile(mine), cardFields(person, { matched: false, exchanged: false })),
+      identities.includes(identityOf(person.role)) && WEIGHTS.wanted,
+      priority.sameIndustry && mine.industry && mine.industry === person.industry && WEIGHTS.industry,
+      companions.includes(person.id) && WEIGHTS.exhibition,
+      priority.recentActive && (person.seen_at ?? 0) > now() - ACTIVE_MS && WEIGHTS.active,
+      person.avatar && person.profession && WEIGHTS.complete,
+      today.has(person.id) && WEIGHTS.seen,
+    ]
+    return { ...person, points: points.reduce<number>((sum, point) => sum + (Number(point) || 0), 0) }
+  })
+}
+
+/** Within the chosen distance, as far as the user's place is known; never who was asked or blocked already. */
+function nearby({ db, now }: Context, mine: Person, { range }: MatchSettings): Candidate[] {
+  const metres = RANGE_METRES[range]
+  const isLimited = Boolean(metres && mine.lat !== null && mine.lng !== null)
+  const [lat, lng] = [mine.lat ?? 0, mine.lng ?? 0]
+  const high = (metres ?? 0) / METRES_A_DEGREE
+  const wide = high / Math.max(0.01, Math.cos((lat * Math.PI) / 180))
+  const place = isLimited
+    ? `u.lat BETWEEN :lat - :high AND :lat + :high AND u.lng BETWEEN :lng - :wide AND :lng + :wide
+       AND pow((u.lat - :lat) / :high, 2) + pow((u.lng - :lng) / :wide, 2) <= 1`
+    : 'u.seen_at BETWEEN 1 AND 1e15'
+  return db.all<Candidate>(
+    `SELECT u.*, ${ROLE} AS role FROM users u
+     WHERE u.deleted_at IS NULL AND u.id <> :me AND ${place}
+       AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = :me AND target_id = u.id)
+       AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = u.id AND target_id = :me)
+       AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = :me AND to_id = u.id AND (status OR created_at > :open))
+       AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = u.id AND to_id = :me AND (status OR created_at > :open))
+     ORDER BY u.seen_at DESC LIMIT ${LOOKED_AT}`,
+    { me: mine.id, open: now() - OPEN_MS, ...(isLimited && { lat, lng, high, wide }) },
+  )
+}
+
+const identityOf = (role: number | null): string => (role ? (ROLES[role] ?? '其他') : '')
+
+/** Tells of other users whether they want to be found by this one. */
+function discoverableBy(context: Context, me: number): (person: Candidate) => boolean {
+  const isKnown = isVerified(context, me)
+  const role = context.db.value<number | null>(`SELECT ${ROLE} FROM users u WHERE u.id = ?`, me) ?? null
+  return (person) => {
+    const { discover, discoverIdentities } = cardSettings(person).privacy
+    if (discover === DISCOVER.verified) return isKnown
+    if (discover !== DISCOVER.chosen) return discover === DISCOVER.everybody
+    return [ANY_IDENTITY, identityOf(role)].some((identity) => discoverIdentities.includes(identity))
+  }
+}
+
+/** Who plans to visit an exhibition that the user plans to visit as well. */
+const atSameExhibitions = ({ db, now }: Context, me: number): number[] =>
+  db.column(
+    `SELECT DISTINCT theirs.user_id
+     FROM (SELECT m.target_id FROM marks m JOIN content c ON c.id = m.target_id
+       WHERE m.user_id = :me AND m.kind = 'collect' AND c.kind = ${KIND.exhibition} AND c.end_at > :now LIMIT 20) mine
+     CROSS JOIN marks theirs ON theirs.kind = 'collect' AND theirs.target_id = mine.target_id LIMIT 5000`,
+    { me, now: now() },
+  )

@@ -1,0 +1,12 @@
+import { type MatchSettings, withChange } from '../../../src/utils/matchSettings/settings'
+import type { Context } from '../../context'
+import { findUser } from '../accounts/users'
+import { cardSettings } from './cardFields'
+
+export const matchSettings = ({ db }: Context, me: number): MatchSettings => cardSettings(findUser(db, me)!)
+
+/** Keeps what is a choice; the rest stays as it was. */
+export function changeMatchSettings(context: Context, me: number, change: object): void {
+  const settings = withChange(matchSettings(context, me), change)
+  context.db.run('UPDATE users SET card = ? WHERE id = ?', JSON.stringify(settings), me)
+}

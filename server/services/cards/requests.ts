@@ -1,0 +1,193 @@
+import { calcMatchScore } from '../../../src/utils/match-score/score'
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { findUser, type UserRow } from '../accounts/users'
+import { findPrivateChat, refuseWhenUnwanted } from '../chats/chats'
+import { addNotice, NOTICE } from '../notices'
+import { cardFields, ownMatchProfile } from './cardFields'
+import { hasMatched } from './quota'
+
+const DAY_MS = 24 * 60 * 60_000
+
+/** So long a request waits for its answer. */
+const OPEN_DAYS = 7
+export const OPEN_MS = OPEN_DAYS * DAY_MS
+
+const MAX_CARDS = 200
+
+const CARD = { open: 0, exchanged: 1, declined: 2, expired: 3 } as const
+
+const STATUS_TEXTS = ['待处理', '已互换', '已拒绝', '已过期']
+
+interface CardRow {
+  id: number
+  from_id: number
+  to_id: number
+  status: number
+  created_at: number
+}
+
+/** A request with the user on its other side. */
+type ListedCard = UserRow & { card_id: number; card_status: number; sent_at: number; matched: number }
+
+/** Which requests stand in which of the user's lists. */
+const LISTS = {
+  received: { other: 'from_id', rule: 'k.to_id = :me AND k.to_hid = 0' },
+  sent: { other: 'to_id', rule: 'k.from_id = :me AND k.from_hid = 0' },
+}
+
+function listCards({ db }: Context, me: number, list: keyof typeof LISTS, rule = 'TRUE'): ListedCard[] {
+  const { other, rule: own } = LISTS[list]
+  return db.all<ListedCard>(
+    `SELECT u.*, k.id AS card_id, k.status AS card_status, k.created_at AS sent_at, ${hasMatched('u.id')} AS matched
+     FROM cards k JOIN users u ON u.id = k.${other}
+     WHERE ${own} AND ${rule} ORDER BY k.created_at DESC LIMIT ${MAX_CARDS}`,
+    { me },
+  )
+}
+
+function statusOf({ now }: Context, { status, created_at }: Pick<CardRow, 'status' | 'created_at'>): number {
+  return status === CARD.open && created_at <= now() - OPEN_MS ? CARD.expired : status
+}
+
+const daysLeft = ({ now }: Context, sentAt: number): number =>
+  Math.max(0, Math.ceil((sentAt + OPEN_MS - now()) / DAY_MS))
+
+/** Requests to exchange business cards that the user has got, the newest first. */
+export const receivedCards = (context: Context, me: number) =>
+  cardItems(context, me, listCards(context, me, 'received')).map((card) => ({
+    ...card,
+    userxid: card.userId,
+    userxname: card.nickname,
+  }))
+
+/** Those that the user has sent. */
+export const sentCards = (context: Context, me: number, includesExpired: boolean) =>
+  cardItems(context, me, listCards(context, me, 'sent'))
+    .filter(({ status }) => includesExpired || status !== CARD.expired)
+    .map((card) => ({ ...card, useroid: card.userId, useroname: card.nickname }))
+
+/** With whom the user has exchanged cards. */
+export function exchangedCards(context: Context, me: number) {
+  const rule = `k.status = ${CARD.exchanged}`
+  const cards = [...listCards(context, me, 'received', rule), ...listCards(context, me, 'sent', rule)]
+  return cardItems(
+    context,
+    me,
+    cards.sort((one, other) => other.sent_at - one.sent_at),
+  )
+}
+
+function cardItems(context: Context, me: number, cards: ListedCard[]) {
+  const mine = ownMatchProfile(findUser(context.db, me)!)
+  return cards.map((user) => {
+    const { card_id, card_status, sent_at } = user
+    const status = statusOf(context, { status: card_status, created_at: sent_at })
+    const fields = cardFields(user, {
+      exchanged: status === CARD.exchanged,
+      matched: Boolean(user.matched),
+    })
+    const { city, title, business1, company, email } = fields
+    return {
+      id: card_id,
+      typeid: status,
+      status,
+      statusText: STATUS_TEXTS[status],
+      remainDays: status === CARD.open ? daysLeft(context, sent_at) : 0,
+      addtime: timeText(sent_at),
+      userId: user.id,
+      nickname: user.nickname,
+      avatar: mediaUrl(user.avatar),
+      matchScore: calcMatchScore(mine, fields),
+      city,
+      title,
+      business: business1,
+      company,
+      email,
+    }
+  })
+}
+
+/** The last request between the two, seen by `me`: what the other one has sent and nobody answered is not mine. */
+function lastCard({ db }: Context, me: number, other: number): CardRow | undefined {
+  return db.get<CardRow>(
+    `SELECT * FROM cards WHERE from_id = :me AND to_id = :other
+       OR from_id = :other AND to_id = :me AND status = ${CARD.exchanged}
+     ORDER BY status = ${CARD.exchanged} DESC, created_at DESC`,
+    { me, other },
+  )
+}
+
+/** How the user's own request to somebody stands; null without one. */
+export function cardStatus(context: Context, me: number, other: number) {
+  const card = lastCard(context, me, other)
+  if (!card) return { status: null, remainDays: 0 }
+  const status = statusOf(context, card)
+  return { status, remainDays: status === CARD.open ? daysLeft(context, card.created_at) : 0 }
+}
+
+/**
+ * Asks somebody to exchange cards, once: only a request that nobody has answered in time may be sent again. Who is
+ * being asked by the same user already, agrees by that.
+ */
+export function sendCard(context: Context, me: number, other: number): { sessionId: number | null } {
+  const { db, now } = context
+  if (me === other) fail(400, '不能给自己递名片')
+  if (!findUser(db, other)) fail(404, '用户不存在或已注销')
+  refuseWhenUnwanted(context, me, other)
+
+  db.transaction(() => {
+    const known = lastCard(context, me, other)
+    if (known && statusOf(context, known) !== CARD.expired) fail(409, '您已向该用户递出过名片')
+
+    const theirs = db.get<CardRow>(
+      `SELECT * FROM cards WHERE from_id = ? AND to_id = ? AND status = ${CARD.open} ORDER BY id DESC`,
+      other,
+      me,
+    )
+    if (theirs && statusOf(context, theirs) === CARD.open) return answerCard(context, me, theirs.id, true)
+
+    if (known)
+      db.run('UPDATE cards SET created_at = ?, from_hid = 0, to_hid = 0 WHERE id = ?', now(), known.id)
+    else db.insert('cards', { from_id: me, to_id: other, created_at: now() })
+    tell(context, me, other, '向您递出了名片', '/pages/messages/tongxunlv_dai')
+  })
+  return { sessionId: findPrivateChat(context, me, other) ?? null }
+}
+
+/** Answers a request that the user has got. Both may see each other's cards once it is accepted. */
+export function answerCard(context: Context, me: number, cardId: number, accepts: boolean): void {
+  const { db, now } = context
+  const card =
+    db.get<CardRow>('SELECT * FROM cards WHERE id = ? AND to_id = ?', cardId, me) ??
+    fail(404, '名片请求不存在')
+  const answer = accepts ? CARD.exchanged : CARD.declined
+  if (card.status === answer) return // the first try arrived, its reply did not
+
+  const status = statusOf(context, card)
+  if (status === CARD.expired) fail(460, '名片请求已过期')
+  if (status !== CARD.open) fail(460, '该名片请求已处理')
+  db.transaction(() => {
+    db.run('UPDATE cards SET status = ?, handled_at = ? WHERE id = ?', answer, now(), cardId)
+    if (accepts) tell(context, me, card.from_id, '已同意与您交换名片', `/pages/messages/info?userId=${me}`)
+  })
+}
+
+function tell(context: Context, me: number, other: number, text: string, link: string): void {
+  const { nickname } = findUser(context.db, me)!
+  addNotice(context, {
+    user_id: other,
+    type: NOTICE.system,
+    actor_id: me,
+    content: `${nickname}${text}`,
+    link,
+  })
+}
+
+/** Takes a request off the user's own lists. The other one keeps it, and an exchange stays one. */
+export function deleteCard({ db }: Context, me: number, cardId: number): void {
+  db.run('UPDATE cards SET from_hid = 1 WHERE id = ? AND from_id = ?', cardId, me)
+  db.run('UPDATE cards SET to_hid = 1 WHERE id = ? AND to_id = ?', cardId, me)
+}

@@ -1,0 +1,134 @@
+/** How far away those may be whom one is matched with. */
+export const RANGES = ['同展馆内', '500m内', '1km内', '3km内', '5km内', '全场范围']
+
+export const ANY_IDENTITY = '不限'
+
+export const IDENTITIES = [
+  ANY_IDENTITY,
+  '展商',
+  '采购商',
+  '主办方',
+  '媒体/记者',
+  '行业协会',
+  '代理商/分销商',
+  '服务商',
+  '其他',
+]
+
+export const DISCOVER = {
+  everybody: '所有人',
+  verified: '仅认证用户',
+  chosen: '仅我选择的身份',
+  nobody: '不允许任何人发现我',
+}
+
+export const CONTACT = {
+  matched: '匹配成功后可见',
+  exchanged: '互换名片后可见',
+  never: '始终隐藏',
+}
+
+export const OWN_CHOICE = '自定义'
+
+/** Whom somebody looks for, by name; nobody in particular: none. */
+export const namedIdentities = (identities: string[]): string[] =>
+  identities.filter((identity) => identity !== ANY_IDENTITY)
+
+/** What can stand on a card. */
+export const CARD_VISIBLE_FIELDS = [
+  { key: 'avatar', label: '头像', def: true },
+  { key: 'name', label: '姓名', def: true },
+  { key: 'company', label: '公司', def: true },
+  { key: 'title', label: '职位', def: true },
+  { key: 'identity', label: '身份', def: true },
+  { key: 'industry', label: '行业', def: true },
+  { key: 'bio', label: '个人简介', def: false },
+  { key: 'region', label: '所在地区', def: false },
+  { key: 'phone', label: '手机号', def: false },
+  { key: 'wechat', label: '微信', def: false },
+  { key: 'email', label: '邮箱', def: false },
+  { key: 'whatsapp', label: 'WhatsApp', def: false },
+  { key: 'linkedin', label: 'LinkedIn', def: false },
+]
+
+/** What stands on a card whose owner has chosen nothing. */
+export const CARD_BASE_FIELDS = CARD_VISIBLE_FIELDS.filter(({ def }) => def).map(({ key }) => key)
+
+/** What stands on the card for each choice but the own one. */
+export const CARD_VISIBLE_PRESETS: Record<string, string[]> = {
+  完整名片: [...CARD_BASE_FIELDS, 'bio', 'region', 'phone'],
+  基础信息: CARD_BASE_FIELDS,
+}
+
+/** How a user is matched, and what others get to see. Every choice stands as its text. */
+export interface MatchSettings {
+  range: string
+  /** Whom the user looks for. */
+  identities: string[]
+  priority: { sameIndustry: boolean; sameExhibition: boolean; recentActive: boolean }
+  privacy: {
+    discover: string
+    contact: string
+    cardVisible: string
+    /** Who may discover the user, for the choice that says so. */
+    discoverIdentities: string[]
+  }
+  /** Keys of the fields on the card, in their order. */
+  cardVisibleCustom: string[]
+}
+
+export const DEFAULT_MATCH_SETTINGS: MatchSettings = {
+  range: '1km内',
+  identities: [ANY_IDENTITY],
+  priority: { sameIndustry: false, sameExhibition: false, recentActive: false },
+  privacy: {
+    discover: DISCOVER.everybody,
+    contact: CONTACT.exchanged,
+    cardVisible: '基础信息',
+    discoverIdentities: [],
+  },
+  cardVisibleCustom: CARD_BASE_FIELDS,
+}
+
+/**
+ * The settings with a change, member by member. It may be any part of them and come from anywhere: what is none of
+ * the choices counts as missing.
+ */
+export function withChange(settings: MatchSettings, change: unknown): MatchSettings {
+  const { range, identities, priority, privacy, cardVisibleCustom } = record(change)
+  const { discover, contact, cardVisible, discoverIdentities } = record(privacy)
+  const known = settings.privacy
+  return {
+    range: oneOf(RANGES, range) ?? settings.range,
+    identities: someOf(IDENTITIES, identities) ?? settings.identities,
+    priority: {
+      sameIndustry: switched(record(priority).sameIndustry) ?? settings.priority.sameIndustry,
+      sameExhibition: switched(record(priority).sameExhibition) ?? settings.priority.sameExhibition,
+      recentActive: switched(record(priority).recentActive) ?? settings.priority.recentActive,
+    },
+    privacy: {
+      discover: oneOf(Object.values(DISCOVER), discover) ?? known.discover,
+      contact: oneOf(Object.values(CONTACT), contact) ?? known.contact,
+      cardVisible:
+        oneOf([...Object.keys(CARD_VISIBLE_PRESETS), OWN_CHOICE], cardVisible) ?? known.cardVisible,
+      discoverIdentities: someOf(IDENTITIES, discoverIdentities) ?? known.discoverIdentities,
+    },
+    cardVisibleCustom:
+      someOf(
+        CARD_VISIBLE_FIELDS.map(({ key }) => key),
+        cardVisibleCustom,
+      ) ?? settings.cardVisibleCustom,
+  }
+}
+
+const record = (value: unknown): Record<string, unknown> => Object(value) as Record<string, unknown>
+
+const oneOf = (choices: string[], value: unknown): string | undefined =>
+  choices.find((choice) => choice === value)
+
+const someOf = (choices: string[], value: unknown): string[] | undefined =>
+  Array.isArray(value)
+    ? [...new Set(value as string[])].filter((entry) => choices.includes(entry))
+    : undefined
+
+const switched = (value: unknown): boolean | undefined => (typeof value === 'boolean' ? value : undefined)
