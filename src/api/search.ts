@@ -32,7 +32,9 @@ export const searchApi = {
 
   clearHistory: () => http.delete<null>('/open/api/search/history'),
 
-  getHotTopics: (limit: number) => http.get<Topic[]>('/open/api/search/topics', { limit }),
+  /** The hottest ones, or those that a word finds. */
+  getHotTopics: (limit: number, keyword?: string) =>
+    http.get<Topic[]>('/open/api/search/topics', { limit, keyword }),
 
   /** The next two look up a name that stands in a text: a failure is told by whoever opens it. */
   findTopics: (keyword: string) =>

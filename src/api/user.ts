@@ -64,8 +64,8 @@ export const userApi = {
   getFollowing: (userId: Id, page: number, pageSize: number) =>
     http.get<Page<User>>('/open/user/following', { userId, page, pageSize }),
 
-  getFans: (userId: Id, page: number, pageSize: number) =>
-    http.get<Page<User>>('/open/user/fans', { userId, page, pageSize }),
+  getFans: (userId: Id, page: number, pageSize: number, keyword?: string) =>
+    http.get<Page<User>>('/open/user/fans', { userId, page, pageSize, keyword }),
 
   getPendingFriends: (userId: Id, page: number, pageSize: number) =>
     http.get<Page<User>>('/open/user/pending', { userId, page, pageSize }),

@@ -16,7 +16,13 @@ export function isErrorAlreadyToasted(error: unknown): boolean {
   return code !== undefined || LOGIN_MISSING.test(message ?? '') || told.has(error as object)
 }
 
-/** Tells the user of a failure, unless that has happened already. */
+/** What a form throws itself is written for its user; the platform's own errors are English. */
+const FOR_USERS = /[\u4e00-\u9fff]/
+
+/** Tells the user of a failure, unless that has happened already: in its own words, or else with this text. */
 export function showFailure(error: unknown, text: string): void {
-  if (!isErrorAlreadyToasted(error)) dialogs.toast(text)
+  if (isErrorAlreadyToasted(error)) return
+
+  const { message = '' } = (error ?? {}) as { message?: string }
+  dialogs.toast(FOR_USERS.test(message) ? message : text)
 }

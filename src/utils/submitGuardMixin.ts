@@ -8,7 +8,7 @@ import { ensureLogin } from './login/loginGuard'
 import { goBackOr } from './page/goBack'
 import { isInFront } from './page/isInFront'
 import { randomId } from './randomId'
-import { isErrorAlreadyToasted } from './showFailure'
+import { showFailure } from './showFailure'
 
 export interface GuardOptions {
   /** Names the action and, in a list, its row: what runs under one key runs once at a time. */
@@ -103,7 +103,7 @@ export const submitGuardMixin = defineComponent({
         return await action()
       } catch (error) {
         logger.error(`[submitGuard] ${key} 执行失败:`, error)
-        if (failToast && !this._isErrorAlreadyToasted(error)) dialogs.toast(failToast)
+        if (failToast) showFailure(error, failToast)
         if (rethrow) throw error
       } finally {
         release()
@@ -160,10 +160,6 @@ export const submitGuardMixin = defineComponent({
       if (!this.submitLoadingDepth) return
       this.submitLoadingDepth = 0
       dialogs.hideLoading()
-    },
-
-    _isErrorAlreadyToasted(error: unknown): boolean {
-      return isErrorAlreadyToasted(error)
     },
   },
 })

@@ -43,9 +43,10 @@ export const inputLimitMixin = defineComponent({
       write: (text: string) => void,
     ): void {
       const input = event.target as TextField
-      if (input.value.length <= max) return
+      const characters = [...input.value] // an emoji is one
+      if (characters.length <= max) return
 
-      const text = input.value.slice(0, max).replace(/[\ud800-\udbff]$/, '') // no half of an emoji
+      const text = characters.slice(0, max).join('')
       const caret = input.selectionStart
       input.value = text
       if (caret !== null) input.setSelectionRange(caret, caret)

@@ -54,24 +54,6 @@ export const localDraftMixin = defineComponent({
       return !Object.values(draft).some(countsAsInput)
     },
 
-    /** The publishing options that most forms share. */
-    localDraftCommonFields(): string[] {
-      return [
-        'selectedExhibition',
-        'selectedExhibitionObj',
-        'selectedLocation',
-        'selectedLocationObj',
-        'longitude',
-        'latitude',
-        'permissionIndex',
-        'partialSelectedIds',
-        'blockSelectedIds',
-        'allowDownload',
-        'commentIndex',
-        'forwardIndex',
-      ]
-    },
-
     saveLocalDraft(): void {
       const key = this._localDraftStorageKey()
       if (!key || this._localDraftSubmitted || this._localDraftDisabled) return

@@ -25,9 +25,20 @@ export async function choosePicture(): Promise<string | undefined> {
   }
 }
 
+/** What has been sent or is on its way: a form that is sent again, after a failure or as a draft, sends only the rest. */
+const uploads = new Map<string, Promise<string>>()
+
 /** Uploads a picture, made smaller first, and resolves with the key that records keep of it. */
-export async function uploadPicture(path: string, tries = 1): Promise<string> {
-  return upload(await smallerCopy(path).catch(() => path), tries)
+export function uploadPicture(path: string, tries = 1): Promise<string> {
+  const known = uploads.get(path)
+  if (known) return known
+
+  const key = smallerCopy(path)
+    .catch(() => path)
+    .then((copy) => upload(copy, tries))
+  uploads.set(path, key)
+  key.catch(() => uploads.delete(path))
+  return key
 }
 
 async function upload(path: string, tries: number): Promise<string> {

@@ -1,0 +1,118 @@
+import { expect, type Locator, type Page } from '@playwright/test'
+import sharp from 'sharp'
+import { test } from './support/ownServer'
+import { type Phone, phoneOf } from './support/phones'
+
+test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sent
+
+const photo = async (width: number, height: number) => ({
+  name: `${width}x${height}.jpg`,
+  mimeType: 'image/jpeg',
+  buffer: await sharp({ create: { width, height, channels: 3, background: '#0a84ff' } })
+    .jpeg()
+    .toBuffer(),
+})
+
+async function pickPhotos({ page }: Phone, ...sizes: [number, number][]): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  await (await chooser).setFiles(await Promise.all(sizes.map((size) => photo(...size))))
+}
+
+/** The app's worker runs: what is kept on the device is there after a restart. */
+async function openHub({ page }: Phone): Promise<void> {
+  await page.goto('/#/pages/post/post')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+}
+
+const words = (page: Page): Locator => page.locator('[contenteditable=true]')
+
+const ratios = (pictures: Locator): Promise<string[]> =>
+  pictures.evaluateAll((images) =>
+    (images as HTMLImageElement[]).map(({ naturalWidth, naturalHeight }) =>
+      (naturalWidth / naturalHeight).toFixed(1),
+    ),
+  )
+
+/** The server gets the next request and works, but its reply never arrives. */
+async function loseReply(page: Page, path: string): Promise<void> {
+  await page.context().route(
+    `**${path}`,
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+}
+
+test('three photos become one post, though the app ends in between, a reply is lost and one taps twice', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const { page } = anna
+  await openHub(anna)
+  await page.getByRole('button', { name: '从相册选择' }).tap()
+  await pickPhotos(anna, [400, 200], [200, 200], [200, 400])
+  await page.getByPlaceholder('添加标题').fill('展会第一天')
+  await words(page).fill('人很多，收获也很多')
+  const strip = page.getByRole('button', { name: /第.张图片/ }).locator('img')
+  await expect.poll(() => ratios(strip)).toEqual(['2.0', '1.0', '0.5'])
+  await page.waitForFunction(() => Object.values(localStorage).some((kept) => kept.includes('收获也很多')))
+
+  await page.goto('about:blank')
+  await page.goto('/#/pages/post/post_lord4')
+  await expect(page.getByPlaceholder('添加标题')).toHaveValue('展会第一天')
+  await expect(words(page)).toHaveText('人很多，收获也很多')
+  await expect.poll(() => ratios(strip)).toEqual(['2.0', '1.0', '0.5'])
+
+  await loseReply(page, '/open/home/txtadd')
+  const publish = page.getByRole('button', { name: '发布', exact: true })
+  await publish.tap()
+  await expect(page.getByText('发布失败')).toBeVisible()
+  await publish.dblclick()
+  await expect(page).toHaveURL(/publishSuccess/)
+
+  await ben.page.goto('/#/pages/index/index_tuwen')
+  const post = ben.page.getByRole('button', { name: '展会第一天 安娜' })
+  await expect(post).toHaveCount(1)
+  await post.tap()
+  await expect(ben.page.getByText('人很多，收获也很多')).toBeVisible()
+  const pictures = ben.page.getByRole('button', { name: /图片/ }).locator('img')
+  await expect.poll(() => ratios(pictures)).toEqual(['2.0', '1.0', '0.5'])
+})
+
+test('a question is asked in two steps', async ({ browser, server }) => {
+  const anna = await phoneOf(browser, server, '安娜')
+  const { page } = anna
+  await openHub(anna)
+  await page.getByRole('button', { name: '发问答' }).tap()
+  await page.getByRole('textbox').fill('展位怎么选？')
+  await page.getByRole('button', { name: '下一步' }).tap()
+  await words(page).fill('第一次参展')
+  await page.getByRole('button', { name: '发布', exact: true }).tap()
+  await expect(page).toHaveURL(/publishSuccess/)
+  await expect(page.getByText('展位怎么选？').first()).toBeVisible()
+})
+
+test('a film becomes a video with the cover that its author chose', async ({ browser, server }) => {
+  const anna = await phoneOf(browser, server, '安娜')
+  const { page } = anna
+  await openHub(anna)
+  await page.getByRole('button', { name: '从相册选择' }).tap()
+  await pickPhotos(anna)
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('tab', { name: '视频' }).tap()
+  await (await chooser).setFiles('server/db/seed/films/hall.mp4')
+
+  await page.getByRole('button', { name: '设置封面' }).tap()
+  await page.getByRole('button', { name: '第2帧' }).tap()
+  await page.getByRole('button', { name: '确认' }).tap()
+  await page.getByPlaceholder('添加标题').fill('开馆')
+  await page.getByRole('button', { name: '发布', exact: true }).dblclick()
+  await expect(page).toHaveURL(/publishSuccess/)
+  const video = page.getByRole('button', { name: '开馆 安娜' })
+  await expect(video).toHaveCount(1)
+  await expect.poll(() => ratios(video.locator('img').first())).toEqual(['0.6'])
+})

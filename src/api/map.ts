@@ -1,0 +1,44 @@
+import { locationApi } from './location'
+
+interface Found {
+  title?: string
+  name?: string
+  address?: string
+  /** In metres. */
+  _distance?: number
+  location?: { lat: number; lng: number }
+}
+
+export interface FoundPlaces {
+  data?: Found[]
+}
+
+export interface FoundAddress {
+  result?: { address?: string; formatted_addresses?: { recommend?: string } }
+}
+
+/** The map service answers in its own words: `status` 0 for success. */
+async function ask<Reply>(path: string, parameters: object): Promise<Reply> {
+  const reply = await locationApi.askMap(path, parameters)
+  if (reply?.status === 0) return reply as Reply
+  throw Object.assign(new Error(reply?.message ?? 'no answer'), { status: reply?.status ?? NO_ANSWER })
+}
+
+const NO_ANSWER = 111
+
+/** Places and addresses, in the coordinates of Chinese maps. */
+export const mapApi = {
+  findNear: (lat: number, lng: number) =>
+    ask<FoundPlaces>('/ws/place/v1/search', {
+      boundary: `nearby(${lat},${lng},1000)`,
+      page_size: 10,
+      orderby: '_distance',
+      page_index: 1,
+    }),
+
+  suggest: (keyword: string) =>
+    ask<FoundPlaces>('/ws/place/v1/suggestion', { keyword, region: '全国', page_size: 10 }),
+
+  getAddress: (lat: number, lng: number) =>
+    ask<FoundAddress>('/ws/geocoder/v1/', { location: `${lat},${lng}`, get_poi: 1 }),
+}

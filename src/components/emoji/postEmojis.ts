@@ -1,0 +1,7 @@
+/** The emoji of the forms in which one writes a post. */
+export const postEmojis = [
+  '😀 😃 😄 😁 😅 😂 🤣 😊 😇 🙂 😉 😌 😍 🥰 😘 😗 😋 😛 😜 🤪',
+  '😎 🤩 🥳 😏 😒 😞 😔 😟 😢 😭 😤 😡 🤬 😈 👿 💀 ☠️ 💩 🤡 👹',
+  '👍 👎 👏 🙌 🤝 💪 ✌️ 🤞 👌 🤙 ❤️ 🧡 💛 💚 💙 💜 🖤 🤍 💔 💖',
+  '🔥 ⭐ 🌟 ✨ 💥 💫 🎉 🎊 🎈 🎂 🍰 ☕ 🍵 🍺 🍻 🥂 🍷 🥤 🧋 🎵',
+].flatMap((row) => row.split(' '))

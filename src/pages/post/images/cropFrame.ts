@@ -1,0 +1,42 @@
+export interface Size {
+  width: number
+  height: number
+}
+
+/** Width divided by height; 0: as the photo is. */
+export const RATIOS = [
+  { label: '原始', ratio: 0 },
+  { label: '3:4', ratio: 0.75 },
+  { label: '1:1', ratio: 1 },
+  { label: '4:3', ratio: 1.333 },
+]
+
+const FRAME_SHARE = 0.8
+
+/** The frame through which the photo is seen, within the room that there is. */
+export function frameIn(room: Size, photo: Size, ratio: number): Size {
+  const width = Math.round(room.width * FRAME_SHARE)
+  const height = ratio ? width / ratio : (width * photo.height) / photo.width
+  return { width, height: Math.min(Math.round(height), room.height) }
+}
+
+/** The photo as large as it has to be to fill the frame. */
+export function photoIn(frame: Size, photo: Size): Size {
+  const scale = Math.max(frame.width / photo.width, frame.height / photo.height)
+  return { width: Math.round(photo.width * scale), height: Math.round(photo.height * scale) }
+}
+
+/** What of the photo lies within the frame, in its own pixels. `x` and `y` say where the shown photo begins. */
+export function clipOf(photo: Size, shown: Size, frame: Size, { x, y }: { x: number; y: number }) {
+  const scale = shown.width / photo.width
+  const within = (offset: number, most: number): number =>
+    Math.min(Math.abs(offset), Math.max(0, most)) / scale
+  const left = Math.round(within(x, shown.width - frame.width))
+  const top = Math.round(within(y, shown.height - frame.height))
+  return {
+    left,
+    top,
+    width: Math.max(1, Math.min(Math.round(frame.width / scale), photo.width - left)),
+    height: Math.max(1, Math.min(Math.round(frame.height / scale), photo.height - top)),
+  }
+}

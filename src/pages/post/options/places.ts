@@ -1,0 +1,44 @@
+import type { FoundPlaces } from '@/api/map'
+import type { MarkedPlace } from './publishOptions'
+
+/** A place to choose. */
+export interface LocationItem extends MarkedPlace {
+  /** As text; "" when unknown. */
+  distance: string
+}
+
+const KM = 1000
+
+export function metresText(metres: number | undefined): string {
+  if (metres === undefined || !(metres >= 0)) return ''
+  return metres < KM ? `${Math.trunc(metres)}m` : `${(metres / KM).toFixed(1)}km`
+}
+
+export const placesIn = ({ data }: FoundPlaces): LocationItem[] =>
+  (data ?? []).map(({ title, name, address = '', _distance, location }) => ({
+    name: title || name || address,
+    address,
+    distance: metresText(_distance),
+    lat: location?.lat ?? 0,
+    lng: location?.lng ?? 0,
+  }))
+
+const FINENESS = 6
+
+export const placeKey = ({ lat, lng, name, address }: MarkedPlace): string =>
+  [lat.toFixed(FINENESS), lng.toFixed(FINENESS), name, address].join('|')
+
+/** The list with this place in front, and nowhere else. */
+export function withFirst(place: LocationItem | null, list: LocationItem[]): LocationItem[] {
+  if (!place) return list
+  const key = placeKey(place)
+  return [place, ...list.filter((other) => placeKey(other) !== key)]
+}
+
+export const pointName = (lat: number, lng: number): string => `${lat.toFixed(4)}, ${lng.toFixed(4)}`
+
+/** The map service won't answer at all, whatever one asks. */
+export function isRefusal(error: unknown): boolean {
+  const { status, message = '' } = (error ?? {}) as { status?: number; message?: string }
+  return status === 111 || status === 112 || /签名|sign|key/i.test(message)
+}

@@ -1,0 +1,23 @@
+interface Size {
+  width: number
+  height: number
+}
+
+const BATCH = 8
+const INTERVAL_MS = 1000
+
+/** The largest frame of a film's shape that leaves room around it. */
+export function coverFrame(area: Size, ratio: number): Size {
+  const [widest, highest] = [0.82 * area.width, 0.78 * area.height]
+  const width = Math.min(widest, highest * ratio)
+  return { width: Math.round(width), height: Math.round(width / ratio) }
+}
+
+/** When the next pictures of a film are taken: one a second, a few at once. */
+export function frameTimes(fromMs: number, durationMs: number): number[] {
+  const left = Math.ceil((durationMs - fromMs) / INTERVAL_MS)
+  return Array.from(
+    { length: Math.min(BATCH, Math.max(left, 0)) },
+    (_, index) => fromMs + index * INTERVAL_MS,
+  )
+}

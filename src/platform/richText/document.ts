@@ -1,0 +1,51 @@
+import { DOMParser as HtmlReader, DOMSerializer, type Node, Schema } from 'prosemirror-model'
+
+const leaf = { group: 'inline', inline: true, selectable: false }
+
+/** All that a text may hold: paragraphs, line breaks and pictures. What is pasted is cut down to these. */
+export const schema = new Schema({
+  nodes: {
+    doc: { content: 'p+' },
+    text: { group: 'inline' },
+    p: { content: 'inline*', parseDOM: [{ tag: 'p' }, { tag: 'tr' }], toDOM: () => ['p', 0] },
+    br: { ...leaf, leafText: () => '\n', parseDOM: [{ tag: 'br' }], toDOM: () => ['br'] },
+    img: {
+      ...leaf,
+      attrs: { src: {}, width: { default: null } },
+      parseDOM: [
+        {
+          tag: 'img[src]',
+          getAttrs: (img) => ({ src: img.getAttribute('src'), width: img.getAttribute('width') }),
+        },
+      ],
+      toDOM: ({ attrs }) => ['img', { ...attrs, referrerpolicy: 'no-referrer' }],
+    },
+  },
+})
+
+/** Never shown, so it fetches no pictures. */
+const unseen = document.implementation.createHTMLDocument()
+
+export interface EditorText {
+  html: string
+  text: string
+}
+
+/** Both are "" for a text that is blank. */
+export function textOf(doc: Node): EditorText {
+  const box = unseen.createElement('div')
+  DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: unseen }, box)
+  const text = doc.textBetween(0, doc.content.size, '\n')
+  return text.trim() || box.querySelector('img') ? { html: box.innerHTML, text } : { html: '', text: '' }
+}
+
+export const documentOf = (html: string): Node =>
+  HtmlReader.fromSchema(schema).parse(new DOMParser().parseFromString(tidy(html), 'text/html').body)
+
+/** An empty line is one paragraph, not one with a break in it; the cells of a table keep a blank between them. */
+const tidy = (html: string): string =>
+  html.replace(/<br[^>]*>\s*(?=<\/p>)/gi, '').replace(/<\/t[dh]>/gi, ' $&')
+
+/** Pictures of other pages are left out. What comes from an editor of this app stays whole. */
+export const pastedHtml = (html: string): string =>
+  tidy(html.includes('data-pm-slice') ? html : html.replace(/<img[^>]*>/gi, ''))
