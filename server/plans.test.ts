@@ -5,7 +5,7 @@ import { PEOPLE } from './db/seed/people'
 import { FIRST } from './db/seed/publish'
 import { everyPath } from './routes/paths'
 import { startSession } from './services/accounts/sessions'
-import { client, everyName, startServer } from './testing'
+import { everyName, startServer } from './testing'
 
 /** What grows with every user. */
 const GROWING =
@@ -33,17 +33,18 @@ test('no list or detail reads a whole table of what users write', async () => {
   const { app, context } = await startServer()
   const { db } = context
   db.transaction(() => addDemoData(context))
-  const me = client(app, startSession(context, PEOPLE.main))
+  const headers = { authorization: startSession(context, PEOPLE.main) }
   const { statements } = db as unknown as { statements: Map<string, unknown> }
   statements.clear()
 
   for (const id of [1, ...Object.values(FIRST)])
     for (const { method, url } of everyPath())
       if (method === 'GET' && url.startsWith('/open/'))
-        await me.get(
-          url.replace(/:\w+/g, String(id)),
-          Object.fromEntries([...everyName].map((name) => [name, id])),
-        )
+        await app.inject({
+          url: url.replace(/:\w+/g, String(id)),
+          query: Object.fromEntries([...everyName].map((name) => [name, String(id)])),
+          headers,
+        })
 
   const asked = [...statements.keys()]
   expect(asked.length).toBeGreaterThan(50)

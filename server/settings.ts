@@ -15,6 +15,14 @@ export const settings = {
   dataDir: env.DATA_DIR || 'data',
   /** Password of every demo account; without it one is made up and kept in the data folder. */
   demoPassword: env.DEMO_PASSWORD || '',
+  /**
+   * Where map tiles come from: "https://tiles.example/{z}/{x}/{y}.png", drawn like Chinese maps (GCJ-02). Without it the
+   * map is a quiet ground with the places that the server knows.
+   */
+  mapTiles: env.MAP_TILES || '',
+  /** The service that finds places, "https://apis.map.qq.com", and the key to it; else the server knows its own. */
+  mapService: (env.MAP_SERVICE || '').replace(/\/+$/, ''),
+  mapKey: env.MAP_KEY || '',
   /** The zone of all times that are shown as text. */
   timeZone: env.TIME_ZONE || 'Asia/Shanghai',
 }

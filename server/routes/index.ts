@@ -17,6 +17,7 @@ import { homepageRoutes } from './homepages'
 import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
 import { locationRoutes } from './location'
+import { mapRoutes } from './maps'
 import { messageRoutes } from './message'
 import { profileRoutes } from './mine/profile'
 import { publishingRoutes } from './publishing'
@@ -47,6 +48,7 @@ export const routes: Routes[] = [
   homeRoutes,
   interactionRoutes,
   locationRoutes,
+  mapRoutes,
   messageRoutes,
   productRoutes,
   profileRoutes,

@@ -1,9 +1,18 @@
+import { clientConfig } from '@/utils/clientConfig'
 import { http } from '@/utils/request'
 
 /** Names as maps write them: "广东省", "深圳市". */
 export interface NamedPlace {
   province: string
   city: string
+}
+
+/** What a map service answers, as it stands: 0 is success. */
+export interface MapReply<T = unknown> {
+  status: number
+  message?: string
+  data?: T
+  result?: T
 }
 
 /** Which place a point or a network address belongs to, and where the user is. */
@@ -16,4 +25,15 @@ export const locationApi = {
 
   report: (latitude: number, longitude: number) =>
     http.post<null>('/open/user/location', { latitude, longitude }),
+
+  /** For `MapView`. */
+  mapTiles: `${clientConfig.baseUrl}/open/map/tiles/{z}/{x}/{y}`,
+
+  /** Passes a question on to the map service, "/ws/place/v1/search" for example. */
+  askMap: (apiPath: string, parameters: object) =>
+    http.get(
+      '/open/durad/zhan/tx-proxy',
+      { apiPath, paramsJson: JSON.stringify(parameters) },
+      { silent: true },
+    ) as Promise<unknown> as Promise<MapReply>,
 }

@@ -7,6 +7,11 @@ const EARTH_DIAMETER_KM = 12_742
 
 /** The way between two points as the crow flies: "0.4km", "12km". */
 export function distanceText(from: Point, to: Point): string {
+  const km = distanceKm(from, to)
+  return `${km.toFixed(km < 10 ? 1 : 0)}km`
+}
+
+export function distanceKm(from: Point, to: Point): number {
   const radians = (degrees: number): number => (degrees * Math.PI) / 180
   const halfChord = (a: number, b: number): number => Math.sin(radians(b - a) / 2) ** 2
   const h =
@@ -14,6 +19,5 @@ export function distanceText(from: Point, to: Point): string {
     Math.cos(radians(from.latitude)) *
       Math.cos(radians(to.latitude)) *
       halfChord(from.longitude, to.longitude)
-  const km = EARTH_DIAMETER_KM * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h))
-  return `${km.toFixed(km < 10 ? 1 : 0)}km`
+  return EARTH_DIAMETER_KM * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h))
 }

@@ -1,0 +1,82 @@
+import { distanceKm, type Point } from '../../../src/utils/location/distance'
+import type { Context } from '../../context'
+import { contentPhrase } from '../../db/contentWords'
+import { CHOICE } from '../choices'
+import { KIND } from '../content/kinds'
+import { placeOfPoint } from '../places'
+
+/** A city, or a house where exhibitions and activities take place. */
+export interface KnownPlace extends Point {
+  name: string
+  /** Empty for a city. */
+  address: string
+}
+
+/** In degrees. */
+export interface Box {
+  south: number
+  north: number
+  west: number
+  east: number
+}
+
+const MOST = 300
+const ROW = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
+/** As in the index of places. */
+const HOUSES = "public = 1 AND kind IN(2, 50) AND place <> '' AND power = 0"
+const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics
+  WHERE type = ${CHOICE.region} AND lat IS NOT NULL`
+
+/** As far as half an hour by car, in degrees. */
+const NEAR = 0.25
+
+export function housesIn({ db }: Context, box: Box): KnownPlace[] {
+  return db.all(
+    `SELECT ${ROW} FROM content WHERE ${HOUSES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
+     GROUP BY place LIMIT ${MOST}`,
+    { ...box },
+  )
+}
+
+export function citiesIn({ db }: Context, box: Box): KnownPlace[] {
+  return db.all(`${CITIES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east`, { ...box })
+}
+
+/** The nearest first. */
+export function placesNear(context: Context, at: Point, count: number): (KnownPlace & { metres: number })[] {
+  const { latitude, longitude } = at
+  const found = housesIn(context, {
+    south: latitude - NEAR,
+    north: latitude + NEAR,
+    west: longitude - NEAR,
+    east: longitude + NEAR,
+  })
+  return found
+    .map((place) => ({ ...place, metres: Math.round(distanceKm(at, place) * 1000) }))
+    .sort((one, other) => one.metres - other.metres)
+    .slice(0, count)
+}
+
+/** Houses and cities whose name contains `word`. */
+export function placesNamed({ db }: Context, word: string, count: number): KnownPlace[] {
+  if (!word) return []
+
+  const phrase = contentPhrase([word], [KIND.exhibition, KIND.activity], ['body'])
+  const houses = db.all<KnownPlace>(
+    `SELECT ${ROW} FROM content
+     WHERE id IN (SELECT rowid FROM content_words WHERE content_words MATCH :phrase ORDER BY rowid DESC LIMIT ${MOST})
+       AND ${HOUSES} AND lat IS NOT NULL AND instr(place, :word) GROUP BY place LIMIT :count`,
+    { phrase, word, count },
+  )
+  const cities = db.all<KnownPlace>(`${CITIES} AND instr(name, :word) LIMIT :count`, { word, count })
+  return [...houses, ...cities].slice(0, count)
+}
+
+/** The house that stands there, if one is known, and the city around it. */
+export function addressAt(context: Context, at: Point): { house: string; address: string } {
+  const [nearest] = placesNear(context, at, 1)
+  const isThere = nearest?.metres < 300
+  const { province = '', city = '' } = placeOfPoint(context, at.latitude, at.longitude) ?? {}
+  const region = province === city ? city : province + city
+  return { house: isThere ? nearest.name : '', address: (isThere && nearest.address) || region }
+}

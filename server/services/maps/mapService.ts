@@ -1,0 +1,76 @@
+import type { Context } from '../../context'
+import { settings } from '../../settings'
+import { addressAt, type KnownPlace, placesNamed, placesNear } from './knownPlaces'
+
+const TIMEOUT_MS = 8000
+
+/** What the app's map asks for, with the parameters that go on to the service. */
+const QUESTIONS: Record<
+  string,
+  { parameters: string[]; answer: (context: Context, asked: Asked) => object }
+> = {
+  '/ws/place/v1/search': {
+    parameters: ['boundary', 'page_size', 'orderby', 'page_index'],
+    answer: (context, { boundary }) => ({ data: placesNear(context, pointIn(boundary), COUNT).map(asRow) }),
+  },
+  '/ws/place/v1/suggestion': {
+    parameters: ['keyword', 'region', 'page_size'],
+    answer: (context, { keyword = '' }) => ({
+      data: placesNamed(context, keyword.trim().slice(0, 50), COUNT).map(asRow),
+    }),
+  },
+  '/ws/geocoder/v1/': {
+    parameters: ['location', 'get_poi'],
+    answer(context, { location }) {
+      const { house, address } = addressAt(context, pointIn(location))
+      return { result: { address, formatted_addresses: { recommend: house || address } } }
+    },
+  },
+}
+
+type Asked = Record<string, string>
+
+const COUNT = 10
+
+export const isMapQuestion = (path: string): boolean => Object.hasOwn(QUESTIONS, path)
+
+/** The answer of the map service; when there is none, the same from what this server knows. */
+export async function askMap(
+  context: Context,
+  path: string,
+  given: Record<string, unknown>,
+): Promise<unknown> {
+  const { parameters, answer } = QUESTIONS[path]
+  const asked = Object.fromEntries(
+    parameters.filter((name) => name in given).map((name) => [name, String(given[name])]),
+  )
+  return (await askService(path, asked)) ?? { status: 0, message: '', ...answer(context, asked) }
+}
+
+async function askService(path: string, asked: Asked): Promise<unknown> {
+  if (!settings.mapService) return null
+
+  const query = new URLSearchParams({ ...asked, key: settings.mapKey })
+  try {
+    const reply = await fetch(`${settings.mapService}${path}?${query}`, {
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    })
+    return reply.ok ? await reply.json() : null
+  } catch (error) {
+    console.warn('The map service does not answer:', (error as Error).name) // its message may hold the key
+    return null
+  }
+}
+
+/** The first two numbers, as in "nearby(31.2,121.4,1000)". */
+function pointIn(text = ''): { latitude: number; longitude: number } {
+  const [latitude = 0, longitude = 0] = (text.match(/-?\d+(\.\d+)?/g) ?? []).map(Number)
+  return { latitude, longitude }
+}
+
+const asRow = ({ name, address, latitude, longitude, metres }: KnownPlace & { metres?: number }) => ({
+  title: name,
+  address,
+  location: { lat: latitude, lng: longitude },
+  _distance: metres,
+})

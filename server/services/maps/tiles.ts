@@ -1,0 +1,115 @@
+import type { Context } from '../../context'
+import { settings } from '../../settings'
+import { type Box, citiesIn, housesIn, type KnownPlace } from './knownPlaces'
+
+export interface Tile {
+  z: number
+  x: number
+  y: number
+}
+
+interface Picture {
+  type: string
+  data: Buffer
+}
+
+const TILE_PX = 256
+const TIMEOUT_MS = 8000
+const LARGEST_BYTES = 500_000
+
+/** So many stay in memory: the surroundings that people look at just now. */
+const MOST_KEPT = 1000
+const kept = new Map<string, Picture>()
+
+/** One square of the map as the tile service draws it; null without a service, or when it doesn't answer. */
+export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
+  if (!settings.mapTiles) return null
+
+  const address = settings.mapTiles.replace(/\{([zxy])\}/g, (_, name) =>
+    String({ z, x, y }[name as keyof Tile]),
+  )
+  const known = kept.get(address)
+  if (known) return known
+
+  try {
+    const reply = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) })
+    const type = reply.headers.get('content-type') ?? ''
+    const data = Buffer.from(await reply.arrayBuffer())
+    if (!reply.ok || !/^image\/(png|jpeg|webp)\b/.test(type) || data.length > LARGEST_BYTES) return null
+
+    kept.set(address, { type, data })
+    if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!)
+    return { type, data }
+  } catch {
+    return null
+  }
+}
+
+/** Below this, cities give the direction; above, one looks for a house. */
+const HOUSES_FROM_ZOOM = 9
+
+/** The same square as a quiet ground with the names of what this server knows. */
+export function drawTile(context: Context, tile: Tile): string {
+  const shown = labelsAround(context, tile).filter(({ x, y }) => {
+    return (
+      x > -LABEL_PX.width &&
+      x < TILE_PX + LABEL_PX.width &&
+      y > -LABEL_PX.height &&
+      y < TILE_PX + LABEL_PX.height
+    )
+  })
+  const labels = shown.map(({ x, y, name, address }) => {
+    const [size, ink] = address ? [11, '#646f7e'] : [13, '#3a4150']
+    return `<circle cx="${x}" cy="${y}" r="2.5" fill="${ink}"/><text x="${x}" y="${y - 8}" font-size="${size}" fill="${ink}">${escape(name)}</text>`
+  })
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${TILE_PX}" height="${TILE_PX}">
+<rect width="100%" height="100%" fill="#f3f4f6"/><path d="M0 .5h256M0 128.5h256M.5 0v256M128.5 0v256" stroke="#e9ebee"/>
+<g text-anchor="middle" font-family="-apple-system, PingFang SC, Noto Sans CJK SC, sans-serif" paint-order="stroke" stroke="#f3f4f6" stroke-width="3">${labels.join('')}</g></svg>`
+}
+
+interface Label extends KnownPlace {
+  /** From the corner of the tile, in px. */
+  x: number
+  y: number
+}
+
+/** Room for one name. */
+const LABEL_PX = { width: 110, height: 30 }
+
+/** No name stands on another. All tiles around see the same names, so one that crosses an edge is whole. */
+function labelsAround(context: Context, tile: Tile): Label[] {
+  const box = boxOf(tile, 1)
+  const places = [...citiesIn(context, box), ...(tile.z < HOUSES_FROM_ZOOM ? [] : housesIn(context, box))]
+  const labels: Label[] = []
+  for (const place of places) {
+    const label = { ...place, ...positionOn(tile, place) }
+    const isFree = labels.every(
+      ({ x, y }) => Math.abs(x - label.x) > LABEL_PX.width || Math.abs(y - label.y) > LABEL_PX.height,
+    )
+    if (isFree) labels.push(label)
+  }
+  return labels
+}
+
+/** What a tile covers, with so many of its neighbours on each side. */
+function boxOf({ z, x, y }: Tile, around: number): Box {
+  const longitude = (column: number) => (column / 2 ** z) * 360 - 180
+  const latitude = (row: number) => (Math.atan(Math.sinh(Math.PI * (1 - (2 * row) / 2 ** z))) * 180) / Math.PI
+  return {
+    west: longitude(x - around),
+    east: longitude(x + 1 + around),
+    north: latitude(y - around),
+    south: latitude(y + 1 + around),
+  }
+}
+
+function positionOn({ z, x, y }: Tile, { latitude, longitude }: KnownPlace): { x: number; y: number } {
+  const angle = (latitude * Math.PI) / 180
+  const column = ((longitude + 180) / 360) * 2 ** z
+  const row = ((1 - Math.asinh(Math.tan(angle)) / Math.PI) / 2) * 2 ** z
+  return { x: Math.round((column - x) * TILE_PX), y: Math.round((row - y) * TILE_PX) }
+}
+
+const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+const escape = (text: string): string => text.replace(/[&<>"]/g, (sign) => ESCAPES[sign])
