@@ -20,7 +20,8 @@ export function installDragGuard(): void {
   document.addEventListener(
     'touchmove',
     (event) => {
-      if (event.touches.length > 1) return
+      const movesByItself = (event.target as Element).closest('[data-takes-touches]')
+      if (event.touches.length > 1 || movesByItself) return
 
       const position = positionOf(event.touches[0])
       const step = position.y - last.y
