@@ -29,7 +29,7 @@ beforeEach(() => {
 test.each([
   { rule: 'a text of the full length stays', typed: '一二三四五', kept: '一二三四五', tips: 0 },
   { rule: 'one more is cut, and the user told', typed: '一二三四五六', kept: '一二三四五', tips: 1 },
-  { rule: 'no emoji is cut in half', typed: '一二三四😀', kept: '一二三四', tips: 1 },
+  { rule: 'an emoji counts as one', typed: '一二三四😀六', kept: '一二三四😀', tips: 1 },
 ])('$rule', async ({ typed, kept, tips }) => {
   const form = mount(Form)
   await form.find('#name').setValue(typed)
