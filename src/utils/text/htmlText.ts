@@ -9,14 +9,21 @@ const BLOCK = /<\/?(p|div|li|h[1-6]|tr|section|blockquote)(\s[^>]*|\/)?>/gi
 /** Texts that were escaped more often than that are rare. */
 const ROUNDS = 3
 
-/** Removes the tags, or puts `instead` in their place. References such as "&lt;" stay. */
-export function stripTags(html: string, instead = ''): string {
-  return html.replace(TAG, instead)
+/**
+ * Behind the last ">" there is no tag. Who looked there would read the rest of the text again for each "<" in it,
+ * which takes seconds when somebody has written nothing else.
+ */
+function replaceTags(html: string, tag: RegExp, instead: string): string {
+  const end = html.lastIndexOf('>') + 1
+  return html.slice(0, end).replace(tag, instead) + html.slice(end)
 }
+
+/** Removes the tags, or puts `instead` in their place. References such as "&lt;" stay. */
+export const stripTags = (html: string, instead = ''): string => replaceTags(html, TAG, instead)
 
 /** The lines of an HTML text, without those that are blank. */
 export function htmlToParagraphs(html: string | null | undefined): string[] {
-  const text = decodeEntities(stripTags((html ?? '').replace(LINE_START, '\n')))
+  const text = decodeEntities(stripTags(replaceTags(html ?? '', LINE_START, '\n')))
   return text
     .trim()
     .split('\n')
@@ -25,13 +32,13 @@ export function htmlToParagraphs(html: string | null | undefined): string[] {
 
 /** An HTML text on one line. */
 export function htmlToLine(html: string | null | undefined): string {
-  const text = (html ?? '').replace(LINE_BREAK, ' ').replace(/<\/p\s*>/gi, ' ')
+  const text = replaceTags(html ?? '', LINE_BREAK, ' ').replace(/<\/p\s*>/gi, ' ')
   return decodeEntities(stripTags(text)).replace(/\s+/g, ' ').trim()
 }
 
 /** What somebody has written in an editor, with its line breaks: a "<b>" that they typed stands there. */
 export function typedText(html: string): string {
-  const text = html.replace(LINE_BREAK, '\n').replace(/<\/p\s*>/gi, '\n')
+  const text = replaceTags(html, LINE_BREAK, '\n').replace(/<\/p\s*>/gi, '\n')
   return decodeEntities(stripTags(text))
     .replace(/\n{3,}/g, '\n\n')
     .trim()
@@ -45,7 +52,7 @@ export function htmlToText(value: unknown): string {
   let text = original
   for (let round = 0; round < ROUNDS; round++) {
     const before = text
-    text = stripTags(decodeEntities(text).replace(LINE_BREAK, '\n').replace(BLOCK, '\n'))
+    text = stripTags(replaceTags(replaceTags(decodeEntities(text), LINE_BREAK, '\n'), BLOCK, '\n'))
     if (text === before) break
   }
   return text.replace(/\n{3,}/g, '\n\n').trim()
