@@ -1,5 +1,6 @@
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { addMark } from '../db/seed/insert'
+import { addMark, addUser } from '../db/seed/insert'
 import { startServer, type TestUser } from '../testing'
 
 /** A group of an owner, an administrator and a member; a follower of the first two stands outside. */
@@ -143,6 +144,19 @@ test.each([0, 1])(
     expect(await join()).toBe(0)
   },
 )
+
+test('others are served while hundreds are invited', async () => {
+  const { context, groupId, owner, member } = await groupOfThree()
+  const fans = Array.from({ length: 300 }, () => addUser(context))
+  for (const fan of fans) addMark(context, fan, 'follow', owner.id)
+  const invitations = () => context.db.value('SELECT count(*) FROM messages WHERE type = 6')
+
+  const invited = owner.post('/open/chat/group/addMember', { groupId, userIds: fans.join() })
+  while (!invitations()) await setImmediate()
+  expect((await member.get('/open/home/wenda')).code).toBe(0)
+  expect(invitations()).toBeLessThan(fans.length)
+  expect([(await invited).code, invitations()]).toEqual([0, fans.length])
+})
 
 test('a group without a picture wears the faces of its members, before strangers only if it is open', async () => {
   const { context, groupId, owner, admin, fan } = await groupOfThree()

@@ -1,6 +1,7 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { fail } from '../../http/reply'
+import { fail, Refusal } from '../../http/reply'
 import { type ChatRow, isMember, openPrivateChat, ownChat } from './chats'
 import { existingGroup, leaveGroup } from './groups'
 import { MESSAGE, sendMessage } from './messages'
@@ -68,13 +69,25 @@ const candidateItem = ({ id, nickname, avatar }: Candidate) => ({
   avatar: mediaUrl(avatar),
 })
 
-/** Sends each of these followers an invitation. They join by themselves. */
-export function inviteMembers(context: Context, userId: number, groupId: number, userIds: number[]): void {
-  const { group } = asAdmin(context, userId, groupId, '添加')
+/** Sends each of these followers an invitation, between the requests of others. They join by themselves. */
+export async function inviteMembers(
+  context: Context,
+  userId: number,
+  groupId: number,
+  userIds: number[],
+): Promise<void> {
+  asAdmin(context, userId, groupId, '添加')
   const invited = invitable(context, userId, groupId).filter(({ id }) => userIds.includes(id))
   if (!invited.length) fail(460, '只能邀请关注你的人')
-  for (const { id } of invited)
-    sendMessage(context, userId, openPrivateChat(context, userId, id), invitationTo(group))
+  for (const { id } of invited) {
+    const { group } = asAdmin(context, userId, groupId, '添加') // no more, perhaps, since the last one
+    try {
+      sendMessage(context, userId, openPrivateChat(context, userId, id), invitationTo(group))
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error // somebody who has gone meanwhile is left out
+    }
+    await setImmediate()
+  }
 }
 
 const invitationTo = ({ id, name, avatar }: ChatRow) => ({
