@@ -1,11 +1,11 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import formBodies from '@fastify/formbody'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import type { Context } from './context'
 import { Database } from './db/database'
+import { readBodies } from './http/bodies'
 import { holdWrites, Limits, ORDINARY_BODY } from './http/limits'
 import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
@@ -69,7 +69,7 @@ export async function buildApp(options: Options): Promise<Running> {
     routerOptions: { ignoreTrailingSlash: true },
     trustProxy: 'loopback', // a proxy on this machine says whose request it brings
   })
-  await app.register(formBodies)
+  await readBodies(app)
   await app.register(multipart)
   await app.register(websocket, { options: { maxPayload: 1024 } })
   if (settings.appOrigin) admitApp(app, settings.appOrigin)

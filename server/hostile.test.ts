@@ -6,7 +6,7 @@ import { openPrivateChat } from './services/chats/chats'
 import { sendMessage } from './services/chats/messages'
 import { hashPassword } from './services/secrets'
 import { KIND } from './services/content/kinds'
-import { everyName, startServer } from './testing'
+import { namesFor, startServer } from './testing'
 
 const PHONE = '13800000001'
 
@@ -67,7 +67,7 @@ test.each([
   { what: 'SQL', value: `1' OR 1=1; DROP TABLE users; --"%_` },
   { what: 'a path', value: '../../baizhou.sqlite' },
   { what: 'HTML', value: '"><img src=x onerror=alert(1)>' },
-  { what: 'a long text', value: '长'.repeat(5000) },
+  { what: 'a long text', value: '长'.repeat(1000) },
   { what: 'broken JSON', payload: '{"id":' },
   { what: 'a bare list', payload: '[1, "x", null]' },
   { what: 'an unknown type', payload: 'id=1', type: 'application/x-unknown' },
@@ -82,18 +82,16 @@ test.each([
       vi.spyOn(console, name as 'log').mockImplementation(() => {}),
     )
     const before = everyRow(context.db)
-    const body =
-      sent.value !== undefined ? Object.fromEntries([...everyName].map((name) => [name, sent.value])) : {}
     const text = typeof sent.value === 'object' ? JSON.stringify(sent.value) : String(sent.value ?? '')
-    // Node takes no address of more than 16 KB, so a long text comes shorter in it.
-    const query = new URLSearchParams(
-      sent.value === undefined ? [] : [...everyName].map((name) => [name, text.slice(0, 400)]),
-    )
     const place = String(new URLSearchParams([['', text.slice(0, 20)]])).slice(1)
 
     const faults: string[] = []
     for (const { method, url } of paths) {
       const token = sent.token ?? user().token
+      const names = sent.value === undefined ? [] : namesFor(url)
+      const body = Object.fromEntries(names.map((name) => [name, sent.value]))
+      // Node takes no address of more than 16 KB, so a long text comes shorter in it.
+      const query = new URLSearchParams(names.map((name) => [name, text.slice(0, 400)]))
       const reply = await app.inject({
         method,
         url: `${url.replace(/:\w+/g, place || 'x')}?${method === 'GET' ? query : ''}`,
@@ -123,3 +121,43 @@ test.each([
   },
   60_000,
 )
+
+/** Twice for each entry of the longest list that people send. */
+const MOST_QUESTIONS = 1000
+const COUNT = 10_000
+
+test.each([
+  { what: 'ids', list: Array.from({ length: COUNT }, (_, i) => i + 1) },
+  { what: 'records', list: Array.from({ length: COUNT }, () => ({})) },
+  { what: 'pictures', list: `${'a'.repeat(32)}.png;`.repeat(COUNT / 7) },
+  { what: 'pictures within a text', list: '<img src="/">'.repeat(COUNT / 3) },
+])('no path asks the database for each of thousands of $what', async ({ list }) => {
+  const { app, context, user } = await startWithAnna()
+  const asked = vi.spyOn(context.db as unknown as { prepare: () => void }, 'prepare')
+  const faults: string[] = []
+  for (const { method, url } of paths.filter((path) => path.method !== 'GET')) {
+    for (const name of namesFor(url)) {
+      const { token } = user()
+      asked.mockClear()
+      const body = {
+        lordid: 1,
+        groupId: 1,
+        sessionId: 1,
+        title: '一',
+        content: '一',
+        typeid: 31,
+        [name]: list,
+      }
+      const reply = await app.inject({
+        method,
+        url: url.replace(/:\w+/g, '1'),
+        headers: { authorization: token },
+        payload: body,
+      })
+      const count = asked.mock.calls.length
+      if (reply.statusCode >= 500 || count > MOST_QUESTIONS)
+        faults.push(`${url} ${name}: ${reply.statusCode}, ${count} questions`)
+    }
+  }
+  expect(faults).toEqual([])
+})

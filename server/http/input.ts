@@ -3,11 +3,23 @@ import { fail } from './reply'
 
 const LIST_LIMIT = 500
 
-/** Everything that was sent by name, in the body or the query. */
-export function fields(request: FastifyRequest): Record<string, unknown> {
-  const { query, body } = request as { query: object; body: unknown }
-  return { ...query, ...(body && typeof body === 'object' && !Array.isArray(body) ? body : {}) }
+/** Everything that was sent by name, in the body or the query. For single names, the functions below cost less. */
+export const fields = (request: FastifyRequest): Record<string, unknown> => ({
+  ...(request.query as object),
+  ...namedBody(request),
+})
+
+/** Whether a form says anything about this. */
+export const isSent = (request: FastifyRequest, name: string): boolean => field(request, name) !== undefined
+
+/** Reads one name without copying the others, of which there may be thousands. */
+function field(request: FastifyRequest, name: string): unknown {
+  const body = namedBody(request)
+  return (Object.hasOwn(body, name) ? body : (request.query as Record<string, unknown>))[name]
 }
+
+const namedBody = ({ body }: FastifyRequest): Record<string, unknown> =>
+  body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : {}
 
 /** A text without blanks around it, cut to `max` characters; "" when absent. */
 export function text(request: FastifyRequest, name: string, max = 200): string {
@@ -15,11 +27,11 @@ export function text(request: FastifyRequest, name: string, max = 200): string {
 }
 
 /** A text exactly as it was sent (a password). */
-export const rawText = (request: FastifyRequest, name: string): string => plainText(fields(request)[name])
+export const rawText = (request: FastifyRequest, name: string): string => plainText(field(request, name))
 
 /** The first `max` characters; an emoji counts as one and is never split. */
 export function cut(value: string, max: number): string {
-  return value.length <= max ? value : [...value].slice(0, max).join('')
+  return value.length <= max ? value : [...value.slice(0, 2 * max)].slice(0, max).join('')
 }
 
 /** The texts of a form, under the names that `empty` has, none longer than `limits` allows. */
@@ -67,18 +79,22 @@ export const optionalId = (request: FastifyRequest, name: string): number => asI
 
 /** Several ids: joined by ",", as a JSON list, or (without a name) the body itself. No id comes twice. */
 export function ids(request: FastifyRequest, name?: string): number[] {
-  const value = name ? fields(request)[name] : request.body
+  const value = name ? field(request, name) : request.body
   const list = Array.isArray(value)
-    ? value
+    ? value.slice(0, LIST_LIMIT)
     : plainText(value)
         .replace(/[[\]"\s]/g, '')
-        .split(',')
-  return [...new Set(list.map((item) => asId(plainText(item))).filter(Boolean))].slice(0, LIST_LIMIT)
+        .split(',', LIST_LIMIT)
+  return [...new Set(list.map((item) => asId(plainText(item))).filter(Boolean))]
 }
 
-/** A record or list, sent as JSON or as JSON text; undefined when absent. */
+/** A record or list, sent as JSON or as JSON text; undefined when absent. Longer lists than people make are refused. */
 export function json(request: FastifyRequest, name: string): unknown {
-  const value = fields(request)[name]
+  const value = parsed(field(request, name))
+  return Array.isArray(value) && value.length > LIST_LIMIT ? fail(400, '数量过多') : value
+}
+
+function parsed(value: unknown): unknown {
   if (typeof value !== 'string') return value
   try {
     return value ? JSON.parse(value) : undefined

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Context } from '../context'
+import { requireUser } from './login'
 import { fail } from './reply'
 
 declare module 'fastify' {
@@ -48,8 +49,10 @@ export class Limits {
 
 /** Keeps one user from writing so much that the others wait or drown in it. */
 export function holdWrites(app: FastifyInstance, { limits }: Context): void {
-  app.addHook('preHandler', async (request) => {
-    const { url, config } = request.routeOptions
+  // Before the body is read, which is part of the cost; a long one is read for users alone.
+  app.addHook('onRequest', async (request) => {
+    const { url, config, bodyLimit } = request.routeOptions
+    if (bodyLimit > ORDINARY_BODY) requireUser(request)
     const most = config.perMinute ?? (READS.includes(request.method) ? Infinity : WRITES_PER_MINUTE)
     if (!url || most === Infinity) return
 

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Point } from '../../src/utils/location/distance'
 import type { Routes } from '../context'
-import { cut, fields, flag, id, json, number, optionalId, rawText, text, whole } from '../http/input'
+import { cut, flag, id, isSent, json, number, optionalId, rawText, text, whole } from '../http/input'
 import { LONG_TEXT, perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { once } from '../http/once'
@@ -132,7 +132,7 @@ export const activityRoutes: Routes = (app, context) => {
     const me = requireUser(request)
     const cover = rawText(request, 'coverImage')
     if (cover) setTrailCover(context, me, cover)
-    if (fields(request).isPublic !== undefined) hide(context, me, 'trail', !flag(request, 'isPublic'))
+    if (isSent(request, 'isPublic')) hide(context, me, 'trail', !flag(request, 'isPublic'))
   })
 
   app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {

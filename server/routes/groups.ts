@@ -1,5 +1,5 @@
 import type { Routes } from '../context'
-import { fields, flag, id, ids, json, rawText, text } from '../http/input'
+import { flag, id, ids, isSent, json, rawText, text } from '../http/input'
 import { perMinute } from '../http/limits'
 import { requireUser } from '../http/login'
 import { pagesFrom1 } from '../http/paging'
@@ -41,7 +41,7 @@ export const groupRoutes: Routes = (app, context) => {
   )
 
   app.post('/open/chat/group/manage', (request) => {
-    const sent = (name: string) => (name in fields(request) ? rawText(request, name).trim() : undefined)
+    const sent = (name: string) => (isSent(request, name) ? rawText(request, name).trim() : undefined)
     saveGroup(context, requireUser(request), id(request, 'sessionId'), {
       name: sent('sessionName'),
       intro: sent('sessionIntro'),

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Context, Routes } from '../context'
-import { cut, fields, id, ids, number, optionalId, rawText, text, whole } from '../http/input'
+import { cut, id, ids, isSent, number, optionalId, rawText, text, whole } from '../http/input'
 import { LONG_TEXT, perMinute } from '../http/limits'
 import { requireUser } from '../http/login'
 import { fail } from '../http/reply'
@@ -44,7 +44,7 @@ function columnsOf(context: Context, request: FastifyRequest, titleLength: numbe
     lat: isPlace ? lat : null,
     lng: isPlace ? lng : null,
     link_id: linkedExhibition(context, optionalId(request, 'tiplordid')),
-    ...(fields(request).location !== undefined && { city: text(request, 'location', 50) || null }),
+    ...(isSent(request, 'location') && { city: text(request, 'location', 50) || null }),
   }
 }
 

@@ -3,20 +3,25 @@ import { storedPictures } from '../files/files'
 
 const KEPT = new Set('p br div span b strong i em u h1 h2 h3 h4 h5 h6 ul ol li blockquote img'.split(' '))
 const UNSEEN = /<(script|style|iframe|object|template)\b[\s\S]*?(<\/\1\s*>|$)|<!--[\s\S]*?(-->|$)/gi
-/** A tag with its attributes; what else begins with "<" is text. */
-const TAG = /<(\/?)([a-z][a-z0-9]*)((?:"[^"]*"|'[^']*'|[^'"<>])*)>|</gi
+/** A tag with its attributes; what else begins with "<" is text. A name ends where it ends: no part of it is tried. */
+const TAG = /<(\/?)([a-z][a-z0-9]*)(?![a-z0-9])((?:"[^"]*"|'[^']*'|[^'"<>])*)>|</gi
 const SOURCE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
 /** Of a picture beside the text, such as a sticker. */
 const WIDTH = /\swidth\s*=\s*["']?(\d{1,4}(?:px|%)?)["'\s/]/i
 
+/** Each is looked up; no article has so many. */
+const MOST_PICTURES = 500
+
 /** A text as a user's editor made it, with nothing in it but plain tags and pictures that are stored here. */
 export function cleanHtml(context: Context, html: string): string {
+  let pictures = 0
   return html.replace(UNSEEN, '').replace(TAG, (_tag, end = '', name = '', attributes = '') => {
     const tag = name.toLowerCase()
     if (!tag) return '&lt;'
     if (!KEPT.has(tag)) return ''
     if (tag !== 'img') return `<${end}${tag}>`
 
+    if (++pictures > MOST_PICTURES) return ''
     const source = SOURCE.exec(attributes)?.slice(1).find(Boolean) ?? ''
     const [picture] = storedPictures(context, source)
     const width = WIDTH.exec(`${attributes} `)?.[1]

@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import sharp from 'sharp'
 import type { Context } from '../../context'
-import { mediaKey, origin } from '../../http/media'
+import { FILE_KEY, mediaKey, origin } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
 import { MAX_PIXELS, renditionsOf } from './renditions'
@@ -152,12 +152,25 @@ export function findFile({ db }: Context, key: string): StoredFile | undefined {
   return db.get<StoredFile>('SELECT key, user_id, kind, name, private FROM files WHERE key = ?', key)
 }
 
+/** No form takes more. */
+const MOST_PICTURES = 50
+
 /** The keys of those pictures that are stored here for everybody; others could tell their owner who looks at them. */
-export const storedPictures = (context: Context, pictures: string): string[] =>
-  pictures
-    .split(';')
+export function storedPictures({ db }: Context, pictures: string): string[] {
+  const keys = pictures
+    .split(';', MOST_PICTURES)
     .map(mediaKey)
-    .filter((key) => findFile(context, key)?.private === 0)
+    .filter((key) => FILE_KEY.test(key))
+  if (!keys.length) return []
+
+  const stored = new Set(
+    db.column<string>(
+      'SELECT key FROM files WHERE key IN (SELECT value FROM json_each(?)) AND private = 0',
+      JSON.stringify(keys),
+    ),
+  )
+  return keys.filter((key) => stored.has(key))
+}
 
 /** Where a stored file lies; undefined when it is lost. */
 export async function pathOf({ filesDir, makeFile }: Context, key: string): Promise<string | undefined> {

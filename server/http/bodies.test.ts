@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { startServer } from '../testing'
+
+const MANY = 100_000
+const names = Object.fromEntries(Array.from({ length: MANY }, (_, i) => [`a${i}`, '1']))
+const article = { typeid: 1, title: '展台', content: `<p>${'展'.repeat(90_000)}</p>`, statusid: 5 }
+
+test.each([
+  { what: 'a login with thousands of names', url: '/open/auth/login', form: names, status: 413 },
+  { what: 'an article of a guest', url: '/open/home/txtadd', json: article, status: 401 },
+  { what: 'an article', url: '/open/home/txtadd', json: article, isUser: true, status: 200 },
+  {
+    what: 'an article of thousands of records',
+    url: '/open/home/txtadd',
+    json: { ...article, extra: Array.from({ length: MANY }, () => ({})) },
+    isUser: true,
+    status: 413,
+  },
+  {
+    what: 'an article that breaks off within a word',
+    url: '/open/home/txtadd',
+    text: `{"title":"${'\\"'.repeat(MANY)}\\`,
+    isUser: true,
+    status: 200,
+    code: 400,
+  },
+])('$what is answered with $status', async ({ url, form, json, text, isUser, status, code }) => {
+  const { app, user } = await startServer()
+  const reply = await app.inject({
+    method: 'POST',
+    url,
+    headers: {
+      'content-type': form ? 'application/x-www-form-urlencoded' : 'application/json',
+      ...(isUser && { authorization: user().token }),
+    },
+    payload: form ? new URLSearchParams(form).toString() : (text ?? JSON.stringify(json)),
+  })
+  expect([reply.statusCode, reply.json().code]).toEqual([status, code ?? (status === 200 ? 0 : status)])
+})
