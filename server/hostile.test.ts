@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import type { Database } from './db/database'
 import { addComment, addContent, addMark } from './db/seed/insert'
+import { MAX_ROWS } from './http/paging'
 import { everyPath } from './routes/paths'
 import { openPrivateChat } from './services/chats/chats'
 import { sendMessage } from './services/chats/messages'
 import { hashPassword } from './services/secrets'
 import { KIND } from './services/content/kinds'
-import { namesFor, startServer } from './testing'
+import { namesFor, startServer, texts } from './testing'
 
 const PHONE = '13800000001'
 
@@ -158,6 +159,45 @@ test.each([
       if (reply.statusCode >= 500 || count > MOST_QUESTIONS)
         faults.push(`${url} ${name}: ${reply.statusCode}, ${count} questions`)
     }
+  }
+  expect(faults).toEqual([])
+})
+
+test('what is read and writes all the same is held, and no list is read to its end', async () => {
+  const { app, context, user, anna } = await startWithAnna()
+  const { db } = context
+  const asked = (['get', 'all', 'column'] as const).map((name) => vi.spyOn(db, name))
+  const faults: string[] = []
+  for (const { method, url, isHeld } of paths.filter((path) => path.method === 'GET')) {
+    const other = user()
+    const names = {
+      id: anna.id,
+      userId: anna.id,
+      lordid: 1,
+      sessionId: 1,
+      keyword: 'Hi',
+      p: 99_999,
+      page: 99_999,
+    }
+    const read = (more = {}) =>
+      app.inject({
+        method,
+        url: url.replace(/:\w+/g, '1'),
+        query: texts({ ...names, ...more }),
+        headers: { authorization: other.token },
+      })
+    asked.forEach((spy) => spy.mockClear())
+    await read()
+    const depths = asked.flatMap((spy) =>
+      spy.mock.calls.map(
+        ([sql, values]) => Number(Object(values)[/OFFSET :(\w+)/.exec(sql)?.[1] ?? '']) || 0,
+      ),
+    )
+    if (Math.max(...depths) > MAX_ROWS) faults.push(`${url} is read to its end`)
+
+    const written = db.value('SELECT total_changes()')
+    await read({ p: 0, page: 0 })
+    if (!isHeld && db.value('SELECT total_changes()') !== written) faults.push(`${url} writes without end`)
   }
   expect(faults).toEqual([])
 })

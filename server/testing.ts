@@ -112,5 +112,5 @@ export function client(app: FastifyInstance, token?: string): Client {
   }
 }
 
-const texts = (values: Record<string, unknown>): Record<string, string> =>
+export const texts = (values: Record<string, unknown>): Record<string, string> =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name, String(value)]))

@@ -21,6 +21,9 @@ const GUESTS_PER_ADDRESS = 20
 /** As the options of a route: so often may one user send this in a minute. */
 export const perMinute = (count: number) => ({ config: { perMinute: count } })
 
+/** As the option of a route that searches: much faster than anybody types. */
+export const SEARCH = perMinute(120)
+
 /** The longest body of a path in bytes: reading one holds up everybody. It takes the longest chat message, encoded. */
 export const ORDINARY_BODY = 64 * 1024
 

@@ -41,8 +41,8 @@ export const MAX_ROWS = 5000
 
 function paging(request: FastifyRequest, page: number, index: number, defaultSize: number): Paging {
   const size = whole(request, 'pageSize', defaultSize, 1, MAX_SIZE)
-  const offset = index * size
-  return { page, size: Math.max(0, Math.min(size, MAX_ROWS - offset)), offset }
+  const offset = Math.min(index * size, MAX_ROWS)
+  return { page, size: Math.min(size, MAX_ROWS - offset), offset }
 }
 
 /** A page of rows that are selected already. */
@@ -65,6 +65,7 @@ export function selectPage<Row, Item>(
   paging: Paging,
   toItem: (row: Row) => Item,
 ): Page<Item> {
+  if (!paging.size) return pageFrom([], paging)
   const total = db.value(`SELECT count(*) FROM (${sql} LIMIT :_counted)`, {
     ...values,
     _counted: paging.offset + paging.size + COUNTED_ROWS,

@@ -1,6 +1,6 @@
 import type { Routes } from '../context'
 import { flag, id, optionalId, rawText, text, whole } from '../http/input'
-import { perMinute } from '../http/limits'
+import { perMinute, SEARCH } from '../http/limits'
 import { requireUser } from '../http/login'
 import { mediaUrl } from '../http/media'
 import { timeText } from '../http/time'
@@ -26,7 +26,7 @@ export const chatRoutes: Routes = (app, context) => {
     sessionId: openPrivateChat(context, requireUser(request), id(request, 'targetUserId')),
   }))
 
-  app.get('/open/chat/chat', (request) => {
+  app.get('/open/chat/chat', perMinute(60), (request) => {
     const me = requireUser(request)
     const peer = id(request, 'userId')
     const lookOnly = text(request, 'create') === 'false'
@@ -68,11 +68,11 @@ export const chatRoutes: Routes = (app, context) => {
     }),
   )
 
-  app.get('/open/chat/messages/search', (request) =>
+  app.get('/open/chat/messages/search', SEARCH, (request) =>
     searchChat(context, requireUser(request), id(request, 'sessionId'), text(request, 'keyword')),
   )
 
-  app.get('/open/chat/messages/searchAll', (request) =>
+  app.get('/open/chat/messages/searchAll', SEARCH, (request) =>
     searchChats(context, requireUser(request), text(request, 'keyword'), pagesFrom1(request)),
   )
 

@@ -1,6 +1,6 @@
 import type { Routes } from '../context'
 import { flag, id, ids, isSent, json, rawText, text } from '../http/input'
-import { perMinute } from '../http/limits'
+import { perMinute, SEARCH } from '../http/limits'
 import { requireUser } from '../http/login'
 import { pagesFrom1 } from '../http/paging'
 import {
@@ -77,7 +77,7 @@ export const groupRoutes: Routes = (app, context) => {
 
   app.post('/open/chat/quit', (request) => quitGroup(context, requireUser(request), id(request, 'groupId')))
 
-  app.get('/open/chat/group/search', (request) => {
+  app.get('/open/chat/group/search', SEARCH, (request) => {
     requireUser(request)
     return searchGroups(context, text(request, 'keyword'), pagesFrom1(request))
   })

@@ -1,5 +1,6 @@
 import type { Routes } from '../context'
 import { id, whole } from '../http/input'
+import { perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { pagesFrom0, pagesFrom1 } from '../http/paging'
 import { publicRecord } from '../services/accounts/homepage'
@@ -13,7 +14,7 @@ import { productsBy } from '../services/products/lists'
 export const homepageRoutes: Routes = (app, context) => {
   app.get('/open/user/info', (request) => publicRecord(context, viewer(request), id(request, 'userId')))
 
-  app.get('/open/user/lord', (request) => {
+  app.get('/open/user/lord', perMinute(120), (request) => {
     const [me, userId, paging] = [viewer(request), id(request, 'userId'), pagesFrom0(request, 'page')]
     if (!paging.offset) addHomeVisit(context, me, userId) // only a homepage asks for these
     return worksOf(context, me, userId, paging)

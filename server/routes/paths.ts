@@ -1,4 +1,4 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, RouteShorthandOptions } from 'fastify'
 import type { Context } from '../context'
 import { routes } from './index'
 import { storageRoutes } from './storage'
@@ -6,12 +6,15 @@ import { storageRoutes } from './storage'
 export interface Path {
   method: 'GET' | 'POST' | 'DELETE'
   url: string
+  /** Whether only so many requests a minute are taken. */
+  isHeld: boolean
 }
 
 /** Every path that there is, whoever adds it: for the checks that leave none out. */
 export function everyPath(): Path[] {
   const paths: Path[] = []
-  const listed = (method: Path['method']) => (url: string) => paths.push({ method, url })
+  const listed = (method: Path['method']) => (url: string, options: RouteShorthandOptions) =>
+    paths.push({ method, url, isHeld: method !== 'GET' || options.config?.perMinute !== undefined })
   const recorder = { get: listed('GET'), post: listed('POST'), delete: listed('DELETE') }
   for (const add of [...routes, storageRoutes]) add(recorder as unknown as FastifyInstance, {} as Context)
   return paths

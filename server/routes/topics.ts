@@ -1,7 +1,7 @@
 import type { Routes } from '../context'
 import { id, text, whole } from '../http/input'
 import { viewer } from '../http/login'
-import { MAX_SIZE, pageOf, pagesFrom0 } from '../http/paging'
+import { MAX_ROWS, MAX_SIZE, pageOf, pagesFrom0 } from '../http/paging'
 import { countTopics, listTopics, topicDetail, topicsNear } from '../services/content/topics'
 
 /** The nearby pages ask for so many at a time, and count their pages from 1. */
@@ -17,7 +17,7 @@ export const topicRoutes: Routes = (app, context) => {
     const size = whole(request, 'limit', 5, 1, MAX_SIZE)
     const page = whole(request, 'page', 0, 0, 100_000)
     const index = size === NEARBY_SIZE ? Math.max(0, page - 1) : page
-    const place = { size, offset: index * size }
+    const place = { size, offset: Math.min(index * size, MAX_ROWS) }
     const province = text(request, 'province', 20)
     return province ? topicsNear(context, province, place) : listTopics(context, 'mostWatched', place)
   })

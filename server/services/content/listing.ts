@@ -16,6 +16,7 @@ export function listPosts(context: Context, me: number, ids: number[], paging: P
 
 /** The same for records of another shape: the ids alone. */
 export function listIds({ db }: Context, me: number, ids: number[], paging: Paging): Page<number> {
+  if (!paging.size) return pageFrom([], paging)
   const wanted = paging.offset + paging.size + 1
   const listed: number[] = []
   for (let asked = 0; asked < ids.length && listed.length < wanted;) {
