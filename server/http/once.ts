@@ -1,14 +1,19 @@
+import { createHash } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import type { Context } from '../context'
 import { text } from './input'
 import { requireUser } from './login'
+import { replyWith } from './reply'
 
 /** Nobody sends a request again after so long. */
 const KEPT_MS = 24 * 3_600_000
 
+const ALREADY_SENT = '您已提交过，以首次提交的内容为准'
+
 /**
  * Does a write once for each `clientId` that its sender gives it: sent again after a lost reply, or tapped five
- * times, it answers what it answered first. `write` gives plain data.
+ * times, it answers what it answered first, and says so when something has been changed since. `write` gives plain
+ * data, and what comes out is the route's reply.
  */
 export function once<Data>(context: Context, request: FastifyRequest, write: () => Data): Data {
   const { db, now } = context
@@ -17,17 +22,21 @@ export function once<Data>(context: Context, request: FastifyRequest, write: () 
 
   const user_id = requireUser(request)
   const name = `${request.routeOptions.url} ${clientId}`
+  const sent = createHash('sha1').update(JSON.stringify(request.body)).digest('base64')
   return db.transaction(() => {
-    const known = db.get<{ answer: string | null }>(
-      'SELECT answer FROM answered WHERE user_id = ? AND request = ?',
+    const known = db.get<{ answer: string | null; sent: string | null }>(
+      'SELECT answer, sent FROM answered WHERE user_id = ? AND request = ?',
       user_id,
       name,
     )
-    if (known) return (known.answer === null ? undefined : JSON.parse(known.answer)) as Data
+    if (known) {
+      const data = (known.answer === null ? undefined : JSON.parse(known.answer)) as Data
+      return known.sent === sent ? data : (replyWith({ data: data ?? null, msg: ALREADY_SENT }) as Data)
+    }
 
     const data = write()
     db.run('DELETE FROM answered WHERE at < ?', now() - KEPT_MS)
-    db.insert('answered', { user_id, request: name, answer: JSON.stringify(data), at: now() })
+    db.insert('answered', { user_id, request: name, answer: JSON.stringify(data), sent, at: now() })
     return data
   })
 }

@@ -29,6 +29,17 @@ test.each([
   expect(context.db.value(`SELECT count(*) FROM ${table}`)).toBe(3)
 })
 
+test('a form that arrives again with a change says that the first one stands', async () => {
+  const { context, user, lordid } = await startWithPost()
+  const me = user()
+  const send = (content: string) =>
+    me.post('/open/interaction/review/add', { lordid, content, clientId: 'a' })
+
+  const [first, changed] = [await send('几点开始'), await send('几点结束')]
+  expect(changed).toMatchObject({ code: 0, data: first.data, msg: '您已提交过，以首次提交的内容为准' })
+  expect(context.db.all('SELECT body FROM comments')).toEqual([{ body: '几点开始' }])
+})
+
 test('nobody writes without end', async () => {
   const { clock, user, lordid } = await startWithPost()
   const [me, other] = [user(), user()]

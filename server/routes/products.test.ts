@@ -122,7 +122,7 @@ test('what cannot be ordered is refused with its reason', async () => {
   expect(await refusal(id, addSku(server, left))).toBe('所选规格已变更，请返回重新选择')
   expect(await refusal(id, addSku(server, id, { gone: 1 }))).toBe('所选规格已变更，请返回重新选择')
   expect(await refusal(left, addSku(server, left))).toBe('该展团已出发，无法预订')
-  expect(await refusal(hidden, addSku(server, hidden))).toBe('内容不存在或已删除')
+  expect(await refusal(hidden, addSku(server, hidden))).toBe('商品已下架或已删除')
   expect(await refusal(post, sku)).toBe('商品不存在或已删除')
   expect(await refusal(id, sku, 0)).toBe('单次可预订1至99人')
   expect(await refusal(id, sku, 2, { chuxingrenList: [traveler] })).toBe('出行人信息与人数不符')

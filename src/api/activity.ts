@@ -1,5 +1,4 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
 import type { Registrant } from '@/utils/signUp'
 import type { Activity, Id, Page } from './records'
 
@@ -206,11 +205,12 @@ export const activityApi = {
     }),
 
   /** Takes a place for each of them; resolves with the number of the first ticket. */
-  signUp: (activityId: Id, registrants: Registrant[]) =>
-    postOnce<string>('/open/api/activity/signup', {
+  signUp: (activityId: Id, registrants: Registrant[], clientId: string) =>
+    http.post<string>('/open/api/activity/signup', {
       activityId,
       quantity: registrants.length,
       registrants: JSON.stringify(registrants),
+      clientId,
     }),
 
   /** Resolves with the activity's id. `clientId` names a new one, so that it is not made twice. */

@@ -1,6 +1,5 @@
 import type { BoothForm, Visitor } from '@/utils/booking'
 import { http, type RequestOptions } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
 import {
   type Exhibition,
   type Id,
@@ -86,9 +85,9 @@ export const exhibitionApi = {
   markVisited: (lordid: Id, state: 0 | 1) =>
     http.post<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
 
-  bookTicket: (lordid: Id, visitors: Visitor[]) =>
-    postOnce<null>('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify(visitors) }),
+  bookTicket: (lordid: Id, visitors: Visitor[], clientId: string) =>
+    http.post<null>('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify(visitors), clientId }),
 
-  bookBooth: (lordid: Id, form: BoothForm) =>
-    postOnce<null>('/open/exhibition/book/booth', { lordid, ...form }),
+  bookBooth: (lordid: Id, form: BoothForm, clientId: string) =>
+    http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
 }

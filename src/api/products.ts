@@ -1,5 +1,4 @@
 import { http } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
 import { type Id, type Page, type Product } from './records'
 
 export interface SavedProduct {
@@ -80,6 +79,6 @@ export const productApi = {
 
   getSkus: (id: Id) => http.get<Sku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
 
-  createOrder: (order: object) =>
-    postOnce<CreatedOrder>('/open/durad/pro/order/create', order, { contentType: 'json' }),
+  createOrder: (order: object, clientId: string) =>
+    http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
 }

@@ -1,3 +1,5 @@
+import { type Fault, firstFault, type Rule } from './form/faults'
+
 /** Who comes to an exhibition with a ticket. */
 export interface Visitor {
   comname: string
@@ -54,28 +56,33 @@ export const isValidMobile = (text: string): boolean => /^1\d{10}$/.test(text.tr
 /** A mobile, or a number of an office. */
 export const isValidContactPhone = (text: string): boolean => /^\d{7,11}$/.test(text.trim())
 
-/** What the user is told of the first thing that is missing or wrong; "" when all is well. */
-export function ticketFault(visitors: Visitor[]): string {
-  if (visitors.length > MAX_VISITORS) return `单次最多添加${MAX_VISITORS}位观展人`
-  return visitors.map(visitorFault).find(Boolean) ?? ''
+/** The first thing that is missing or wrong. The fields of a visitor bear a number. */
+export function ticketFault(visitors: Visitor[]): Fault | undefined {
+  const isCrowd = visitors.length > MAX_VISITORS
+  return firstFault([['', isCrowd, `单次最多添加${MAX_VISITORS}位观展人`], ...visitors.flatMap(visitorRules)])
 }
 
-function visitorFault({ comname, lxrname, lxrphone, cardtype, cardno }: Visitor, index: number): string {
-  const visitor = `观展人${index + 1}`
-  if (!comname.trim()) return `请填写${visitor}的公司名称`
-  if (!lxrname.trim()) return `请填写${visitor}的姓名`
-  if (!lxrphone.trim()) return `请填写${visitor}的手机号`
-  if (!isValidMobile(lxrphone)) return `请填写正确的${visitor}手机号`
-  return cardno.trim() && !cardtype ? `请选择${visitor}的证件类型` : ''
+function visitorRules({ comname, lxrname, lxrphone, cardtype, cardno }: Visitor, index: number): Rule[] {
+  const number = index + 1
+  const visitor = `观展人${number}`
+  return [
+    [`comname${number}`, !comname.trim(), `请填写${visitor}的公司名称`],
+    [`lxrname${number}`, !lxrname.trim(), `请填写${visitor}的姓名`],
+    [`lxrphone${number}`, !lxrphone.trim(), `请填写${visitor}的手机号`],
+    [`lxrphone${number}`, !isValidMobile(lxrphone), `请填写正确的${visitor}手机号`],
+    [`cardtype${number}`, cardno.trim() && !cardtype, `请选择${visitor}的证件类型`],
+  ]
 }
 
-export function boothFault(form: BoothForm): string {
+export function boothFault(form: BoothForm): Fault | undefined {
   const { comname, zhantype, zhanmianji, lxrname, lxrphone, cardtype, cardno } = form
-  if (!comname.trim()) return '请输入参展公司名称'
-  if (!zhantype.trim()) return '请输入展位类型'
-  if (!zhanmianji.trim()) return '请输入展位面积'
-  if (!lxrphone.trim()) return '请输入联系电话'
-  if (!isValidContactPhone(lxrphone)) return '请输入正确的联系电话'
-  if (!lxrname.trim()) return '请输入联系人姓名'
-  return cardno.trim() && !cardtype ? '请选择证件类型' : ''
+  return firstFault([
+    ['comname', !comname.trim(), '请输入参展公司名称'],
+    ['zhantype', !zhantype.trim(), '请输入展位类型'],
+    ['zhanmianji', !zhanmianji.trim(), '请输入展位面积'],
+    ['lxrphone', !lxrphone.trim(), '请输入联系电话'],
+    ['lxrphone', !isValidContactPhone(lxrphone), '请输入正确的联系电话'],
+    ['lxrname', !lxrname.trim(), '请输入联系人姓名'],
+    ['cardtype', cardno.trim() && !cardtype, '请选择证件类型'],
+  ])
 }

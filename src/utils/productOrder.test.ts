@@ -13,7 +13,7 @@ test.each([
   { travelers: [traveler], by: { ...booker, phone: '' }, fault: '请填写预定人手机' },
   { travelers: [{ ...traveler, email: 'no address' }], fault: '' },
 ])('the form says "$fault"', ({ travelers, by = booker, isTour = false, fault }) => {
-  expect(orderFault(travelers, by, isTour)).toBe(fault)
+  expect(orderFault(travelers, by, isTour)?.text ?? '').toBe(fault)
 })
 
 test('a total has no more decimals than its price', () => {

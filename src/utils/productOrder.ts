@@ -1,4 +1,5 @@
 import { isValidMobile } from './booking'
+import { type Fault, firstFault, type Rule } from './form/faults'
 
 /** Somebody for whom a tour or a visa is ordered. */
 export interface Traveler {
@@ -36,26 +37,31 @@ export const emptyBooker = (): Booker => ({ name: '', phone: '', email: '', rema
 export const totalOf = (fee: number, people: number): number => (Math.round(fee * 100) * people) / 100
 
 /**
- * What the user is told of the first thing that is missing or wrong; "" when all is well. `isNumbered`: a
- * traveller is named by number even when there is no other.
+ * The first thing that is missing or wrong. `isNumbered`: a traveller is named by number even when there is no other.
+ * The fields of travellers always bear one.
  */
-export function orderFault(travelers: Traveler[], booker: Booker, isNumbered: boolean): string {
-  const faultOf = (traveler: Traveler, index: number): string =>
-    travelerFault(traveler, isNumbered || travelers.length > 1 ? String(index + 1) : '')
-  return travelers.map(faultOf).find(Boolean) ?? bookerFault(booker)
+export function orderFault(travelers: Traveler[], booker: Booker, isNumbered: boolean): Fault | undefined {
+  const rulesOf = (traveler: Traveler, index: number): Rule[] =>
+    travelerRules(traveler, index + 1, isNumbered || travelers.length > 1)
+  return firstFault([...travelers.flatMap(rulesOf), ...bookerRules(booker)])
 }
 
-function travelerFault({ name, cardNo, phone }: Traveler, number: string): string {
-  if (!name.trim()) return `请填写出行人${number}姓名`
-  if (!cardNo.trim()) return `请填写出行人${number}证件号码`
-  if (!phone.trim()) return `请填写出行人${number}联系电话`
-  return isValidMobile(phone) ? '' : `请填写正确的出行人${number}联系电话`
+function travelerRules({ name, cardNo, phone }: Traveler, number: number, isNumbered: boolean): Rule[] {
+  const traveler = `出行人${isNumbered ? number : ''}`
+  return [
+    [`name${number}`, !name.trim(), `请填写${traveler}姓名`],
+    [`cardNo${number}`, !cardNo.trim(), `请填写${traveler}证件号码`],
+    [`phone${number}`, !phone.trim(), `请填写${traveler}联系电话`],
+    [`phone${number}`, !isValidMobile(phone), `请填写正确的${traveler}联系电话`],
+  ]
 }
 
-function bookerFault({ name, phone }: Booker): string {
-  if (!name.trim()) return '请填写预定人姓名'
-  if (!phone.trim()) return '请填写预定人手机'
-  return isValidMobile(phone) ? '' : '请填写正确的预定人手机号'
+function bookerRules({ name, phone }: Booker): Rule[] {
+  return [
+    ['name', !name.trim(), '请填写预定人姓名'],
+    ['phone', !phone.trim(), '请填写预定人手机'],
+    ['phone', !isValidMobile(phone), '请填写正确的预定人手机号'],
+  ]
 }
 
 /** Why so many cannot be had any more; "" when they can. */

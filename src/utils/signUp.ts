@@ -1,4 +1,5 @@
 import { isValidMobile } from './booking'
+import { type Fault, firstFault, type Rule } from './form/faults'
 
 /** Somebody who takes a place in an activity. */
 export interface Registrant {
@@ -22,14 +23,16 @@ export const REGISTRANT_LIMITS: Record<keyof Registrant, number> = {
 /** For an activity that sets no limit of its own. */
 export const MOST_PLACES = 99
 
-/** What the user is told of the first thing that is missing or wrong; "" when all is well. */
-export function signUpFault(registrants: Registrant[]): string {
-  return registrants.map(registrantFault).find(Boolean) ?? ''
-}
+/** The first thing that is missing or wrong. The fields of a registrant bear a number. */
+export const signUpFault = (registrants: Registrant[]): Fault | undefined =>
+  firstFault(registrants.flatMap(registrantRules))
 
-function registrantFault({ name, certNo, phone }: Registrant, index: number): string {
-  const registrant = `请填写报名人${index + 1}的`
-  if (!name.trim()) return `${registrant}姓名`
-  if (!certNo.trim()) return `${registrant}证件号码`
-  return isValidMobile(phone) ? '' : `${registrant}正确手机号`
+function registrantRules({ name, certNo, phone }: Registrant, index: number): Rule[] {
+  const number = index + 1
+  const registrant = `请填写报名人${number}的`
+  return [
+    [`name${number}`, !name.trim(), `${registrant}姓名`],
+    [`certNo${number}`, !certNo.trim(), `${registrant}证件号码`],
+    [`phone${number}`, !isValidMobile(phone), `${registrant}正确手机号`],
+  ]
 }

@@ -14,7 +14,7 @@ export function signUp(context: Context, me: number, id: number, quantity: numbe
   const registrants = (Array.isArray(sent) ? sent : []).map(readRegistrant)
   if (!registrants.length || registrants.length !== quantity) fail(400, '报名人数与报名人信息不符')
   const fault = signUpFault(registrants)
-  if (fault) fail(400, fault)
+  if (fault) fail(400, fault.text)
 
   return context.db.transaction(() => {
     const activity = visibleContent(context, me, id)

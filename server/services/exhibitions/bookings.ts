@@ -7,6 +7,7 @@ import {
   ticketFault,
   type Visitor,
 } from '../../../src/utils/booking'
+import type { Fault } from '../../../src/utils/form/faults'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
@@ -43,8 +44,8 @@ export function bookBooth(context: Context, me: number, id: number, sent: unknow
   addBooking(context, me, bookableExhibition(context, me, id), { kind: 'booth', qty: 1, unit: 0, contact })
 }
 
-function refuseFault(fault: string): void {
-  if (fault) fail(400, fault)
+function refuseFault(fault: Fault | undefined): void {
+  if (fault) fail(400, fault.text)
 }
 
 function bookableExhibition(context: Context, me: number, id: number): ContentRow {

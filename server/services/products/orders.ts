@@ -34,7 +34,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
 
   return context.db.transaction(() => {
     const product = productOnSale(context, me, order.productId)
-    refuse(orderFault(travelers, booker, product.kind === KIND.groupTour))
+    refuse(orderFault(travelers, booker, product.kind === KIND.groupTour)?.text)
     if (product.start_at !== null && product.start_at < dayStart(context.now()))
       fail(409, '该展团已出发，无法预订')
 
@@ -53,7 +53,7 @@ function takeStock(context: Context, product: ContentRow, { skuId, people }: New
   return sku
 }
 
-function refuse(fault: string): void {
+function refuse(fault: string | undefined): void {
   if (fault) fail(409, fault)
 }
 

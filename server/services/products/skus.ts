@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { type ContentRow, visibleContent } from '../content/content'
+import { canSee, type ContentRow, visibleContent } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 
 export interface SkuRow {
@@ -14,6 +14,7 @@ export interface SkuRow {
 
 /** A tour or visa service that `me` may buy. */
 export function productOnSale(context: Context, me: number, id: number): ContentRow {
+  if (!canSee(context, me, id)) fail(404, '商品已下架或已删除')
   const product = visibleContent(context, me, id)
   return PRODUCTS.includes(product.kind) ? product : fail(404, '商品不存在或已删除')
 }

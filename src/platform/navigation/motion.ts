@@ -5,16 +5,6 @@ const MOVES: Record<PageAnimation, Keyframe[]> = {
   'fade-in': [{ opacity: 0 }, { opacity: 1 }],
 }
 
-/** Nobody answers a new picture sooner: such a tap was meant for the page before. */
-const REACTION_MS = 500
-
-/** Lets a page that has just come to the front ignore taps for that long; it scrolls at once. */
-export function holdTaps(frame: HTMLElement): void {
-  frame.dataset.holdsTaps = ''
-  const hold = frame.animate(null, REACTION_MS) // begins with the first picture, however late that comes
-  hold.onfinish = () => delete frame.dataset.holdsTaps
-}
-
 /** Plays a page's way in, or in reverse its way out. Nothing of it stays on the element. */
 export async function move(
   frame: Element,

@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import { productApi } from '@/api/products'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
+import type { LoadingPage } from '@/components/LoadedPage.vue'
 import { type DetailStateType, stateFromStatusid } from '@/components/detailState/states'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
@@ -16,12 +17,6 @@ export interface ProductHost {
   /** Takes the product; what fails in it has failed the page. */
   showProduct(sent: SentProduct): void | Promise<void>
 }
-
-/** What a page keeps for `ProductFormFrame`. */
-export type FramedProduct = Pick<
-  InstanceType<typeof detailStateMixin>,
-  'detailState' | 'detailStateOptions' | 'onDetailStatePrimary' | 'onDetailStateSecondary'
-> & { loading: boolean; goBack(): unknown }
 
 /** Loads the tour or visa service of a page, or says why it may not be seen. The page begins it with `openProduct`. */
 export const productLoadMixin = defineComponent({
@@ -39,7 +34,7 @@ export const productLoadMixin = defineComponent({
   },
 
   computed: {
-    framed(): FramedProduct {
+    framed(): LoadingPage {
       return this
     },
   },

@@ -1,8 +1,6 @@
 import { defineComponent, type PropType } from 'vue'
 import type { ExhibitionFacts } from '@/api/exhibition'
-import * as dialogs from '@/platform/dialogs'
-import { ID_TYPES } from '@/utils/booking'
-import { ensureLogin } from '@/utils/login/loginGuard'
+import { FIELD_LIMITS, ID_TYPES } from '@/utils/booking'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
 
 /** What one books. */
@@ -28,7 +26,7 @@ export const bookingSheetMixin = defineComponent({
   },
 
   data() {
-    return { idTypes: ID_TYPES }
+    return { ID_TYPES, FIELD_LIMITS }
   },
 
   methods: {
@@ -38,26 +36,6 @@ export const bookingSheetMixin = defineComponent({
 
     contact(): void {
       this.$emit('contact')
-    },
-
-    /** Whether the server has taken it. `fault` says what is still wrong with the form. */
-    async sendBooking(
-      key: string,
-      fault: string,
-      send: () => Promise<unknown>,
-      success: string,
-    ): Promise<boolean> {
-      if (!ensureLogin()) return false
-      if (fault) {
-        dialogs.toast(fault)
-        return false
-      }
-
-      const reply = await this.guardedSubmit(send, { key, loading: '提交中...' })
-      if (!reply) return false
-      dialogs.toast(success)
-      this.close()
-      return true
     },
   },
 })

@@ -1,0 +1,119 @@
+import { expect, type Locator, type Page } from '@playwright/test'
+import { addContent, addUser } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
+import { enterAs, type OwnServer, test } from './support/ownServer'
+import { centreOf } from './support/touch'
+
+const DAY = 24 * 3_600_000
+
+/** When the second tap comes: while the first is being answered, or right when its answer shows. */
+const SECOND_TAPS = ['at once', 'when the answer shows'] as const
+
+/** Taps a place, and again before anybody could have read what has come of it, however slow the machine is. */
+async function tapTwice(
+  page: Page,
+  target: Locator,
+  second: (typeof SECOND_TAPS)[number],
+  answer: () => Promise<void>,
+): Promise<void> {
+  const { x, y } = await centreOf(target)
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Animation.enable')
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 0.01 })
+  await page.touchscreen.tap(x, y)
+  if (second === 'when the answer shows') await answer()
+  await page.touchscreen.tap(x, y)
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 })
+  await devtools.detach()
+}
+
+const orders = ({ context }: OwnServer) => context.db.value('SELECT count(*) FROM orders')
+
+/** Nothing is on its way any more, and the page takes taps. */
+const settled = async (page: Page, control: Locator): Promise<void> => {
+  await expect(page.getByText('提交中...')).toBeHidden()
+  await control.tap({ trial: true })
+}
+
+for (const second of SECOND_TAPS) {
+  test(`an order is placed once, with a second tap ${second}`, async ({ page, server }) => {
+    await enterAs(page, server, '小舟')
+    const user_id = addUser(server.context)
+    const id = addContent(server.context, { kind: KIND.groupTour, user_id, title: '柏林照明展' })
+    const sku = server.context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海' })
+    await page.goto(`/#/pages/durad/pro_group_buy?id=${id}&skuId=${sku}&num=1`)
+    await page.getByLabel('中文姓名').fill('林小舟')
+    await page.getByLabel('证件号码').fill('E1')
+    await page.getByLabel('联系电话').fill('13800000001')
+    await page.getByLabel('姓名', { exact: true }).fill('林小舟')
+    await page.getByLabel('手机').fill('13800000001')
+
+    const next = page.getByRole('button', { name: '查看订单' })
+    await tapTwice(page, page.getByRole('button', { name: '提交订单' }), second, () => next.waitFor())
+    await settled(page, next)
+    await expect(page.getByRole('dialog', { name: '下单成功' })).toBeVisible()
+    expect(orders(server)).toBe(1)
+  })
+
+  test(`a ticket is booked once and no second booking begins, with a second tap ${second}`, async ({
+    page,
+    server,
+  }) => {
+    await enterAs(page, server, '小舟')
+    const [user_id, end_at] = [addUser(server.context), server.context.now() + 3 * DAY]
+    const id = addContent(server.context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at })
+    await page.goto(`/#/pages/info/zhan?id=${id}`)
+    const open = page.getByRole('button', { name: '门票预订' })
+    const send = page.getByRole('button', { name: '立即提交' })
+    await tapTwice(page, open, second, () => send.waitFor())
+    await expect(page.getByRole('dialog')).toHaveCount(1)
+    await page.getByPlaceholder('请输入观展公司名称').fill('一苇工作室')
+    await page.getByPlaceholder('请输入观展人姓名').fill('林小舟')
+    await page.getByPlaceholder('请输入观展人手机号').fill('13800000001')
+
+    await tapTwice(page, send, second, () => send.waitFor({ state: 'hidden' }))
+    await settled(page, open)
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    expect(orders(server)).toBe(1)
+  })
+
+  test(`a sign-up shows its success alone, with a second tap ${second}`, async ({ page, server }) => {
+    await enterAs(page, server, '小舟')
+    const user_id = addUser(server.context)
+    const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会' })
+    await page.goto(`/#/pages/durad/active_buy?id=${id}`)
+    await page.getByLabel('证件号码').fill('E1')
+    await page.getByLabel('联系电话').fill('13800000001')
+
+    const next = page.getByRole('button', { name: '查看活动' })
+    await tapTwice(page, page.getByRole('button', { name: '确认报名' }), second, () => next.waitFor())
+    await settled(page, next)
+    await expect(page.getByRole('alert')).toHaveCount(0)
+    expect(orders(server)).toBe(1)
+  })
+}
+
+test('a tap right after the one that opens a sheet opens no second one', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  const [user_id, end_at] = [addUser(server.context), server.context.now() + 3 * DAY]
+  const id = addContent(server.context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at })
+  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  const [booth, ticket] = ['展位预定', '门票预订'].map((name) => page.getByRole('button', { name }))
+  const places = [await centreOf(booth!), await centreOf(ticket!)]
+  for (const { x, y } of places) await page.touchscreen.tap(x, y)
+  await expect(page.getByRole('dialog')).toHaveAccessibleName('展位预定')
+})
+
+test('Enter in a booking sends nothing', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  const user_id = addUser(server.context)
+  const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会' })
+  await page.goto(`/#/pages/durad/active_buy?id=${id}`)
+  await page.getByLabel('联系电话').fill('13800000001')
+  const number = page.getByLabel('证件号码')
+  await number.fill('E1')
+  await number.press('Enter')
+  await expect(number).not.toBeFocused()
+  await page.getByRole('button', { name: '确认报名' }).tap({ trial: true })
+  expect(orders(server)).toBe(0)
+})
