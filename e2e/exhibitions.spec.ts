@@ -66,14 +66,14 @@ test('two days on the wheels narrow the list, the last one not before the first'
   }
   const year = parseInt((await wheel('年').getAttribute('aria-valuetext'))!) + 1
   await turnTo('年', `${year}年`)
-  await page.getByRole('dialog', { name: '开始日期' }).getByRole('button', { name: '确认' }).tap()
+  await page.getByRole('dialog', { name: '开始日期' }).getByRole('button', { name: '下一步' }).tap()
 
   const end = page.getByRole('dialog', { name: '结束日期' })
   await turnTo('年', `${year - 1}年`)
-  await end.getByRole('button', { name: '确认' }).tap()
+  await end.getByRole('button', { name: '确定' }).tap()
   await told(page, '结束日期不能早于开始日期')
   await turnTo('年', `${year}年`)
-  await end.getByRole('button', { name: '确认' }).tap()
+  await end.getByRole('button', { name: '确定' }).tap()
   await expect(end).toBeHidden()
   await expect(page.getByText('暂无找到符合条件的展会')).toBeVisible()
 })

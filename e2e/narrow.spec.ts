@@ -26,7 +26,7 @@ test.describe('with large letters, which leave a phone 300 px', () => {
 
   for (const { route, bars, last } of [
     { route: 'pages/index/index', bars: 'header, nav', last: '关注' },
-    { route: 'pages/durad/zhan_today', bars: 'header, nav', last: '行业' },
+    { route: 'pages/durad/zhan_today', bars: 'header, nav, .filters', last: '行业' },
     { route: 'pages/info/info?id=2001', bars: 'header, footer', last: '评论' },
   ])
     test(`no button of the bars is cut or covered on ${route}`, async ({ page }) => {

@@ -2,6 +2,7 @@ import type { Routes } from '../context'
 import { flag, id, ids, isSent, json, rawText, text } from '../http/input'
 import { perMinute, SEARCH } from '../http/limits'
 import { requireUser } from '../http/login'
+import { once } from '../http/once'
 import { pagesFrom1 } from '../http/paging'
 import {
   inviteMembers,
@@ -16,15 +17,17 @@ import { searchGroups } from '../services/chats/messageSearch'
 
 /** "/open/chat": groups, their members and who may do what in them. */
 export const groupRoutes: Routes = (app, context) => {
-  app.post('/open/chat/group', perMinute(10), (request) => ({
-    sessionId: createGroup(context, requireUser(request), {
-      name: text(request, 'name'),
-      intro: text(request, 'intro'),
-      memberIds: ids(request, 'memberIds'),
-      isPublic: flag(request, 'isPublic'),
-      needFollow: flag(request, 'needFollow'),
-    }),
-  }))
+  app.post('/open/chat/group', perMinute(10), (request) =>
+    once(context, request, () => ({
+      sessionId: createGroup(context, requireUser(request), {
+        name: text(request, 'name'),
+        intro: text(request, 'intro'),
+        memberIds: ids(request, 'memberIds'),
+        isPublic: flag(request, 'isPublic'),
+        needFollow: flag(request, 'needFollow'),
+      }),
+    })),
+  )
 
   app.get('/open/chat/checkJoin', (request) =>
     groupAccess(context, requireUser(request), id(request, 'groupId')),

@@ -73,6 +73,8 @@ export interface ActivityDetail {
   joinedCount: number
   maxCount?: number
   maxPeople: number
+  /** Until when one can sign up; empty: until its end. */
+  deadline?: string
   joinedAvatars: string[]
   wishCount: number
   wishAvatars: string[]

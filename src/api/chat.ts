@@ -267,6 +267,7 @@ export const chatApi = {
     memberIds?: string,
     isPublic?: number | null,
     needFollow?: number,
+    clientId?: string,
   ) =>
     http.post<{ sessionId: number }>('/open/chat/group', {
       name,
@@ -274,6 +275,7 @@ export const chatApi = {
       memberIds: memberIds || '',
       isPublic: isPublic ?? 1,
       needFollow: needFollow || 0,
+      clientId,
     }),
 
   joinGroup: (groupId: Id, options?: RequestOptions) =>

@@ -1,5 +1,6 @@
 import { isValidMobile } from './booking'
 import { type Fault, firstFault, type Rule } from './form/faults'
+import { toTimestamp } from './text/date'
 
 /** Somebody who takes a place in an activity. */
 export interface Registrant {
@@ -22,6 +23,23 @@ export const REGISTRANT_LIMITS: Record<keyof Registrant, number> = {
 
 /** For an activity that sets no limit of its own. */
 export const MOST_PLACES = 99
+
+interface Places {
+  joinedCount?: number
+  /** 0: no limit. */
+  maxPeople?: number
+  deadline?: string
+}
+
+/** Why nobody can sign up any more; "" as long as one can. */
+export function closedText(activity: Places): string {
+  if (placesLeft(activity) <= 0) return '名额已满'
+  return toTimestamp(activity.deadline) <= Date.now() ? '报名已截止' : ''
+}
+
+/** How many can come together. */
+export const placesLeft = ({ joinedCount = 0, maxPeople }: Places): number =>
+  Math.min(MOST_PLACES, maxPeople ? maxPeople - joinedCount : Infinity)
 
 /** The first thing that is missing or wrong. The fields of a registrant bear a number. */
 export const signUpFault = (registrants: Registrant[]): Fault | undefined =>

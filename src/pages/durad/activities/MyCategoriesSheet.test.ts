@@ -38,13 +38,13 @@ test('closing keeps what was changed, and sends nothing when nothing was', async
 test('an eleventh category is refused', async () => {
   const { tap, saved } = await open(ok({ tags: Array.from({ length: 10 }, (_, i) => `词${i}`) }))
   await tap('咖啡局')
-  await tap('确认')
+  await tap('确定')
   expect(saved()[0].tags).toHaveLength(10)
 })
 
 test('categories that could not be read are not overwritten', async () => {
   const { sheet, tap, saved } = await open(refused(500, '稍后再试'))
-  await tap('确认')
+  await tap('确定')
   await sheet.find('[aria-label="关闭"]').trigger('click')
   expect(saved()).toEqual([])
   expect(sheet.text()).toContain('加载失败')

@@ -3,6 +3,7 @@ import { ACTIVITY_COVER } from '@/components/activities/activityCard'
 import { type ActivityStatus, getActivityStatus } from '@/components/activities/activityStatus'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { closedText } from '@/utils/signUp'
 import { periodTime } from '@/utils/text/activityTime'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { htmlToText } from '@/utils/text/htmlText'
@@ -36,6 +37,8 @@ export interface ShownActivity {
   distance: string
   joinedCount: number
   maxCount: number
+  /** Why nobody can sign up any more. */
+  closedText: string
   joinedAvatars: string[]
   wishCount: number
   wishAvatars: string[]
@@ -59,6 +62,7 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
   const { author = {}, startTime, endTime, tags = [], categoryName } = record
   const images = imagesOf(record)
   const statusId = Number(record.statusId) || 0
+  const maxCount = record.maxCount || record.maxPeople || 0
   return {
     statusId,
     status: statusId === 1 ? getActivityStatus(startTime, endTime) : { type: '', label: '' },
@@ -76,7 +80,8 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
     longitude: Number(record.locationLng) || 0,
     distance: record.distance || '',
     joinedCount: record.joinedCount || 0,
-    maxCount: record.maxCount || record.maxPeople || 0,
+    maxCount,
+    closedText: closedText({ ...record, maxPeople: maxCount }),
     joinedAvatars: resolved(record.joinedAvatars),
     wishCount: record.wishCount || 0,
     wishAvatars: resolved(record.wishAvatars),

@@ -48,6 +48,6 @@ test('a merchant known by a plain id can be visited, not written to', () => {
 test('a suggestion tells price and sales, and whether it is a tour', () => {
   const guessLike = [{ lordid: 5, title: 'A&amp;B', price: '99.50', sales: 12_300, type: 'tuanti' }]
   expect(suggestionsOf({ recommendList: null, guessLike })).toMatchObject([
-    { id: 5, name: 'A&B', note: '￥99.5 · 已售1.2万', isTour: true },
+    { id: 5, name: 'A&B', note: '¥99.5 · 已售1.2万', isTour: true },
   ])
 })

@@ -93,7 +93,7 @@ export function suggestionsOf(sent: SentProduct): ProductSuggestion[] {
     id: first(item, 'lordid', 'id') ?? '',
     cover: resolveMediaUrl(first(item, 'cover', 'img'), '/static/img/bg01.png'),
     name: decodeEntities(first(item, 'name', 'title') ?? ''),
-    note: `￥${formatPrice(first(item, 'fee', 'price'))} · 已售${formatSales(first(item, ...SALES))}`,
+    note: `¥${formatPrice(first(item, 'fee', 'price'))} · 已售${formatSales(first(item, ...SALES))}`,
     badge: item.badge || '',
     isTour: ['group', 'tuanti'].includes(item.type) || item.key === 'group',
   }))

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { closedText, placesLeft } from './signUp'
+
+test.each([
+  { activity: {}, left: 99, closed: '' },
+  { activity: { joinedCount: 500, maxPeople: 0 }, left: 99, closed: '' },
+  { activity: { joinedCount: 3, maxPeople: 5 }, left: 2, closed: '' },
+  { activity: { joinedCount: 5, maxPeople: 5 }, left: 0, closed: '名额已满' },
+  { activity: { deadline: '2024-06-14 12:30' }, left: 99, closed: '报名已截止' },
+  { activity: { deadline: '2999-06-14 12:30' }, left: 99, closed: '' },
+])('$activity takes $left people, and says "$closed"', ({ activity, left, closed }) => {
+  expect([placesLeft(activity), closedText(activity)]).toEqual([left, closed])
+})
