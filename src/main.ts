@@ -1,10 +1,11 @@
 import App from './App.vue'
 import StatusBar from './components/StatusBar.vue'
 import { onUnhandledRejection } from './platform/console'
+import * as dialogs from './platform/dialogs'
 import * as events from './platform/events'
 import * as files from './platform/files'
 import { whenIdle } from './platform/idle'
-import { startApp } from './platform/navigation'
+import { isNotLoaded, pages, startApp } from './platform/navigation'
 import * as runtime from './platform/runtime'
 import { loadAhead, routes } from './routes'
 import './styles/index.css'
@@ -19,6 +20,8 @@ const SPLASH_LIMITS_MS = [6000, 12000, 18000]
 
 onUnhandledRejection((reason) => {
   if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
+  // Tabs and the like open their pages and wait for nothing. Before the first page the platform tells it itself.
+  if (isNotLoaded(reason) && pages().at(-1)?.vm) dialogs.toast('打开失败，请稍后重试')
 })
 
 networkState.initNet()

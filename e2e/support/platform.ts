@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { expect, type Page } from '@playwright/test'
+import vue from '@vitejs/plugin-vue'
 import { build, type Rolldown } from 'vite'
 import type {} from './platformOnWindow'
 
@@ -7,6 +8,7 @@ import type {} from './platformOnWindow'
 export async function platformScript(updateKey: string): Promise<string> {
   const [{ output }] = (await build({
     configFile: false,
+    plugins: [vue()],
     publicDir: false,
     resolve: { alias: { '@': fileURLToPath(new URL('../../src', import.meta.url)) } },
     logLevel: 'error',

@@ -1,3 +1,4 @@
+import { tellNotLoaded } from '../newBuild'
 import { onSystemBack } from '../systemBack'
 import { closeByPullDown } from './pullDown'
 
@@ -14,9 +15,11 @@ export async function previewImages(
 ): Promise<void> {
   if (!urls.length) return
 
-  const { showImagePreview } = await import('./imagePreview')
+  const module = await import('./imagePreview').catch(() => null)
+  if (!module) return tellNotLoaded()
+
   end()
-  const preview = showImagePreview({
+  const preview = module.showImagePreview({
     images: urls,
     startPosition: start,
     showIndex: urls.length > 1,

@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import { PlatformError } from '../errors'
+import { offerNewBuild } from '../newBuild'
 import { handleSystemBack } from '../systemBack'
 import { parseAddress } from './address'
 import { createPage, type PushOptions, runHook } from './page'
@@ -7,6 +8,7 @@ import { place, stack, uncover } from './stack'
 import type { NavigationKind, PageHandle, PageUrl, RouteRecord } from './types'
 
 const LOAD_TIMEOUT_MS = 20_000
+const NOT_LOADED = 'page not loaded'
 
 interface Interceptor {
   kinds: NavigationKind[]
@@ -97,6 +99,11 @@ export function intercept(
   interceptors.push({ kinds, allow, failed })
 }
 
+/** Whether `error` comes from a page whose files could not be loaded. */
+export function isNotLoaded(error: unknown): boolean {
+  return error instanceof PlatformError && error.errMsg.endsWith(NOT_LOADED)
+}
+
 /** Whether a navigation is under way or waiting. */
 export function isNavigating(): boolean {
   return waiting > 0
@@ -158,7 +165,8 @@ async function load(kind: NavigationKind, record: RouteRecord): Promise<Componen
   try {
     return (await Promise.race([record.load(), late])).default
   } catch {
-    throw new PlatformError(kind, 'page not loaded')
+    void offerNewBuild()
+    throw new PlatformError(kind, NOT_LOADED)
   } finally {
     clearTimeout(timer)
   }

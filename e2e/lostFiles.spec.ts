@@ -1,0 +1,67 @@
+import { expect, type Page, test } from '@playwright/test'
+import { logIn } from './support/login'
+import { told } from './support/told'
+
+/** Lets the page have the scripts of its start alone, until the returned function is called. */
+async function loseScripts(page: Page): Promise<() => void> {
+  const start = await (await page.request.get('/')).text()
+  let isDown = true
+  await page.route('**/assets/*.js', async (route) => {
+    const comesWithStart = start.includes(new URL(route.request().url()).pathname)
+    await (isDown && !comesWithStart ? route.abort() : route.continue())
+  })
+  return () => (isDown = false)
+}
+
+const exhibitions = (page: Page) => page.getByRole('button', { name: '展会', exact: true })
+
+test('a network that fails before the first page gets another try', async ({ page }) => {
+  const restore = await loseScripts(page)
+  await page.goto('/')
+  const retry = page.getByRole('button', { name: '重试' })
+  await expect(retry).toBeVisible()
+  restore()
+  await retry.tap()
+  await expect(page.locator('.page')).not.toBeEmpty()
+})
+
+test('a tab whose page is lost says so, and opens it at the next tap', async ({ page }) => {
+  await logIn(page, '13800000001')
+  const restore = await loseScripts(page)
+  await page.goto('/')
+  await exhibitions(page).tap()
+  await told(page, '打开失败，请稍后重试')
+  restore()
+  await exhibitions(page).tap()
+  await expect(page).toHaveURL(/zhan_today/)
+})
+
+test('after a new build, the files of the old one are gone: the app opens anew', async ({ page }) => {
+  await logIn(page, '13800000001')
+  await loseScripts(page)
+  await page.goto('/')
+  await page.route('/', (route) => route.fulfill({ body: '<script src="/assets/later.js">' }))
+  await exhibitions(page).tap()
+  await expect(page.getByRole('alertdialog')).toContainText('应用已更新')
+  await page.unrouteAll()
+  await page.getByRole('button', { name: '重新打开' }).tap()
+  await exhibitions(page).tap()
+  await expect(page).toHaveURL(/zhan_today/)
+})
+
+test('a layer that could not be loaded comes at the next tap', async ({ page }) => {
+  await logIn(page, '13800000001')
+  await page.goto('/#/pages/info/info?id=2014')
+  const comment = page.getByRole('button', { name: '说点什么吧!' }).first()
+  await expect(comment).toBeVisible()
+  await page.waitForLoadState('networkidle')
+
+  const restore = await loseScripts(page)
+  await comment.tap()
+  const picture = page.locator('.cmt-panel').getByRole('button', { name: '图片', exact: true })
+  await picture.tap()
+  await told(page, '打开失败，请稍后重试')
+  restore()
+  await picture.tap()
+  await expect(page.getByRole('button', { name: '用系统相册选择' })).toBeVisible()
+})
