@@ -2,6 +2,7 @@ import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescrip
 import importX from 'eslint-plugin-import-x'
 import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
+import { newFunctions, newGlobals } from './scripts/browserSupport.mjs'
 
 const source = ['src/**/*.{ts,vue}']
 
@@ -102,10 +103,18 @@ export default tseslint.config(
   },
   {
     files: source,
+    rules: {
+      'no-restricted-globals': ['error', ...newGlobals],
+      'no-restricted-properties': ['error', ...newFunctions],
+    },
+  },
+  {
+    files: source,
     ignores: ['src/platform/**', 'src/testing/**', 'src/**/*.test.ts'],
     rules: {
       'no-restricted-globals': [
         'error',
+        ...newGlobals,
         ...BROWSER_GLOBALS.map((name) => ({ name, message: 'Browser services belong to src/platform.' })),
       ],
     },

@@ -12,8 +12,14 @@ export function chooseFiles(o: { accept: string; multiple?: boolean; capture?: b
     input.accept = o.accept
     input.multiple = o.multiple ?? false
     if (o.capture) input.setAttribute('capture', 'environment')
-    input.onchange = () => resolve([...input.files!])
-    input.oncancel = () => resolve([])
+    input.hidden = true
+    const finish = (files: File[]) => {
+      input.remove()
+      resolve(files)
+    }
+    input.onchange = () => finish([...input.files!])
+    input.oncancel = () => finish([])
+    document.body.append(input) // an iPhone may forget one that stands nowhere, and the choice with it
     input.click()
   })
 }

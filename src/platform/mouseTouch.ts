@@ -30,6 +30,9 @@ export function touchWithMouse(): void {
       target = null
     })
 
+  // Firefox would drag the picture under the mouse, and end the touch.
+  addEventListener('dragstart', (event) => target && event.preventDefault())
+
   // A finger that has moved taps nothing.
   addEventListener(
     'click',

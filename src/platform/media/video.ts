@@ -5,7 +5,7 @@ import { drawPhoto, fitInto, type Size } from './images'
 /** A browser may load nothing and say nothing, as some do in the background. */
 const TIMEOUT_MS = 15000
 
-const POSTER_WAIT_MS = 1000
+const POSTER_WAIT_MS = 5000
 
 /** Many films begin black. */
 const FIRST_PICTURE_S = 0.1
@@ -82,7 +82,8 @@ async function withVideo<T>(
   const video = document.createElement('video')
   Object.assign(video, { muted: true, playsInline: true, preload: 'auto' })
   try {
-    const opened = happened(video, 'loadeddata', operation)
+    // An iPhone loads pictures only for a player that plays or seeks.
+    const opened = happened(video, 'loadedmetadata', operation)
     video.src = address
     await opened
     return await use(video)

@@ -40,7 +40,7 @@ export async function readNote<T>(name: string): Promise<T | undefined> {
 }
 
 export async function writeNote(name: string, value: unknown): Promise<void> {
-  await (await caches.open(NOTES)).put(addressOf(name), Response.json(value))
+  await (await caches.open(NOTES)).put(addressOf(name), new Response(JSON.stringify(value)))
 }
 
 /** Runs `change` while nobody else adds or removes versions. */

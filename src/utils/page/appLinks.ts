@@ -2,7 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import * as otherApps from '@/platform/otherApps'
 import { openPage } from './open'
-import { checkWebAddress, confirmForeignPage } from './webAddress'
+import { checkWebAddress, confirmForeignPage, parseUrl } from './webAddress'
 
 /** Path of a web page → the app's page that shows the same. A "/" at the end counts. */
 type LinkTable = Record<string, string>
@@ -32,7 +32,7 @@ export function resolveAppUrl(text: string, table: LinkTable = SHARED_PAGES): st
   const link = text.trim()
   if (PAGE.test(link)) return link
 
-  const url = WEB_ADDRESS.test(link) && URL.canParse(link) ? new URL(link) : null
+  const url = WEB_ADDRESS.test(link) ? parseUrl(link) : null
   if (url && PAGE.test(url.hash.slice(1))) return url.hash.slice(1)
   if (!url && !link.startsWith('/')) return ''
 

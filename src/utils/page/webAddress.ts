@@ -23,11 +23,18 @@ export function checkWebAddress(address: unknown): WebAddressCheck {
     reason,
   })
   if (!/^https?:\/\//i.test(url)) return refuse('protocol')
-  if (!URL.canParse(url)) return refuse('host')
-
-  const { href, hostname: host } = new URL(url)
+  const { href = '', hostname: host = '' } = parseUrl(url) ?? {}
   if (!host.includes('.')) return refuse('host', host)
   return { ok: true, url: href, host, needConfirm: !isTrustedHost(host), reason: '' }
+}
+
+/** Null for what no browser would load. */
+export function parseUrl(text: string): URL | null {
+  try {
+    return new URL(text)
+  } catch {
+    return null
+  }
 }
 
 export function isTrustedHost(host: string): boolean {

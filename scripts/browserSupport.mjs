@@ -1,0 +1,24 @@
+import data from '@mdn/browser-compat-data' with { type: 'json' }
+
+/** The oldest browsers that the app runs in, as README.md names them. */
+const OLDEST = { safari_ios: 16.4, chrome_android: 111, firefox: 125 }
+
+const isTooNew = ({ __compat: { support } }) =>
+  Object.entries(OLDEST).some(([browser, oldest]) => {
+    const [{ version_added: since, flags }] = [support[browser]].flat()
+    return flags || !(parseFloat(String(since).replace('≤', '')) <= oldest)
+  })
+
+const message = 'Some of the browsers that README.md names lack it.'
+const interfaces = Object.entries(data.api)
+
+/** What the linter keeps out of the app: classes such as `CloseWatcher`, functions such as `URL.canParse`. */
+export const newGlobals = interfaces
+  .filter(([, members]) => members.__compat && isTooNew(members))
+  .map(([name]) => ({ name, message }))
+
+export const newFunctions = interfaces.flatMap(([object, members]) =>
+  Object.entries(members)
+    .filter(([name, member]) => name.endsWith('_static') && isTooNew(member))
+    .map(([name]) => ({ object, property: name.replace('_static', ''), message })),
+)
