@@ -9,7 +9,7 @@ const PAGE_SIZE = 50
 const FEED = '**/open/home/index?*'
 
 const cards = (page: Page) => page.getByRole('main').getByRole('article')
-const reader = (page: Page) => page.getByRole('main').locator('.scroll-area')
+const reader = (page: Page) => page.getByRole('main').locator('.scroll-area.list')
 
 /** Answers for the server with as many posts as it takes; returns the queries it was asked. */
 async function answerWith(page: Page, title: (n: number) => string, total = Infinity) {

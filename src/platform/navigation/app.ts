@@ -46,8 +46,10 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
 /** An address that names a page is a link like any other: the app decides whether to follow it. */
 function openAsLink(fullPath: string): void {
   const record = findRoute(fullPath)
-  if (record && record.opensByLink !== false)
-    runtime.setLaunchArgument(`baizhouji://${fullPath.replace(/^\//, '')}`)
+  if (!record || record.opensByLink === false) return
+
+  record.load().catch(() => {}) // it takes as long as the first page below; who opens it hears of a failure
+  runtime.setLaunchArgument(`baizhouji://${fullPath.replace(/^\//, '')}`)
 }
 
 /** As Vue joins its own hooks; a mixin that is reached twice runs once. */

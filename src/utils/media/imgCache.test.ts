@@ -4,6 +4,7 @@ import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { held } from '@/testing/fakeServer'
 import { clientConfig } from '../clientConfig'
+import { offlineCache } from '../offline/offlineCache'
 import { imgCache } from './imgCache'
 
 vi.mock('@/platform/files')
@@ -41,6 +42,13 @@ test('a picture is loaded once, and shown from the device from then on', async (
   expect(download).toHaveBeenCalledExactlyOnceWith(expect.any(String), address, expect.anything())
   expect(imgCache.cachedCover('a.jpg')).toBe(download.mock.calls[0][0])
   expect(imgCache.getImageCacheStats()).toEqual({ count: 1, bytes: 1000 })
+})
+
+test('a list that was kept before its pictures came shows them from the device', async () => {
+  offlineCache.save('home', [{ img: 'a.jpg' }, { img: 'b.jpg' }])
+  await load('a.jpg')
+  const kept = { img: download.mock.calls[0][0] }
+  expect(offlineCache.read('home')?.payload).toEqual([kept, { img: 'b.jpg' }])
 })
 
 test.each([

@@ -58,22 +58,26 @@ function savedIndex(): ImageCacheIndex {
   }
 }
 
+/** The kept copy of a picture, if there is one; any other text as it is. */
+function keptCopy(url: string): string {
+  const kept = files.hasFolder() && index.get(url)
+  if (!kept) return url
+
+  shown.add(url)
+  return FOLDER + kept.f
+}
+
 /** The kept copy of a picture; the first time its own address, while a copy is loaded for the next. */
 function imageCacheSrc(url: string): string {
   if (!url || typeof url !== 'string' || ON_DEVICE.test(url) || !files.hasFolder()) return url
 
-  const kept = index.get(url)
-  if (kept) {
-    shown.add(url)
-    return FOLDER + kept.f
-  }
-
-  if (!pending.has(url) && !failed.has(url)) {
+  const kept = keptCopy(url)
+  if (kept === url && !pending.has(url) && !failed.has(url)) {
     pending.add(url)
     queue.push(url)
     void whenIdle().then(startDownloads) // by then the browser has the picture itself, and loads it no second time
   }
-  return url
+  return kept
 }
 
 /** A cover or avatar for its shown width in points. */
@@ -181,6 +185,7 @@ export const imgCache = {
   CARD_WIDTH,
   initImageCache,
   imageCacheSrc,
+  keptCopy,
   cachedCover,
   cachedCoverFit,
   getImageCacheStats,

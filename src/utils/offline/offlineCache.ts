@@ -1,4 +1,5 @@
 import * as storage from '@/platform/storage'
+import { imgCache } from '../media/imgCache'
 
 /** What is stored, as JSON text. */
 interface OfflineCacheRecord<T = any> {
@@ -30,18 +31,24 @@ function save(key: string, payload: unknown): boolean {
   }
 }
 
-/** What was kept at most `maxAge` ms ago; 0 takes a record of any age. */
+/** What was kept at most `maxAge` ms ago; 0 takes a record of any age. Its pictures come from the device where they lie there. */
 function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflinePage<T> | null {
-  const record = key ? parse<T>(PREFIX + key) : null
+  const record = key ? parse<T>(PREFIX + key, withKeptPictures) : null
   if (!record) return null
 
   const age = Date.now() - record.ts
   return maxAge > 0 && age > maxAge ? null : { payload: record.payload, ts: record.ts, age }
 }
 
-function parse<T>(storageKey: string): OfflineCacheRecord<T> | null {
+const withKeptPictures = (_name: string, value: unknown): unknown =>
+  typeof value === 'string' ? imgCache.keptCopy(value) : value
+
+function parse<T>(
+  storageKey: string,
+  revive?: (name: string, value: unknown) => unknown,
+): OfflineCacheRecord<T> | null {
   try {
-    const record = JSON.parse(storage.get<string>(storageKey) ?? 'null')
+    const record = JSON.parse(storage.get<string>(storageKey) ?? 'null', revive)
     return record?.v === CACHE_VERSION && record.ts ? record : null
   } catch {
     return null
