@@ -99,6 +99,11 @@ test('an update that is damaged, foreign, older or cut off is refused, and the a
 
 test('a mandatory update keeps the user on its page until it is installed', async ({ page, server }) => {
   await openInstalled(page)
+  offer(server, pack(), { forceUpdate: true, downloadUrl: '/updates/none.wgt' })
+  await page.reload()
+  await expect(page.getByText('下载失败，HTTP 404')).toBeVisible()
+  await expect(page.getByRole('progressbar')).toHaveAttribute('aria-valuenow', '0')
+
   offer(server, Buffer.from('not yet'), { forceUpdate: true })
   await page.goto('/#/pages/login/yinsi')
   await page.reload()

@@ -70,7 +70,7 @@ async function toFolder(
 ): Promise<Downloaded> {
   const line = guardedLine(signal, timeout)
   try {
-    const { status, headers: names, body } = await fetch(url, { headers, signal: line.signal })
+    const { ok, status, headers: names, body } = await fetch(url, { headers, signal: line.signal })
     const isPacked = names.has('content-encoding') // then its length says nothing about the file
     const total = isPacked ? 0 : Number(names.get('content-length'))
     let received = 0
@@ -78,7 +78,7 @@ async function toFolder(
       transform(part, out) {
         line.heard()
         received += part.length
-        onProgress?.({ percent: percentOf(received, total), received, total })
+        if (ok) onProgress?.({ percent: percentOf(received, total), received, total }) // an error page is no part of it
         out.enqueue(part)
       },
     })
