@@ -15,7 +15,6 @@ function upload(type: string) {
 /** Uploads of one local file through the backend. */
 export const fileApi = {
   uploadImage: upload('image'),
-  uploadActivityCover: upload('activity_cover'),
   uploadAudio: upload('audio'),
   uploadVideo: upload('video'),
   uploadFile: upload('file'),

@@ -1,0 +1,67 @@
+import * as files from '@/platform/files'
+import { compressImage } from '@/platform/media'
+import { clientConfig } from '../clientConfig'
+import { logger } from '../logger'
+import { showFailure } from '../showFailure'
+import { stripStaticHost } from './mediaUrl'
+import { uploadMedia } from './ossUpload'
+
+interface Preparation {
+  /** The width of the result in px. */
+  maxSide?: number
+  quality?: number
+}
+
+const OWN_FILE = /^_(doc|downloads|www)\//i
+const JUST_PICKED = /^_doc\/tmp\//i
+const CHINESE = /[\u4e00-\u9fa5]/
+const MESSAGE_CHARS = 30
+
+/**
+ * The path to upload for a picked photo: upright, small and on white. Small files that the app has made itself stay as
+ * they are. Rejects with a text for the user.
+ */
+export async function prepareUploadImage(
+  path: string,
+  { maxSide = 1080, quality = 88 }: Preparation = {},
+): Promise<string> {
+  if (!path) throw new Error('图片路径为空，请重新选择')
+  if (/^content:/i.test(path)) throw new Error('该图片暂不支持上传，请换一张')
+  if (OWN_FILE.test(path) && !JUST_PICKED.test(path) && (await isSmall(path))) return path
+
+  try {
+    return await compressImage(path, { width: maxSide, quality })
+  } catch (error) {
+    logger.error('[upload-image] 压缩失败', error)
+    return path
+  }
+}
+
+async function isSmall(path: string): Promise<boolean> {
+  const info = await files.info(path).catch(() => null)
+  return (info?.size ?? 0) <= clientConfig.upload.compressAbove
+}
+
+/** What a failed upload says: its own words when they are for the user. */
+export function uploadErrorText(error: unknown, fallback: string): string {
+  const { message, errMsg } = (error ?? {}) as { message?: string; errMsg?: string }
+  const text = message || errMsg || ''
+  return CHINESE.test(text) ? text.slice(0, MESSAGE_CHARS) : fallback
+}
+
+/** Uploads a picked photo and resolves with the key that records keep; undefined when it failed and the user knows. */
+export async function uploadPicked(
+  path: string,
+  type: 'avatar' | 'cover' | 'activity_cover',
+  preparation?: Preparation,
+): Promise<string | undefined> {
+  try {
+    const { data, msg } = await uploadMedia(await prepareUploadImage(path, preparation), { type })
+    const key = data?.src || data?.url
+    if (!key) throw new Error(msg || '上传失败')
+    return stripStaticHost(key)
+  } catch (error) {
+    logger.error(`[upload-image] 上传失败: ${type}`, error)
+    showFailure(error, uploadErrorText(error, '上传失败，请重试'))
+  }
+}
