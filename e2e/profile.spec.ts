@@ -1,16 +1,111 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { expect } from '@playwright/test'
+import { join } from 'node:path'
+import { expect, type Page } from '@playwright/test'
 import sharp from 'sharp'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import { addChoices } from '../server/db/seed/choices'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
+import { told } from './support/told'
 
 prepareZXingModule({
   overrides: {
     wasmBinary: readFileSync(createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm'))
       .buffer as ArrayBuffer,
   },
+})
+
+const row = (page: Page, name: RegExp) => page.locator('.menu-row').filter({ hasText: name, visible: true })
+const save = (page: Page) => page.getByRole('button', { name: '确定', exact: true }).tap()
+
+/** Waits until the editor has closed by itself. */
+async function saved(page: Page): Promise<void> {
+  await told(page, '保存成功')
+  await expect(page.getByRole('heading', { name: '编辑资料' })).toBeVisible()
+}
+
+test('every change of the profile shows on another phone, but nothing that is hidden', async ({
+  browser,
+  server,
+}) => {
+  addChoices(server.context)
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const { page } = anna
+  await page.goto('/#/pages/mine/edit')
+
+  for (const [name, text] of [
+    ['昵称', '安娜小姐'],
+    ['公司', '拾光家居'],
+    ['我的简介', '一年四十场展'],
+    ['^id', 'anna_2026'],
+  ]) {
+    await row(page, new RegExp(name)).tap()
+    await page.getByRole('textbox').fill(text)
+    if (name === '^id') await expect(page.getByRole('status')).toHaveText('可用')
+    await save(page)
+    await saved(page)
+  }
+
+  await row(page, /居住城市/).tap()
+  await row(page, /选择省份/).tap()
+  await page.getByRole('button', { name: '浙江省' }).tap()
+  await page.getByRole('button', { name: '杭州市' }).tap()
+  await save(page)
+  await expect(row(page, /浙江省杭州市/)).toBeVisible()
+  await save(page)
+  await saved(page)
+
+  await row(page, /职业/).tap()
+  await row(page, /选择我的职业/).tap()
+  await page.getByPlaceholder('搜索').fill('策划')
+  await page.getByRole('button', { name: '展会策划' }).tap()
+  await save(page)
+  await expect(row(page, /会展 - 展会策划/)).toBeVisible()
+  await page.getByRole('switch').tap()
+  await save(page)
+  await saved(page)
+
+  await row(page, /我的标签/).tap()
+  await page.getByRole('button', { name: '摄影' }).tap()
+  await save(page)
+  await saved(page)
+
+  await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}&tab=ziliao`)
+  await expect(ben.page.getByRole('heading', { name: '安娜小姐' })).toBeVisible()
+  const homepage = ben.page.locator('.homepage-frame')
+  for (const text of ['拾光家居', '一年四十场展', '浙江省杭州市', '摄影'])
+    await expect(homepage.getByText(text).first()).toBeVisible()
+  await expect(homepage.getByText('展会策划')).toHaveCount(0)
+})
+
+test('a large photo that was held sideways becomes an upright face on both phones', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const { page } = anna
+  const photo = await sharp({ create: { width: 4000, height: 3000, channels: 3, background: '#c33' } })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+  await page.goto('/#/pages/mine/edit_touxiang')
+  await page.getByRole('button', { name: '更换头像' }).tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo })
+  await page.getByRole('dialog', { name: '预览' }).getByRole('button', { name: '确定' }).tap()
+  await told(page, '头像更新成功')
+
+  await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}`)
+  const face = ben.page.locator('.homepage-header .face img')
+  // It comes as small as it is shown.
+  await expect
+    .poll(() => face.evaluate((image: HTMLImageElement) => image.naturalWidth / image.naturalHeight))
+    .toBe(3 / 4)
+  const avatar = server.context.db.value<string>('SELECT avatar FROM users WHERE id = ?', anna.userId)!
+  const { width, height } = await sharp(join(server.context.filesDir, avatar)).metadata()
+  expect([width, height]).toEqual([1080, 1440])
 })
 
 test('the saved poster leads any reader to the homepage, also with a long name and no picture', async ({

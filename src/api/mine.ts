@@ -106,10 +106,20 @@ export const getMineProfile = (options?: RequestOptions) =>
 export const updateMineProfile = (change: ProfileChange) =>
   http.postJson<null>('/open/mine/profile/update', change, once)
 
+/** Whether somebody else has this name. */
+export const checkUsername = (username: string) =>
+  http.get<{ exists: boolean }>('/open/auth/checkUsername', { username })
+
 /** `type`: 6 professions, 7 industries. */
 export const getDictList = (type: number) => http.get<DictEntry[]>('/open/dics/list', { type })
 
 export const getDictChildren = (parentId: Id) => http.get<DictEntry[]>('/open/dics/children', { parentId })
+
+/** The provinces of China by their initials. */
+export const getProvinces = () => http.get<Record<string, DictEntry[]>>('/open/china-region/provinces')
+
+export const getProvinceCities = (provinceId: Id) =>
+  http.get<(DictEntry & { initial?: string })[]>('/open/china-region/cities', { provinceId })
 
 export const getStickerList = () => http.get<Sticker[]>('/open/mine/sticker/list')
 

@@ -1,0 +1,72 @@
+import { shallowMount } from '@vue/test-utils'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startEmptyApp } from '@/testing/app'
+import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import { privacy } from '@/utils/privacy'
+import TagsEditor from '../edit_biaoqian.vue'
+import BioEditor from '../edit_jianjie.vue'
+
+const STORED = { bio: '观展', company: '拾光', tags: ['咖啡', '骑行'] }
+
+beforeAll(() => startEmptyApp(['pages/index/index', 'pages/mine/edit']))
+
+beforeEach(() => {
+  privacy.markAgreed()
+  setToken('t')
+  setUserInfo({ id: 1 })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+/** An editor whose profile arrives when the test gives it. */
+function open<Editor extends typeof BioEditor | typeof TagsEditor>(editor: Editor, answer = ok()) {
+  const profile = held<FakeReply>()
+  const seen = fakeServer(({ path }) => (path === '/open/mine/profile' ? profile.reply : answer))
+  const { vm } = shallowMount(editor as typeof TagsEditor)
+  const saved = () => seen.filter(({ method }) => method === 'POST').map(({ body }) => JSON.parse(body))
+  return { vm, saved, loaded: vm.loadProfile(), give: profile.give }
+}
+
+test('a profile that comes late leaves what was typed, and only that is sent', async () => {
+  const { vm, saved, loaded, give } = open(BioEditor)
+  vm.touch({ bio: ' 逛展 ' })
+  give(ok(STORED))
+  await loaded
+  expect(vm.draft).toMatchObject({ bio: ' 逛展 ', company: '拾光' })
+  await vm.saveProfile()
+  expect(saved()).toEqual([{ bio: '逛展' }])
+})
+
+test.each([
+  { profile: ok(STORED), touched: { bio: '观展 ' } },
+  { profile: refused(500, '稍后再试'), touched: {} },
+])('nothing is sent when nothing has changed: $profile', async ({ profile, touched }) => {
+  const { vm, saved, loaded, give } = open(BioEditor)
+  give(profile)
+  await loaded
+  vm.touch(touched)
+  await vm.saveProfile()
+  expect(saved()).toEqual([])
+})
+
+test('after a refusal the same change can be sent again, after a success it cannot', async () => {
+  const refusing = open(BioEditor, refused(400, '内容含有敏感词'))
+  refusing.vm.touch({ bio: '逛展' })
+  for (let tap = 0; tap < 2; tap++) await refusing.vm.saveProfile()
+  expect(refusing.saved()).toHaveLength(2)
+
+  const { vm, saved } = open(BioEditor)
+  vm.touch({ bio: '逛展' })
+  for (let tap = 0; tap < 2; tap++) await vm.saveProfile()
+  expect(saved()).toHaveLength(1)
+})
+
+test('tags that were added before the profile came go behind the stored ones, also at an early save', async () => {
+  const { vm, saved, give } = open(TagsEditor)
+  vm.addTag('摄影')
+  vm.addTag('骑行')
+  const save = vm.save()
+  give(ok(STORED))
+  await save
+  expect(saved()).toEqual([{ tags: ['咖啡', '骑行', '摄影'] }])
+})

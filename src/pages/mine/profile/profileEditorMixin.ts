@@ -1,0 +1,126 @@
+import { defineComponent, type PropType } from 'vue'
+import { getMineProfile, type MineProfile, type ProfileChange, updateMineProfile } from '@/api/mine'
+import * as dialogs from '@/platform/dialogs'
+import * as events from '@/platform/events'
+import type { Fault } from '@/utils/form/faults'
+import { logger } from '@/utils/logger'
+import { getUserInfo, setUserInfo } from '@/utils/login/session'
+import { goBackOr } from '@/utils/page/goBack'
+import { submitGuardMixin } from '@/utils/submitGuardMixin'
+
+/** Below every editor. */
+const OVERVIEW = '/pages/mine/edit'
+const RETURN_MS = 1500
+
+/** A page that edits the profile, as its frame sees it. */
+export interface ProfileEditor extends Omit<InstanceType<typeof profileEditorMixin>, `$${string}`> {}
+
+/**
+ * Edits some fields of the user's profile. Only what differs from what is stored is sent, and a profile that arrives
+ * late leaves alone what the user has changed meanwhile.
+ */
+export const profileEditorMixin = defineComponent({
+  mixins: [submitGuardMixin],
+
+  data() {
+    return {
+      /** As it is stored; null until that is known. */
+      profile: null as MineProfile | null,
+      profileFailed: false,
+      /** What the user has changed here. */
+      touched: {} as ProfileChange,
+      /** The page can take the caret. */
+      isReady: false,
+    }
+  },
+
+  computed: {
+    editor(): ProfileEditor {
+      return this as unknown as ProfileEditor
+    },
+
+    /** What the page shows. */
+    draft(): ProfileChange {
+      return { ...this.profile, ...this.touched }
+    },
+
+    /** What would be sent. */
+    changes(): ProfileChange {
+      return changesOf(this.touched, this.profile)
+    },
+
+    hasChanges(): boolean {
+      return Object.keys(this.changes).length > 0
+    },
+  },
+
+  onLoad() {
+    void this.loadProfile()
+  },
+
+  onReady() {
+    this.isReady = true
+  },
+
+  methods: {
+    async loadProfile(): Promise<void> {
+      this.profileFailed = false
+      try {
+        this.profile = (await getMineProfile()).data
+      } catch (error) {
+        logger.error('[profile] 加载用户资料失败', error)
+        this.profileFailed = true
+      }
+    },
+
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadProfile()
+    },
+
+    touch(change: ProfileChange): void {
+      this.touched = { ...this.touched, ...change }
+    },
+
+    /** Sends what has changed and goes back; without a change it just goes back. */
+    async saveProfile(fault?: Fault): Promise<void> {
+      if (fault) return this.showFault(fault)
+      if (!this.hasChanges) return goBackOr(OVERVIEW)
+
+      await this.sendForm('profile-save', undefined, () => this.store(this.changes, '保存成功'), {
+        loading: '保存中...',
+        failToast: '保存失败',
+      })
+    },
+
+    /** What the form has to do when it is sent: afterwards it closes. */
+    async store(change: ProfileChange, doneText: string): Promise<void> {
+      await updateMineProfile(change)
+      this.touch(change)
+      keepForOthers(change)
+      dialogs.toast(doneText)
+      this.closeFormIn(RETURN_MS, OVERVIEW)
+    },
+  },
+})
+
+/** For components that belong to such a page. */
+export const editorProp = { type: Object as PropType<ProfileEditor>, required: true } as const
+
+/** Other pages show name and face before they have asked the server again. */
+function keepForOthers({ nickname, avatar }: ProfileChange): void {
+  if (nickname || avatar)
+    setUserInfo({ ...getUserInfo(), ...(nickname && { nickname }), ...(avatar && { avatar }) })
+  events.emit('mine:profile-updated')
+}
+
+/** The touched fields that differ from the stored ones, without blanks around their texts. */
+export function changesOf(touched: ProfileChange, stored: MineProfile | null): ProfileChange {
+  const clean = Object.entries(touched).map(([name, value]) => [
+    name,
+    typeof value === 'string' ? value.trim() : value,
+  ])
+  const known = { ...stored } as Record<string, unknown>
+  const isNew = ([name, value]: unknown[]): boolean =>
+    JSON.stringify(value) !== JSON.stringify(known[name as string])
+  return Object.fromEntries(clean.filter(isNew))
+}

@@ -1,0 +1,51 @@
+import type { MineProfile } from '@/api/mine'
+import type { PageUrl } from '@/platform/navigation'
+import type { LoggedInUser } from '@/utils/login/session'
+
+/** One line of the profile, and the editor behind it. */
+export interface ProfileRow {
+  label: string
+  value: string
+  url: PageUrl
+}
+
+type Field = [label: string, value: (profile: MineProfile) => string, url: PageUrl, unset?: string]
+
+const CARD: Field[] = [
+  ['昵称', ({ nickname }) => nickname, '/pages/mine/edit_nicheng'],
+  ['居住城市', ({ city }) => city, '/pages/mine/edit_city'],
+  ['职业', ({ profession }) => profession, '/pages/mine/edit_zhiye'],
+  ['行业信息', ({ business1, business1Name }) => business1 || business1Name, '/pages/mine/edit_hangye'],
+  ['公司', ({ company }) => company, '/pages/mine/edit_gongsi', '请输入你的公司'],
+  ['邮箱', ({ email }) => email, '/pages/mine/edit_youxiang'],
+]
+
+const FACTS: Field[] = [
+  ['性别', ({ genderName }) => genderName, '/pages/mine/edit_xingbie', '不公开'],
+  ['生日', ({ birthday }) => (birthday?.startsWith('0000') ? '' : birthday), '/pages/mine/edit_shengri'],
+  ['id', ({ username }) => username, '/pages/mine/edit_id'],
+]
+
+/** Nothing is said to be missing before the profile is there. */
+const rowsOf =
+  (fields: Field[]) =>
+  (profile: MineProfile | null): ProfileRow[] =>
+    fields.map(([label, read, url, unset = '未设置']) => ({
+      label,
+      value: profile ? read(profile) || unset : '',
+      url,
+    }))
+
+export const profileRows = { card: rowsOf(CARD), facts: rowsOf(FACTS) }
+
+const VERIFIED = 2
+
+/** What the user is verified as. */
+export function certificatesOf({ renzhengGr, renzhengQy, renzhengJs }: LoggedInUser): string {
+  const held = [
+    Number(renzhengGr) === VERIFIED && '已实名认证',
+    Number(renzhengQy) === VERIFIED && '企业已认证',
+    Number(renzhengJs) === VERIFIED && '角色已认证',
+  ]
+  return held.filter(Boolean).join('、') || '暂未认证'
+}
