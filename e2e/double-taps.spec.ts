@@ -27,6 +27,17 @@ async function tapTwice(
   await devtools.detach()
 }
 
+/** What opens a booking, and the fields that it needs. */
+const BOOKINGS = {
+  门票预订: ['公司名称', '观展人姓名', '观展人手机号'],
+  展位预定: ['公司名称', '展会类型', '展会面积', '联系电话', '联系人姓名'],
+}
+
+function addExhibition({ context }: OwnServer): number {
+  const [user_id, end_at] = [addUser(context), context.now() + 3 * DAY]
+  return addContent(context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at })
+}
+
 const orders = ({ context }: OwnServer) => context.db.value('SELECT count(*) FROM orders')
 
 /** Nothing is on its way any more, and the page takes taps. */
@@ -55,27 +66,24 @@ for (const second of SECOND_TAPS) {
     expect(orders(server)).toBe(1)
   })
 
-  test(`a ticket is booked once and no second booking begins, with a second tap ${second}`, async ({
-    page,
-    server,
-  }) => {
-    await enterAs(page, server, '小舟')
-    const [user_id, end_at] = [addUser(server.context), server.context.now() + 3 * DAY]
-    const id = addContent(server.context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at })
-    await page.goto(`/#/pages/info/zhan?id=${id}`)
-    const open = page.getByRole('button', { name: '门票预订' })
-    const send = page.getByRole('button', { name: '立即提交' })
-    await tapTwice(page, open, second, () => send.waitFor())
-    await expect(page.getByRole('dialog')).toHaveCount(1)
-    await page.getByPlaceholder('请输入观展公司名称').fill('一苇工作室')
-    await page.getByPlaceholder('请输入观展人姓名').fill('林小舟')
-    await page.getByPlaceholder('请输入观展人手机号').fill('13800000001')
+  for (const [button, fields] of Object.entries(BOOKINGS))
+    test(`${button} books once and begins no second booking, with a second tap ${second}`, async ({
+      page,
+      server,
+    }) => {
+      await enterAs(page, server, '小舟')
+      await page.goto(`/#/pages/info/zhan?id=${addExhibition(server)}`)
+      const open = page.getByRole('button', { name: button })
+      const send = page.getByRole('button', { name: '立即提交' })
+      await tapTwice(page, open, second, () => send.waitFor())
+      await expect(page.getByRole('dialog')).toHaveCount(1)
+      for (const field of fields) await page.getByPlaceholder(field).fill('13800000001')
 
-    await tapTwice(page, send, second, () => send.waitFor({ state: 'hidden' }))
-    await settled(page, open)
-    await expect(page.getByRole('dialog')).toHaveCount(0)
-    expect(orders(server)).toBe(1)
-  })
+      await tapTwice(page, send, second, () => send.waitFor({ state: 'hidden' }))
+      await settled(page, open)
+      await expect(page.getByRole('dialog')).toHaveCount(0)
+      expect(orders(server)).toBe(1)
+    })
 
   test(`a sign-up shows its success alone, with a second tap ${second}`, async ({ page, server }) => {
     await enterAs(page, server, '小舟')
@@ -95,9 +103,7 @@ for (const second of SECOND_TAPS) {
 
 test('a tap right after the one that opens a sheet opens no second one', async ({ page, server }) => {
   await enterAs(page, server, '小舟')
-  const [user_id, end_at] = [addUser(server.context), server.context.now() + 3 * DAY]
-  const id = addContent(server.context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at })
-  await page.goto(`/#/pages/info/zhan?id=${id}`)
+  await page.goto(`/#/pages/info/zhan?id=${addExhibition(server)}`)
   const [booth, ticket] = ['展位预定', '门票预订'].map((name) => page.getByRole('button', { name }))
   const places = [await centreOf(booth!), await centreOf(ticket!)]
   for (const { x, y } of places) await page.touchscreen.tap(x, y)

@@ -1,7 +1,8 @@
-import { expect, type Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
+import { addKeyboard } from './support/keyboard'
 import { enter } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
@@ -56,6 +57,33 @@ test('from a tour to its order the price stays the same', async ({ page, server 
 
   await page.goBack()
   await expect(page.getByRole('button', { name: '立即购买' })).toBeVisible()
+})
+
+test.describe('on a small phone', () => {
+  test.use({ viewport: { width: 360, height: 640 } })
+
+  test('what is missing, and the last field, lie in sight above the keyboard', async ({ page, server }) => {
+    await openTour(page, server)
+    await choose(page, 2)
+    await addKeyboard(page, 270)
+    const name = page.getByRole('group', { name: '出行人1' }).getByLabel('中文姓名')
+    const remark = page.getByLabel('备注信息')
+    const isInSight = (field: Locator) =>
+      field.evaluate((element) => {
+        const { top, bottom } = element.getBoundingClientRect()
+        const end = document.querySelector('.order-bar')!.getBoundingClientRect()
+        return top > 44 && bottom < end.top && end.bottom <= innerHeight - 270
+      })
+
+    await submit(page)
+    await expect(name).toBeFocused()
+    await expect.poll(() => isInSight(name)).toBe(true)
+
+    await name.press('Enter')
+    await remark.evaluate((element) => element.scrollIntoView({ block: 'end' }))
+    await remark.tap()
+    await expect.poll(() => isInSight(remark)).toBe(true)
+  })
 })
 
 test('a departure without such a room cannot be ordered', async ({ page, server }) => {
