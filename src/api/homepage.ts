@@ -1,5 +1,5 @@
 /** What stands on a homepage: one's own ("mine"), and anybody's. */
-import { http } from '@/utils/request'
+import { http, type RequestOptions } from '@/utils/request'
 import type { LoggedInUser } from '@/utils/login/session'
 import type { Exhibition, Id, Page, Post, Product } from './records'
 import { userApi } from './user'
@@ -13,7 +13,8 @@ export interface ExpoHistoryItem extends Partial<Exhibition> {
   playCount?: number
 }
 
-export const getMineUserInfo = () => http.get<LoggedInUser>('/open/mine/userinfo')
+export const getMineUserInfo = (options?: RequestOptions) =>
+  http.get<LoggedInUser>('/open/mine/userinfo', {}, options)
 
 /** Posts, videos and questions; `p` counts from 0. */
 export const getMineWorks = (p: number) => http.get<Page<Post>>('/open/mine/lord', { p })

@@ -13,6 +13,8 @@ export interface LoggedInUser {
   imgurl?: string
   phone?: string
   mobile?: string
+  city?: string
+  company?: string
   [profileField: string]: any
 }
 
