@@ -5,6 +5,7 @@ import { gallery, type MediaRow } from '@/platform/gallery'
 import * as media from '@/platform/media'
 import { shownToast } from '@/testing/shown'
 import { clientConfig } from '@/utils/clientConfig'
+import AlbumBrowser from './AlbumBrowser.vue'
 import AlbumPicker from './AlbumPicker.vue'
 
 const { maxVideoSize } = clientConfig.upload
@@ -50,8 +51,8 @@ beforeEach(() => {
   chooseVideo.mockReset()
 })
 
-async function openPicker(props = {}) {
-  const picker = mount(AlbumPicker, {
+async function openPicker(props = {}, component: unknown = AlbumPicker) {
+  const picker = mount(component as typeof AlbumPicker, {
     props: { visible: true, ...props },
     global: { stubs: { WindowedList, 'status-bar': true, transition: true } },
   })
@@ -82,6 +83,12 @@ test('photos are numbered as they are chosen, the numbers close up, and go out i
     { id: 'md_image5', path: '_doc/image5', type: 'image', width: 4, height: 3 },
     { id: 'md_image3', path: '_doc/image3' },
   ])
+})
+
+test('where one photo is wanted, a tap on it is the choice', async () => {
+  const { tap, confirmed } = await openPicker({ single: true, max: 1, confirmText: '' }, AlbumBrowser)
+  await tap('照片 4')
+  expect(confirmed()).toMatchObject([{ path: '_doc/image4' }])
 })
 
 test.each([
