@@ -229,12 +229,34 @@ test('a word is found in the own conversations, as far as the user can see them'
   expect((await all(ben)).list).toHaveLength(2)
 })
 
-test('open groups are found by part of their name, closed ones by nobody', async () => {
+test('groups are found by part of their name: the open ones, and among the closed ones only those one is in', async () => {
   const { user } = await startServer()
-  const me = user()
-  const create = (name: string, isPublic: number) => me.post('/open/chat/group', { name, isPublic })
-  await create('东岸布展互助群', 1)
-  await create('布展内部群', 0)
-  const found = (await me.get('/open/chat/group/search', { keyword: '布展' })).data.list
-  expect(found).toMatchObject([{ name: '东岸布展互助群', memberCount: 1 }])
+  const [me, other] = [user(), user()]
+  await other.post('/open/chat/group', { name: '别人的布展群', isPublic: 0 })
+  await me.post('/open/chat/group', { name: '布展内部群', isPublic: 0 })
+  const { sessionId } = (await other.post('/open/chat/group', { name: '东岸布展互助群', isPublic: 1 })).data
+  await me.post('/open/chat/join', { groupId: sessionId })
+
+  const find = async (query: Record<string, unknown>) => (await me.get('/open/chat/group/search', query)).data
+  const names = ({ list }: { list: { name: string }[] }) => list.map(({ name }) => name)
+  expect(names(await find({ keyword: '布展' }))).toEqual(['东岸布展互助群', '布展内部群'])
+  expect(await find({ keyword: '布展', page: 2, pageSize: 1 })).toMatchObject({
+    list: [{ name: '布展内部群', memberCount: 1 }],
+    hasMore: false,
+  })
+})
+
+test('a group that one has just joined stands before older conversations, though it is empty', async () => {
+  const { user, clock } = await startServer()
+  const [me, owner] = [user(), user()]
+  const { sessionId } = (await owner.post('/open/chat/group', { name: '群', isPublic: 1 })).data
+  clock.now += 60_000
+  const chat = (await me.post('/open/chat/private', { targetUserId: owner.id })).data.sessionId
+  await me.post('/open/chat/send', { sessionId: chat, content: '你好' })
+  clock.now += 60_000
+  await me.post('/open/chat/join', { groupId: sessionId })
+
+  const sessions: { sessionId: number; timestamp: number }[] = (await me.get('/open/chat/sessions')).data.list
+  const byTime = sessions.toSorted((a, b) => b.timestamp - a.timestamp)
+  expect(byTime.map((session) => session.sessionId)).toEqual([sessionId, chat])
 })

@@ -80,8 +80,7 @@ export const groupRoutes: Routes = (app, context) => {
 
   app.post('/open/chat/quit', (request) => quitGroup(context, requireUser(request), id(request, 'groupId')))
 
-  app.get('/open/chat/group/search', SEARCH, (request) => {
-    requireUser(request)
-    return searchGroups(context, text(request, 'keyword'), pagesFrom1(request))
-  })
+  app.get('/open/chat/group/search', SEARCH, (request) =>
+    searchGroups(context, requireUser(request), text(request, 'keyword'), pagesFrom1(request)),
+  )
 }

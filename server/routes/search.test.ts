@@ -3,7 +3,7 @@ import { addContent, addMark } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
 
-test('the exact name comes first, then names that begin with the word; a username has to be whole', async () => {
+test('the exact name comes first, then names that begin with the word; a username or an id has to be whole', async () => {
   const { guest, user, context } = await startServer()
   for (const nickname of ['小王子', '老王', '王', '王敏', '100%']) user({ nickname })
   user({ nickname: 'Anna', username: 'wangan' })
@@ -18,6 +18,10 @@ test('the exact name comes first, then names that begin with the word; a usernam
   expect(await people('WANGAN')).toEqual(['Anna'])
   expect(await people('wang')).toEqual([])
   expect(await people('%')).toEqual(['100%'])
+  const { id } = user({ nickname: 'Ben' })
+  user({ nickname: `${id}号展位` })
+  expect(await people(String(id))).toEqual(['Ben', `${id}号展位`])
+  expect(await people(`${id}0`)).toEqual([])
   expect(await people(' ')).toEqual([])
 
   const topics = (await guest.get('/open/interaction/talks/search', { keyword: '攻略' })).data

@@ -1,7 +1,6 @@
 import type { Context } from '../context'
 import { mediaUrl } from '../http/media'
 import type { Paging } from '../http/paging'
-import { timeText } from '../http/time'
 import { NOTICE, type NoticeType } from './notices'
 
 interface NoticeRow {
@@ -59,7 +58,7 @@ function noticeItem(notice: NoticeRow) {
     messageid: notice.id,
     type: notice.type,
     content: notice.content || name + (DEEDS[notice.type] ?? ''),
-    addtime: timeText(notice.created_at),
+    addtime: notice.created_at,
     link: notice.link ?? '',
     img: mediaUrl(notice.img),
     userx: actor,

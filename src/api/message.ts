@@ -9,7 +9,8 @@ export interface Notice {
   messageid: number
   type: NoticeType
   content: string
-  addtime: string
+  /** Epoch ms. */
+  addtime: number
   /** The page to open, with its query. */
   link: string
   img: string
@@ -36,8 +37,8 @@ export interface UnreadCounts {
   total: number
 }
 
-async function listNotices(family: string, query: object) {
-  return signListImages(await http.get<Notice[]>(`/open/message/${family}`, query))
+async function listNotices(family: string, query: object, options?: RequestOptions) {
+  return signListImages(await http.get<Notice[]>(`/open/message/${family}`, query, options))
 }
 
 /** "/open/message": the notice centre. */
@@ -53,13 +54,20 @@ export const messageApi = {
 
   getCollectMessages: (page: number, pageSize: number) => listNotices('collect', { page, pageSize }),
 
-  getSystemMessages: (page: number, pageSize: number) => listNotices('system', { page, pageSize }),
+  getSystemMessages: (page: number, pageSize: number, options?: RequestOptions) =>
+    listNotices('system', { page, pageSize }, options),
 
-  getActivityMessages: (page: number, pageSize: number) => listNotices('activity', { page, pageSize }),
+  getActivityMessages: (page: number, pageSize: number, options?: RequestOptions) =>
+    listNotices('activity', { page, pageSize }, options),
 
   /** `types` are joined by ",". */
-  getAllMessages: (page: number, pageSize: number, type?: NoticeType, types?: string) =>
-    listNotices('list', { page, pageSize, type, types: types || undefined }),
+  getAllMessages: (
+    page: number,
+    pageSize: number,
+    type?: NoticeType,
+    types?: string,
+    options?: RequestOptions,
+  ) => listNotices('list', { page, pageSize, type, types: types || undefined }, options),
 
   getUnreadCount: (options?: RequestOptions) => http.get<UnreadCounts>('/open/message/unread', {}, options),
 

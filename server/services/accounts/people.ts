@@ -68,18 +68,25 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
   return pageFrom(peopleOf(context, me, found), paging)
 }
 
-/** Finds people by part of their name or their whole username: the exact name first, then those that begin with the word. */
+/**
+ * Finds people by part of their name, or by their whole username or id: who is called or numbered exactly so comes
+ * first, then those whose name begins with the word.
+ */
 export function searchPeople(context: Context, me: number, word: string, paging: Paging): Page<UserItem> {
   const found = context.db.all<Found>(
     `SELECT u.id, u.created_at AS at FROM users u
      WHERE u.deleted_at IS NULL
        AND u.id IN (SELECT rowid FROM (SELECT rowid FROM user_names WHERE user_names MATCH :phrase LIMIT ${MAX_ROWS})
-         UNION ALL SELECT id FROM users WHERE username = :word)
+         UNION ALL SELECT id FROM users WHERE username = :word
+         UNION ALL SELECT id FROM users WHERE id = :id)
        AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
        AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
-     ORDER BY lower(u.nickname) = lower(:word) DESC, instr(lower(u.nickname), lower(:word)) = 1 DESC, u.id
+     ORDER BY lower(u.nickname) = lower(:word) DESC, u.id = :id DESC, instr(lower(u.nickname), lower(:word)) = 1 DESC, u.id
      LIMIT :size + 1 OFFSET :offset`,
-    { me, word, phrase: phraseOf(word), size: paging.size, offset: paging.offset },
+    {
+      ...{ me, word, phrase: phraseOf(word), size: paging.size, offset: paging.offset },
+      id: /^[1-9]\d{0,14}$/.test(word) ? Number(word) : 0,
+    },
   )
   return pageFrom(peopleOf(context, me, found), paging)
 }

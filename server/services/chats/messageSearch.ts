@@ -79,15 +79,24 @@ const foundItem = ({ id, sender, content, created_at }: FoundRow) => ({
   content,
 })
 
-/** Groups that everybody may join, by part of their name. */
-export function searchGroups(context: Context, word: string, paging: Paging): Page<object> {
+/** Groups by part of their name: those that everybody may join, and the user's own. */
+export function searchGroups(context: Context, me: number, word: string, paging: Paging): Page<object> {
   if (!word) return pageFrom([], paging)
+  const end = paging.offset + paging.size + 1
   const rows = context.db.all<{ id: number; name: string; avatar: string | null; members: number }>(
     `SELECT c.id, c.name, c.avatar,
        (SELECT count(*) FROM members WHERE chat_id = c.id AND left_at IS NULL) AS members
-     FROM group_names g CROSS JOIN chats c ON c.id = g.rowid
-     WHERE group_names MATCH :phrase ORDER BY g.rowid DESC LIMIT :size OFFSET :offset`,
-    { phrase: phraseOf(word), size: paging.size + 1, offset: paging.offset },
+     FROM (
+       SELECT * FROM (
+         SELECT rowid AS id FROM group_names WHERE group_names MATCH :phrase ORDER BY rowid DESC LIMIT :end)
+       UNION
+       SELECT * FROM (
+         SELECT o.id FROM members m JOIN chats o ON o.id = m.chat_id
+         WHERE m.user_id = :me AND m.left_at IS NULL AND o.kind = 'group' AND o.closed_at IS NULL
+           AND instr(lower(o.name), lower(:word)) ORDER BY o.id DESC LIMIT :end)
+     ) found JOIN chats c ON c.id = found.id
+     ORDER BY c.id DESC LIMIT :size OFFSET :offset`,
+    { me, word, phrase: phraseOf(word), end, size: paging.size + 1, offset: paging.offset },
   )
   return pageFrom(
     rows.map((group) => ({

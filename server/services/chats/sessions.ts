@@ -20,7 +20,8 @@ interface SessionRow {
   mute: number
   top_at: number | null
   unread: number
-  created_at: number
+  /** Since when it lies before the user as it does: since he came, or has cleared it. */
+  since: number
   /** The last message in the user's view, if there is one. */
   message_id: number | null
 }
@@ -39,9 +40,10 @@ export function listSessions(context: Context, me: number) {
   const { db } = context
   return db
     .all<SessionRow>(
-      `SELECT c.id, c.kind, c.created_at, m.mute, m.top_at, m.unread, p.user_id AS peer_id, u.seen_at,
+      `SELECT c.id, c.kind, m.mute, m.top_at, m.unread, p.user_id AS peer_id, u.seen_at,
          coalesce(u.nickname, c.name) AS name, iif(c.kind = 'user', u.avatar, c.avatar) AS avatar,
          iif(c.kind = 'user', 2, (SELECT count(*) FROM members WHERE chat_id = c.id AND left_at IS NULL)) AS members,
+         max(m.joined_at, coalesce((SELECT created_at FROM messages WHERE id = m.clear_id), 0)) AS since,
          (SELECT x.id FROM messages x WHERE x.chat_id = c.id AND ${IN_VIEW} ORDER BY x.id DESC LIMIT 1) AS message_id
        FROM (SELECT m.*, (SELECT max(id) FROM messages WHERE chat_id = m.chat_id) AS last_id
              FROM members m JOIN chats c ON c.id = m.chat_id
@@ -59,7 +61,7 @@ export function listSessions(context: Context, me: number) {
 
 function sessionItem(context: Context, me: number, session: SessionRow) {
   const last = lastMessage(context, session.message_id)
-  const at = last?.created_at ?? session.created_at
+  const at = last?.created_at ?? session.since
   return {
     sessionId: session.id,
     type: session.kind,
@@ -67,7 +69,7 @@ function sessionItem(context: Context, me: number, session: SessionRow) {
     avatar: session.kind === 'group' ? groupPicture(context, session) : mediaUrl(session.avatar),
     userId: session.peer_id ?? 0,
     msg: last ? preview(last, me, session.kind) : '',
-    time: last ? shortTime(context, at) : '',
+    time: shortTime(context, at),
     timestamp: at,
     unreadCount: session.unread,
     isMute: session.mute,

@@ -1,4 +1,4 @@
-import { toTimestamp } from '@/utils/text/date'
+import { parseMoment } from '@/utils/text/date'
 
 export interface ActivityStatus {
   type: 'recruiting' | 'ongoing' | 'ended' | ''
@@ -8,7 +8,8 @@ export interface ActivityStatus {
 
 /** Whether an activity has begun, and whether it is over. */
 export function getActivityStatus(startTime?: string, endTime?: string): ActivityStatus {
-  const [start, end, now] = [toTimestamp(startTime), toTimestamp(endTime), Date.now()]
+  const [start, end] = [parseMoment(startTime).getTime(), parseMoment(endTime).getTime()]
+  const now = Date.now()
   if (isNaN(start) || isNaN(end)) return { type: '', label: '' }
   if (now < start) return { type: 'recruiting', label: '报名中' }
   return now <= end ? { type: 'ongoing', label: '进行中' } : { type: 'ended', label: '已结束' }

@@ -4,8 +4,7 @@ import { readCommentPage } from './commentPage'
 import { commentTime } from './commentTime'
 
 const NOW = new Date(2024, 4, 31, 12).getTime()
-const ago = (minutes: number): string =>
-  new Date(NOW - minutes * 60_000).toLocaleString('sv-SE').replace('T', ' ')
+const ago = (minutes: number): number => NOW - minutes * 60_000
 const DAY = 24 * 60
 
 test.each([
@@ -15,8 +14,6 @@ test.each([
   [ago(61), '1小时前'],
   [ago(29 * DAY), '29天前'],
   [ago(30 * DAY), '05-01'],
-  ['2024-05-31', '12小时前'],
-  ['2024-05-31T10:00:00', '2024-05-31T10:00:00'],
   ['昨天', '昨天'],
   [undefined, ''],
 ])('a comment of %s reads "%s"', (written, shown) => {

@@ -1,8 +1,8 @@
-import { parseSlashDate, timeAgo } from '@/utils/text/date'
+import { parseMoment, timeAgo } from '@/utils/text/date'
 
 /** How long ago a comment was written; its date when that is a month or more. Whatever is no time stays as it is. */
 export function commentTime(written: unknown, now = Date.now()): string {
-  const date = parseSlashDate(String(written ?? '').replaceAll('-', '/'))
+  const date = parseMoment(written)
   if (Number.isNaN(date.getTime())) return String(written ?? '')
 
   const monthAndDay = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'))

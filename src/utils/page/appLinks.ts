@@ -38,8 +38,7 @@ export function resolveAppUrl(text: string, table: LinkTable = SHARED_PAGES): st
 
   const [, path, query] = url ? ['', url.pathname, url.search] : /^([^?]*)(.*)$/s.exec(link)!
   const route = Object.hasOwn(table, path) ? table[path] : ''
-  if (!route) return ''
-  return route + (path === '/user/info' ? query.replace(/([?&])id=/g, '$1userId=') : query)
+  return route && route + (route === '/pages/user/user' ? query.replace(/([?&])id=/g, '$1userId=') : query)
 }
 
 /** The page behind a route from outside; undefined when there is none, or when only the app itself may open it. */

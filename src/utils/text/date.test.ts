@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatDateRange, parseDate, toTimestamp } from './date'
+import { formatDateRange, parseDate, parseMoment, toTimestamp } from './date'
 
 const instant = Date.UTC(2024, 4, 1, 10)
 const local = (...parts: [number, number, number, number?, number?]) => new Date(...parts).getTime()
@@ -28,6 +28,17 @@ test.each([
   { rule: 'an infinite number', value: Infinity, time: NaN },
 ])('reads times: $rule', ({ value, time }) => {
   expect(toTimestamp(value)).toBe(time)
+})
+
+test.each([
+  ['2024-05-01 18:00:00', instant],
+  ['2024/5/1 18:00', instant],
+  ['2024-05-01T10:00:00Z', instant],
+  [instant, instant],
+  [String(instant), instant],
+  ['昨天', NaN],
+])('%s has happened at the same moment for every phone', (value, time) => {
+  expect(parseMoment(value).getTime()).toBe(time)
 })
 
 test('a date comes back as it is', () => {

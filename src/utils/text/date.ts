@@ -1,14 +1,31 @@
 const ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i
 const ZONED_TIME = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(?:Z|([+-]\d\d):?(\d\d))$/i
 const DATE = /(\d{4})\s*[-/.年]\s*(\d{1,2})(?:\s*[-/.月]\s*(\d{1,2}))?/
-const SLASH_TIME = /^(\d{4})\/(\d{1,2})\/(\d{1,2})(?: (\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?$/
 const TIME = /(\d{1,2}):(\d\d)(?::(\d\d))?/
+
+/** Year, month from 0, day, hours, minutes and seconds, as a clock shows them. */
+type WallTime = [number, number, number, number, number, number]
+
+/** How far the clocks of China are ahead of UTC, all year round. */
+const CHINA_MS = 8 * 3600_000
 
 /**
  * Reads any of the server's forms of a time: seconds or milliseconds (also as digits), ISO texts,
  * "2024-05-01 10:00", "2024年5月". A text without a zone is local time. Unreadable: an invalid date.
  */
 export function parseDate(value: unknown): Date {
+  return readTime(value, (time) => new Date(...time))
+}
+
+/**
+ * `parseDate` for when something has happened, such as a message: a text without a zone is China's time, wherever the
+ * phone is. The day of an exhibition is the same for everybody, and read by `parseDate`.
+ */
+export function parseMoment(value: unknown): Date {
+  return readTime(value, (time) => new Date(Date.UTC(...time) - CHINA_MS))
+}
+
+function readTime(value: unknown, toDate: (time: WallTime) => Date): Date {
   if (value instanceof Date) return value
   if (typeof value === 'number') return fromEpoch(value)
 
@@ -16,7 +33,10 @@ export function parseDate(value: unknown): Date {
   if (/^(\d{10}|\d{13})$/.test(text)) return fromEpoch(Number(text))
 
   const instant = readZonedTime(text)
-  return isNaN(instant.getTime()) ? readLocalTime(text) : instant
+  if (!isNaN(instant.getTime())) return instant
+
+  const time = readWallTime(text)
+  return time ? toDate(time) : new Date(NaN)
 }
 
 /** `parseDate` in milliseconds; NaN for an unreadable value. */
@@ -34,19 +54,13 @@ function readZonedTime(text: string): Date {
   return new Date(date ? `${date}T${time}${hours ? `${hours}:${minutes}` : 'Z'}` : NaN)
 }
 
-/** Built from numbers: the engine reads "2024-05-01" as midnight in London, and "05-03" as 2001. */
-function readLocalTime(text: string): Date {
+/** In numbers: the engine reads "2024-05-01" as midnight in London, and "05-03" as 2001. */
+function readWallTime(text: string): WallTime | undefined {
   const [, year, month, day = 1] = DATE.exec(text) ?? []
-  if (!year) return new Date(NaN)
+  if (!year) return undefined
 
   const [, hour = 0, minute = 0, second = 0] = TIME.exec(text.replace(ZONE, '')) ?? []
-  return new Date(+year, +month - 1, +day, +hour, +minute, +second)
-}
-
-/** Reads "2024/5/1", "2024/5/1 10:00" and the same with seconds as local time, and nothing else. */
-export function parseSlashDate(text: string): Date {
-  const [, year, month, day, hour = 0, minute = 0, second = 0] = SLASH_TIME.exec(text) ?? []
-  return year ? new Date(+year, +month - 1, +day, +hour, +minute, +second) : new Date(NaN)
+  return [+year, +month - 1, +day, +hour, +minute, +second]
 }
 
 const MINUTE_MS = 60_000

@@ -5,7 +5,7 @@ import { openPost, openVideo } from '@/components/feed/openPost'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { openGroupTour, openVisa } from '@/utils/page/open'
 import { countOf } from '@/utils/text/counts'
-import { parseDate, timeAgo } from '@/utils/text/date'
+import { parseMoment, timeAgo } from '@/utils/text/date'
 import { htmlToLine } from '@/utils/text/htmlText'
 
 /** A post as the row keeps it, with the viewer's marks. */
@@ -43,7 +43,7 @@ export function toShownPost(post: RowPost): ShownPost {
 
 /** How long ago a post was published; `dateOf` writes the date of one that is a week old. Whatever is no time stays as it is. */
 export function formatTime(published: unknown, now: number, dateOf: (date: Date) => string): string {
-  const date = parseDate(published)
+  const date = parseMoment(published)
   return Number.isNaN(date.getTime()) ? String(published ?? '') : (timeAgo(date, now, 7) ?? dateOf(date))
 }
 

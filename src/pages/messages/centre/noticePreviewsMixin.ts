@@ -7,6 +7,8 @@ import { noticesOf } from '../notices/noticeLists'
 import { formatSessionTime, type NoticeKind, type NoticePreview, parseTime } from './sessionOrder'
 
 const INTERACTIONS = '0,1,2,3,7'
+/** The rows keep what they say; and whoever reads the list has not asked for this. */
+const QUIETLY = { silent: true }
 
 const noNotice = (): NoticePreview => ({ msg: '', time: '', ts: 0 })
 
@@ -27,7 +29,7 @@ export const noticePreviewsMixin = defineComponent({
   methods: {
     async loadUnreadCount(): Promise<void> {
       try {
-        const { data } = await messageApi.getUnreadCount({ silent: true })
+        const { data } = await messageApi.getUnreadCount(QUIETLY)
         if (!data) return
         const { follow, like, comment, collect, at } = data
         this.unreadCount = [follow, like, comment, collect, at].reduce((sum, n) => sum + countOf(n), 0)
@@ -40,7 +42,7 @@ export const noticePreviewsMixin = defineComponent({
 
     async loadInteractPreview(): Promise<void> {
       try {
-        const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS))
+        const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, QUIETLY))
         if (notice) this.interactPreview = toPreview(notice)
       } catch (error) {
         logger.warn('[消息] 加载互动消息失败:', error)
@@ -50,7 +52,7 @@ export const noticePreviewsMixin = defineComponent({
     async loadNoticePreview(kind: NoticeKind): Promise<void> {
       try {
         const ask = kind === 'system' ? messageApi.getSystemMessages : messageApi.getActivityMessages
-        const [notice] = noticesOf(await ask(1, 1))
+        const [notice] = noticesOf(await ask(1, 1, QUIETLY))
         const preview = notice ? toPreview(notice) : noNotice()
         if (kind === 'system') this.systemPreview = preview
         else this.activityPreview = preview

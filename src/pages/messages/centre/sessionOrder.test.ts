@@ -27,9 +27,9 @@ test('pinned conversations stand above all others, and notices between those by 
 })
 
 test.each([
-  ['2026-03-10 09:05:00', '09:05'],
-  ['2026-03-09 00:00:01', '昨天'],
-  ['2025-03-03 12:00:00', '03-03'],
+  [new Date(2026, 2, 10, 9, 5), '09:05'],
+  [new Date(2026, 2, 9, 0, 0, 1), '昨天'],
+  [new Date(2025, 2, 3, 12), '03-03'],
   ['三月的某一天，下午两点左右', '三月的某一天，下午两'],
   ['', ''],
 ])('%s is shown as "%s"', (time, text) => {

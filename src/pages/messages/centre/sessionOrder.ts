@@ -1,6 +1,6 @@
 import type { ChatSession } from '@/api/chat'
 import type { Id } from '@/api/records'
-import { parseSlashDate } from '@/utils/text/date'
+import { parseMoment } from '@/utils/text/date'
 
 /** Where the newest one is shown by itself; "interact" are follows, likes, collects, comments and mentions. */
 export type NoticeKind = 'interact' | 'system' | 'activity'
@@ -59,10 +59,8 @@ export function noticeRow(kind: NoticeKind, preview: NoticePreview, unreadCount:
   }
 }
 
-/** A date text of the server in milliseconds; 0 when there is none. */
-export function parseTime(value: unknown): number {
-  return parseSlashDate(String(value ?? '').replace(/-/g, '/')).getTime() || 0
-}
+/** A time of the server in milliseconds; 0 when there is none. */
+export const parseTime = (value: unknown): number => parseMoment(value).getTime() || 0
 
 export function toSessionRecord(session: ChatSession): SessionRecord {
   return {
@@ -95,9 +93,8 @@ const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** "09:05" today, "昨天", then "03-07". What is no time is shown as far as a date would go. */
 export function formatSessionTime(value: unknown, now = new Date()): string {
-  const text = String(value ?? '')
-  const time = parseTime(text)
-  if (!time) return text.slice(0, 10)
+  const time = parseTime(value)
+  if (!time) return String(value ?? '').slice(0, 10)
 
   const date = new Date(time)
   if (date.toDateString() === now.toDateString())

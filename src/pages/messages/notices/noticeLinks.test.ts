@@ -17,6 +17,7 @@ test.each([
   ['https://baizhou.example/info/txt/?id=5', '/pages/info/info?id=5'],
   ['/Info/Txt?id=5', '/pages/info/wenda?id=5'],
   ['/user/info?id=9', '/pages/user/user?userId=9'],
+  ['/user/info/?id=9', '/pages/user/user?userId=9'],
   ['https://baizhou.example/x#/pages/durad/activeinfo?id=3', '/pages/durad/activeinfo?id=3'],
   ['/Info/Show?id=8', '/pages/info/zhan?id=8'],
   ['/info/show/?id=8', '/pages/info/zhan?id=8'],

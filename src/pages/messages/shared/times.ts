@@ -1,4 +1,4 @@
-import { parseDate } from '@/utils/text/date'
+import { parseMoment } from '@/utils/text/date'
 
 const MINUTE_S = 60
 const HOUR_S = 60 * MINUTE_S
@@ -26,7 +26,7 @@ const FORMS = {
 
 /** "刚刚", "5秒前", "3分钟前", then in the form of the list; "" for what is no time. */
 export function formatTime(value: unknown, form: keyof typeof FORMS, now = Date.now()): string {
-  const date = parseDate(value)
+  const date = parseMoment(value)
   const seconds = Math.floor((now - date.getTime()) / 1000)
   if (Number.isNaN(seconds)) return ''
   if (seconds < 0) return '刚刚'
