@@ -73,11 +73,12 @@ test('a refresh takes the place of the list with its reply, and not before', asy
   expect(asked).toEqual([0, 1, 0, 1])
 })
 
-test('a refresh that fails leaves the list and its next page alone', async () => {
+test('a refresh that fails says so, and leaves the list and its next page alone', async () => {
   const { list, ids } = open(rows(1), new Error('timeout'), rows(2))
   await list.loadData()
   await list.loadData(true)
   expect(list.listFailed).toBe(false)
+  expect(dialogs.toast).toHaveBeenCalledWith('加载失败')
   await list.loadData()
   expect(ids()).toEqual([1, 2])
   expect(asked).toEqual([0, 0, 1])
@@ -103,11 +104,11 @@ test('a reply that comes after a newer request is dropped', async () => {
   expect(list.loading).toBe(false)
 })
 
-test.each<{ rule: string; failure: Reply; toasts: string[][] }>([
-  { rule: 'a failure without a word', failure: new Error('timeout'), toasts: [['加载失败']] },
-  { rule: 'a refusal, which `http` has told', failure: refusal, toasts: [] },
-  { rule: 'a reply without content', failure: null, toasts: [] },
-])('after $rule the same page can be asked for again', async ({ failure, toasts }) => {
+test.each<{ rule: string; failure: Reply }>([
+  { rule: 'a failure without a word', failure: new Error('timeout') },
+  { rule: 'a refusal', failure: refusal },
+  { rule: 'a reply without content', failure: null },
+])('after $rule the same page can be asked for again, and no toast says so too', async ({ failure }) => {
   const { list, ids } = open(failure, rows(1), failure, rows(2))
   for (const shown of [[1], [1, 2]]) {
     await list.loadData()
@@ -117,7 +118,7 @@ test.each<{ rule: string; failure: Reply; toasts: string[][] }>([
     expect(ids()).toEqual(shown)
   }
   expect(asked).toEqual([0, 0, 1, 1])
-  expect(vi.mocked(dialogs.toast).mock.calls).toEqual([...toasts, ...toasts])
+  expect(dialogs.toast).not.toHaveBeenCalled()
 })
 
 test('behind a removed row the last page is asked for again, and an answer from before brings nothing back', async () => {

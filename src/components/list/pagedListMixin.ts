@@ -1,6 +1,7 @@
 import { defineComponent, toRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/nolike'
+import { loadInPlace } from '@/utils/request'
 import { showFailure } from '@/utils/showFailure'
 
 /** One page of a list as its endpoint gave it. */
@@ -87,7 +88,7 @@ export const pagedListMixin = defineComponent({
       return lordIdOf(row)
     },
 
-    /** What a failure says in the log and, unless the user has been told already, on the screen. */
+    /** What a failure says in the log; and in a toast, where a refresh fails and the rows stay. */
     listFailureTexts(): { log: string; toast: string } {
       return { log: '[list] 加载数据失败', toast: '加载失败' }
     },
@@ -104,7 +105,8 @@ export const pagedListMixin = defineComponent({
       this.loading = true
       this.listFailed = false
       try {
-        const reply = await this._listHost().loadListPage(page, isRefresh)
+        const load = () => this._listHost().loadListPage(page, isRefresh)
+        const reply = await (this._failsInPlace(isRefresh) ? loadInPlace(load) : load())
         if (!isCurrent()) return
         if (reply) this._showListPage(reply, page, isRefresh)
         else this.listFailed = true
@@ -149,7 +151,7 @@ export const pagedListMixin = defineComponent({
       let page = this._firstListPage ?? this.page
       try {
         do {
-          reply = await this._listHost().loadListPage(page, page === this._firstListPage)
+          reply = await loadInPlace(() => this._listHost().loadListPage(page, page === this._firstListPage))
           if (request !== this._listRequest || !reply) return
 
           rows.push(...this._newRows(reply.rows, rows))
@@ -214,9 +216,14 @@ export const pagedListMixin = defineComponent({
     async _onListFailed(error: unknown, isRefresh: boolean): Promise<void> {
       const { log, toast } = this.listFailureTexts()
       logger.error(log, error)
-      this.listFailed = !isRefresh || !this._listRows().length
+      this.listFailed = this._failsInPlace(isRefresh)
       if (await this._listHost().handleLoadError?.()) return
-      showFailure(error, toast)
+      if (!this.listFailed) showFailure(error, toast)
+    },
+
+    /** Whether a row stands where the rows fail to come; a refresh that fails leaves them as they are. */
+    _failsInPlace(isRefresh: boolean): boolean {
+      return !isRefresh || !this._listRows().length
     },
 
     _listHost(): PagedListHost {

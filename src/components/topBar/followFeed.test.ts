@@ -6,6 +6,7 @@ import {
   markFollowViewed,
   noteServerTime,
   refreshFollowNews,
+  serverNow,
 } from './followFeed'
 import { setToken, setUserInfo } from '@/utils/login/session'
 
@@ -31,7 +32,7 @@ test('counting begins with the first answer, in the time of the server', async (
 
 test('a last look that lies in the future is set right', async () => {
   fakeServer(() => ok({ now: DEVICE_NOW - 5000, count: 3 }))
-  markFollowViewed()
+  markFollowViewed(serverNow())
   await refreshFollowNews()
   expect(followNews.count).toBe(0)
   expect(getFollowLastView()).toBe(DEVICE_NOW - 5000)
@@ -42,7 +43,7 @@ test('a look at the feed takes the count away and is noted in the time of the se
   await refreshFollowNews()
   await refreshFollowNews()
   vi.advanceTimersByTime(60_000)
-  markFollowViewed()
+  markFollowViewed(serverNow())
   expect(followNews.count).toBe(0)
   expect(getFollowLastView()).toBe(SERVER_NOW + 60_000)
 })
@@ -50,7 +51,7 @@ test('a look at the feed takes the count away and is noted in the time of the se
 test('the feed tells the time itself where nothing has asked for it before', () => {
   noteServerTime(SERVER_NOW)
   vi.advanceTimersByTime(5000)
-  markFollowViewed()
+  markFollowViewed(serverNow())
   expect(getFollowLastView()).toBe(SERVER_NOW + 5000)
 })
 
@@ -60,7 +61,7 @@ test('a count that was asked for before the look says nothing any more', async (
   const late = held<ReturnType<typeof ok>>()
   fakeServer(() => late.reply)
   const asked = refreshFollowNews()
-  markFollowViewed()
+  markFollowViewed(serverNow())
   late.give(ok({ now: SERVER_NOW, count: 3 }))
   await asked
   expect(followNews.count).toBe(0)

@@ -34,9 +34,9 @@ export function getFollowLastView(): number {
   return userId ? countOf(storage.get<Partial<FollowLastView>>(LAST_VIEW_KEY + userId)?.at) : 0
 }
 
-/** The user is looking at the follow feed now. */
-export function markFollowViewed(): void {
-  saveLastView(serverNow())
+/** The user has seen the follow feed as it was then, in the server's epoch ms. */
+export function markFollowViewed(at: number): void {
+  saveLastView(at)
   forget()
 }
 

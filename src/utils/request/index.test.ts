@@ -5,7 +5,7 @@ import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
 import { getToken, setToken, setUserInfo } from '@/utils/login/session'
 import { isErrorAlreadyToasted } from '../showFailure'
-import { http, onLoginMissing } from '.'
+import { http, loadInPlace, onLoginMissing } from '.'
 
 const HOUR_MS = 3600_000
 const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
@@ -98,6 +98,19 @@ test.each<{
   await http.get('/any', {}, { errorToast: false }).catch(() => {})
   expect(calledCare()).toEqual(login ? [login] : [])
   expect(await shownToast()).toBe('')
+})
+
+test('where the page shows that nothing has come, only the reason of the server is told', async () => {
+  const replies = ['no reply' as const, { status: 404 }, { status: 502 }, PAGE, refused(409, '已下架')]
+  const toasts: string[] = []
+  for (const reply of replies) {
+    fakeServer(() => reply)
+    await loadInPlace(() => http.get('/any')).catch(() => {})
+    toasts.push(await shownToast())
+    vi.runAllTimers() // the toast goes
+    await shownToast()
+  }
+  expect(toasts).toEqual(['', '', '', '', '已下架'])
 })
 
 test('without consent reads pass, and writes ask for it', async () => {

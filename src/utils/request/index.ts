@@ -7,10 +7,12 @@ import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
 import { markTold } from '../showFailure'
 import { currentUserId, getToken } from '@/utils/login/session'
+import { isShownInPlace } from './inPlace'
 import { readReply, type Sent, wantsToast } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 import { upload } from './upload'
 
+export { loadInPlace } from './inPlace'
 export { onLoginMissing } from './reply'
 export { ApiError, type ApiResponse, type RequestOptions } from './types'
 
@@ -60,7 +62,8 @@ async function send(
   data: object,
   options: RequestOptions,
 ): Promise<ApiResponse> {
-  const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), options }
+  const shownInPlace = isShownInPlace()
+  const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), shownInPlace, options }
   logger.log(`[HTTP] ${sent.title}`, data)
 
   const page = options.background ? null : navigation.pages().at(-1)
@@ -77,7 +80,7 @@ async function send(
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
     networkState.reportRequestFail(failure, page)
-    if (wantsToast(options) && networkState.notifyOffline()) markTold(failure as Error)
+    if (!shownInPlace && wantsToast(options) && networkState.notifyOffline()) markTold(failure as Error)
     throw failure
   }
 

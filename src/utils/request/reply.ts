@@ -13,6 +13,8 @@ export interface Sent {
   title: string
   /** The login it was sent with. A late reply must not touch another one. */
   token: string
+  /** The page says itself that nothing has come. */
+  shownInPlace: boolean
   options: RequestOptions
 }
 
@@ -28,18 +30,19 @@ export function onLoginMissing(care: typeof loginCare): void {
 
 /** The reply's envelope, or the failure that it stands for. */
 export function readReply(sent: Sent, { status, headers, data: body }: HttpReply): ApiResponse {
-  const { url, title, options } = sent
+  const { url, title, shownInPlace, options } = sent
+  const untold = shownInPlace ? { ...options, errorToast: false } : options
   const sameLogin = getToken() === sent.token
 
   if (status === 401 || status === 403) throw turnedAway(options, sameLogin)
   if (status === 404) {
     if (!options.silent) logger.error(`[HTTP] 404 Not Found: ${title}`)
-    throw failure('接口不存在(404)', options, `接口不存在: ${url}`)
+    throw failure('接口不存在(404)', untold, `接口不存在: ${url}`)
   }
-  if (status >= 500) throw failure('服务器错误', options)
+  if (status >= 500) throw failure('服务器错误', untold)
   if (typeof body === 'string' && HTML_PAGE.test(body)) {
     if (!options.silent) logger.error(`[HTTP] HTML响应(期望JSON) <== ${title}`)
-    throw failure('接口返回异常', options, `后端返回了错误页面: ${url}`)
+    throw failure('接口返回异常', untold, `后端返回了错误页面: ${url}`)
   }
 
   const newToken = headers.authorization || body?.data?.token

@@ -1,0 +1,29 @@
+import { shallowMount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { getFollowLastView } from '@/components/topBar/followFeed'
+import * as device from '@/platform/device'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import FollowPage from './follow.vue'
+
+test('news count as seen once their first page has stood on the screen, as of when it was asked for', async () => {
+  setToken('t')
+  setUserInfo({ userId: 1 })
+  let now = 1000
+  fakeServer(({ path, query }) =>
+    ok(path.endsWith('follow/list') && { now: (now += 1000), hasMore: true, list: [{ lordid: query.p }] }),
+  )
+  const { vm } = shallowMount(FollowPage, { global: { stubs: { 'status-bar': true } } })
+
+  const looks = vi.spyOn(device, 'isVisible').mockReturnValue(false)
+  await vm.loadData()
+  expect(getFollowLastView()).toBe(0)
+
+  looks.mockReturnValue(true)
+  vm.noteSeen()
+  expect(getFollowLastView()).toBe(2000)
+
+  await vm.loadData() // a later page
+  vm.noteSeen() // and a return to the old list
+  expect(getFollowLastView()).toBe(2000)
+})
