@@ -153,7 +153,8 @@ export const offlineListMixin = defineComponent({
 
     hasListData(): boolean {
       const page = this as Record<string, any>
-      return OFFLINE_LIST_FIELDS.some((field) => Array.isArray(page[field]) && page[field].length > 0)
+      const fields = [...OFFLINE_LIST_FIELDS, page.pagedListField?.()]
+      return fields.some((field) => Array.isArray(page[field]) && page[field].length > 0)
     },
 
     onOfflineStatePrimary(): unknown {
