@@ -58,7 +58,7 @@ test('a pulled list stays open while its page refreshes, and returns by itself f
 })
 
 test('a list tells once that its end is near', async ({ page }) => {
-  const list = page.locator('.scroll-area')
+  const list = page.locator('.rows')
   const scrollTo = (top: number) => list.evaluate((area, offset) => void (area.scrollTop = offset), top)
   await scrollTo(9999)
   await expect(page.getByRole('status')).toContainText('1 ends')
@@ -66,6 +66,18 @@ test('a list tells once that its end is near', async ({ page }) => {
   await scrollTo(0)
   await scrollTo(9999)
   await expect(page.getByRole('status')).toContainText('2 ends')
+})
+
+test('a finger that moves up or down on a strip moves the list around it', async ({ page }) => {
+  const strip = page.getByText('a long strip')
+  await strip.scrollIntoViewIfNeeded()
+  const from = await centreOf(page.getByLabel('strip'))
+  await drag(page, from, { x: from.x, y: from.y + 120 })
+  await expect.poll(async () => (await strip.boundingBox())!.y).toBeGreaterThan(from.y + 60)
+
+  const { x, y } = await centreOf(page.getByLabel('strip'))
+  await drag(page, { x, y }, { x: x - 150, y })
+  await expect.poll(async () => (await strip.boundingBox())!.x).toBeLessThan(-100)
 })
 
 test('pictures go round in a circle under the finger', async ({ page }) => {
