@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test'
-import { addUser } from '../server/db/seed/insert'
+import { addContent, addUser } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
 import { hashPassword, sha256 } from '../server/services/secrets'
 import { enter, logIn } from './support/login'
 import { cutNetwork } from './support/network'
@@ -70,6 +71,26 @@ test('a personal page asks for the login and opens after it, as it was asked for
   await told(page, '登录成功')
   await expect(page).toHaveURL((url) => url.hash === address)
   await expect(page.getByRole('alertdialog')).toBeHidden()
+})
+
+test('who logs in on a post finds it again, and below it the feed as it was', async ({ page, server }) => {
+  const user_id = await addAccount(server)
+  const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '看展笔记' })
+  await enter(page)
+  await page.goto('/')
+  const card = page.getByRole('main').getByRole('article')
+  await card.getByRole('button').first().tap()
+  await page.getByRole('contentinfo').getByRole('button', { name: '点赞' }).tap()
+  await page.getByRole('button', { name: '去登录' }).tap()
+  await changeTo(page, '验证码登录')
+  await changeTo(page, '密码登录')
+  await fillIn(page, PHONE, PASSWORD)
+  await agree(page)
+  await submit(page)
+  await slide(page)
+  await expect(page).toHaveURL((url) => url.hash === `#/pages/info/info?id=${id}`)
+  await page.goBack()
+  await expect(card).toBeInViewport()
 })
 
 test('a double tap on the login button leaves the slider check open', async ({ page }) => {

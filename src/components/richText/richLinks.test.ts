@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as navigation from '@/platform/navigation'
-import { fakeServer, ok } from '@/testing/fakeServer'
+import { fakeServer, held, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { openTopicByName, openUserByNickname, parseSegments } from './richLinks'
 
@@ -64,6 +64,21 @@ test.each([
   fakeServer(() => ok({ list: users }))
   expect(await openUserByNickname(name)).toBe(true)
   expect(push).toHaveBeenCalledWith(`/pages/user/user?userId=${opened}`)
+})
+
+test('who taps another link, or has left the page, is led nowhere by the first one', async () => {
+  const first = held<ReturnType<typeof ok>>()
+  fakeServer(({ path }) => (path.endsWith('users') ? first.reply : ok([{ talkid: 9, talkname: '新馆' }])))
+  const user = openUserByNickname('小林')
+  expect(await openTopicByName('新馆')).toBe(true)
+  first.give(ok({ list: [{ userId: 5, nickname: '小林' }] }))
+  expect(await user).toBe(false)
+
+  const topic = openTopicByName('新馆二号')
+  const pages = vi.spyOn(navigation, 'pages').mockReturnValue([{} as navigation.PageHandle])
+  expect(await topic).toBe(false)
+  expect(push).toHaveBeenCalledTimes(1)
+  pages.mockRestore()
 })
 
 test('a name that nobody has, and a search that fails, say so and are tried again', async () => {

@@ -62,18 +62,29 @@ function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segm
     .filter(({ value }) => value)
 }
 
+/** Counts the taps on links. */
+let taps = 0
+
+/** Tells later whether the user still waits for this tap: he may have tapped another link, or have left the page. */
+function noteTap(): () => boolean {
+  const [own, page] = [++taps, navigation.pages().at(-1)]
+  return () => own === taps && page === navigation.pages().at(-1)
+}
+
 /** Resolves with whether the topic's page has opened; the user knows why not. */
 export async function openTopicByName(name: string): Promise<boolean> {
   const word = name.trim()
   if (!word) return false
 
+  const isAwaited = noteTap()
   try {
     const topic = knownTopics.get(word) ?? (await findTopic(word))
+    if (!isAwaited()) return false
     if (topic) return await navigation.push(topicUrl(topic.talkid!, topic.talkname, topic.urlimg))
     dialogs.toast('话题不存在或已下线')
   } catch (error) {
     logger.warn('[rich-link] 打开话题失败:', word, error)
-    dialogs.toast('话题打开失败，请稍后重试')
+    if (isAwaited()) dialogs.toast('话题打开失败，请稍后重试')
   }
   return false
 }
@@ -94,13 +105,15 @@ export async function openUserByNickname(nickname: string): Promise<boolean> {
   const name = nickname.trim()
   if (!name) return false
 
+  const isAwaited = noteTap()
   try {
     const id = knownUsers.get(name) ?? (await findUser(name))
+    if (!isAwaited()) return false
     if (id) return await navigation.push(userUrl(id))
     dialogs.toast('未找到该用户')
   } catch (error) {
     logger.warn('[rich-link] 打开用户主页失败:', name, error)
-    dialogs.toast('用户主页打开失败，请稍后重试')
+    if (isAwaited()) dialogs.toast('用户主页打开失败，请稍后重试')
   }
   return false
 }

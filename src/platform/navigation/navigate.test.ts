@@ -113,6 +113,13 @@ test('navigations run one after another, in the order of the calls', async () =>
   expect(openRoutes()).toEqual(['pages/start', 'pages/b'])
 })
 
+test('a page may take the place of several', async () => {
+  await navigation.push(at('a'))
+  await navigation.push(at('a?id=1'))
+  await navigation.redirect(at('b'), 2)
+  expect(openRoutes()).toEqual(['pages/start', 'pages/b'])
+})
+
 test.each(['push', 'redirect', 'relaunch'] as const)(
   'the same %s asked for again while the page loads runs once',
   async (kind) => {

@@ -51,9 +51,9 @@ export function push(url: PageUrl, options?: PushOptions): Promise<boolean> {
   return navigate('push', url, options)
 }
 
-/** Opens a page in place of the top one; settles as `push` does. */
-export function redirect(url: PageUrl): Promise<boolean> {
-  return navigate('redirect', url)
+/** Opens a page in place of the top one, or of so many; settles as `push` does. */
+export function redirect(url: PageUrl, replaced = 1): Promise<boolean> {
+  return navigate('redirect', url, {}, replaced)
 }
 
 /** Closes every page and opens one; settles as `push` does. */
@@ -114,14 +114,19 @@ export async function settled(): Promise<void> {
   await queue
 }
 
-async function navigate(kind: NavigationKind, url: PageUrl, options: PushOptions = {}): Promise<boolean> {
+async function navigate(
+  kind: NavigationKind,
+  url: PageUrl,
+  options: PushOptions = {},
+  replaced = 1,
+): Promise<boolean> {
   const concerned = interceptors.filter(({ kinds }) => kinds.includes(kind))
   if (!concerned.every(({ allow }) => allow(url, kind))) return false
   // Who taps again because a page loads slowly wants it once. And at a start without consent both the app
   // and its first page ask for the consent page.
   if (opening?.kind === kind && opening.url === url) return opening.opened
 
-  const opened = enqueue(() => open(kind, url, options))
+  const opened = enqueue(() => open(kind, url, options, replaced))
   opening = { kind, url, opened }
   try {
     return await opened
@@ -143,12 +148,17 @@ function enqueue<T>(task: () => Promise<T>): Promise<T> {
   return done
 }
 
-async function open(kind: NavigationKind, url: PageUrl, options: PushOptions): Promise<boolean> {
+async function open(
+  kind: NavigationKind,
+  url: PageUrl,
+  options: PushOptions,
+  replaced: number,
+): Promise<boolean> {
   const record = findRoute(url)
   if (!record) throw new PlatformError(kind, 'page not found')
 
   const page = createPage(url, record, await load(kind, record), options)
-  const from = { push: stack.length, redirect: Math.max(0, stack.length - 1), relaunch: 0 }[kind]
+  const from = { push: stack.length, redirect: Math.max(0, stack.length - replaced), relaunch: 0 }[kind]
   await place(page, from)
   if (page.vm?.$.isMounted) return true
 

@@ -133,10 +133,9 @@ export const loginMixin = defineComponent({
     },
 
     async smartNavigate(url: navigation.PageUrl): Promise<void> {
-      for (const open of [navigation.relaunch, navigation.redirect, navigation.push]) {
+      for (const open of [openAgainBelow, navigation.relaunch, navigation.redirect, navigation.push]) {
         try {
-          await open(url)
-          return
+          if ((await open(url)) !== null) return
         } catch (error) {
           logger.error('[跳转失败]', error)
         }
@@ -146,6 +145,13 @@ export const loginMixin = defineComponent({
     },
   },
 })
+
+/** Where the page that asked for the login lies directly below, it begins anew in its place. Null where it doesn't. */
+async function openAgainBelow(url: navigation.PageUrl): Promise<boolean | null> {
+  const pages = navigation.pages()
+  const asking = pages.findLastIndex(({ route }) => !route.startsWith('pages/login/'))
+  return pages[asking]?.fullPath === url ? navigation.redirect(url, pages.length - asking) : null
+}
 
 /** A tap gets its answer, also right after the app has told of the lost connection by itself. */
 function tellOffline(): void {
