@@ -73,23 +73,4 @@ export const homeApi = {
 
   getComments: (lordid: Id, page: number, pageSize: number) =>
     http.get<CommentPage>('/open/interaction/review/list', { lordid, p: page, pageSize }),
-
-  sendComment: (lordid: Id, content: string, parentid: Id, location: string) =>
-    http.post<{ id: number }>('/open/interaction/review/add', { lordid, content, parentid, location }),
-
-  like: (lordid: Id) => http.post<null>('/open/interaction/like', { lordid, state: 1 }, { dedupe: true }),
-
-  collect: (lordid: Id, typeid?: number) =>
-    http.post<null>(
-      '/open/interaction/collect',
-      { lordid, state: 1, typeid: typeid || undefined },
-      { dedupe: true },
-    ),
-
-  likeComment: (reviewid: Id) =>
-    http.post<null>('/open/interaction/review/like', { reviewid }, { dedupe: true }),
-
-  follow: (usero: Id) => http.post<null>('/open/interaction/follow/add', { usero }, { dedupe: true }),
-
-  unfollow: (usero: Id) => http.post<null>('/open/interaction/follow/cancel', { usero }, { dedupe: true }),
 }

@@ -44,17 +44,9 @@ export const userApi = {
   search: (keyword: string, options?: RequestOptions) =>
     http.get<Page<User>>('/open/api/search/users', { keyword }, options),
 
-  /** Follows with `follow` 1, else unfollows. */
-  follow: (targetUserId: Id, follow: number) =>
-    http.post<null>(follow === 1 ? '/open/user/follow' : '/open/user/unfollow', { targetUserId }),
-
   /** Whether the viewer follows somebody. */
   checkFollow: (userid: Id) =>
     http.get<{ isFollow?: boolean }>('/open/home/follow/check', { userid }, { silent: true }),
-
-  followUser: (targetUserId: Id) => http.post<null>('/open/user/follow', { targetUserId }),
-
-  unfollowUser: (targetUserId: Id) => http.post<null>('/open/user/unfollow', { targetUserId }),
 
   getUserInfo: (userId: Id) => http.get<PublicUser>('/open/user/info', { userId }),
 
