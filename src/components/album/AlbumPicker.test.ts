@@ -66,7 +66,9 @@ async function openPicker(props = {}, component: unknown = AlbumPicker) {
     await flushPromises()
   }
   const numbers = () =>
-    picker.findAll('.chosen').map((cell) => `${cell.attributes('aria-label')}: ${cell.get('.number').text()}`)
+    picker
+      .findAll('.album-grid .chosen')
+      .map((cell) => `${cell.attributes('aria-label')}: ${cell.get('.number').text()}`)
   const confirmed = () => picker.emitted<[{ id: string }[]]>('confirm')?.[0][0]
   return { picker, button, tap, numbers, confirmed }
 }
@@ -224,7 +226,7 @@ test('who scrolls on while the folder is read again keeps his place', async () =
   phone.refresh.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
   const { picker, button } = await openPicker()
   expect(button('照片 41')).toBeUndefined()
-  picker.getComponent({ name: 'ScrollArea' }).vm.$emit('toLower')
+  picker.getComponent({ name: 'AlbumGrid' }).getComponent({ name: 'ScrollArea' }).vm.$emit('toLower')
   await flushPromises()
   expect(button('照片 60')).toBeDefined()
   arrive()
