@@ -32,7 +32,7 @@ function viewpoint(request: FastifyRequest): Point | undefined {
   return point.latitude && point.longitude ? point : undefined
 }
 
-const MOST_GUESTS = 100_000
+const MOST_GUESTS = 1_000_000
 const MOST_YUAN = 1_000_000
 const MOST_HTML = 100_000
 

@@ -21,6 +21,12 @@ export interface ActivityCategory {
   viewerAvatars?: string[]
 }
 
+export interface ActivityCategoryNode {
+  id: number
+  name: string
+  children: { id: number; name: string }[]
+}
+
 /** Where the viewer is, as far as that is known. */
 export interface Viewpoint {
   latitude?: number
@@ -61,7 +67,9 @@ export interface ActivityDetail {
   imgs: string
   coverImage: string
   tags: string[]
+  categoryId?: number | null
   categoryName: string
+  tagNames?: string
   author: { userId: number; avatar: string; nickname: string; industry: string; city: string }
   /** The organiser again. */
   addcode?: number
@@ -188,6 +196,9 @@ export const activityApi = {
     http.get<ActivityCategory[] | { list?: ActivityCategory[] }>('/open/api/activity/categories'),
 
   getCategory: (typeId: Id) => http.get<ActivityCategory>('/open/api/activity/categories', { typeId }),
+
+  /** The types that an organiser chooses from, with what lies below each. */
+  getTypeTree: () => http.get<ActivityCategoryNode[]>('/open/dics/tree', { type: 8 }),
 
   /** The tags of one type; without a type, all. */
   getTabs: (typeId?: Id) =>

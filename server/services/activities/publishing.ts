@@ -90,7 +90,10 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
   )
 
 function updateOwn({ db }: Context, me: number, id: number, row: object): void {
-  const columns = Object.keys(row).map((column) => `${column} = ?`)
+  // What the organiser has set elsewhere, such as the terms, stays in `data`.
+  const columns = Object.keys(row).map((column) =>
+    column === 'data' ? "data = json_patch(coalesce(data, '{}'), ?)" : `${column} = ?`,
+  )
   const changed = db.run(
     `UPDATE content SET ${columns.join()} WHERE id = ? AND user_id = ? AND kind = ${KIND.activity} AND deleted_at IS NULL`,
     ...Object.values(row),

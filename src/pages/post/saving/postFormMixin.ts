@@ -4,13 +4,13 @@ import { savePost } from '@/api/publishing'
 import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
 import type { Fault } from '@/utils/form/faults'
-import { type LocalDraft, localDraftMixin } from '@/utils/form/localDraftMixin'
+import { storedFormMixin } from '@/utils/form/storedFormMixin'
 import { getCurrentCityName } from '@/utils/location'
-import { logger } from '@/utils/logger'
 import { coverOf } from '@/utils/media/mediaUrl'
 import { isInFront } from '@/utils/page/isInFront'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import type { PagedForm } from './FormPage.vue'
 import { defaultOptions, optionFields, optionsOf, type PublishOptions } from '../options/publishOptions'
 
 /** What one kind of post has of its own. */
@@ -21,6 +21,8 @@ export interface PostKind {
   /** The page of one, and the feed where it appears. */
   page: navigation.PagePath
   feed: navigation.PagePath
+  /** Where one goes who has saved a draft, unless it is the first page. */
+  home?: navigation.PagePath
 }
 
 interface PostFields {
@@ -41,47 +43,28 @@ interface PostForm {
 }
 
 /** What the frame shows of the form, and calls. */
-export interface FramedForm {
+export interface FramedForm extends PagedForm {
   options: PublishOptions
-  loading: boolean
-  loadFailed: boolean
-  showDraftPopup: boolean
-  isEditing: boolean
-  loadPost(): Promise<void>
   saveDraft(): Promise<void>
   preview(): Promise<void>
   publish(): Promise<void>
-  goToFeed(): void
 }
 
 const [DRAFT, PUBLIC] = [0, 5]
-const KEEP_MS = 1000
 export const PUBLISHING = '发布中...'
 
-/**
- * A form for a post: as a draft, a preview or for everybody. The page calls `openForm` when it loads, and names its
- * own fields in `localDraftFields`: what stands in them outlives the app until it is saved.
- */
+/** A form for a post: as a draft, a preview or for everybody. */
 export const postFormMixin = (kind: PostKind) =>
   defineComponent({
-    mixins: [submitGuardMixin, localDraftMixin],
+    mixins: [submitGuardMixin, storedFormMixin(kind.key)],
 
     data() {
       return {
         options: defaultOptions() as PublishOptions,
-        /** The stored post that the form writes; 0: none yet. */
-        draftId: 0,
-        /** Of the stored post that it was opened with. */
-        openedId: 0,
-        loading: false,
-        loadFailed: false,
         showDraftPopup: false,
         /** The keyboard is up: its tools take the place of the buttons. */
         isEditing: false,
-        /** The form as it was opened or last saved. */
-        savedForm: '',
         city: undefined as Promise<string> | undefined,
-        draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
 
@@ -92,43 +75,15 @@ export const postFormMixin = (kind: PostKind) =>
       },
     },
 
-    created() {
-      // A phone may end the app without a word.
-      this.$watch(this.formNow, () => {
-        clearTimeout(this.draftTimer)
-        this.draftTimer = setTimeout(this.saveLocalDraft, KEEP_MS)
-      })
-    },
-
-    beforeUnmount() {
-      clearTimeout(this.draftTimer)
+    onLoad() {
+      this.city = getCurrentCityName().catch(() => '')
     },
 
     methods: {
-      async openForm(lordid: string | undefined, skip: string[] = []): Promise<void> {
-        this.city = getCurrentCityName().catch(() => '')
-        this.savedForm = this.formNow()
-        this.openedId = this.draftId = parseInt(lordid ?? '') || 0
-        if (this.openedId) await this.loadPost()
-        else this.restoreLocalDraft({ skip })
-      },
-
-      /** Until the post is in the form, nothing can be written over it. */
-      async loadPost(): Promise<void> {
-        this.loading = true
-        this.loadFailed = false
-        try {
-          const { data } = await homeApi.getDetail(this.openedId, true)
-          this.options = optionsOf(data)
-          this.postForm().showPost(data)
-          this.savedForm = this.formNow()
-          this.restoreLocalDraft()
-        } catch (error) {
-          logger.error('[post] 加载草稿失败:', error)
-          this.loadFailed = true
-        } finally {
-          this.loading = false
-        }
+      async loadRecord(id: number): Promise<void> {
+        const { data } = await homeApi.getDetail(id, true)
+        this.options = optionsOf(data)
+        this.postForm().showPost(data)
       },
 
       saveDraft(): Promise<void> {
@@ -165,30 +120,15 @@ export const postFormMixin = (kind: PostKind) =>
             clientId,
             ...(location && { location }),
           })
-          this.draftId = Number(data)
-          this.savedForm = this.formNow()
-          this.clearLocalDraft()
+          this.formSaved(Number(data))
           if (isInFront(this)) await next(this.draftId, fields)
         }
         const loading = statusid === PUBLIC ? PUBLISHING : '数据处理中'
         await this.sendForm('post-save', this.postForm().postFault(), send, { loading, failToast })
       },
 
-      goToFeed(): void {
-        void navigation.redirect(kind.feed)
-      },
-
-      localDraftKey(): string {
-        return this.openedId ? `${kind.key}_${this.openedId}` : kind.key
-      },
-
-      localDraftEmpty(draft: LocalDraft): boolean {
-        return asText(draft) === this.savedForm
-      },
-
-      formNow(): string {
-        const page = this as unknown as LocalDraft
-        return asText(Object.fromEntries(this.localDraftFields().map((name) => [name, page[name]])))
+      leave(): void {
+        void navigation.relaunch(kind.home ?? '/pages/index/index')
       },
 
       postForm(): PostForm {
@@ -196,6 +136,3 @@ export const postFormMixin = (kind: PostKind) =>
       },
     },
   })
-
-/** The id comes with the first save, and is no change. */
-const asText = ({ draftId: _id, ...form }: LocalDraft): string => JSON.stringify(form)
