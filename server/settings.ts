@@ -20,9 +20,11 @@ export const settings = {
    * map is a quiet ground with the places that the server knows.
    */
   mapTiles: env.MAP_TILES || '',
-  /** The service that finds places, "https://apis.map.qq.com", and the key to it; else the server knows its own. */
+  /** The service that finds places, "https://maps.example", and the key to it; else the server knows its own. */
   mapService: (env.MAP_SERVICE || '').replace(/\/+$/, ''),
   mapKey: env.MAP_KEY || '',
+  /** Puts submitted products on sale at once, for trying the app alone. Else `npm run admin` decides. */
+  autoReview: env.AUTO_REVIEW === '1',
   /** The zone of all times that are shown as text. */
   timeZone: env.TIME_ZONE || 'Asia/Shanghai',
 }

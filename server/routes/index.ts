@@ -23,6 +23,7 @@ import { profileRoutes } from './mine/profile'
 import { publishingRoutes } from './publishing'
 import { reportRoutes } from './mine/reports'
 import { stickerRoutes } from './mine/stickers'
+import { productFormRoutes } from './productForms'
 import { productRoutes } from './products'
 import { reviewRoutes } from './reviews'
 import { searchRoutes } from './search'
@@ -50,6 +51,7 @@ export const routes: Routes[] = [
   locationRoutes,
   mapRoutes,
   messageRoutes,
+  productFormRoutes,
   productRoutes,
   profileRoutes,
   publishingRoutes,

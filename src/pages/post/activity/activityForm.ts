@@ -19,8 +19,6 @@ export interface ActivityForm {
   feeAmount: string
 }
 
-const [MOST_PEOPLE, MOST_YUAN] = [1_000_000, 1_000_000]
-
 export const emptyActivity = (): ActivityForm => ({
   title: '',
   content: '',
@@ -89,16 +87,4 @@ export function activityFields(form: ActivityForm) {
     feeType: Number(Boolean(feeAmount)),
     feeAmount: Number(feeAmount) || 0,
   }
-}
-
-/** So many people as somebody could mean. */
-export function cleanPeople(text: string): string {
-  const digits = text.replace(/\D/g, '')
-  return digits && String(Math.min(Number(digits), MOST_PEOPLE))
-}
-
-/** Yuan, with fen at most. */
-export function cleanYuan(text: string): string {
-  const [amount = ''] = /\d+(\.\d{0,2})?/.exec(text) ?? []
-  return Number(amount) > MOST_YUAN ? String(MOST_YUAN) : amount
 }

@@ -1,0 +1,176 @@
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import { fail } from '../../http/reply'
+import { CHOICE } from '../choices'
+import { cleanHtml } from '../content/cleanHtml'
+import type { ContentRow } from '../content/content'
+import { KIND, PRODUCTS } from '../content/kinds'
+import { storedPictures } from '../files/files'
+import { settings } from '../../settings'
+import type { ProductKind } from './lists'
+
+/** Of a product, as `content.status` holds them. */
+const [DRAFT, IN_REVIEW, ON_SALE, REJECTED, OFFLINE, OFFLINE_IN_REVIEW] = [0, 1, 2, 3, 4, 5]
+
+/** What its publisher may still change. */
+const OPEN = [DRAFT, REJECTED, OFFLINE]
+
+const FEN = 100
+
+export interface ProductSpec {
+  /** A package, or a place of departure. */
+  name: string
+  /** Of a tour: the kind of room. */
+  item: string
+  yuan: number
+  stock: number
+}
+
+/** A tour or visa service as its publisher's form sends it. */
+export interface ProductForm {
+  /** 0 for a new one. */
+  id: number
+  /** Asks for a review; otherwise it is only kept. */
+  isSubmitted: boolean
+  name: string
+  info: string
+  imgs: string
+  countryId: number
+  specs: ProductSpec[]
+  /** What its kind has besides, under the names of the form. */
+  facts: Record<string, unknown>
+  startAt: number | null
+  endAt: number | null
+}
+
+/** Stores a product and tells where it stands now. */
+export function saveProduct(context: Context, me: number, kind: ProductKind, form: ProductForm) {
+  const { db, now } = context
+  const specs = form.specs.filter((spec) => Object.values(spec).some(Boolean))
+  if (form.isSubmitted && (!form.name || !specs.length)) fail(400, '请填写标题和至少一个完整规格')
+
+  return db.transaction(() => {
+    const before = form.id ? ownProduct(context, me, form.id, kind) : undefined
+    const status = statusAfter(before?.status ?? DRAFT, form.isSubmitted)
+    const row = {
+      status,
+      title: form.name,
+      body: cleanHtml(context, form.info),
+      imgs: storedPictures(context, form.imgs).join(';'),
+      region_id:
+        db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.countryId, CHOICE.region) ?? null,
+      start_at: form.startAt,
+      end_at: form.endAt,
+      price: specs.length ? Math.min(...specs.map(({ yuan }) => Math.round(yuan * FEN))) : null,
+      data: JSON.stringify(form.facts),
+    }
+    const columns = Object.keys(row)
+      .map((column) => `${column} = :${column}`)
+      .join()
+    if (before) db.run(`UPDATE content SET ${columns} WHERE id = :id`, { ...row, id: before.id })
+    const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
+    saveSpecs(context, id, specs)
+    if (!form.isSubmitted || !settings.autoReview) return { id, statusid: status }
+
+    reviewProduct(context, id)
+    return { id, statusid: ON_SALE }
+  })
+}
+
+function statusAfter(status: number, isSubmitted: boolean): number {
+  if (status === ON_SALE) fail(409, '商品已上架，请先下架后再修改')
+  if (!OPEN.includes(status)) fail(409, '商品正在审核中，请先撤回审核后再修改')
+  if (!isSubmitted) return status
+  return status === OFFLINE ? OFFLINE_IN_REVIEW : IN_REVIEW
+}
+
+/** Orders name what was bought, so a choice that goes is only hidden, and one that stays keeps its id. */
+function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[]): void {
+  const known = db.all<{ id: number; name: string | null; item: string | null }>(
+    'SELECT id, name, item FROM skus WHERE content_id = ? ORDER BY gone, id',
+    contentId,
+  )
+  db.run('UPDATE skus SET gone = 1 WHERE content_id = ?', contentId)
+  for (const { name, item, yuan, stock } of specs) {
+    const place = known.findIndex((sku) => sku.name === name && (sku.item ?? '') === item)
+    const [same] = place < 0 ? [] : known.splice(place, 1)
+    const price = Math.round(yuan * FEN)
+    if (same) db.run('UPDATE skus SET price = ?, stock = ?, gone = 0 WHERE id = ?', price, stock, same.id)
+    else db.insert('skus', { content_id: contentId, name, item: item || null, price, stock })
+  }
+}
+
+const ownProduct = ({ db }: Context, me: number, id: number, kind?: ProductKind): ContentRow =>
+  db.get<ContentRow>(
+    `SELECT * FROM content WHERE id = ? AND user_id = ? AND deleted_at IS NULL AND kind IN(${kind ?? PRODUCTS})`,
+    id,
+    me,
+  ) ?? fail(404, '商品不存在或已删除')
+
+/** The form of an own product, filled in. */
+export function productForm(context: Context, me: number, kind: ProductKind, id: number) {
+  const { db } = context
+  const row = ownProduct(context, me, id, kind)
+  const facts = JSON.parse(row.data) as Record<string, unknown> & { files?: { feidemo?: string }[] }
+  const region = db.get<{ id: number; name: string; parentId: number; parentName: string }>(
+    `SELECT d.id, d.name, p.id AS parentId, p.name AS parentName FROM dics d LEFT JOIN dics p ON p.id = d.parent_id
+     WHERE d.id = ?`,
+    row.region_id,
+  )
+  const specs = db.all<{ name: string; item: string | null; price: number; stock: number }>(
+    'SELECT name, item, price, stock FROM skus WHERE content_id = ? AND gone = 0 ORDER BY id',
+    id,
+  )
+  return {
+    ...facts,
+    ...(facts.files && { files: facts.files.map((file) => ({ ...file, feidemo: mediaUrl(file.feidemo) })) }),
+    id,
+    statusid: row.status,
+    statusremark: row.remark ?? '',
+    name: row.title,
+    info: row.body,
+    imgs: mediaUrls(row.imgs),
+    diqu: region?.parentId ?? '',
+    diquname: region?.parentName ?? '',
+    guojia: region?.id ?? '',
+    guojianame: region?.name ?? '',
+    specs: specs.map(({ name, item, price, stock }) => ({
+      ...(kind === KIND.visa ? { packageType: name } : { departure: name, roomType: item ?? '' }),
+      price: price / FEN,
+      quantity: stock,
+    })),
+  }
+}
+
+/** Moves an own product on, if it stands where that is possible. */
+function move(context: Context, me: number, id: number, moves: Record<number, number>, fault: string): void {
+  const { status } = ownProduct(context, me, id)
+  const next = moves[status] ?? fail(409, fault)
+  context.db.run('UPDATE content SET status = ? WHERE id = ?', next, id)
+}
+
+export const withdrawProduct = (context: Context, me: number, id: number): void =>
+  move(context, me, id, { [IN_REVIEW]: DRAFT, [OFFLINE_IN_REVIEW]: OFFLINE }, '商品不在审核中')
+
+export const takeProductOffline = (context: Context, me: number, id: number): void =>
+  move(context, me, id, { [ON_SALE]: OFFLINE }, '商品未上架')
+
+export function deleteProduct(context: Context, me: number, id: number): void {
+  ownProduct(context, me, id)
+  context.db.run('UPDATE content SET deleted_at = ? WHERE id = ?', context.now(), id)
+}
+
+/** A reviewer's answer: on sale, or back to its publisher with the reason. */
+export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {
+  const changed = db.run(
+    `UPDATE content SET status = :status, remark = :refusal, published_at = ifnull(published_at, :publishedAt)
+     WHERE id = :id AND kind IN(${PRODUCTS}) AND status IN(${IN_REVIEW}, ${OFFLINE_IN_REVIEW}) AND deleted_at IS NULL`,
+    {
+      id,
+      status: refusal ? REJECTED : ON_SALE,
+      refusal: refusal ?? null,
+      publishedAt: refusal ? null : now(),
+    },
+  )
+  if (!changed) fail(404, `no product ${id} waits for a review`)
+}
