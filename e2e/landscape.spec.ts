@@ -1,6 +1,8 @@
-import { expect, type Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
+import { addMark, addUser } from '../server/db/seed/insert'
 import { enter } from './support/login'
-import { test } from './support/ownServer'
+import { enterAs, test } from './support/ownServer'
+import { centreOf, drag } from './support/touch'
 import { addVideos, expectToPlay, openVideo, playing, title } from './support/videos'
 
 const fullscreenButton = (page: Page) => page.getByRole('button', { name: '全屏观看' })
@@ -67,4 +69,36 @@ test('back closes the panel beside a video first, and a chosen speed stays', asy
     .locator('video')
     .evaluateAll((films: HTMLVideoElement[]) => films.map((film) => film.playbackRate))
   expect(await rates).toEqual([0.5, 0.5])
+})
+
+test('on a page that has turned itself, fingers move what they are on as they do upright', async ({
+  page,
+  server,
+}) => {
+  addVideos(server, 2)
+  const viewer = await enterAs(page, server, '阿岚')
+  for (let n = 1; n <= 12; n++)
+    addMark(server.context, addUser(server.context, { nickname: `粉丝${n}` }), 'follow', viewer)
+  await openVideo(page, 2)
+  await expectToPlay(page)
+  await fullscreenButton(page).tap()
+  await showControls(page)
+
+  /** To the right for the viewer is down for the phone. */
+  const dragAlong = async (target: Locator, px: number) => {
+    const from = await centreOf(target)
+    await drag(page, from, { x: from.x, y: from.y + px })
+  }
+  await page.getByRole('button', { name: '分享' }).tap()
+  const strip = page.getByRole('dialog').getByRole('button', { name: /粉丝/ })
+  await dragAlong(strip.nth(2), -200)
+  const moved = page.locator('.fan-strip')
+  await expect.poll(() => moved.evaluate((element) => element.scrollLeft)).toBeGreaterThan(150)
+  await page.goBack()
+
+  await page.getByRole('button', { name: '更多' }).tap()
+  await page.getByRole('button', { name: '弹幕设置' }).tap()
+  const slider = page.getByRole('slider', { name: '不透明度' })
+  await dragAlong(slider, -150)
+  await expect(slider).toHaveValue('0')
 })

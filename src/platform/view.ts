@@ -4,6 +4,7 @@ import * as files from './files'
 import { listen } from './listen'
 import { imageInfo, loadImage } from './media/images'
 import { scrollContainerOf } from './scrollContainer'
+import { moveTurnedPage } from './turnedTouch'
 
 /** The page or component whose elements are meant. */
 type Owner = Pick<ComponentPublicInstance, '$el'> & Partial<Pick<ComponentPublicInstance, '$page'>>
@@ -86,9 +87,14 @@ export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; 
  * Whatever is measured on the page goes on to count from its own corner.
  */
 export function turnPage(owner: Owner, isTurned: boolean): void {
-  pageOf(owner).toggleAttribute('data-turned', isTurned)
+  const page = pageOf(owner)
+  page.toggleAttribute('data-turned', isTurned)
+  stopMoving.get(page)?.()
+  stopMoving.set(page, isTurned ? moveTurnedPage(page, (x, y) => toPage(owner, x, y)) : () => {})
   document.documentElement.toggleAttribute('data-page-turned', isTurned) // messages lie down with it
 }
+
+const stopMoving = new WeakMap<HTMLElement, () => void>()
 
 const isPageTurned = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')
 

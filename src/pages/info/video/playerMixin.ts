@@ -98,7 +98,8 @@ export const playerMixin = (variant: PlayerVariant) =>
     watch: {
       /** The panels of one side are not those of the other. */
       isLandscape(): void {
-        this.closeActivePanel()
+        if (!this.panelStays) this.closeActivePanel()
+        this.panelStays = false
       },
 
       videoFailed(isFailed: boolean): void {

@@ -10,6 +10,8 @@ export const panelsMixin = ({ panelClosingMs }: PlayerVariant) =>
     data() {
       return {
         openPanel: '' as PanelName | '',
+        /** It stays open when the page lies down or stands up. */
+        panelStays: false,
         /** In px, as long as the panel is open. */
         panelHeight: 0,
         /** It is on its way out, and the controls are not back yet. */
