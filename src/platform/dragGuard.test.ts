@@ -42,13 +42,16 @@ test.each([
   expect(drag(build({ scrollTop: top, scrollHeight: 300 }), by, fingers)).toBe(stopped)
 })
 
-test('a drag that moved nothing taps nothing, and only that', () => {
+test('a drag that moved nothing taps nothing, and the next tap counts', () => {
   const page = build({ scrollTop: 0, scrollHeight: 100 }).closest('main')!
   const tapped = vi.fn()
   page.addEventListener('click', tapped)
   expect(drag(page, { x: 0, y: 9 })).toBe(true)
   page.click()
   expect(tapped).not.toHaveBeenCalled()
+
+  drag(page, { x: 0, y: 9 })
+  page.dispatchEvent(Object.assign(new Event('touchstart', { bubbles: true }), { touches: [{}] }))
   page.click()
   expect(tapped).toHaveBeenCalledTimes(1)
 })

@@ -15,7 +15,14 @@ export function installDragGuard(): void {
   let last = { x: 0, y: 0 }
   let stoppedAt = 0
 
-  document.addEventListener('touchstart', ({ touches }) => (last = positionOf(touches[0])), { passive: true })
+  document.addEventListener(
+    'touchstart',
+    ({ touches }) => {
+      last = positionOf(touches[0])
+      stoppedAt = 0 // the next tap may follow at once
+    },
+    { passive: true },
+  )
 
   document.addEventListener(
     'touchmove',
