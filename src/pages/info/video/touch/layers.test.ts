@@ -21,16 +21,20 @@ for (const name of names) events.on(name, (payload) => told.push([name, payload]
 
 beforeEach(() => void told.splice(0))
 
+const send = (element: Element, type: string, [clientX, clientY]: Point, fingersLeft = 0) =>
+  element.dispatchEvent(
+    Object.assign(new Event(type), {
+      touches: Array(fingersLeft).fill({ clientX, clientY }),
+      changedTouches: [{ clientX, clientY }],
+    }),
+  )
+
 /** A finger that comes down at the first point and leaves at the last. */
 async function touch(layer: Component, ...points: Point[]): Promise<unknown[]> {
   const { element } = mount(layer)
-  const send = (type: string, [clientX, clientY]: Point) =>
-    element.dispatchEvent(
-      Object.assign(new Event(type), { touches: [], changedTouches: [{ clientX, clientY }] }),
-    )
-  send('touchstart', points[0])
-  for (const point of points.slice(1)) send('touchmove', point)
-  send('touchend', points.at(-1)!)
+  send(element, 'touchstart', points[0])
+  for (const point of points.slice(1)) send(element, 'touchmove', point)
+  send(element, 'touchend', points.at(-1)!)
   return told
 }
 
@@ -91,4 +95,21 @@ test('the progress bar hears of a finger every 4 px, and where it leaves', async
 test('at the top only a tap counts', async () => {
   await touch(TopLayer, [40, 20], [40, 33])
   expect(await touch(TopLayer, [40, 20], [52, 20])).toEqual([['videoTopTap', { x: 52, y: 20 }]])
+})
+
+test.each([
+  { layer: SwipeLayer, last: ['videoSwipeAbort', undefined] },
+  { layer: ProgressStrip, last: ['videoProgressStrip', { stage: 'cancel', x: null }] },
+])('a second finger ends what the first has begun ($last.0)', ({ layer, last }) => {
+  const { element } = mount(layer)
+  send(element, 'touchstart', [90, 200], 1)
+  send(element, 'touchmove', [110, 150], 1)
+  send(element, 'touchstart', [20, 20], 2)
+  expect(told.at(-1)).toEqual(last)
+
+  const count = told.length
+  send(element, 'touchmove', [110, 90], 2)
+  send(element, 'touchend', [20, 20], 1)
+  send(element, 'touchend', [110, 90])
+  expect(told).toHaveLength(count)
 })
