@@ -4,6 +4,7 @@ import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
 import type { PostDetail } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
+import { networkState } from '@/utils/offline/networkState'
 import { recordView } from '@/utils/recordView'
 import { ApiError } from '@/utils/request'
 import { playerMixin } from './playerMixin'
@@ -97,4 +98,30 @@ test('who leaves or opens a panel meanwhile keeps the video, unless it was chose
   await choice
   expect([vm.lordId, vm.mayPlay]).toEqual(['5', false])
   expect(vm.videoFeed.slice(0, 3)).toEqual(['1', '5', '2'])
+})
+
+test('as long as a video is on its way, a swipe back takes the first one back', async () => {
+  const vm = await open()
+  const swipe = vm.switchByVideoSwipe(1)
+  await vm.switchByVideoSwipe(-1)
+  await swipe
+  expect([vm.lordId, vm.videoSwipePending]).toEqual(['1', 0])
+
+  await vm.switchByVideoSwipe(1)
+  expect(vm.lordId).toBe('2')
+})
+
+test('without a network a swipe leads only to films that are here, until the server answers again', async () => {
+  const vm = await open()
+  await vm.preloadNear()
+  await flushPromises()
+  const isOffline = vi.spyOn(networkState, 'isOffline').mockReturnValue(true)
+  answers = { 2: new Error('request:fail no reply') }
+  await vm.switchByVideoSwipe(1)
+  expect([vm.lordId, toasts]).toEqual(['1', [networkState.SERVER_FAIL_TOAST_TEXT]])
+
+  answers = {}
+  await vm.switchByVideoSwipe(1)
+  expect(vm.lordId).toBe('2')
+  isOffline.mockRestore()
 })

@@ -1,8 +1,10 @@
 import { defineComponent, markRaw } from 'vue'
 import { ContentType } from '@/api/records'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
+import { takeKnownPost } from '@/components/feed/knownPosts'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
+import { networkState } from '@/utils/offline/networkState'
 import { recordView } from '@/utils/recordView'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
 import { panelsMixin } from './panels/panelsMixin'
@@ -46,9 +48,8 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     data() {
       return {
-        /** The viewer has asked for another video, which is not on screen yet. */
-        videoSwitching: false,
-        videoSwipePending: false,
+        /** Where the viewer has swiped, to a video that is not there yet; 0: nowhere. */
+        videoSwipePending: 0 as 1 | -1 | 0,
         /** How far a finger has moved the video, in px. */
         videoSwipeOffset: 0,
         videoSwipeTracking: false,
@@ -58,6 +59,8 @@ export const playerMixin = (variant: PlayerVariant) =>
           new VideoPreloads({ load: this.getVideoDetail, keepsFiles: variant.preloadsFiles }),
         ),
         _preloadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
+        /** Counts the ways to another video. Only the last one is still wanted. */
+        _videoSwitch: 0,
         _viewedIds: markRaw(new Set<string>()),
         _toldFailure: { id: '', at: 0 },
       }
@@ -90,8 +93,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       canSwipe(): boolean {
-        const isOpen = !this.isHidden && !this.isLandscape && !this.anyPanelOpen && !this.detailState
-        return isOpen && !this.videoSwitching && !this.videoSwipePending
+        return !this.isHidden && !this.isLandscape && !this.anyPanelOpen && !this.detailState
       },
     },
 
@@ -127,6 +129,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       this.lordId = id || lordid || ''
       if (!this.lordId) return this.setDetailState('invalid')
 
+      this.activeSlot.cover = takeKnownPost(this.lordId)?.img ?? ''
       this.initVideoFeed(this.lordId, feedIndex, feed)
       void this.loadVideoData()
     },
@@ -182,8 +185,9 @@ export const playerMixin = (variant: PlayerVariant) =>
         recordView(video.id, ContentType.video, this.isPreview)
       },
 
-      filmOf({ id, videoUrl, width, height }: VideoDetail): Film {
-        return { lordId: id, src: this._preloads.pathOf(id) || videoUrl, remoteSrc: videoUrl, width, height }
+      filmOf({ id, videoUrl, coverImage, width, height }: VideoDetail): Film {
+        const src = this._preloads.pathOf(id) || videoUrl
+        return { lordId: id, src, remoteSrc: videoUrl, cover: coverImage, width, height }
       },
 
       /** Lets the next video wait behind the one on screen. */
@@ -246,29 +250,41 @@ export const playerMixin = (variant: PlayerVariant) =>
         if (direction) void this.switchByVideoSwipe(direction)
       },
 
-      /** Goes to the next video (1) or the one before (-1), past those that this viewer cannot see. */
+      /**
+       * Goes to the next video (1) or the one before (-1), past those that this viewer cannot see. As long as it is on
+       * its way, a swipe back takes the first one back.
+       */
       async switchByVideoSwipe(direction: 1 | -1): Promise<void> {
-        if (this.videoSwipePending || (direction < 0 && this.atFirstVideo)) return
+        if (this.videoSwipePending === direction) return
+        if (this.videoSwipePending) return void this.beginVideoSwitch()
+        if (direction < 0 && this.atFirstVideo) return
 
-        this.videoSwipePending = true
-        try {
-          const refusal = await this.passToVideo(direction)
-          if (refusal && !this.isHidden) dialogs.toast(refusal)
-        } finally {
-          this.videoSwipePending = false
-        }
+        const isWanted = this.beginVideoSwitch()
+        this.videoSwipePending = direction
+        const refusal = await this.passToVideo(direction, isWanted)
+        if (!isWanted()) return
+
+        this.videoSwipePending = 0
+        if (refusal && !this.isHidden) dialogs.toast(refusal)
+      },
+
+      /** Ends every other way to a video. The returned function tells whether this one is still wanted. */
+      beginVideoSwitch(): () => boolean {
+        const number = ++this._videoSwitch
+        this.videoSwipePending = 0
+        return () => number === this._videoSwitch && !this.videoPageClosed
       },
 
       /** Tells why none of the next few can be shown. */
-      async passToVideo(direction: 1 | -1): Promise<string> {
+      async passToVideo(direction: 1 | -1, isWanted: () => boolean): Promise<string> {
         let refusal = ''
         for (let tries = 0; tries < MOST_REFUSED; tries++) {
           if (direction > 0) await this.ensureNextVideo()
           else await this.ensureVideoFeedSeeked()
           const id = this.videoFeed[this.videoFeedIndex + direction]
-          if (!id) break
+          if (!id || !isWanted()) break
 
-          refusal = await this.switchToVideoIndex(this.videoFeedIndex + direction, direction)
+          refusal = await this.switchToVideoIndex(this.videoFeedIndex + direction, direction, isWanted)
           if (!refusal) break
           this.removeFromVideoFeed(id)
         }
@@ -276,22 +292,30 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       /**
-       * Every way to another video; `direction` is that of a swipe. Tells why the video cannot be shown, and
-       * nothing when it is on screen or may be asked for again.
+       * Every way to another video; `direction` is that of a swipe, 0 a choice by name. Tells why the video cannot be
+       * shown, and nothing when it is on screen or may be asked for again.
        */
-      async switchToVideoIndex(index: number, direction: 1 | -1 | 0 = 0): Promise<string> {
+      async switchToVideoIndex(
+        index: number,
+        direction: 1 | -1 | 0 = 0,
+        isWanted?: () => boolean,
+      ): Promise<string> {
         const id = this.videoFeed[index]
-        if (this.videoSwitching || !id || index === this.videoFeedIndex) return ''
+        if (!id || index === this.videoFeedIndex) return ''
 
-        this.videoSwitching = true
+        isWanted ??= this.beginVideoSwitch()
+
         try {
+          // Nobody leaves a film for one that cannot come: without a network, the server has to answer first.
+          if (networkState.isOffline() && !this.hasFilmHere(id)) delete this.videoDetailCache[id]
           const video = await this.getVideoDetail(id)
           const refusal = refusalOf(video, this.isPreview)
           if (refusal) return refusal.desc
 
           const isUnwanted = direction && (this.isHidden || this.anyPanelOpen || this.isLandscape)
-          if (isUnwanted || this.videoPageClosed) return ''
+          if (isUnwanted || !isWanted()) return ''
 
+          if (!direction) this.putNextInVideoFeed(id) // the feed may have found its order meanwhile
           this.videoFeedIndex = this.videoFeed.indexOf(id)
           this.videoSwipeArrival = direction
           this.showVideo(video!)
@@ -300,11 +324,19 @@ export const playerMixin = (variant: PlayerVariant) =>
           const refusal = goneText(error)
           if (refusal) return refusal
 
-          if (!this.isHidden) dialogs.toast('视频切换失败')
-        } finally {
-          this.videoSwitching = false
+          if (!isWanted() || this.isHidden) return ''
+          if (networkState.isOffline()) networkState.notifyOffline()
+          else dialogs.toast('视频切换失败')
         }
         return ''
+      },
+
+      /** The film is on the device, or one of the players holds it. */
+      hasFilmHere(id: string): boolean {
+        return (
+          Boolean(this._preloads.pathOf(id)) ||
+          this.videoSlots.some((slot) => slot.lordId === id && slot.ready)
+        )
       },
 
       /** Plays a video that the viewer has chosen; the order goes on after it. */

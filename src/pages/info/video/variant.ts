@@ -6,8 +6,6 @@ export interface PlayerVariant {
   hasTouchLayers: boolean
   /** Loads the films of the next videos to the device, once the current one plays steadily. */
   preloadsFiles: boolean
-  /** So long after a swipe nothing covers the last picture of the video before. */
-  switchGraceMs: number
   /** The controls come back when the panel has gone. */
   panelClosingMs: number
   /** Beside a panel the video stands in the middle of the room that is left, not where it was. */
@@ -32,7 +30,6 @@ export const ANDROID: PlayerVariant = {
   slots: 2,
   hasTouchLayers: false,
   preloadsFiles: true,
-  switchGraceMs: 8000,
   panelClosingMs: 380,
   centresBesidePanel: false,
   titleLines: 1,
@@ -49,7 +46,6 @@ export const IOS: PlayerVariant = {
   slots: 1,
   hasTouchLayers: true,
   preloadsFiles: false,
-  switchGraceMs: 0,
   panelClosingMs: 0,
   centresBesidePanel: true,
   titleLines: 2,

@@ -9,7 +9,7 @@ const page = (variant = ANDROID) =>
 
 const film = (lordId: string, more: Partial<Film> = {}): Film => {
   const src = `https://films/${lordId}.mp4`
-  return { lordId, src, remoteSrc: src, width: 540, height: 960, ...more }
+  return { lordId, src, remoteSrc: src, cover: '', width: 540, height: 960, ...more }
 }
 
 beforeEach(() => {
@@ -40,7 +40,6 @@ test('with one player the new film takes the place of the old one', () => {
 
   vm.showFilm(film('3'))
   expect(vm.activeSlot).toMatchObject({ lordId: '3', ready: false })
-  expect(vm.videoSwitchGrace).toBe(false)
 })
 
 test('a copy on the device that does not play gives way to the film itself, once', () => {
@@ -65,7 +64,7 @@ test('a film that cannot begin says so after two seconds, unless the viewer has 
 
   vm.onSlotError(vm.activeSlot, '404')
   vi.advanceTimersByTime(2000)
-  expect(vm).toMatchObject({ videoFailed: true, isPaused: true, videoSwitchGrace: false })
+  expect(vm).toMatchObject({ videoFailed: true, isPaused: true })
   vm.togglePlayPause()
   expect(vm).toMatchObject({ videoFailed: false, isPaused: false })
 })
@@ -116,4 +115,13 @@ test('a finger on the progress bar moves the film when it is lifted, to a whole 
   vm.commitProgressDrag()
   expect(vm.activeSlot.jump).toEqual({ to: 8 })
   expect(vm.progressPercent).toBe(32)
+})
+
+test('a tap while the film loads keeps it from beginning, and the next one lets it', () => {
+  const vm = page()
+  vm.showFilm(film('1'))
+  vm.togglePlayPause()
+  expect(vm.isPaused).toBe(true)
+  vm.togglePlayPause()
+  expect(vm.isPaused).toBe(false)
 })

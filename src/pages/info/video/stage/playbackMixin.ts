@@ -8,6 +8,8 @@ export interface Film {
   src: string
   /** Where the film comes from, when `src` is its copy on the device. */
   remoteSrc: string
+  /** Stands there until the film has a picture; empty without one. */
+  cover: string
   width: number
   height: number
 }
@@ -29,14 +31,14 @@ const MOVED_S = 0.05
 const ERROR_MS = 2000
 
 const EMPTY = {
-  ...{ lordId: '', src: '', remoteSrc: '', width: 0, height: 0 },
+  ...{ lordId: '', src: '', remoteSrc: '', cover: '', width: 0, height: 0 },
   ...{ ready: false, failed: false, duration: 0, jump: null },
 }
 
-type TimerName = 'waiting' | 'error' | 'grace'
+type TimerName = 'waiting' | 'error'
 
 /** The players of the page: which of them is on screen, and how its film gets on. */
-export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
+export const playbackMixin = ({ slots }: PlayerVariant) =>
   defineComponent({
     data() {
       return {
@@ -49,8 +51,6 @@ export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
         videoBuffering: false,
         /** The film cannot be played; a tap tries again. */
         videoFailed: false,
-        /** The viewer has just come from another video, whose last picture may stay. */
-        videoSwitchGrace: false,
         currentTime: 0,
         playbackRate: 1,
         progressDragging: false,
@@ -88,13 +88,12 @@ export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
     },
 
     onUnload() {
-      this._stopPlaybackTimers('waiting', 'error', 'grace')
+      this._stopPlaybackTimers('waiting', 'error')
     },
 
     methods: {
       /** Puts a film on screen, from its beginning; at once when the other player holds it already. */
       showFilm(film: Film): void {
-        const isSwitch = Boolean(this.activeSlot.src)
         const slot = this.standbySlot ?? this.activeSlot
         this._loadFilm(slot, film)
         this.activeVideoSlot = slot.key
@@ -105,10 +104,7 @@ export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
         this.videoFailed = false
         this.currentTime = 0
         this.cancelProgressDrag()
-        this._stopPlaybackTimers('waiting', 'error', 'grace')
-        this.videoSwitchGrace = isSwitch && switchGraceMs > 0
-        if (this.videoSwitchGrace)
-          this._playbackLater('grace', switchGraceMs, () => (this.videoSwitchGrace = false))
+        this._stopPlaybackTimers('waiting', 'error')
       },
 
       /** Loads the film that will probably be next, where there is a player to spare. */
@@ -123,8 +119,9 @@ export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
         else Object.assign(slot, EMPTY, film)
       },
 
+      /** Also before the film has begun: it then waits for the next tap. */
       togglePlayPause(): void {
-        this.isPaused = this.isPlaying
+        this.isPaused = !this.isPaused
         this.videoFailed = false
       },
 
@@ -184,7 +181,6 @@ export const playbackMixin = ({ slots, switchGraceMs }: PlayerVariant) =>
         this.isPlaying = false
         this.isPaused = true
         this.videoFailed = true
-        this.videoSwitchGrace = false
         this._stopWaiting()
       },
 
