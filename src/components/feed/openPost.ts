@@ -2,6 +2,7 @@ import { ContentType } from '@/api/records'
 import type { PagePath } from '@/platform/navigation'
 import type { FeedCard } from './feedItems'
 import { type KnownPost, rememberPost } from './knownPosts'
+import { rememberVideoList, type VideoOrder } from './videoLists'
 import { isOpeningPage, openPage } from '@/utils/page/open'
 import { prefetchPostDetail, videoDetailUrl } from '@/utils/videoRoute'
 
@@ -22,14 +23,26 @@ export function openPost(
   void openPage(`${page}?id=${card.id}`)
 }
 
+/** A list of cards that grows page by page, with the videos among them. */
+interface CardList {
+  cards: FeedCard[]
+  /** What it will ask for next. */
+  page: number
+  hasMore: boolean
+  order?: VideoOrder
+}
+
 /**
- * Opens the player on one of the videos among `cards`. `feed` names the list that it goes on with; without
- * it, recommended videos follow.
+ * Opens the player. It goes on with the other videos of the `list`, which is the tab of videos for `feed` "video";
+ * without a list, recommended videos follow.
  */
-export function openVideo({ id, img }: FeedCard, cards: FeedCard[], feed?: string): void {
+export function openVideo(card: FeedCard, list?: CardList, feed?: 'video'): void {
+  if (isOpeningPage()) return
+
+  const id = String(card.id)
+  const ids = (list?.cards ?? []).filter(({ isVideo }) => isVideo).map((one) => String(one.id))
+  rememberPost(card)
+  rememberVideoList(list ? { order: {}, ...list, ids } : null)
   void prefetchPostDetail(id)
-  const videos = cards.filter((card) => card.isVideo)
-  const feedIndex = videos.findIndex((card) => String(card.id) === String(id))
-  const place = feedIndex < 0 ? {} : { feedIndex }
-  void openPage(videoDetailUrl({ id, feed, ...place, cover: img }))
+  void openPage(videoDetailUrl({ id, feed, feedIndex: ids.includes(id) ? ids.indexOf(id) : undefined }))
 }

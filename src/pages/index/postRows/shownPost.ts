@@ -63,6 +63,6 @@ export function openShownPost(post: ShownPost): void {
   const card = { ...feedCard(post), img: firstImageUrl(post.imgs), isLiked: post.isLiked }
   if (producetype === 1) void openGroupTour(lordid)
   else if (producetype === 2) void openVisa(lordid)
-  else if (typeid === ContentType.video) openVideo(card, [])
+  else if (typeid === ContentType.video) openVideo(card)
   else openPost(card)
 }

@@ -2,6 +2,7 @@ import { defineComponent, markRaw } from 'vue'
 import { ContentType } from '@/api/records'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { takeKnownPost } from '@/components/feed/knownPosts'
+import { takeVideoList } from '@/components/feed/videoLists'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/offline/networkState'
@@ -131,6 +132,8 @@ export const playerMixin = (variant: PlayerVariant) =>
 
       this.activeSlot.cover = takeKnownPost(this.lordId)?.img ?? ''
       this.initVideoFeed(this.lordId, feedIndex, feed)
+      const list = takeVideoList(this.lordId)
+      if (list) this.followVideoList(list)
       void this.loadVideoData()
     },
 

@@ -86,3 +86,34 @@ test('what comes next can be chosen, and what is gone left out, while the video 
   expect(vm.videoFeed).toEqual(['2', '3', '1', '5'])
   expect(vm.videoFeedIndex).toBe(1)
 })
+
+test('who comes from a list goes on in its order, with what it asks for next', async () => {
+  serve(upTo(30), 3)
+  const { vm } = open(8, 1)
+  vm.followVideoList({ ids: ['9', '8', '7'], order: { scene: 'home', seed: 5 }, page: 4, hasMore: true })
+  expect(await vm.ensureNextVideo()).toBe(true)
+  expect(asked).toEqual([])
+
+  await vm.loadVideoFeedPage()
+  expect(homeApi.getFeed).toHaveBeenLastCalledWith(expect.objectContaining({ p: 4, scene: 'home', seed: 5 }))
+  expect(vm.videoFeed).toEqual(['9', '8', '7', '13', '14', '15'])
+})
+
+test('a swipe soon finds a video, also as long as the place of the first one is unknown', async () => {
+  vi.useFakeTimers()
+  serve(upTo(90))
+  const getFeed = vi.mocked(homeApi.getFeed).getMockImplementation()!
+  const answerAfter = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+  vi.mocked(homeApi.getFeed).mockImplementation((query) => answerAfter(1000).then(() => getFeed(query)))
+
+  const { vm, neighbours } = open(66, 65, 'video')
+  const next = vm.ensureNextVideo()
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(await next).toBe(true)
+  vm.videoFeedIndex = 1
+  const seen = vm.videoFeed[1]
+
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(neighbours()).toEqual(['66', seen, '67'])
+  vi.useRealTimers()
+})

@@ -1,7 +1,9 @@
 import { defineComponent } from 'vue'
-import { homeApi } from '@/api/home'
+import { type FeedQuery, homeApi } from '@/api/home'
 import { ContentType } from '@/api/records'
+import type { VideoList, VideoOrder } from '@/components/feed/videoLists'
 import { logger } from '@/utils/logger'
+import { within } from '@/utils/within'
 
 /** Videos that a page of the feed holds, until one has come. */
 const PAGE_SIZE = 30
@@ -9,6 +11,10 @@ const PAGE_SIZE = 30
 const NEAR_HINT_PAGES = 3
 const FROM_START_PAGES = 4
 const NEXT_VIDEO_PAGES = 3
+/** Nobody waits longer for the place of the first video: until it is found, others follow than will in the end. */
+const SEEK_WAIT_MS = 1500
+
+type VideoKind = Pick<FeedQuery, 'pagetype' | 'istuijian'>
 
 /** The order in which videos follow each other: that of the feed which the viewer comes from. */
 export const videoFeedMixin = defineComponent({
@@ -16,6 +22,7 @@ export const videoFeedMixin = defineComponent({
     return {
       /** "feed": the tab of videos; "tuijian": the videos among the recommended posts. */
       videoFeedMode: 'tuijian' as 'tuijian' | 'feed',
+      videoFeedOrder: {} as VideoOrder,
       /** The video that the page was opened with, and its place among the videos of the caller; -1: unknown. */
       videoFeedPinnedId: '',
       videoFeedHintIndex: -1,
@@ -46,8 +53,18 @@ export const videoFeedMixin = defineComponent({
       const index = Math.trunc(Number(hint || -1))
       this.videoFeedMode = feed === 'video' ? 'feed' : 'tuijian'
       this.videoFeedPinnedId = id
+      this.videoFeed = [id]
+      this.videoFeedIndex = 0
       this.videoFeedHintIndex = index >= 0 && Number.isFinite(index) ? index : -1
       this.resetVideoFeedSequence(this._hintPage())
+    },
+
+    /** Goes on with the list that the viewer has seen, after what it has loaded already. */
+    followVideoList({ ids, order, page, hasMore }: VideoList): void {
+      this.videoFeedOrder = order
+      this.appendVideoFeedItems(ids)
+      this.videoFeedPage = page
+      this.videoFeedHasMore = hasMore
     },
 
     /** The page before the one that should hold the first video: the viewer may swipe back. */
@@ -57,11 +74,15 @@ export const videoFeedMixin = defineComponent({
 
     resetVideoFeedSequence(page: number): void {
       this.videoFeedSource = []
-      this.videoFeed = [this.videoFeedPinnedId]
-      this.videoFeedIndex = 0
+      this.videoFeed = this._seenVideos()
       this.videoFeedPage = page
       this.videoFeedHintStartPage = page
       this.videoFeedHasMore = true
+    },
+
+    /** Up to the one on screen. */
+    _seenVideos(): string[] {
+      return this.videoFeed.slice(0, this.videoFeedIndex + 1)
     },
 
     /** Looks for the place of the first video; once, however many ask. */
@@ -77,22 +98,18 @@ export const videoFeedMixin = defineComponent({
       if (this.videoFeedHintIndex >= 0) {
         await this._loadUntilAligned(NEAR_HINT_PAGES)
         const page = this._hintPage() // now with the true size of a page
-        if (this._isSeeking() && page !== this.videoFeedHintStartPage) {
+        if (!this.videoFeedAligned && page !== this.videoFeedHintStartPage) {
           this.resetVideoFeedSequence(page)
           await this._loadUntilAligned(NEAR_HINT_PAGES)
         }
-        if (this._isSeeking() && this.videoFeedHintStartPage > 0) this.resetVideoFeedSequence(0)
+        if (!this.videoFeedAligned && this.videoFeedHintStartPage > 0) this.resetVideoFeedSequence(0)
       }
       await this._loadUntilAligned(FROM_START_PAGES)
       if (this.videoFeedSource.length) this.alignVideoFeed(true)
     },
 
-    _isSeeking(): boolean {
-      return !this.videoFeedAligned && this.videoFeedIndex === 0
-    },
-
     async _loadUntilAligned(pages: number): Promise<void> {
-      for (let i = 0; i < pages && this._isSeeking() && this.videoFeedHasMore; i++)
+      for (let i = 0; i < pages && !this.videoFeedAligned && this.videoFeedHasMore; i++)
         await this.loadVideoFeedPage()
     },
 
@@ -110,10 +127,13 @@ export const videoFeedMixin = defineComponent({
       const isFeed = this.videoFeedMode === 'feed'
       const p = this.videoFeedPage
       try {
-        const { data } = await homeApi.getFeed(
-          isFeed ? { p, pagetype: 'video', istuijian: 0 } : { p, pagetype: 'all', istuijian: 1 },
-        )
+        const kind: VideoKind = isFeed
+          ? { pagetype: 'video', istuijian: 0 }
+          : { pagetype: 'all', istuijian: 1 }
+        const { data } = await homeApi.getFeed({ p, ...kind, ...this.videoFeedOrder })
         if (!data) return 0
+
+        if (this.videoFeedOrder.scene && data.seed) this.videoFeedOrder.seed = data.seed
 
         const videos = (data.list ?? []).filter(({ typeid }) => isFeed || typeid === ContentType.video)
         this.videoFeedPageSize = videos.length || this.videoFeedPageSize
@@ -135,19 +155,23 @@ export const videoFeedMixin = defineComponent({
     },
 
     /**
-     * Puts the first video at its place among the others, while the viewer still watches it. The tab of videos
-     * has one order, so there the place has to be found; `isLast` takes the likely one.
+     * Puts the first video at its place among the others, and what the viewer has seen since behind it. The tab of
+     * videos has one order, so there the place has to be found; `isLast` takes the likely one.
      */
     alignVideoFeed(isLast = false): void {
-      if (!this._isSeeking()) return
+      if (this.videoFeedAligned) return
 
       const [id, source] = [this.videoFeedPinnedId, this.videoFeedSource]
       if (!source.includes(id)) {
         if (this.videoFeedMode === 'feed' && !isLast) return
         source.splice(this.hintIndexInSource(), 0, id)
       }
-      this.videoFeed = [...source]
-      this.videoFeedIndex = source.indexOf(id)
+      const seen = this._seenVideos()
+      const place = source.indexOf(id)
+      const before = source.slice(0, place).filter((other) => !seen.includes(other))
+      const after = source.slice(place).filter((other) => !seen.includes(other))
+      this.videoFeed = [...before, ...seen, ...after]
+      this.videoFeedIndex += before.length
       this.videoFeedAligned = true
     },
 
@@ -159,7 +183,7 @@ export const videoFeedMixin = defineComponent({
 
     /** Whether a video follows; loads more of them if need be. */
     async ensureNextVideo(): Promise<boolean> {
-      await this.ensureVideoFeedSeeked()
+      await within(this.ensureVideoFeedSeeked(), SEEK_WAIT_MS, undefined)
       for (let i = 0; i < NEXT_VIDEO_PAGES && !this.videosAhead() && this.videoFeedHasMore; i++)
         await this.loadVideoFeedPage()
       return this.videosAhead() > 0
