@@ -44,5 +44,6 @@ export function openVideo(card: FeedCard, list?: CardList, feed?: 'video'): void
   rememberPost(card)
   rememberVideoList(list ? { order: {}, ...list, ids } : null)
   void prefetchPostDetail(id)
-  void openPage(videoDetailUrl({ id, feed, feedIndex: ids.includes(id) ? ids.indexOf(id) : undefined }))
+  const feedIndex = ids.includes(id) ? ids.indexOf(id) : undefined
+  void openPage(videoDetailUrl({ id, feed, feedIndex, cover: card.img }))
 }
