@@ -7,10 +7,10 @@ import type { OwnServer } from './ownServer'
 
 const MINUTE_MS = 60_000
 
-/** Publishes so many videos with the demo films, the first one as the newest. Their titles count them. */
+/** Publishes so many videos, the first one as the newest; each third one is wide. Their titles count them. */
 export function addVideos({ context }: OwnServer, count: number): void {
   const author = addUser(context)
-  const films = FILMS.map(({ name, width, height }) => {
+  const films = [FILMS.hall, FILMS.tea, FILMS.city].map(({ name, width, height }) => {
     const bytes = readFileSync(new URL(`../../server/db/seed/films/${name}`, import.meta.url))
     return { videos: addFile(context, author, name, bytes), videoWidth: width, videoHeight: height }
   })

@@ -3,18 +3,40 @@ import type { Context } from '../../context'
 import { BY } from './authors'
 import { addFile, fileKey } from './insert'
 
-/** The films that demo videos play, each under the key of its stored file. */
-export const FILMS = [
-  { name: 'hall.mp4', width: 540, height: 960 },
-  { name: 'tea.mp4', width: 540, height: 960 },
-  { name: 'city.mp4', width: 960, height: 540 },
-].map((film) => ({ ...film, key: fileKey(film.name) }))
+const film = (name: string, width: number, height: number) => ({
+  name,
+  key: fileKey(name),
+  width,
+  height,
+})
+const tall = (name: string) => film(name, 540, 960)
+const wide = (name: string) => film(name, 960, 540)
+
+/** What demo videos play. Each film begins with the picture that is its video's cover. */
+export const FILMS = {
+  hall: tall('hall.mp4'),
+  tea: tall('tea.mp4'),
+  city: wide('city.mp4'),
+  bear: tall('bear.mp4'),
+  green: tall('green.mp4'),
+  robot: tall('robot.mp4'),
+  frankfurt: wide('frankfurt.mp4'),
+  booth: tall('booth.mp4'),
+  market: tall('market.mp4'),
+  cabin: tall('cabin.mp4'),
+  solar: tall('solar.mp4'),
+  port: tall('port.mp4'),
+  linen: tall('linen.mp4'),
+  factory: tall('factory.mp4'),
+  serum: tall('serum.mp4'),
+  stage: tall('stage.mp4'),
+}
 
 /** A voice message: five seconds from a tea table. */
 export const VOICE = fileKey('voice.m4a')
 
 export function addFilms(context: Context): void {
-  for (const { name, width, height } of FILMS)
+  for (const { name, width, height } of Object.values(FILMS))
     addFile(context, BY.film, name, bytesOf(name), { width, height })
   addFile(context, BY.designer, 'voice.m4a', bytesOf('voice.m4a'))
 }

@@ -77,7 +77,7 @@ export function addChats(context: Context): void {
         row: { ref_id: groups[0] },
       },
       { from: friend, text: '发错了发错了', row: { recalled_at: context.now() - HOUR } },
-      { from: friend, text: '', type: MESSAGE.video, media: FILMS[0].key },
+      { from: friend, text: '', type: MESSAGE.video, media: FILMS.hall.key },
       { from: friend, text: '|5|', type: MESSAGE.voice, media: VOICE },
       ...linesOf(FRIEND_CHAT_END, friend),
     ],

@@ -18,6 +18,7 @@ const SHAPES = {
   square: [960, 960],
   wide: [1200, 900],
   film: [810, 1440],
+  cinema: [1440, 810],
   avatar: [300, 300],
 } as const
 

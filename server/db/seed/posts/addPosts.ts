@@ -7,7 +7,7 @@ import { FIRST, idOf, publish } from '../publish'
 import { addWithReplies } from './addComments'
 import { POSTS } from './posts'
 import { QUESTIONS } from './questions'
-import { DANMAKU, VIDEOS, WIDE_DANMAKU } from './videos'
+import { DANMAKU, EVENING_DANMAKU, VIDEOS } from './videos'
 
 export function addPosts(context: Context): void {
   POSTS.forEach(({ by, expo, place, power = 0, listed = [], sections, ...post }, i) =>
@@ -50,9 +50,8 @@ export function addVideos(context: Context): void {
       },
     })
   })
-  const firstWide = FIRST.video + VIDEOS.findIndex(({ film }) => FILMS[film].width > FILMS[film].height)
   addDanmaku(context, FIRST.video, DANMAKU)
-  addDanmaku(context, firstWide, WIDE_DANMAKU)
+  addDanmaku(context, idOf(context, '上海，晚安'), EVENING_DANMAKU)
 }
 
 function addDanmaku(context: Context, content_id: number, lines: typeof DANMAKU): void {

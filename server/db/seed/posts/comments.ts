@@ -240,6 +240,6 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
     { by: 'planner', text: '几点下班？想请它吃饭。', likes: 18, replies: [['toys', '它吃棉花。', 25]] },
   ],
   它刚刚是不是对我点头了: [{ by: 44, text: '第十二秒我也跟着点头了……', likes: 12 }],
-  '上海，早安': [{ by: 'venue', text: '第一位展商是我，我去开门。', likes: 29 }],
+  '上海，晚安': [{ by: 'venue', text: '最后一位展商是我，我去锁门。', likes: 29 }],
   '栖居 · 家具与生活方式展': [{ by: 'homeware', text: '二号馆 2C06，来坐坐，椅子管够。', likes: 11 }],
 }

@@ -1,4 +1,5 @@
 import type { Author } from '../authors'
+import type { FILMS } from '../films'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
 import { EAST_SHORE, type Place } from './places'
@@ -9,8 +10,7 @@ export interface Video {
   title: string
   text: string
   cover: Picture
-  /** The film that plays: its number among the committed ones. */
-  film: 0 | 1 | 2
+  film: keyof typeof FILMS
   likes: number
   place?: Place
   /** Topics, by name. */
@@ -24,7 +24,7 @@ export const VIDEOS: readonly Video[] = [
     title: '六十秒，带你走完一整个馆',
     text: '跟着红地毯走，别眨眼。\n#新品第一眼#',
     cover: draw.hall('morning', 'film'),
-    film: 0,
+    film: 'hall',
     likes: 98,
     place: EAST_SHORE,
     tags: ['第一次参展', '布展日记'],
@@ -35,7 +35,7 @@ export const VIDEOS: readonly Video[] = [
     title: '小熊上班第一天',
     text: '工位：3B12。岗位：被抱。\n#创业这件小事#',
     cover: draw.still('oneBear', 'film'),
-    film: 1,
+    film: 'bear',
     likes: 106,
   },
   {
@@ -44,7 +44,7 @@ export const VIDEOS: readonly Video[] = [
     title: '开馆前的十分钟，安静得能听见灯的声音',
     text: '戴耳机听。\n#布展日记#',
     cover: draw.hall('green', 'film'),
-    film: 0,
+    film: 'green',
     likes: 95,
   },
   {
@@ -53,7 +53,7 @@ export const VIDEOS: readonly Video[] = [
     title: '它刚刚是不是对我点头了',
     text: '看第十二秒。\n#AI进展馆#',
     cover: draw.still('robotArm', 'film'),
-    film: 1,
+    film: 'robot',
     likes: 87,
   },
   {
@@ -61,8 +61,8 @@ export const VIDEOS: readonly Video[] = [
     hoursAgo: 29,
     title: '法兰克福，雨停的那个下午',
     text: '带团第六天，大家都没有赶路。\n#海外参展攻略#',
-    cover: draw.city('frankfurt', 'golden', 'water', 'film'),
-    film: 2,
+    cover: draw.city('frankfurt', 'golden', 'water', 'cinema'),
+    film: 'frankfurt',
     likes: 73,
   },
   {
@@ -71,7 +71,7 @@ export const VIDEOS: readonly Video[] = [
     title: '一块布怎么变成一面发光的墙',
     text: '全过程，四十分钟压成一分钟。\n#展台案例#',
     cover: draw.booth('charging', 'film'),
-    film: 0,
+    film: 'booth',
     likes: 82,
   },
   {
@@ -80,7 +80,7 @@ export const VIDEOS: readonly Video[] = [
     title: '下班后的夜市，才是第二个展馆',
     text: '从第一摊吃到最后一摊。\n#展馆美食地图#',
     cover: draw.market(['#d9503c', '#2f7d8a', '#e89b3c'], 'film'),
-    film: 2,
+    film: 'market',
     likes: 91,
   },
   {
@@ -89,7 +89,7 @@ export const VIDEOS: readonly Video[] = [
     title: '水开了，听',
     text: '没有讲解，只有三十秒的水声。\n#带着样品去旅行#',
     cover: draw.still('pourOver', 'film'),
-    film: 1,
+    film: 'tea',
     likes: 69,
   },
   {
@@ -98,7 +98,7 @@ export const VIDEOS: readonly Video[] = [
     title: '飞机落地前，先看看这座城市',
     text: '靠窗，右边。\n#城市漫步#',
     cover: draw.cabinWindow('dusk', 'film'),
-    film: 2,
+    film: 'cabin',
     likes: 78,
   },
   {
@@ -107,7 +107,7 @@ export const VIDEOS: readonly Video[] = [
     title: '屋顶上的电站，一天的二十四小时',
     text: '延时摄影，等了一整天的云。',
     cover: draw.still('solar', 'film'),
-    film: 1,
+    film: 'solar',
     likes: 55,
   },
   {
@@ -116,7 +116,7 @@ export const VIDEOS: readonly Video[] = [
     title: '一只箱子的七十二小时',
     text: '从工厂到展台，它比我走得远。\n#供应链故事#',
     cover: draw.port('golden', 'film'),
-    film: 2,
+    film: 'port',
     likes: 62,
   },
   {
@@ -125,7 +125,7 @@ export const VIDEOS: readonly Video[] = [
     title: '把手放上去，你就知道了',
     text: '隔着屏幕，给你们摸一下。\n#可持续设计#',
     cover: draw.still('linen', 'film'),
-    film: 1,
+    film: 'linen',
     likes: 48,
   },
   {
@@ -134,7 +134,7 @@ export const VIDEOS: readonly Video[] = [
     title: '0.01 毫米，是一种什么声音',
     text: '师傅干了三十一年，闭着眼睛能听出来。',
     cover: draw.factory('#ff8a3c', '#dbe5ee', 'film'),
-    film: 0,
+    film: 'factory',
     likes: 66,
   },
   {
@@ -143,7 +143,7 @@ export const VIDEOS: readonly Video[] = [
     title: '如果气味有颜色',
     text: '橙花是浅金色的，你们觉得呢？',
     cover: draw.still('serum', 'film'),
-    film: 1,
+    film: 'serum',
     likes: 64,
   },
   {
@@ -152,16 +152,16 @@ export const VIDEOS: readonly Video[] = [
     title: '台上十分钟，台下改了十一版',
     text: '后台跟拍，征得本人同意。\n#第一次参展#',
     cover: draw.stage('mint', 'film'),
-    film: 0,
+    film: 'stage',
     likes: 59,
   },
   {
     by: 'planner',
     hoursAgo: 146,
-    title: '上海，早安',
-    text: '第一班地铁，第一位展商。\n#城市漫步#',
-    cover: draw.city('shanghai', 'morning', 'road', 'film'),
-    film: 2,
+    title: '上海，晚安',
+    text: '最后一班渡轮，最后一位展商。\n#城市漫步#',
+    cover: draw.city('shanghai', 'golden', 'water', 'cinema'),
+    film: 'city',
     likes: 90,
   },
 ]
@@ -185,8 +185,8 @@ export const DANMAKU: readonly (readonly [second: number, text: string])[] = [
   [19.2, '明天见！'],
 ]
 
-/** The same over the first wide film. */
-export const WIDE_DANMAKU: typeof DANMAKU = [
+/** The same over the evening by the river. */
+export const EVENING_DANMAKU: typeof DANMAKU = [
   [0.8, '天空好美'],
   [2.1, '横过来看更好看'],
   [4.6, '这座塔我认得'],
