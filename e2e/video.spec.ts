@@ -65,6 +65,22 @@ for (const platform of ['android', 'ios'])
     await expect(title(page, 3)).toBeVisible()
   })
 
+test('from the home page one swipes on through the videos in the order in which they stand there', async ({
+  page,
+  server,
+}) => {
+  addVideos(server, 30)
+  await enter(page)
+  const reply = page.waitForResponse(/home\/index\?.*scene=home/)
+  await page.goto('/')
+  const titles = (await (await reply).json()).data.list.map(({ title }: { title: string }) => title)
+  await page.getByText(titles[0], { exact: true }).tap()
+  for (const shown of titles.slice(0, 5)) {
+    await expect(page.getByRole('heading', { name: shown, exact: true })).toBeVisible()
+    await swipeUp(page)
+  }
+})
+
 test.describe('with files on the device', () => {
   test.use({ serviceWorkers: 'allow' })
 
