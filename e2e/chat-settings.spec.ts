@@ -159,7 +159,7 @@ test('who accepts a card request talks to the other one at once', async ({ brows
   const { page } = anna
   await page.goto('/#/pages/messages/messages')
   await page.getByRole('button', { name: '本的名片请求' }).tap()
-  await expect(page.getByText(/匹配度\d+%/)).toBeVisible()
+  await expect(page.getByText('匹配度60%')).toBeVisible()
   await page.getByRole('button', { name: '确认交换名片' }).tap()
   await expect(page.getByText('成功交换名片')).toBeVisible()
   await page.getByRole('button', { name: '返回' }).tap()

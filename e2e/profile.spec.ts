@@ -108,22 +108,32 @@ test('a large photo that was held sideways becomes an upright face on both phone
   expect([width, height]).toEqual([1080, 1440])
 })
 
-test('the saved poster leads any reader to the homepage, also with a long name and no picture', async ({
-  browser,
-  server,
-}) => {
-  const { page, userId } = await phoneOf(browser, server, '一个有二十个字的名字用来看看会不会太长啊👩‍🎨')
-  await page.goto('/#/pages/mine/ewm')
-  await expect(page.getByRole('img', { name: '我的二维码' })).toBeVisible()
-  const saved = page.waitForEvent('download')
-  await page.getByRole('button', { name: '保存' }).tap()
+for (const { path, size } of [
+  { path: '/pages/mine/ewm', size: [750, 1440] },
+  { path: '/pages/post/card_yu_erweima', size: [750, 1623] }, // fills the phone
+])
+  test(`the poster saved on ${path} leads any reader to the homepage, also with a long name and no picture`, async ({
+    browser,
+    server,
+  }) => {
+    const name = '一个有二十个字的名字用来看看会不会太长啊👩‍🎨'
+    const { page, userId } = await phoneOf(browser, server, name)
+    await page.goto(`/#${path}`)
+    await expect(page.getByRole('img', { name: /二维码/ })).toBeVisible()
+    const saved = page.waitForEvent('download')
+    await page.getByRole('button', { name: '保存' }).tap()
 
-  const { data, info } = await sharp(await (await saved).path())
-    .ensureAlpha()
-    .raw()
-    .toBuffer({ resolveWithObject: true })
-  const { width, height } = info
-  const codes = await readBarcodes({ data: new Uint8ClampedArray(data), width, height, colorSpace: 'srgb' })
-  expect([width, height]).toEqual([750, 1440])
-  expect(codes.map(({ text }) => text)).toEqual([`${server.url}/#/pages/user/user?userId=${userId}`])
-})
+    const { data, info } = await sharp(await (await saved).path())
+      .ensureAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    const { width, height } = info
+    const codes = await readBarcodes({
+      data: new Uint8ClampedArray(data),
+      width,
+      height,
+      colorSpace: 'srgb',
+    })
+    expect([width, height]).toEqual(size)
+    expect(codes.map(({ text }) => text)).toEqual([`${server.url}/#/pages/user/user?userId=${userId}`])
+  })

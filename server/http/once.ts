@@ -22,7 +22,9 @@ export function once<Data>(context: Context, request: FastifyRequest, write: () 
 
   const user_id = requireUser(request)
   const name = `${request.routeOptions.url} ${clientId}`
-  const sent = createHash('sha1').update(JSON.stringify(request.body)).digest('base64')
+  const sent = createHash('sha1')
+    .update(JSON.stringify(request.body ?? null))
+    .digest('base64')
   return db.transaction(() => {
     const known = db.get<{ answer: string | null; sent: string | null }>(
       'SELECT answer, sent FROM answered WHERE user_id = ? AND request = ?',

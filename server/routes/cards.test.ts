@@ -2,13 +2,14 @@ import { expect, test } from 'vitest'
 import { addMark, type NewUser } from '../db/seed/insert'
 import { startServer, type TestServer } from '../testing'
 
+const LIST = '/open/mine/card/match/list'
 const DAY = 24 * 3_600_000
 const FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
 /** So far north of the fair, in metres. */
 const away = (metres: number) => ({ ...FAIR, lat: FAIR.lat + metres / 111_000 })
 
 const matchesOf = async (me: Awaited<ReturnType<TestServer['user']>>, count = 20) =>
-  (await me.get('/open/mine/card/match/list', { count })).data
+  (await me.get(LIST, { count })).data
     .map(({ userId }: { userId: number }) => userId)
     .sort((one: number, other: number) => one - other)
 
@@ -50,8 +51,11 @@ test('the eleventh match of a day is refused; who finds nobody loses none', asyn
   expect([await matchesOf(me), await remain()]).toEqual([[], 10])
 
   user(FAIR)
-  for (let i = 0; i < 10; i++) await matchesOf(me)
-  for (const path of ['/open/mine/card/match/list', '/open/mine/card/match'])
+  const again = { count: 20, clientId: 'one' } // its reply was lost
+  const [first, second] = [await me.get(LIST, again), await me.get(LIST, again)]
+  expect([second, await remain()]).toEqual([first, 9])
+  for (let i = 0; i < 9; i++) await matchesOf(me)
+  for (const path of [LIST, '/open/mine/card/match'])
     expect(await me.get(path)).toMatchObject({ code: 429, msg: '今日匹配次数已用完' })
   clock.now += DAY
   expect(await remain()).toBe(10)
@@ -110,7 +114,7 @@ test('no stranger gets a field that is hidden, whatever reply brings it', async 
   const homepage = JSON.stringify(await me.get('/open/user/info', { userId: shy.id }))
   for (const value of Object.values(hidden)) expect(homepage).not.toContain(value)
 
-  await me.get('/open/mine/card/match/list')
+  await me.get(LIST)
   expect((await me.get('/open/mine/card/match', { userId: open.id })).data.email).toBe('open@a.example')
   await me.post('/open/chat/card/handle', { cardId: replies[0].data[0].id, typeId: 1 })
   const { data } = await me.get('/open/chat/card/exchange')

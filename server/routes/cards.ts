@@ -2,6 +2,7 @@ import type { Routes } from '../context'
 import { fields, flag, id, optionalId, whole } from '../http/input'
 import { perMinute } from '../http/limits'
 import { requireUser } from '../http/login'
+import { once } from '../http/once'
 import { fail, replyWith } from '../http/reply'
 import { levelOfUser } from '../services/cards/level'
 import { drawMatches, matchWith } from '../services/cards/matching'
@@ -27,7 +28,8 @@ export const cardRoutes: Routes = (app, context) => {
   }))
 
   app.get('/open/mine/card/match/list', perMinute(30), (request) => {
-    const { people, left } = drawMatches(context, requireUser(request), whole(request, 'count', 6, 1, 20))
+    const count = whole(request, 'count', 6, 1, 20)
+    const { people, left } = once(context, request, () => drawMatches(context, requireUser(request), count))
     return replyWith({ data: people, count: left })
   })
 

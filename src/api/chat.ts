@@ -1,4 +1,4 @@
-import { http, type RequestOptions } from '@/utils/request'
+import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { type Id, type Page } from './records'
 
 export interface ChatSession {
@@ -133,49 +133,57 @@ export interface ChatSettings {
   isBlock: number
 }
 
-/** A request to exchange business cards. Who the other one is stands under the names of its list. */
+/** A request to exchange business cards, with the card of the other one. */
 export interface CardExchangeRequest {
   id: number
   /** Both: 0 open, 1 exchanged, 2 declined, 3 expired. */
   typeid: number
   status: number
   statusText: string
+  /** Until an open one expires. */
   remainDays: number
   addtime: string
-  /** Where the two have been compared. */
-  matchScore?: number
+  userId: number
+  nickname: string
   avatar: string
-  /** Received: who asks. */
+  /** In percent. */
+  matchScore: number
+  city: string
+  title: string
+  business: string
+  company: string
+  /** For those whom its owner allows. */
+  email: string
+  /** Received: who asks, again. */
   userxid?: number
   userxname?: string
-  /** Sent: who is asked. */
+  /** Sent: who is asked, again. */
   useroid?: number
   useroname?: string
-  /** Exchanged: the partner's card. */
-  userId?: number
-  nickname?: string
-  city?: string
-  title?: string
-  business?: string
-  company?: string
-  email?: string
 }
 
+/** Somebody whom the user may want to meet. What they hide is missing or empty. */
 export interface CardMatch {
   userId: number
   nickname: string
   avatar: string
-  distance?: number
+  /** As text; empty when nobody knows. */
+  distance: string
+  /** In percent, with what makes the two fit. */
   matchScore: number
-  city?: string
-  title?: string
-  business1?: string
-  business2?: string
-  company?: string
-  lookFor?: string
-  effectiveLevel?: string
-  levelName?: string
-  levelDesc?: string
+  matchReasons: string[]
+  city: string
+  title: string
+  business1: string
+  business2: string
+  company: string
+  email: string
+  /** Whom they look for. */
+  lookFor: string[]
+  effectiveLevel: string
+  levelName: string
+  levelDesc: string
+  levelIcon: string
 }
 
 export interface SentMessage {
@@ -327,7 +335,7 @@ export const chatApi = {
 
   getReceivedCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/received'),
 
-  getSentCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/sent'),
+  getSentCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/sent', { includeExpired: 1 }),
 
   getExchangeCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/exchange'),
 
@@ -338,8 +346,15 @@ export const chatApi = {
   deleteCard: (cardId: Id) => http.postJson<null>('/open/chat/card/delete', { cardId }),
 
   getCardStatus: (userId: Id, options?: RequestOptions) =>
-    http.get<{ status: number; remainDays: number }>('/open/chat/card/status', { userId }, options),
+    http.get<{ status: number | null; remainDays: number }>('/open/chat/card/status', { userId }, options),
 
-  getMatchUsers: (count?: number) =>
-    http.get<CardMatch[]>('/open/mine/card/match/list', { count: count || 6 }),
+  /**
+   * Uses one of the day's matches, once for each `clientId`. The reply's `count` is how many are left; without any,
+   * the call rejects with code 429.
+   */
+  getMatchUsers: (
+    count?: number,
+    clientId?: string,
+  ): Promise<ApiResponse<CardMatch[]> & { count?: number }> =>
+    http.get<CardMatch[]>('/open/mine/card/match/list', { count: count || 6, clientId }, { silent: true }),
 }

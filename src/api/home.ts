@@ -60,7 +60,8 @@ export interface CommentPage {
 export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
 
-  getRandomAvatars: (count: number) => http.get<string[]>('/open/home/random-avatars', { count }),
+  getRandomAvatars: (count: number, options?: RequestOptions) =>
+    http.get<string[]>('/open/home/random-avatars', { count }, options),
 
   getQuestions: (p: number) => http.get<FeedPage>('/open/home/wenda', { p }),
 

@@ -24,7 +24,7 @@ export const locationApi = {
     http.get<NamedPlace & { latitude: number; longitude: number }>('/open/durad/ip-location'),
 
   report: (latitude: number, longitude: number) =>
-    http.post<null>('/open/user/location', { latitude, longitude }),
+    http.post<null>('/open/user/location', { latitude, longitude }, { silent: true, background: true }),
 
   /** For `MapView`. */
   mapTiles: `${clientConfig.baseUrl}/open/map/tiles/{z}/{x}/{y}`,

@@ -31,12 +31,18 @@ export interface PublicUser {
   renzhengGr: number
   renzhengQy: number
   renzhengJs: number
+  /** What they are verified as, in words. */
+  identity: string
+  /** Whom they look for; nobody in particular: none. */
   identities: string[]
+  /** Keys of what stands on their card. */
   cardVisibleCustom: string[]
   isFollowing: boolean
   contactSetting: string
   exchanged: boolean
   matched: boolean
+  /** How well they fit the viewer, in percent; 0 for guests and for oneself. */
+  matchScore: number
 }
 
 /** "/open/user": users and who follows whom. */

@@ -84,6 +84,9 @@ export function setStyleVariable(name: `--${string}`, value: string): void {
   document.documentElement.style.setProperty(name, value)
 }
 
+/** The user has asked the system for less movement. */
+export const prefersStillness = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches
+
 export function setTitle(text: string): void {
   document.title = text
 }

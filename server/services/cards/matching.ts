@@ -1,5 +1,5 @@
 import { distanceText } from '../../../src/utils/location/distance'
-import { calcMatchScore } from '../../../src/utils/match-score/score'
+import { calcMatchScore, matchReasons } from '../../../src/utils/match-score/score'
 import { ANY_IDENTITY, DISCOVER, type MatchSettings } from '../../../src/utils/matchSettings/settings'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
@@ -82,15 +82,18 @@ function matchItem(
   person: Person,
   acquaintance: { matched: boolean; exchanged: boolean },
 ) {
-  const { identities, ...fields } = cardFields(person, acquaintance)
+  const fields = cardFields(person, acquaintance)
+  const { identities: lookFor, ...shownFields } = fields
+  const me = ownMatchProfile(mine)
   return {
     userId: person.id,
     nickname: person.nickname,
     avatar: mediaUrl(person.avatar),
     distance: distanceBetween(mine, person),
-    matchScore: calcMatchScore(ownMatchProfile(mine), { ...fields, identities }),
-    ...fields,
-    lookFor: identities,
+    matchScore: calcMatchScore(me, fields),
+    matchReasons: matchReasons(me, fields),
+    ...shownFields,
+    lookFor,
     ...levelOf(context, person),
   }
 }

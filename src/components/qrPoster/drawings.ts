@@ -22,7 +22,12 @@ export interface PosterLook {
   width: number
   height: number
   background: string
+  /** From back to front; the last one is the card below the code. */
   pictures: { src: string; area: Area }[]
+  /** Colours over all but the card, each from a share of the width on. */
+  tint?: [from: number, colour: string][]
+  /** A pale sheet that looks out from behind the card. */
+  sheet?: Area & { radius: number }
   code: Area
   codeRadius: number
   outline: string
@@ -71,7 +76,10 @@ export async function drawPoster(
   if (!codePicture) throw new Error('the code cannot be read')
 
   const ctx = begin(tool, width, height, look.background)
-  look.pictures.forEach(({ area }, i) => drawCover(ctx, grounds[i], area))
+  look.pictures.forEach(({ area }, i) => {
+    if (i === look.pictures.length - 1) drawBehindCard(ctx, look)
+    drawCover(ctx, grounds[i], area)
+  })
   drawCover(ctx, codePicture, inset(place, 2), codeRadius - 2)
   roundRect(ctx, inset(place, 1), codeRadius)
   ctx.strokeStyle = look.outline
@@ -82,4 +90,19 @@ export async function drawPoster(
     drawText(ctx, line, style.x, style.y, style)
   })
   return tool.export({ x: 0, y: 0, width, height })
+}
+
+function drawBehindCard(
+  ctx: CanvasRenderingContext2D,
+  { width, height, tint = [], sheet }: PosterLook,
+): void {
+  const colours = ctx.createLinearGradient(0, 0, width, 0)
+  for (const [from, colour] of tint) colours.addColorStop(from, colour)
+  ctx.fillStyle = colours
+  ctx.fillRect(0, 0, width, height)
+  if (!sheet) return
+
+  roundRect(ctx, sheet, sheet.radius)
+  ctx.fillStyle = 'rgba(255,255,255,0.4)'
+  ctx.fill()
 }

@@ -1,3 +1,4 @@
+import { prefersStillness } from '../device'
 import type { PageAnimation } from './types'
 
 const MOVES: Record<PageAnimation, Keyframe[]> = {
@@ -11,7 +12,7 @@ export async function move(
   animation: PageAnimation,
   direction: 'normal' | 'reverse',
 ): Promise<void> {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  if (prefersStillness()) return
 
   const motion = frame.animate(MOVES[animation], {
     duration: 240,

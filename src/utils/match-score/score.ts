@@ -15,43 +15,36 @@ export interface MatchProfile {
 
 const BASE = 60
 const MOST = 90
-export const MATCH_SCORE_WEIGHTS = {
-  city: 10,
-  /** Of different cities. */
-  province: 5,
-  business: 10,
-  title: 5,
-  company: 5,
-  identity: 5,
-}
 
 const SEPARATORS = /[,，、/|\s]+/
 
 /** How well two users fit, in percent: from 60 to 90, or 0 when one of them is unknown. */
-export function calcMatchScore(
-  mine: MatchProfile | null | undefined,
-  other: MatchProfile | null | undefined,
-): number {
+export function calcMatchScore(mine?: MatchProfile | null, other?: MatchProfile | null): number {
   if (!mine || !other) return 0
 
+  const sum = agreements(mine, other).reduce((points, agreement) => points + agreement.points, BASE)
+  return Math.min(MOST, sum)
+}
+
+/** What makes them fit, in the app's words. */
+export const matchReasons = (mine: MatchProfile, other: MatchProfile): string[] =>
+  agreements(mine, other).map(({ text }) => text)
+
+function agreements(mine: MatchProfile, other: MatchProfile): { text: string; points: number }[] {
   const agree = (field: 'city' | 'province' | 'title' | 'company'): boolean =>
     plain(mine[field]) !== '' && plain(mine[field]) === plain(other[field])
   const share = (list: (user: MatchProfile) => string[]): boolean => {
     const others = list(other)
     return list(mine).some((entry) => others.includes(entry))
   }
-  const { city, province, business, title, company, identity } = MATCH_SCORE_WEIGHTS
-  const points = [
-    agree('city') ? city : agree('province') && province,
-    share(businesses) && business,
-    agree('title') && title,
-    agree('company') && company,
-    share(identities) && identity,
-  ]
-  return Math.min(
-    MOST,
-    points.reduce<number>((sum, point) => sum + Number(point), BASE),
-  )
+  return [
+    { text: '同城', points: 10, holds: agree('city') },
+    { text: '同省', points: 5, holds: !agree('city') && agree('province') },
+    { text: '同行业', points: 10, holds: share(businesses) },
+    { text: '同职业', points: 5, holds: agree('title') },
+    { text: '同公司', points: 5, holds: agree('company') },
+    { text: '目标一致', points: 5, holds: share(identities) },
+  ].filter(({ holds }) => holds)
 }
 
 const plain = (value: unknown): string =>

@@ -77,6 +77,12 @@ export interface MatchSettings {
   cardVisibleCustom: string[]
 }
 
+/** Any part of them. */
+export type MatchSettingsChange = Partial<Omit<MatchSettings, 'priority' | 'privacy'>> & {
+  priority?: Partial<MatchSettings['priority']>
+  privacy?: Partial<MatchSettings['privacy']>
+}
+
 export const DEFAULT_MATCH_SETTINGS: MatchSettings = {
   range: '1km内',
   identities: [ANY_IDENTITY],

@@ -1,3 +1,4 @@
+import type { CardExchangeRequest } from '@/api/chat'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
@@ -70,6 +71,15 @@ export const openChat = (userId: Id, highlightMessageId?: Id): Promise<void> =>
 
 export const openGroupChat = (sessionId: Id, highlightMessageId?: Id): Promise<void> =>
   openPage(pageUrl('/pages/messages/group_chat', { sessionId, highlightMessageId }))
+
+/** Somebody's wish to exchange business cards, to be answered. */
+export const openCardRequest = (request: CardExchangeRequest): Promise<void> => {
+  const { id: cardId, userId, nickname, avatar, matchScore, city, company, email } = request
+  const profile = { city, profession: request.title, industry: request.business, company, email }
+  return openPage(
+    pageUrl('/pages/messages/card', { cardId, userId, nickname, avatar, matchScore, ...profile }),
+  )
+}
 
 export const openReport = (type: 'lord' | 'user' | 'group', targetId: Id): Promise<void> =>
   openPage(`/pages/index/jubao?type=${type}&targetId=${targetId}`)

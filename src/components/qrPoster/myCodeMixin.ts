@@ -1,0 +1,84 @@
+import { defineComponent } from 'vue'
+import { getMineUserInfo } from '@/api/homepage'
+import * as dialogs from '@/platform/dialogs'
+import * as view from '@/platform/view'
+import { logger } from '@/utils/logger'
+import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { saveImageToAlbum } from '@/utils/media/saveMedia'
+import { siteHashLink } from '@/utils/sharer/links'
+import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { drawPoster, drawQrPicture, type PosterLook } from './drawings'
+
+/**
+ * The signed-in user's homepage as a code, to show and to save within a poster. The prompts stand below the name and
+ * the id.
+ */
+export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
+  defineComponent({
+    mixins: [submitGuardMixin],
+
+    data() {
+      return {
+        PROMPTS: prompts,
+        loading: true,
+        user: {} as LoggedInUser,
+        /** The path of the drawn code; empty until it is ready. */
+        qrcodeData: '',
+      }
+    },
+
+    computed: {
+      nickname(): string {
+        return this.user.nickname || '用户'
+      },
+    },
+
+    mounted() {
+      void this.loadUserQrcode()
+    },
+
+    methods: {
+      async loadUserQrcode(): Promise<void> {
+        this.loading = true
+        try {
+          this.user = await findUser()
+          const { userId, avatar } = this.user
+          const link = siteHashLink('/pages/user/user', { userId })
+          this.qrcodeData = await drawQrPicture(canvas(), link, resolveMediaUrl(avatar))
+        } catch (error) {
+          logger.error('[我的二维码] 生成失败', error)
+          dialogs.toast('二维码生成失败')
+        }
+        this.loading = false
+      },
+
+      reloadForOfflineRetry(): Promise<void> {
+        return this.loadUserQrcode()
+      },
+
+      async saveQrCode(): Promise<void> {
+        if (!this.qrcodeData) return dialogs.toast('二维码未加载')
+
+        const texts = [this.nickname, `ID:${this.user.userId}`, ...prompts]
+        await this.guardedSubmit(
+          async () => {
+            const path = await this.guardedSubmit(
+              () => drawPoster(canvas(), look(), this.qrcodeData, texts),
+              { key: 'draw', loading: '生成图片中...', failToast: '生成失败' },
+            )
+            if (path) await saveImageToAlbum(path)
+          },
+          { key: 'save' },
+        )
+      },
+    },
+  })
+
+async function findUser(): Promise<LoggedInUser> {
+  const known = getUserInfo()
+  return known?.userId ? known : (await getMineUserInfo()).data
+}
+
+/** The drawings give it their size. */
+const canvas = (): view.CanvasTool => view.hiddenCanvas(1, 1)

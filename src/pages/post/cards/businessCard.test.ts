@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { cardRows, showsOnCard } from './businessCard'
+
+const card = {
+  company: '禾木',
+  business1: '家居',
+  business2: '设计',
+  city: '杭州市',
+  phone: '',
+  email: 'a@b.example',
+}
+
+test('a card shows what its owner has chosen, in this order', () => {
+  const cardVisibleCustom = ['region', 'industry', 'avatar', 'phone', 'email', 'bio', 'unknown']
+  const rows = (isOwn: boolean) => cardRows({ ...card, cardVisibleCustom }, isOwn).map(({ value }) => value)
+  expect(rows(false)).toEqual(['杭州市', '家居 / 设计', 'a@b.example', ''])
+  expect(rows(true)).toEqual(['杭州市', '家居 / 设计', '', 'a@b.example', ''])
+  expect(showsOnCard({ cardVisibleCustom }, 'name')).toBe(false)
+})
+
+test('a card whose owner has chosen nothing shows the basics', () => {
+  expect(cardRows(card, false).map(({ label }) => label)).toEqual(['公司', '职位', '身份', '行业'])
+  expect(showsOnCard(card, 'name')).toBe(true)
+})

@@ -1,0 +1,75 @@
+import { CARD_BASE_FIELDS, CARD_VISIBLE_FIELDS } from '@/utils/matchSettings/settings'
+
+type Text = string | null
+
+/** A user's record as far as a card shows it. */
+export interface BusinessCard {
+  userId?: number | string
+  nickname?: string
+  avatar?: Text
+  company?: Text
+  title?: Text
+  /** What the user is verified as. */
+  identity?: Text
+  business1?: Text
+  business2?: Text
+  bio?: Text
+  signature?: Text
+  province?: Text
+  city?: Text
+  phone?: Text
+  email?: Text
+  wechat?: Text
+  whatsapp?: Text
+  linkedin?: Text
+  /** Keys of what the owner shows, in this order. */
+  cardVisibleCustom?: string[]
+  /** Whom the owner looks for. */
+  identities?: string[]
+}
+
+export interface CardRow {
+  key: string
+  label: string
+  value: string
+}
+
+const joined = (separator: string, ...texts: (Text | undefined)[]): string =>
+  [...new Set(texts)].filter(Boolean).join(separator) // a city may be its own province
+
+const VALUES: Record<string, (card: BusinessCard) => Text | undefined> = {
+  company: ({ company }) => company,
+  title: ({ title }) => title,
+  identity: ({ identity }) => identity,
+  industry: ({ business1, business2 }) => joined(' / ', business1, business2),
+  bio: ({ bio, signature }) => bio || signature,
+  region: ({ province, city }) => joined(' ', province, city),
+  phone: ({ phone }) => phone,
+  wechat: ({ wechat }) => wechat,
+  email: ({ email }) => email,
+  whatsapp: ({ whatsapp }) => whatsapp,
+  linkedin: ({ linkedin }) => linkedin,
+}
+
+const CONTACTS = ['phone', 'wechat', 'email', 'whatsapp', 'linkedin']
+
+const shownKeys = ({ cardVisibleCustom }: BusinessCard): string[] =>
+  cardVisibleCustom?.length ? cardVisibleCustom : CARD_BASE_FIELDS
+
+export const showsOnCard = (card: BusinessCard, key: 'avatar' | 'name'): boolean =>
+  shownKeys(card).includes(key)
+
+/**
+ * The lines of a card. Others don't learn that there is a way to reach its owner that is closed to them; the owner
+ * sees what is still missing.
+ */
+export function cardRows(card: BusinessCard, isOwn: boolean): CardRow[] {
+  const rows = shownKeys(card)
+    .filter((key) => key in VALUES)
+    .map((key) => ({
+      key,
+      label: CARD_VISIBLE_FIELDS.find((field) => field.key === key)!.label,
+      value: VALUES[key](card) ?? '',
+    }))
+  return rows.filter(({ key, value }) => isOwn || value || !CONTACTS.includes(key))
+}

@@ -1,0 +1,27 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CardMatch } from '@/api/chat'
+import { drawUser } from './drawUser'
+import { keepMatches, knownMatch } from './pendingMatch'
+
+const user = (userId: number, matchScore: number) => ({ userId, matchScore }) as CardMatch
+
+beforeEach(() => localStorage.clear())
+
+test.each([
+  { scores: [80, 0], chance: 0.57, drawn: 1 },
+  { scores: [80, 0], chance: 0.58, drawn: 2 },
+  { scores: [80, 0], chance: 0.9999, drawn: 2 },
+  { scores: [], chance: 0.5, drawn: undefined },
+])('of $scores the number $chance draws user $drawn', ({ scores, chance, drawn }) => {
+  const users = scores.map((score, i) => user(i + 1, score))
+  expect(drawUser(users, chance)?.userId).toBe(drawn)
+})
+
+test('who was found is known for five minutes, and nobody else is shown instead', () => {
+  vi.useFakeTimers()
+  keepMatches([user(7, 80), user(8, 70)])
+  expect([knownMatch('8')?.matchScore, knownMatch(9)]).toEqual([70, undefined])
+  vi.advanceTimersByTime(300_000)
+  expect(knownMatch(8)).toBe(undefined)
+  vi.useRealTimers()
+})

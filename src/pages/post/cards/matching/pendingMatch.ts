@@ -1,0 +1,23 @@
+import type { CardMatch } from '@/api/chat'
+import type { Id } from '@/api/records'
+import * as storage from '@/platform/storage'
+import { logger } from '@/utils/logger'
+
+const KEY = 'card_yu_match_pending'
+/** So long those who were found are shown as they were. */
+const FRESH_MS = 300_000
+
+/** Keeps whom a match has found, for the page of one of them. */
+export function keepMatches(users: CardMatch[]): void {
+  try {
+    storage.set(KEY, { users, ts: Date.now() })
+  } catch (error) {
+    logger.warn('[匹配] 结果未能缓存:', error) // the page asks the server then
+  }
+}
+
+export function knownMatch(userId: Id): CardMatch | undefined {
+  const { users = [], ts = 0 } = storage.get<{ users?: CardMatch[]; ts?: number }>(KEY) ?? {}
+  if (Date.now() - ts >= FRESH_MS) return undefined
+  return users.find((user) => String(user.userId) === String(userId))
+}

@@ -1,0 +1,23 @@
+import {
+  DEFAULT_LATITUDE,
+  DEFAULT_LONGITUDE,
+  getProfileRegion,
+  getProvinceCity,
+  PROVINCE_CAPITAL_COORDS,
+  reportUserLocation,
+} from '@/utils/location'
+
+const SAME_DEGREES = 0.000001
+
+const isSame = (one: number, other: number): boolean => Math.abs(one - other) < SAME_DEGREES
+
+/**
+ * Tells the server where the user is, so that matches know what is near. Without a position the capital of the
+ * user's own province stands in for it, and without that, nothing.
+ */
+export async function saveUserLocation(): Promise<void> {
+  const { latitude, longitude } = await getProvinceCity()
+  const isUnknown = isSame(latitude, DEFAULT_LATITUDE) && isSame(longitude, DEFAULT_LONGITUDE)
+  const place = isUnknown ? PROVINCE_CAPITAL_COORDS[getProfileRegion().province] : [latitude, longitude]
+  if (place) await reportUserLocation(place[0], place[1])
+}
