@@ -1,6 +1,10 @@
 import { defineComponent } from 'vue'
+import * as files from '@/platform/files'
+import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { type LocalDraft, localDraftMixin } from './localDraftMixin'
+import { currentUserId, getToken } from '@/utils/login/session'
+
+type LocalDraft = Record<string, unknown>
 
 /** What the form brings along. */
 interface StoredForm {
@@ -9,6 +13,8 @@ interface StoredForm {
 }
 
 const KEEP_MS = 1000
+const TOKEN_CHARACTERS = 24
+const LOCAL_FILE = /^(blob:|_doc\/)/
 
 /**
  * A form for something new, or for what the server has. The page calls `openForm` when it loads, and names its own
@@ -17,8 +23,6 @@ const KEEP_MS = 1000
  */
 export const storedFormMixin = (key: string) =>
   defineComponent({
-    mixins: [localDraftMixin],
-
     data() {
       return {
         /** What the form writes on the server; 0: nothing yet. */
@@ -29,6 +33,10 @@ export const storedFormMixin = (key: string) =>
         loadFailed: false,
         /** The form as it was opened or last saved. */
         savedForm: '',
+        /** What an earlier visit has left was offered, if there was anything. */
+        isRestored: false,
+        /** The session may end while the form is open: its text still belongs to this user. */
+        draftOwner: draftOwner(),
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -41,6 +49,14 @@ export const storedFormMixin = (key: string) =>
       })
     },
 
+    onHide() {
+      this.saveLocalDraft()
+    },
+
+    onUnload() {
+      this.saveLocalDraft()
+    },
+
     beforeUnmount() {
       clearTimeout(this.draftTimer)
     },
@@ -51,7 +67,7 @@ export const storedFormMixin = (key: string) =>
         this.savedForm = this.formNow()
         this.openedId = this.draftId = parseInt(id ?? '') || 0
         if (this.openedId) await this.loadStored()
-        else this.restoreLocalDraft({ skip })
+        else this.restoreLocalDraft(skip)
       },
 
       /** Until the record is in the form, nothing can be written over it. */
@@ -77,20 +93,83 @@ export const storedFormMixin = (key: string) =>
         this.clearLocalDraft()
       },
 
-      localDraftKey(): string {
-        return this.openedId ? `${key}_${this.openedId}` : key
+      /** The names of the page's own fields to keep. */
+      localDraftFields(): string[] {
+        return []
       },
 
-      localDraftEmpty(draft: LocalDraft): boolean {
-        return asText(draft) === this.savedForm
+      localDraftKey(): string {
+        const id = this.openedId || ''
+        const owner = this.draftOwner || draftOwner()
+        return ['post_local_draft', key, id, owner].filter(Boolean).join('_')
+      },
+
+      /** A form as it was opened or last saved leaves none, and only takes away what it has offered. */
+      saveLocalDraft(): void {
+        const draft = this.draftNow()
+        if (asText(draft) === this.savedForm) {
+          if (this.isRestored) this.clearLocalDraft()
+          return
+        }
+        try {
+          storage.set(this.localDraftKey(), draft)
+        } catch (error) {
+          logger.warn(`[${key}] 本地草稿保存失败`, error)
+        }
+      },
+
+      /** Fills the form. `skip` names the fields that the page fills otherwise. */
+      restoreLocalDraft(skip: string[] = []): void {
+        this.isRestored = true
+        for (const [name, value] of Object.entries(readDraft(this.localDraftKey())))
+          if (!skip.includes(name) && !isLost(value))
+            (this as unknown as LocalDraft)[name] = Array.isArray(value)
+              ? value.filter((item) => !isLost(item))
+              : value
+      },
+
+      clearLocalDraft(): void {
+        try {
+          storage.remove(this.localDraftKey())
+        } catch {
+          // a blocked store keeps no drafts
+        }
+      },
+
+      draftNow(): LocalDraft {
+        const page = this as unknown as LocalDraft
+        return Object.fromEntries(this.localDraftFields().map((name) => [name, page[name]]))
       },
 
       formNow(): string {
-        const page = this as unknown as LocalDraft
-        return asText(Object.fromEntries(this.localDraftFields().map((name) => [name, page[name]])))
+        return asText(this.draftNow())
       },
     },
   })
 
 /** The id comes with the first save, and is no change. */
 const asText = ({ draftId: _id, ...form }: LocalDraft): string => JSON.stringify(form)
+
+function draftOwner(): string {
+  const token = getToken()
+  return currentUserId() || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
+}
+
+function readDraft(key: string): LocalDraft {
+  try {
+    const stored = storage.get(key)
+    const draft = typeof stored === 'string' ? JSON.parse(stored) : stored
+    return draft && typeof draft === 'object' && !Array.isArray(draft) ? draft : {}
+  } catch {
+    return {}
+  }
+}
+
+/** A picked file that was not uploaded and is gone from the device. */
+function isLost(value: unknown): boolean {
+  const { path, src } = (typeof value === 'string' ? { path: value } : (value ?? {})) as Record<
+    string,
+    unknown
+  >
+  return !src && typeof path === 'string' && LOCAL_FILE.test(path) && !files.exists(path)
+}
