@@ -1,6 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { addComment, addContent, addFile, fileKey } from '../db/seed/insert'
+import { openPrivateChat } from '../services/chats/chats'
+import { sendMessage } from '../services/chats/messages'
 import { hashPassword } from '../services/secrets'
 import { KIND } from '../services/content/kinds'
 import { client, startServer } from '../testing'
@@ -106,8 +108,8 @@ test('a deleted account takes its own pictures along, not those of others', asyn
 })
 
 test.each([
-  { keepContent: false, stays: [] },
-  { keepContent: true, stays: ['post.png', 'comment.png'] },
+  { keepContent: false, stays: ['said.png'] },
+  { keepContent: true, stays: ['post.png', 'comment.png', 'sticker.png', 'said.png'] },
 ])('with keepContent $keepContent the pictures $stays stay', async ({ keepContent, stays }) => {
   const { context, user } = await startServer()
   const anna = user()
@@ -120,6 +122,12 @@ test.each([
     body: `<img src="${add('draft.png')}"><img src="${fileKey('post.png')}">`,
   })
   addComment(context, { content_id, user_id: anna.id, imgs: add('comment.png') })
+  addComment(context, { content_id, user_id: anna.id, imgs: add('sticker.png') })
+  const sessionId = openPrivateChat(context, anna.id, user().id)
+  sendMessage(context, anna.id, sessionId, { type: 1, content: '', media: add('said.png') })
+  for (const name of ['sticker.png', 'said.png', 'unused.png'])
+    context.db.insert('stickers', { user_id: anna.id, url: fileKey(name) })
+  add('unused.png')
 
   await anna.postJson('/open/auth/deleteAccount', { keepContent })
   expect(readdirSync(context.filesDir).sort()).toEqual(stays.map(fileKey).sort())

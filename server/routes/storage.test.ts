@@ -141,6 +141,20 @@ test('two smaller copies are made at a time, and equal requests share one', asyn
   expect(await sharp(replies[5].rawPayload).metadata()).toMatchObject({ width: 600 })
 })
 
+test('the key of a file that has gone is given to nobody', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const key = `${'ab'.repeat(16)}.png`
+  const upload = async (user: TestUser) =>
+    (await send(server, '/upload', { key, ...(await permit(user, 'image')) }, 'a.png', await picture()))
+      .statusCode
+
+  expect(await upload(anna)).toBe(204)
+  await anna.post('/open/mine/sticker/add', { url: key })
+  await anna.post('/open/auth/deleteAccount')
+  expect([await upload(ben), (await server.app.inject(`/files/${key}`)).statusCode]).toEqual([400, 404])
+})
+
 test('a permit ends with its account', async () => {
   const server = await startServer()
   const anna = server.user()

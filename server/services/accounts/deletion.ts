@@ -64,16 +64,20 @@ export async function deleteAccount(context: Context, userId: number, keepConten
 function filesToRemove({ db }: Context, userId: number, keepContent: boolean): string[] {
   const texts = (sql: string): string => db.column<string | null>(sql, userId).join(' ')
   const ownContent = "SELECT imgs || ' ' || body || ' ' || data FROM content WHERE user_id = ? AND public"
+  const ownComments = 'SELECT imgs FROM comments WHERE user_id = ? AND deleted_at IS NULL'
   const going = [
     texts('SELECT key FROM files WHERE user_id = ? AND private = 1'),
     texts("SELECT concat_ws(' ', avatar, cover, trail_cover) FROM users WHERE id = ?"),
     texts('SELECT url FROM stickers WHERE user_id = ?'),
     texts(`${ownContent} = 0`),
     texts('SELECT row FROM edits WHERE user_id = ?'),
-    keepContent
-      ? ''
-      : texts(`${ownContent} = 1`) + texts("SELECT imgs || ' ' FROM comments WHERE user_id = ?"),
   ]
-  const staying = new Set(keepContent ? keysIn(texts(`${ownContent} = 1`)) : [])
-  return keysIn(going.join(' ')).filter((key) => !staying.has(key))
+  const published = [texts(`${ownContent} = 1`), texts(ownComments)]
+  // What was said to others stays with them. A sticker may stand in it, as in a comment.
+  const sent = texts(
+    `SELECT x.media FROM members m CROSS JOIN messages x ON x.chat_id = m.chat_id AND x.user_id = m.user_id
+     WHERE m.user_id = ? AND x.media IS NOT NULL AND x.recalled_at IS NULL`,
+  )
+  const staying = new Set(keysIn([sent, ...(keepContent ? published : [])].join(' ')))
+  return keysIn([...going, ...(keepContent ? [] : published)].join(' ')).filter((key) => !staying.has(key))
 }

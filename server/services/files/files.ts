@@ -110,21 +110,25 @@ async function keep(
   // Nothing may come between these looks and the new file, so this waits for nothing.
   if (!findUser(db, userId)) fail(460, '账号已注销，无法上传')
   const known = findFile(context, key)
-  if (known && (known.user_id !== userId || known.private)) fail(400, '上传校验未通过，请重试')
+  const isTaken = known && (known.user_id !== userId || known.private)
+  if (isTaken || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
   renameSync(path, join(filesDir, key))
   rmSync(renditionsOf(context, key), { recursive: true, force: true })
-  db.run('DELETE FROM files WHERE key = ?', key)
-  db.insert('files', {
-    key,
-    user_id: userId,
-    kind,
-    name: [...name].slice(-200).join(''),
-    size,
-    mime: mimeOf(key),
-    width,
-    height,
-    created_at: now(),
-  })
+  db.run(
+    `INSERT OR REPLACE INTO files(key, user_id, kind, name, size, mime, width, height, created_at)
+     VALUES(:key, :userId, :kind, :name, :size, :mime, :width, :height, :now)`,
+    {
+      key,
+      userId,
+      kind,
+      name: [...name].slice(-200).join(''),
+      size,
+      mime: mimeOf(key),
+      width,
+      height,
+      now: now(),
+    },
+  )
   // A film can't be measured here, but its cover has the same size.
   if (key.endsWith(COVER))
     db.run('UPDATE files SET width = ?, height = ? WHERE key > ? AND key < ?', width, height, ...filmOf(key))
