@@ -60,6 +60,8 @@ test.each([
   { what: 'a fraction', value: 0.5 },
   { what: 'a number beyond all numbers', value: `1${'0'.repeat(400)}` },
   { what: 'a huge id', value: Number.MAX_SAFE_INTEGER },
+  { what: 'the first day of all', value: '0000-01-01' },
+  { what: 'the last day of all', value: '9999-12-31 23:59:59' },
   { what: 'a flag', value: true },
   { what: 'null', value: null },
   { what: 'a list', value: [1, [2], null, { id: 1 }] },

@@ -11,10 +11,10 @@ export const timeText = (ms: number | null | undefined): string => (ms ? clock.f
 
 export const dateText = (ms: number | null | undefined): string => timeText(ms).slice(0, 10)
 
-/** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it, in the server's zone; null when it is no time. */
+/** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it, in the server's zone; null for no time, or one of another age. */
 export function readTime(text: string): number | null {
   const [, date, time = '00:00', seconds = ':00'] =
-    /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d)(:\d\d)?)?/.exec(text.trim().replaceAll('/', '-')) ?? []
+    /^((?:19|2\d)\d\d-\d\d-\d\d)(?:[ T](\d\d:\d\d)(:\d\d)?)?/.exec(text.trim().replaceAll('/', '-')) ?? []
   const asUtc = Date.parse(`${date}T${time}${seconds}Z`)
   if (Number.isNaN(asUtc)) return null
 
