@@ -3,6 +3,7 @@ import vue from '@vitejs/plugin-vue'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { appWorker } from './scripts/appWorker.ts'
+import { contentPolicy } from './scripts/contentPolicy.ts'
 import { picturesPlugin } from './scripts/pictures/plugin.ts'
 
 /** `52rpx` in a style is 52/750 of the app column's width, whatever the window measures. */
@@ -57,7 +58,13 @@ const serverPaths = [
 ]
 
 export default defineConfig({
-  plugins: [vue({ template: { transformAssetUrls: false } }), picturesPlugin(), eagerStart, appWorker()],
+  plugins: [
+    vue({ template: { transformAssetUrls: false } }),
+    picturesPlugin(),
+    eagerStart,
+    contentPolicy(),
+    appWorker(),
+  ],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   css: { postcss: { plugins: [designUnit] } },
   server: { proxy: Object.fromEntries(serverPaths.map((path) => [path, localServer])) },

@@ -169,3 +169,23 @@ test.describe('without a network', () => {
     await expect(cards(page).first()).toBeVisible()
   })
 })
+
+test('what somebody slips into the page neither runs nor calls other servers', async ({ page }) => {
+  await enter(page)
+  await page.goto('/')
+  await expect(cards(page).first()).toBeVisible()
+
+  const refused = await page.evaluate(async () => {
+    const refusals: string[] = []
+    addEventListener('securitypolicyviolation', ({ effectiveDirective }) => refusals.push(effectiveDirective))
+    const script = document.createElement('script')
+    script.textContent = 'document.title = "taken over"'
+    const picture = new Image()
+    picture.src = 'https://other.example/who-reads-this.png'
+    document.body.append(script, picture)
+    await new Promise((resolve) => (picture.onerror = resolve))
+    return refusals
+  })
+  expect(refused.sort()).toEqual(['img-src', 'script-src-elem'])
+  await expect(page).not.toHaveTitle('taken over')
+})

@@ -1,6 +1,7 @@
 import { type AddressInfo, connect } from 'node:net'
 import { brotliDecompressSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
+import { addFile } from './db/seed/insert'
 import { settings } from './settings'
 import { startServer } from './testing'
 
@@ -62,6 +63,18 @@ test('an app from another origin may send its login and read the answer, also a 
     401,
     'https://app.example',
   ])
+})
+
+test('nothing that is stored here runs, nor does the app stand in the page of another site', async () => {
+  const { app, context, user } = await startServer()
+  const key = addFile(context, user().id, 'a.png', Buffer.from('1'))
+  for (const url of ['/open/app/config', `/files/${key}`])
+    expect((await app.inject(url)).headers).toMatchObject({
+      'x-content-type-options': 'nosniff',
+      'referrer-policy': 'same-origin',
+      'content-security-policy': expect.stringMatching(/^default-src 'none';.* frame-ancestors 'self'$/),
+    })
+  expect((await app.inject('/')).headers['content-security-policy']).toBe("frame-ancestors 'self'")
 })
 
 test('a long reply travels compressed, a short one as it is', async () => {

@@ -16,7 +16,7 @@ import { liveRoute } from './routes/live'
 import { sharedLinks } from './routes/sharedLinks'
 import { storageRoutes } from './routes/storage'
 import { serveUpdates } from './routes/updates'
-import { serveWebsite } from './routes/website'
+import { serveWebsite, WEBSITE } from './routes/website'
 import { LiveConnections } from './services/chats/live'
 import { randomToken } from './services/secrets'
 import { settings } from './settings'
@@ -69,6 +69,7 @@ export async function buildApp(options: Options): Promise<Running> {
     routerOptions: { ignoreTrailingSlash: true },
     trustProxy: 'loopback', // a proxy on this machine says whose request it brings
   })
+  protectReplies(app)
   await readBodies(app)
   await app.register(multipart)
   await app.register(websocket, { options: { maxPayload: 1024 } })
@@ -90,6 +91,20 @@ export async function buildApp(options: Options): Promise<Running> {
 
   app.addHook('onClose', async () => db.close())
   return { app, context }
+}
+
+/**
+ * What is stored here is shown as what it is and runs nothing, even when somebody opens it by itself. The app says in
+ * its own page what it may do; other sites can't put it into theirs.
+ */
+function protectReplies(app: FastifyInstance): void {
+  const frames = `frame-ancestors 'self' ${settings.appOrigin}`.trim()
+  const headers = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'same-origin' }
+  const stored = `default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'; ${frames}`
+  app.addHook('onRequest', async (request, reply) => {
+    const isApp = request.routeOptions.url === WEBSITE
+    reply.headers({ ...headers, 'content-security-policy': isApp ? frames : stored })
+  })
 }
 
 /** Lets an app from another origin read the replies; its browser asks first whether it may send a login. */

@@ -28,7 +28,7 @@ export async function platformScript(updateKey: string): Promise<string> {
 export async function openApp(page: Page, url: string, script: string): Promise<void> {
   await page.goto(url)
   await served(page)
-  await page.addScriptTag({ content: script })
+  await page.evaluate(`${script};0`) // a script tag of somebody else's would not run in the app
 }
 
 /** Waits until the app's worker answers for this page. */

@@ -13,7 +13,7 @@ export async function sendFile(
   const { size, mtimeMs } = await stat(path)
   const etag = `"${size}-${Math.trunc(mtimeMs)}"`
   const range = readRange(request, size, etag)
-  reply.headers({ 'accept-ranges': 'bytes', 'x-content-type-options': 'nosniff', etag, ...headers })
+  reply.headers({ 'accept-ranges': 'bytes', etag, ...headers })
   if (request.headers['if-none-match'] === etag) return reply.code(304).send()
 
   if (!range) return reply.header('content-length', size).send(createReadStream(path))
@@ -61,7 +61,7 @@ export async function sendText(
   if (!encoding || request.headers.range) return sendFile(request, reply, path, headers)
 
   const { etag, data } = await shortForm(path, encoding)
-  reply.headers({ 'x-content-type-options': 'nosniff', etag, ...headers })
+  reply.headers({ etag, ...headers })
   if (request.headers['if-none-match'] === etag) return reply.code(304).send()
   return reply.header('content-encoding', encoding).send(await data)
 }

@@ -22,11 +22,14 @@ const TYPES: Record<string, string> = {
   wasm: 'application/wasm',
 }
 
+/** The path of everything that belongs to the app. */
+export const WEBSITE = '/*'
+
 /** Serves the built app from `folder`. */
 export function serveWebsite(app: FastifyInstance, folder: string): void {
   const root = resolve(folder)
 
-  app.get<{ Params: { '*': string } }>('/*', (request, reply) => {
+  app.get<{ Params: { '*': string } }>(WEBSITE, (request, reply) => {
     const name = request.params['*'] || 'index.html'
     const path = join(root, name)
     if (!path.startsWith(root + sep) || !existsSync(path) || !statSync(path).isFile())
