@@ -218,11 +218,20 @@ export const chatApi = {
 
   getFriends: () => http.get<Page<GroupCandidate>>('/open/chat/friends'),
 
-  /** Newest first; with `lastMessageId`, those before it. Marks the chat as read. */
-  getMessages: (sessionId: Id, lastMessageId?: Id | null, pageSize?: number, options?: RequestOptions) =>
+  /**
+   * Newest first; with `lastMessageId`, those before it. Marks the chat as read: up to the message `seenId`, which
+   * is 0 as long as none is on the screen, or all of it when nothing is said.
+   */
+  getMessages: (
+    sessionId: Id,
+    lastMessageId?: Id | null,
+    pageSize?: number,
+    seenId?: number,
+    options?: RequestOptions,
+  ) =>
     http.get<ChatMessage[]>(
       '/open/chat/messages',
-      { sessionId, pageSize: pageSize || 20, lastMessageId: lastMessageId || undefined },
+      { sessionId, pageSize: pageSize || 20, lastMessageId: lastMessageId || undefined, seenId },
       options,
     ),
 

@@ -10,6 +10,9 @@ const INTERACTIONS = '0,1,2,3,7'
 /** The rows keep what they say; and whoever reads the list has not asked for this. */
 const QUIETLY = { silent: true }
 
+/** Anybody's message makes the tab ask anew: a failure is no news for its user. */
+const QUIETLY = { silent: true }
+
 const noNotice = (): NoticePreview => ({ msg: '', time: '', ts: 0 })
 
 /** The newest notice of each kind, and how many are unread. */

@@ -1,9 +1,7 @@
 import { defineComponent } from 'vue'
-import { chatApi } from '@/api/chat'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import { getUserInfo } from '@/utils/login/session'
-import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { endWith } from '@/utils/page/endWith'
@@ -108,14 +106,6 @@ export const conversationMixin = defineComponent({
       if (this.refusal) return
       if (!this.opened || !this.sessionId) void this.initData({ silent: true })
       else if (!sessionId || sessionId === this.sessionId) void this.checkNewMessages()
-    },
-
-    /** Who fetches messages has seen the conversation. */
-    markMessagesRead(): void {
-      if (!this.opened || !this.sessionId) return
-      chatApi
-        .getMessages(this.sessionId, null, 1, { silent: true })
-        .catch((error) => logger.warn('[chat] 标记已读失败:', error))
     },
 
     /** The user has emptied a conversation. What hasn't been sent yet stays. */

@@ -20,6 +20,7 @@ export interface ListedMessage extends Omit<ChatMessage, 'sessionId'> {
 
 /** What the next message answers. */
 export interface ChatQuote {
+  message: ListedMessage
   messageId: number
   sender: string
   summary: string

@@ -35,10 +35,36 @@ export const historyMixin = defineComponent({
       _check: null as Promise<void> | null,
       /** Something has asked for news while the list was busy. */
       _rtPending: false,
+      /** The page is on the screen. */
+      _isSeen: false,
+      /** The last message of others that has come, and the last one that the server knows to be seen. */
+      _newestId: 0,
+      _seenId: 0,
     }
   },
 
+  onShow() {
+    this._isSeen = true
+    this.markMessagesRead()
+  },
+
+  onHide() {
+    this._isSeen = false
+  },
+
   methods: {
+    /** Tells the server how far the conversation has been seen. What is still on its way here has not. */
+    markMessagesRead(): void {
+      const seenId = this._newestId
+      if (!this._isSeen || !this.sessionId || seenId <= this._seenId) return
+
+      this._seenId = seenId
+      chatApi.getMessages(this.sessionId, null, 1, seenId, { silent: true }).catch((error) => {
+        logger.warn('[chat] 标记已读失败:', error)
+        this._seenId = 0
+      })
+    },
+
     showUnsent(): void {
       this.messageList = [...unsentOf(this.conversationKey)]
     },
@@ -108,8 +134,11 @@ export const historyMixin = defineComponent({
       for (let pages = 1; pages <= MAX_MISSED_PAGES; pages++) {
         const page = await this._fetch(oldestId(missed), { silent: true })
         missed = [...page, ...missed]
-        if (page.length < PAGE_SIZE || oldestId(this._list()) === null || meetsList(this._list(), page))
+        if (oldestId(this._list()) === null) {
+          this.hasMore = page.length >= PAGE_SIZE // until now there was nothing
           return missed
+        }
+        if (page.length < PAGE_SIZE || meetsList(this._list(), page)) return missed
       }
       this.messageList = this._list().filter((message) => !isOnServer(message))
       this.hasMore = true
@@ -118,13 +147,18 @@ export const historyMixin = defineComponent({
 
     /** One page of the server's messages, oldest first. */
     async _fetch(before: number | null, options?: RequestOptions): Promise<ListedMessage[]> {
-      const { data } = await chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, options)
+      const { data } = await chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, options)
       return (data ?? []).map(toListed).reverse()
     },
 
     _show(list: ListedMessage[], fetched: ListedMessage[]): void {
       this.messageList = list
       for (const message of fetched) if (message.clientMsgId) forgetUnsent(this.conversationKey, message)
+      this._newestId = Math.max(
+        this._newestId,
+        ...fetched.filter(({ isMe }) => !isMe).map(({ messageId }) => Number(messageId)),
+      )
+      this.markMessagesRead()
     },
 
     /** Without what makes them reactive: reading thousands of messages through that takes longer than a frame. */

@@ -39,7 +39,7 @@ export function withNewest(list: ListedMessage[], newest: ListedMessage[]): List
 
     news.delete(known.messageId)
     if (!isOnServer(listed)) markSent(listed, known)
-    if (known.isRecall && !listed.isRecall) markRecalled(listed, known.recallTime)
+    if (known.isRecall && !listed.isRecall) markRecalled(list, listed, known.recallTime)
   }
   return inOrder(news.size ? [...list, ...news.values()] : list)
 }
@@ -49,8 +49,16 @@ export function markSent(message: ListedMessage, { messageId, addtime }: Partial
   Object.assign(reactive(message), known, { _status: 'sent' })
 }
 
-export function markRecalled(message: ListedMessage, recallTime: string | undefined): void {
+/** What was taken back can't be read in answers to it either. */
+export function markRecalled(
+  list: ListedMessage[],
+  message: ListedMessage,
+  recallTime: string | undefined,
+): void {
   Object.assign(reactive(message), { isRecall: true, recallTime, content: '', imageUrl: '' })
+  for (const answer of list)
+    if (answer.quoteContent && String(answer.quoteId) === String(message.messageId))
+      reactive(answer).quoteContent = '消息已撤回'
 }
 
 /**

@@ -36,6 +36,7 @@ export function canRecallMessage(message: ListedMessage): boolean {
 
 export function quoteOf(message: ListedMessage, senderName: string): ChatQuote {
   return {
+    message,
     messageId: Number(message.messageId),
     sender: message.isMe ? '我' : senderName,
     summary: summaryOf(message),

@@ -74,10 +74,15 @@ export const sendingMixin = defineComponent({
 
     async deliverMessage(message: ListedMessage): Promise<boolean> {
       const { content, messageType, quoteId, clientMsgId } = message
+      // Deleted before its turn, or while it was being uploaded: nobody wants it sent any more.
+      const isWanted = () => isUnsent(this.conversationKey, message)
       try {
-        if (await uploadAttachment(message)) storeUnsent()
+        if (isWanted() && (await uploadAttachment(message))) storeUnsent()
         const { _remoteUrl } = message
-        markSent(message, await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }))
+        const sent = await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }, isWanted)
+        if (!sent) return true
+
+        markSent(message, sent)
         forgetUnsent(this.conversationKey, message)
         this.messageList = inOrder(this._list())
         return true
@@ -100,14 +105,16 @@ export const sendingMixin = defineComponent({
       forgetUnsent(this.conversationKey, message)
     },
 
-    /** The one way to the server, for every kind of message. */
+    /** The one way to the server, for every kind of message. Null when it wasn't wanted any more at its turn. */
     sendMsg(
       content: string,
       type: ChatMessageType,
       imageUrl = '',
       extras: MessageExtras = {},
-    ): Promise<SentMessage> {
-      const send = async (): Promise<SentMessage> => {
+      isWanted: () => boolean = () => true,
+    ): Promise<SentMessage | null> {
+      const send = async (): Promise<SentMessage | null> => {
+        if (!isWanted()) return null
         if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
         const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
         return (await chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)).data
