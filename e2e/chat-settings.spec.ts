@@ -2,6 +2,7 @@ import { expect } from '@playwright/test'
 import { addMark } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { createGroup, joinGroup } from '../server/services/chats/groups'
+import { saveAnnouncement } from '../server/services/chats/groupSettings'
 import { sendMessage } from '../server/services/chats/messages'
 import { test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
@@ -53,12 +54,38 @@ test('an owner renames a group, invites somebody who joins, and takes him out ag
   await expect(page).toHaveURL(/index\/index$/) // what lay below the conversation
 })
 
+test('an announcement that is opened before its group has loaded is not saved away', async ({
+  browser,
+  server,
+}) => {
+  const { context } = server
+  const anna = await phoneOf(browser, server, '安娜')
+  const form = { name: '早餐会', intro: '', memberIds: [], isPublic: false, needFollow: false }
+  const group = createGroup(context, anna.userId, form)
+  const said = () => context.db.value<string>('SELECT notice FROM chats WHERE id = ?', group)
+  saveAnnouncement(context, anna.userId, group, '周五八点')
+
+  const { page } = anna
+  let answer = () => {}
+  const mayAnswer = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/open/chat/group/m*', (route) => mayAnswer.then(() => route.continue()))
+  await page.goto(`/#/pages/messages/group_set?sessionId=${group}`)
+  await page.getByRole('button', { name: '群公告' }).tap()
+  answer()
+  const field = page.getByRole('textbox', { name: '群公告' })
+  await expect(field).toHaveValue('周五八点')
+  await field.fill('周五九点')
+  await page.getByRole('button', { name: '保存' }).tap()
+  await told(page, '公告已更新')
+  expect(said()).toBe('周五九点')
+})
+
 test('a plain member reads the announcement and changes nothing', async ({ browser, server }) => {
   const { context } = server
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const form = { name: '早餐会', intro: '', memberIds: [], isPublic: true, needFollow: false }
   const group = createGroup(context, anna.userId, form)
-  joinGroup(context, group, ben.userId)
+  joinGroup(context, ben.userId, group)
 
   const { page } = ben
   await page.goto(`/#/pages/messages/group_set?sessionId=${group}`)

@@ -164,7 +164,7 @@ test('a group without a picture wears the faces of its members, before strangers
   const seenBy = async (viewer: TestUser) =>
     (await viewer.get('/open/chat/group/manage', { groupId })).data.sessionAvatar
   const faces = '/static/img/user.png;/static/anna.png;/static/img/user.png'
-  expect([await seenBy(owner), await seenBy(fan)]).toEqual([faces, ''])
+  expect([await seenBy(admin), await seenBy(fan)]).toEqual([faces, ''])
   expect((await owner.get('/open/chat/sessions')).data.list[0].avatar).toBe(faces)
 
   context.db.run('UPDATE chats SET open = 1 WHERE id = ?', groupId)

@@ -76,7 +76,7 @@ export function groupAccess(context: Context, userId: number, groupId: number) {
 /** What everybody may know of a group; the announcement is for its members. */
 export function groupInfo(context: Context, userId: number, groupId: number) {
   const group = existingGroup(context, groupId)
-  const mayKnowMembers = Boolean(group.open) || isMember(context, groupId, userId)
+  const mayKnowMembers = Boolean(group.open) || isMember(context, userId, groupId)
   return {
     sessionName: group.name ?? '',
     sessionAvatar: mayKnowMembers ? groupPicture(context, group) : mediaUrl(group.avatar),
