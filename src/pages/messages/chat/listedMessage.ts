@@ -16,6 +16,7 @@ export interface ListedMessage extends Omit<ChatMessage, 'sessionId'> {
   _cardDesc?: string
   _contactWorks?: string[]
   _groupCount?: number | null
+  _groupPicture?: string
 }
 
 /** What the next message answers. */

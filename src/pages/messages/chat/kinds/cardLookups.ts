@@ -68,6 +68,7 @@ export async function loadGroupCount(message: ListedMessage): Promise<void> {
 
   const data = await quietly(async () => (await chatApi.getGroupManage(groupId, QUIETLY)).data)
   message._groupCount = data?.memberCount ?? null
+  message._groupPicture = data?.sessionAvatar
 }
 
 /** Whether the user is in the group that an invitation leads to. */

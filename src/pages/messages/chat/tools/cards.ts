@@ -13,8 +13,9 @@ export const contactCard = ({ userId, nickname, avatar }: User): MessageDraft =>
   card(7, `${cardText(nickname || '匿名用户')}|${userId}`, avatar && resolveMediaUrl(avatar))
 
 export const groupCard = ({ sessionId, name, avatar, memberCount }: ChatSession): MessageDraft => ({
-  ...card(6, `${cardText(name)}|${sessionId}`, avatar && resolveMediaUrl(avatar)),
+  ...card(6, `${cardText(name)}|${sessionId}`, avatar.includes(';') ? '' : avatar),
   _groupCount: memberCount,
+  _groupPicture: avatar,
 })
 
 /** A card may do without a picture. */
