@@ -3,6 +3,7 @@ import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { type PageHandle, pageUrl, type PageUrl } from '@/platform/navigation'
+import { currentUserId } from '@/utils/login/session'
 
 /** The page from which another one is opening. */
 let leaving: PageHandle | undefined
@@ -66,8 +67,10 @@ export const openUserActivities = (userId: Id): Promise<void> =>
   openPage(`/pages/user/active?userId=${userId}`)
 
 /** The private conversation with a user, at a message if one is named. */
-export const openChat = (userId: Id, highlightMessageId?: Id): Promise<void> =>
-  openPage(pageUrl('/pages/messages/info', { userId, highlightMessageId }))
+export async function openChat(userId: Id, highlightMessageId?: Id): Promise<void> {
+  if (String(userId) === currentUserId()) dialogs.toast('不能和自己聊天')
+  else await openPage(pageUrl('/pages/messages/info', { userId, highlightMessageId }))
+}
 
 export const openGroupChat = (sessionId: Id, highlightMessageId?: Id): Promise<void> =>
   openPage(pageUrl('/pages/messages/group_chat', { sessionId, highlightMessageId }))

@@ -6,7 +6,7 @@ import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { endWith } from '@/utils/page/endWith'
 import { goBackOr } from '@/utils/page/goBack'
-import type { RequestOptions } from '@/utils/request'
+import { ApiError, type RequestOptions } from '@/utils/request'
 import { isInGroup } from './kinds/cardLookups'
 import type { ConversationHost } from './conversationPage'
 import { historyMixin } from './history/historyMixin'
@@ -33,6 +33,8 @@ export const conversationMixin = defineComponent({
       openedAt: Date.now(),
       /** The text field has the focus. */
       keyboardVisible: false,
+      /** It covers the page. */
+      shownFilm: null as { src: string; from: number } | null,
       /** Its menu is open. */
       pressed: null as PressedMessage | null,
       /** The message to begin with, once. */
@@ -77,6 +79,11 @@ export const conversationMixin = defineComponent({
       this.refusal = '参数错误'
       dialogs.toast(this.refusal)
       this.stepLater(this.goBack, WRONG_ADDRESS_MS)
+    },
+
+    /** Keeps the reason if the server has one: asking again by itself would change nothing. */
+    noteRefusal(error: unknown): void {
+      this.refusal = error instanceof ApiError ? error.message : ''
     },
 
     /** Opens the conversation. Until that has worked once, a retry and every look for news come here again. */

@@ -5,6 +5,7 @@ import * as events from '@/platform/events'
 import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { goBackOr } from '@/utils/page/goBack'
+import type { RequestOptions } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
 
 const TOAST_MS = 1200
@@ -21,14 +22,17 @@ export const chatSettingsMixin = defineComponent({
   data() {
     return {
       sessionId: null as number | null,
+      /** Without those that aren't known yet. */
       settings: {} as Partial<Record<ChatSwitch, boolean>>,
     }
   },
 
   methods: {
-    async loadChatSettings(): Promise<void> {
+    /** A failure is told to whoever has tapped a switch that isn't known yet. */
+    async loadChatSettings(options?: RequestOptions): Promise<void> {
+      if (!this.sessionId) return
       try {
-        const { data } = await chatApi.getMemberSettings(this.sessionId!, { silent: true })
+        const { data } = await chatApi.getMemberSettings(this.sessionId, options)
         const loaded = {
           noDisturb: Boolean(data?.isMute),
           topChat: Boolean(data?.isTop),

@@ -6,10 +6,16 @@ import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { showFailure } from '@/utils/showFailure'
+import type { RequestOptions } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
 
 export const OWNER = 0
 export const ADMIN = 1
+
+interface GroupHost {
+  /** Asks anew for the members and how many there are. */
+  loadGroup(): Promise<void>
+}
 
 /** The members of a group, and who of them may bring others in or take them out. */
 export const groupMembersMixin = defineComponent({
@@ -43,11 +49,11 @@ export const groupMembersMixin = defineComponent({
   },
 
   methods: {
-    async loadMembers(): Promise<void> {
+    async loadMembers(options?: RequestOptions): Promise<void> {
       this.membersLoading = true
       this.membersFailed = false
       try {
-        const { data } = await chatApi.getGroupMembers(this.groupId)
+        const { data } = await chatApi.getGroupMembers(this.groupId, options)
         this.members = Array.isArray(data) ? data : []
       } catch (error) {
         logger.error('加载群信息失败:', error)
@@ -55,6 +61,13 @@ export const groupMembersMixin = defineComponent({
       } finally {
         this.membersLoading = false
       }
+    },
+
+    /** Before the members are known, even the owner has no role. Whoever it fails for has been told. */
+    async knowRole(): Promise<boolean> {
+      const options = { key: 'group-members', loading: '加载中...' }
+      if (!this.members.length) await this.guardedSubmit(() => this.loadMembers(), options)
+      return this.members.length > 0
     },
 
     async addMember(): Promise<void> {
@@ -117,7 +130,7 @@ export const groupMembersMixin = defineComponent({
         showFailure(error, '移除失败')
       } finally {
         this.removeLoading = false
-        void this.loadMembers()
+        void (this as unknown as GroupHost).loadGroup()
       }
     },
   },
