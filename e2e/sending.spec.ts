@@ -11,6 +11,7 @@ import { openChat, type Phone, phoneOf, write } from './support/phones'
 import { served } from './support/platform'
 import { told } from './support/told'
 import { hold } from './support/touch'
+import { expectToPlay, playing } from './support/videos'
 
 const picture = async (width: number, height: number) => ({
   name: `${width}x${height}.jpg`,
@@ -48,6 +49,26 @@ test('pictures arrive in the order in which they were chosen', async ({ browser,
   await openChat(ben, anna)
   await sendPictures(anna, [400, 200], [200, 200], [200, 400])
   for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0', '1.0', '0.5'])
+})
+
+test('of several pictures, the one that was deleted before its turn is not sent', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const { page } = anna
+  await openChat(anna, ben)
+  await openChat(ben, anna)
+  let upload = () => {}
+  const mayUpload = new Promise<void>((resolve) => (upload = resolve))
+  await page.route('**/oss-signature', (route) => mayUpload.then(() => route.continue()))
+  await sendPictures(anna, [400, 200], [200, 200], [200, 400])
+  await expect.poll(() => ratios(anna)).toEqual(['2.0', '1.0', '0.5'])
+
+  await hold(page, pictures(anna).nth(1), page.getByRole('menu'))
+  await page.getByRole('menuitem', { name: '删除' }).tap()
+  upload()
+  for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0', '0.5'])
 })
 
 test.describe('where the app keeps its files', () => {
@@ -105,7 +126,12 @@ test('a resting finger quotes, copies, takes back and deletes a message', async 
   await page.touchscreen.tap(20, 800)
   await expect(page.getByRole('menu')).toBeHidden()
 
+  await write(ben, '好的')
+  await hold(ben.page, ben.page.getByText('定了，B12', { exact: true }), ben.page.getByRole('menu'))
+  await ben.page.getByRole('menuitem', { name: '引用' }).tap()
+  await write(ben, '靠门口吗')
   await choose('定了，B12', '撤回')
+  for (const phone of [anna, ben]) await expect(phone.page.getByText('：消息已撤回')).toBeVisible()
   await expect(page.getByText('你撤回了一条消息')).toBeVisible()
   await expect(ben.page.getByText('安娜撤回了一条消息')).toBeVisible()
 
@@ -273,8 +299,17 @@ test('a film arrives with its first picture and at its own proportions', async (
   await page.getByRole('tab', { name: '视频' }).tap()
   await (await films).setFiles('server/db/seed/films/tea.mp4')
 
-  const film = ben.page.locator('video')
-  await expect(film).toHaveAttribute('poster', /_cover\.jpg$/)
+  const film = ben.page.locator('.message-video')
+  await expect(film.locator('img').first()).toHaveAttribute('src', /_cover\.jpg$/)
   const { width, height } = (await film.boundingBox())!
   expect(height).toBeGreaterThan(width)
+
+  await film.getByRole('button', { name: '播放视频' }).tap()
+  await expectToPlay(ben.page)
+  await film.getByRole('button', { name: '全屏播放' }).tap()
+  await expectToPlay(ben.page)
+  const viewer = ben.page.getByRole('dialog', { name: '视频' })
+  await viewer.getByRole('button', { name: '关闭' }).tap()
+  await expect(viewer).toBeHidden()
+  expect(await playing(ben.page)).toEqual([])
 })

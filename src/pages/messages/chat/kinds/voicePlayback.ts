@@ -4,12 +4,12 @@ import { playSound, type Sound } from '@/platform/media'
 import { logger } from '@/utils/logger'
 import { type ListedMessage, messageKey } from '../listedMessage'
 
-/** The voice message that plays: one at a time. */
+/** The voice or film that plays: one at a time. */
 const playing = reactive({ key: null as PropertyKey | null, isPaused: false })
 
 let sound: Sound | null = null
 
-export const isVoicePlaying = (message: ListedMessage): boolean =>
+export const isPlaying = (message: ListedMessage): boolean =>
   playing.key === messageKey(message) && !playing.isPaused
 
 /** Plays a voice message; a further tap pauses it, and the next one goes on. */
@@ -31,6 +31,19 @@ export function playVoice(message: ListedMessage): void {
   })
 }
 
+/** Lets a film run, or pauses it. Its own player follows `isPlaying`. */
+export function playFilm(message: ListedMessage): void {
+  const key = messageKey(message)
+  if (playing.key === key) playing.isPaused = !playing.isPaused
+  else {
+    stopVoicePlayback()
+    playing.key = key
+  }
+}
+
+export const pausePlayback = (): void => void (playing.isPaused = true)
+
+/** Whatever plays, voice or film. */
 export function stopVoicePlayback(): void {
   sound?.release()
   sound = null

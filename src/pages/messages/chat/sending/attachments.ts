@@ -1,6 +1,6 @@
 import { PlatformError } from '@/platform/errors'
 import * as files from '@/platform/files'
-import { compressImage, type Picked } from '@/platform/media'
+import { compressImage, type Picked, videoFrame } from '@/platform/media'
 import type { AlbumItem } from '@/utils/android-album'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
@@ -11,6 +11,9 @@ import type { ListedMessage, MessageDraft } from '../listedMessage'
 
 /** Wide enough for a phone that is held sideways. A long screenshot keeps its length. */
 const PICTURE = { quality: 80, width: 1280 }
+
+/** Many films begin black. */
+const FIRST_PICTURE_MS = 100
 
 /** Why a file did not get to the server, in words for the user. */
 export class UploadError extends Error {}
@@ -51,10 +54,11 @@ export async function uploadAttachment(message: ListedMessage): Promise<boolean>
 
   try {
     const path = _uploadKind === 'image' ? await lighterCopy(_localPath) : _localPath
+    const frame = _uploadKind === 'video' ? poster || firstPicture(path) : ''
     const { size } = await files.info(path)
     const { data } = await uploadMedia(path, { type: _uploadKind, size, silent: true })
     const key = stripStaticHost(data.src || data.url)
-    if (_uploadKind === 'video' && poster) await sendPoster(key, poster)
+    if (frame) await sendPoster(key, await frame)
     message._remoteUrl = key
     message.imageUrl ||= resolveMediaUrl(key)
     return true
@@ -70,10 +74,13 @@ async function lighterCopy(path: string): Promise<string> {
   return type === 'image/gif' ? path : compressImage(path, PICTURE).catch(() => path)
 }
 
+/** Who chooses a film doesn't wait long for its picture, so it may come only now. */
+const firstPicture = (path: string): Promise<string> => videoFrame(path, FIRST_PICTURE_MS, 80).catch(() => '')
+
 /** The film can do without. */
 async function sendPoster(filmKey: string, poster: string): Promise<void> {
   try {
-    await uploadCover(filmKey, poster)
+    if (poster) await uploadCover(filmKey, poster)
   } catch (error) {
     logger.warn('[chat] 视频封面上传失败:', error)
   }
