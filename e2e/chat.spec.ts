@@ -106,6 +106,27 @@ test('a conversation of 10,000 messages opens at its end, and its list stays sho
   }).toPass({ intervals: [50] })
 })
 
+test('what was said at once in a conversation that had been empty can all be read', async ({
+  browser,
+  server,
+}) => {
+  const { context } = server
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const chat = openPrivateChat(context, anna.userId, ben.userId)
+  const { page } = anna
+  await openChat(anna, ben)
+  await expect(page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
+  talk(server, ben, anna, 50)
+  sendMessage(context, ben.userId, chat, { type: 0, content: '看到了吗' })
+  await expect(page.getByText('看到了吗')).toBeInViewport()
+
+  await page.locator('.message-list').hover()
+  await expect(async () => {
+    await page.mouse.wheel(0, -700)
+    await expect(page.getByText(/^第1条/)).toBeInViewport({ timeout: 100 })
+  }).toPass({ intervals: [50] })
+})
+
 test('a message of long ago is found, and older ones that come leave the reader where he is', async ({
   browser,
   server,

@@ -38,9 +38,34 @@ test('a new message arrives in the tab with its badge, which goes everywhere onc
 
   await row(anna, '本').tap()
   await expect(anna.page.locator('.message-bubble')).toHaveCount(2)
+  let deliver = () => {}
+  const mayDeliver = new Promise<void>((resolve) => (deliver = resolve))
+  await anna.page.route('**/open/chat/send', (route) => mayDeliver.then(() => route.continue()))
+  await write(anna, '还有两个')
   await anna.page.getByRole('button', { name: '返回' }).tap()
   await expect(row(anna, '本')).toContainText(/展位还有吗？$/)
   await expect.poll(() => badge(anna.page)).toBe(0)
+  deliver()
+  await expect(row(anna, '本')).toContainText(/还有两个$/)
+})
+
+test('who leaves a conversation before its messages have come has read none', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  say(server, ben, anna, '你好')
+  const { page } = anna
+  await openTab(anna)
+  let answer = () => {}
+  const mayAnswer = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/open/chat/messages*', (route) => mayAnswer.then(() => route.continue()))
+  const asked = page.waitForRequest('**/open/chat/messages*')
+  await row(anna, '本').tap()
+  await asked
+  await page.getByRole('button', { name: '返回' }).tap()
+  const answered = page.waitForResponse('**/open/chat/messages*')
+  answer()
+  await answered
+  await expect(row(anna, '本')).toContainText(/你好\s*1$/)
+  await expect.poll(() => badge(page)).toBe(1)
 })
 
 test('conversations are pinned, muted and removed by a swipe or a long press', async ({
