@@ -129,3 +129,10 @@ test('the end of a long press is no click', async ({ page }) => {
   await page.mouse.click(button.x, button.y)
   await expect(page.getByLabel('text')).toBeFocused()
 })
+
+test('a finger that opens a menu below itself chooses nothing when it lifts', async ({ page }) => {
+  const menu = page.getByRole('button', { name: 'open' })
+  await hold(page, page.getByRole('button', { name: 'menu' }), menu)
+  await menu.tap()
+  await expect(page.getByRole('button', { name: 'chosen' })).toBeVisible()
+})

@@ -45,7 +45,10 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
       },
       { passive: true },
     )
-    element.addEventListener('touchend', stop)
+    element.addEventListener('touchend', (event) => {
+      stop()
+      if (hasPressed && event.cancelable) event.preventDefault() // the click would go to what has opened there
+    })
     element.addEventListener('touchcancel', stop)
     element.addEventListener(
       'click',
