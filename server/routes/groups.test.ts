@@ -158,6 +158,18 @@ test('others are served while hundreds are invited', async () => {
   expect([(await invited).code, invitations()]).toEqual([0, fans.length])
 })
 
+test('a group and its invitations are there once, also when their replies were lost', async () => {
+  const { context, groupId, owner, admin, fan } = await groupOfThree()
+  const form = { name: '晚餐会', memberIds: admin.id, clientId: 'g1' }
+  const made = [await owner.post('/open/chat/group', form), await owner.post('/open/chat/group', form)]
+  expect(made[1]).toEqual(made[0])
+  expect(context.db.value("SELECT count(*) FROM chats WHERE name = '晚餐会'")).toBe(1)
+
+  const invite = () => owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id, clientId: 'i1' })
+  expect([(await invite()).code, (await invite()).code]).toEqual([0, 0])
+  expect(context.db.value('SELECT count(*) FROM messages WHERE ref_id = ?', groupId)).toBe(1)
+})
+
 test('a group without a picture wears the faces of its members, before strangers only if it is open', async () => {
   const { context, groupId, owner, admin, fan } = await groupOfThree()
   context.db.run('UPDATE users SET avatar = ? WHERE id = ?', '/static/anna.png', admin.id)

@@ -71,7 +71,13 @@ export const groupRoutes: Routes = (app, context) => {
   )
 
   app.post('/open/chat/group/addMember', perMinute(20), (request) =>
-    inviteMembers(context, requireUser(request), id(request, 'groupId'), ids(request, 'userIds')),
+    inviteMembers(
+      context,
+      requireUser(request),
+      id(request, 'groupId'),
+      ids(request, 'userIds'),
+      text(request, 'clientId', 64),
+    ),
   )
 
   app.post('/open/chat/group/removeMember', (request) =>

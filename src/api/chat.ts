@@ -277,7 +277,10 @@ export const chatApi = {
       { silent: true },
     ),
 
-  /** `memberIds` are joined by ",". `needFollow` 1: only followers of the owner may join. */
+  /**
+   * `memberIds` are joined by ",". `needFollow` 1: only followers of the owner may join. Sent again with the same
+   * `clientId`, it is still one group.
+   */
   createGroup: (
     name: string,
     intro?: string,
@@ -317,8 +320,8 @@ export const chatApi = {
     http.get<GroupMember[]>('/open/chat/group/members', { groupId }, options),
 
   /** `userIds` are joined by ",". Each gets an invitation. */
-  addGroupMembers: (groupId: Id, userIds: string) =>
-    http.post<null>('/open/chat/group/addMember', { groupId, userIds }),
+  addGroupMembers: (groupId: Id, userIds: string, clientId?: string) =>
+    http.post<null>('/open/chat/group/addMember', { groupId, userIds, clientId }),
 
   removeGroupMember: (groupId: Id, targetUserId: Id) =>
     http.post<null>('/open/chat/group/removeMember', { groupId, targetUserId }),

@@ -69,12 +69,16 @@ const candidateItem = ({ id, nickname, avatar }: Candidate) => ({
   avatar: mediaUrl(avatar),
 })
 
-/** Sends each of these followers an invitation, between the requests of others. They join by themselves. */
+/**
+ * Sends each of these followers an invitation, between the requests of others. They join by themselves. Asked again
+ * with the same `clientId`, it invites nobody twice.
+ */
 export async function inviteMembers(
   context: Context,
   userId: number,
   groupId: number,
   userIds: number[],
+  clientId?: string,
 ): Promise<void> {
   asAdmin(context, userId, groupId, '添加')
   const invited = invitable(context, userId, groupId).filter(({ id }) => userIds.includes(id))
@@ -82,7 +86,8 @@ export async function inviteMembers(
   for (const { id } of invited) {
     const { group } = asAdmin(context, userId, groupId, '添加') // no more, perhaps, since the last one
     try {
-      sendMessage(context, userId, openPrivateChat(context, userId, id), invitationTo(group))
+      const invitation = { ...invitationTo(group), clientId }
+      sendMessage(context, userId, openPrivateChat(context, userId, id), invitation)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error // somebody who has gone meanwhile is left out
     }

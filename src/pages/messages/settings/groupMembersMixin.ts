@@ -94,16 +94,13 @@ export const groupMembersMixin = defineComponent({
       if (this.addLoading) return
 
       this.addLoading = true
-      try {
-        await chatApi.addGroupMembers(this.groupId, ids.join(','))
+      const invite = async (clientId: string): Promise<void> => {
+        await chatApi.addGroupMembers(this.groupId, ids.join(','), clientId)
         this.addMemberList = []
         dialogs.toast('入群邀请已发送')
-      } catch (error) {
-        logger.error('邀请成员失败:', error)
-        showFailure(error, '添加失败')
-      } finally {
-        this.addLoading = false
       }
+      await this.sendForm('group-add', undefined, invite, { loading: '', failToast: '添加失败' })
+      this.addLoading = false
     },
 
     submitRemoveMembers(ids: Id[]): void {
