@@ -52,6 +52,14 @@ test.each([
   expect([modal.mock.calls[0]?.[0].content, toast.mock.calls[0]?.[0]]).toEqual([asks, says])
 })
 
+test('who has gone elsewhere while he joined stays there', async () => {
+  fakeServer(() => ok({ joined: true }))
+  const pages = vi.spyOn(navigation, 'pages')
+  pages.mockReturnValueOnce([{ id: 1 }] as never).mockReturnValueOnce([{ id: 2 }] as never)
+  expect(await openInvitedGroup(7)).toBe(true)
+  expect(push).not.toHaveBeenCalled()
+})
+
 test('a refused guest hears why and stays, and a second tap joins no second time', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const seen = fakeServer(({ path }) =>

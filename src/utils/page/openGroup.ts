@@ -1,6 +1,7 @@
 import { chatApi } from '@/api/chat'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { openGroupChat, openUser } from './open'
 
@@ -12,9 +13,11 @@ export async function openInvitedGroup(groupId: Id): Promise<boolean> {
   if (isOpening) return false
 
   isOpening = true
+  const from = navigation.pages().at(-1)
   try {
     const isMember = await enterGroup(groupId)
-    if (isMember) await openGroupChat(groupId)
+    const isAwaited = from === navigation.pages().at(-1) // who has gone elsewhere meanwhile stays there
+    if (isMember && isAwaited) await openGroupChat(groupId)
     return isMember
   } catch (error) {
     logger.warn('加入群聊失败:', error) // the user has been told
@@ -25,19 +28,21 @@ export async function openInvitedGroup(groupId: Id): Promise<boolean> {
 }
 
 async function enterGroup(groupId: Id): Promise<boolean> {
-  const { status, joined, needFollow, isFollowing, creatorId } = (await chatApi.checkJoinGroup(groupId)).data
-  if (joined) return true
-  if (status === 'group_not_exist') {
-    dialogs.toast('群聊不存在或已解散')
-    return false
-  }
-  if (needFollow === 1 && isFollowing === false) {
-    await askToFollow(creatorId)
-    return false
-  }
-
   dialogs.showLoading('加入中...', { mask: true })
   try {
+    const { status, joined, needFollow, isFollowing, creatorId } = (await chatApi.checkJoinGroup(groupId))
+      .data
+    if (joined) return true
+    if (status === 'group_not_exist') {
+      dialogs.toast('群聊不存在或已解散')
+      return false
+    }
+    if (needFollow === 1 && isFollowing === false) {
+      dialogs.hideLoading()
+      await askToFollow(creatorId)
+      return false
+    }
+
     await chatApi.joinGroup(groupId)
     return true
   } finally {
