@@ -3,6 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { setMark } from '../content/marks'
+import { findFile } from '../files/files'
 import { memberIds, ownChat } from './chats'
 import { withStoredFace } from './shareCards'
 import { MESSAGE, type MessageRow } from './messages'
@@ -93,18 +94,19 @@ function messageItem(context: Context, viewer: number, message: ListedMessage) {
     addtime: message.created_at,
     isRecall,
     ...(isRecall && { recallTime: timeText(message.recalled_at) }),
-    ...(!isRecall && sizeOf(message)),
+    ...(!isRecall && sizeOf(context, message)),
     ...(!isRecall && quoteOf(message, viewer)),
     // Tells the sender's phone which of its own messages this one is.
     ...(isMe && { clientMsgId: message.client_id ?? '' }),
   }
 }
 
-/** Of a picture or film, so that its place can be kept free. */
-function sizeOf({ type, width, height, media }: ListedMessage) {
+/** Of a picture or film, so that its place can be kept free. A film without a cover shows its own first picture. */
+function sizeOf(context: Context, { type, width, height, media }: ListedMessage) {
   if (type === MESSAGE.image) return { width, height }
   if (type !== MESSAGE.video) return {}
-  return { videoWidth: width, videoHeight: height, poster: mediaUrl(media?.replace(/\.\w+$/, '_cover.jpg')) }
+  const cover = media?.replace(/\.\w+$/, '_cover.jpg') ?? ''
+  return { videoWidth: width, videoHeight: height, poster: findFile(context, cover) ? mediaUrl(cover) : '' }
 }
 
 function quoteOf(message: ListedMessage, viewer: number) {
