@@ -8,9 +8,14 @@ const LEFT_MS = 500
 
 const focusedBefore = new WeakMap<HTMLElement, HTMLElement | null>()
 
-/** `v-modal-focus` keeps the focus in a layer as long as it is there, and gives it back afterwards. */
-export const modalFocusDirective: Directive<HTMLElement> = {
-  mounted(element) {
+/**
+ * `v-modal-focus` keeps the focus in a layer as long as it is there, and gives it back afterwards. With `false` the
+ * layer opens without it.
+ */
+export const modalFocusDirective: Directive<HTMLElement, boolean | undefined> = {
+  mounted(element, { value: takesFocus = true }) {
+    if (!takesFocus) return
+
     focusedBefore.set(element, document.activeElement as HTMLElement | null)
     element.focus({ preventScroll: true })
     element.addEventListener('keydown', goRound)
