@@ -10,11 +10,6 @@ const INTERACTIONS = '0,1,2,3,7'
 /** The rows keep what they say; and whoever reads the list has not asked for this. */
 const QUIETLY = { silent: true }
 
-/** Anybody's message makes the tab ask anew: a failure is no news for its user. */
-const QUIETLY = { silent: true }
-
-const noNotice = (): NoticePreview => ({ msg: '', time: '', ts: 0 })
-
 /** The newest notice of each kind, and how many are unread. */
 export const noticePreviewsMixin = defineComponent({
   data() {
@@ -23,9 +18,9 @@ export const noticePreviewsMixin = defineComponent({
       unreadCount: 0,
       systemUnread: 0,
       activityUnread: 0,
-      interactPreview: noNotice(),
-      systemPreview: noNotice(),
-      activityPreview: noNotice(),
+      interactPreview: null as NoticePreview | null,
+      systemPreview: null as NoticePreview | null,
+      activityPreview: null as NoticePreview | null,
     }
   },
 
@@ -46,7 +41,7 @@ export const noticePreviewsMixin = defineComponent({
     async loadInteractPreview(): Promise<void> {
       try {
         const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, QUIETLY))
-        if (notice) this.interactPreview = toPreview(notice)
+        this.interactPreview = toPreview(notice)
       } catch (error) {
         logger.warn('[消息] 加载互动消息失败:', error)
       }
@@ -56,9 +51,8 @@ export const noticePreviewsMixin = defineComponent({
       try {
         const ask = kind === 'system' ? messageApi.getSystemMessages : messageApi.getActivityMessages
         const [notice] = noticesOf(await ask(1, 1, QUIETLY))
-        const preview = notice ? toPreview(notice) : noNotice()
-        if (kind === 'system') this.systemPreview = preview
-        else this.activityPreview = preview
+        if (kind === 'system') this.systemPreview = toPreview(notice)
+        else this.activityPreview = toPreview(notice)
       } catch (error) {
         logger.warn('[消息] 加载通知失败:', error)
       }
@@ -75,8 +69,8 @@ export const noticePreviewsMixin = defineComponent({
   },
 })
 
-const toPreview = ({ content, addtime }: Notice): NoticePreview => ({
-  msg: htmlToText(content),
-  time: formatSessionTime(addtime),
-  ts: parseTime(addtime),
+const toPreview = (notice: Notice | undefined): NoticePreview => ({
+  msg: htmlToText(notice?.content),
+  time: formatSessionTime(notice?.addtime),
+  ts: parseTime(notice?.addtime),
 })

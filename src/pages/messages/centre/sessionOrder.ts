@@ -45,14 +45,19 @@ const NOTICES = {
   activity: { name: '活动消息', noticeIcon: '/static/img/ico_msg_activity.png' },
 }
 
-export function noticeRow(kind: NoticeKind, preview: NoticePreview, unreadCount: number): NoticeSessionRow {
+/** Before the server has answered there is no preview, and nothing to say. */
+export function noticeRow(
+  kind: NoticeKind,
+  preview: NoticePreview | null,
+  unreadCount: number,
+): NoticeSessionRow {
   return {
     ...NOTICES[kind],
     sessionId: `notice-${kind}`,
     __notice: kind,
-    msg: preview.msg || NO_NOTICE,
-    time: preview.time,
-    timestamp: preview.ts,
+    msg: preview ? preview.msg || NO_NOTICE : '',
+    time: preview?.time ?? '',
+    timestamp: preview?.ts ?? 0,
     unreadCount,
     isMute: false,
     isTop: false,

@@ -86,8 +86,11 @@ export const conversationMixin = defineComponent({
       this.refusal = error instanceof ApiError ? error.message : ''
     },
 
-    /** Opens the conversation. Until that has worked once, a retry and every look for news come here again. */
-    initData(options?: RequestOptions): Promise<void> {
+    /**
+     * Opens the conversation. Until that has worked once, a retry and every look for news come here again. The page
+     * itself says that it has failed.
+     */
+    initData(options: RequestOptions = { errorToast: false }): Promise<void> {
       this._opening ??= this._open(options).finally(() => (this._opening = null))
       return this._opening
     },
@@ -104,7 +107,7 @@ export const conversationMixin = defineComponent({
     /** What the reader asks for after a failure: the conversation, or the next older page. */
     async retryLoad(): Promise<void> {
       this.loadFailed = false
-      if (this.opened) await this.loadMessages()
+      if (this.opened) await this.loadMoreMessages()
       else await this.initData()
     },
 
@@ -134,7 +137,7 @@ export const conversationMixin = defineComponent({
     async jumpToMessage(messageId: string, markedMs: number): Promise<void> {
       const isListed = () => this._list().some((message) => String(message.messageId) === messageId)
       for (let pages = 0; !isListed() && this.hasMore && pages < MAX_PAGES_SEARCHED; pages++)
-        if (!(await this.loadMessages())) break
+        if (!(await this.loadMessages())) return // the user has been told
       if (!isListed()) return dialogs.toast('原消息已删除或不在当前聊天记录里')
 
       this.scrollWish = { messageId }

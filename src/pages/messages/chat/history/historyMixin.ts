@@ -82,9 +82,12 @@ export const historyMixin = defineComponent({
       return this._pageLoad
     },
 
-    /** What is older than the listed ones: the first page comes when the conversation opens. */
+    /**
+     * What is older than the listed ones: the first page comes when the conversation opens. A failure is told above
+     * them.
+     */
     async loadMoreMessages(): Promise<void> {
-      if (this.hasMore && oldestId(this._list())) await this.loadMessages()
+      if (this.hasMore && oldestId(this._list())) await this.loadMessages({ errorToast: false })
     },
 
     async _loadPage(options?: RequestOptions): Promise<boolean> {
