@@ -1,0 +1,30 @@
+import { expect, test } from '@playwright/test'
+import { logIn } from './support/login'
+
+/** One for each frame that screens are made with, and those that have none. */
+const SCREENS = [
+  'index/nearby',
+  'index/search',
+  'index/follow',
+  'info/info?id=2001',
+  'info/info?id=0',
+  'durad/zhan_list',
+  'messages/messages',
+  'messages/info?userId=5',
+  'messages/set?userId=5',
+  'messages/search?userId=5',
+  'messages/tongxunlv',
+  'messages/tongxunlv_search',
+  'mine/mine',
+  'login/fuwu',
+]
+
+test('every screen has one main part to jump to, and no button hides a heading', async ({ page }) => {
+  await logIn(page, '13800000001')
+  for (const [index, screen] of SCREENS.entries()) {
+    await page.goto(`/?start=${index}#/pages/${screen}`)
+    await expect(page).toHaveURL(new RegExp(screen.split('?')[0]!))
+    await expect(page.getByRole('main'), screen).toHaveCount(1)
+    await expect(page.locator('button :is(h1, h2, h3)').filter({ visible: true }), screen).toHaveCount(0)
+  }
+})
