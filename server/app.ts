@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync, statfsSync } from 'node:fs'
 import { join } from 'node:path'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
@@ -33,6 +33,7 @@ export interface Options {
   now?: Context['now']
   sendCode?: Context['sendCode']
   makeFile?: Context['makeFile']
+  freeBytes?: Context['freeBytes']
 }
 
 export interface Running {
@@ -58,6 +59,7 @@ export async function buildApp(options: Options): Promise<Running> {
     notify: (userId, frame) => live.send(userId, frame),
     filesDir,
     makeFile: options.makeFile ?? (async () => {}),
+    freeBytes: options.freeBytes ?? (() => freeBytes(filesDir)),
     tempDir,
     secret: ownSecret(db),
   }
@@ -149,6 +151,11 @@ function answerFailures(app: FastifyInstance): void {
     console.error(`${request.method} ${request.url.split('?')[0]}`, error)
     return reply.code(500).send({ code: 500, msg: '服务器错误' })
   })
+}
+
+function freeBytes(folder: string): number {
+  const { bavail, bsize } = statfsSync(folder)
+  return bavail * bsize
 }
 
 /** Made at the first start, so that signed addresses outlive a restart. */

@@ -18,6 +18,8 @@ export interface Context {
   filesDir: string
   /** Makes a known file that is not there yet: a demo picture is drawn when it is first wanted. */
   makeFile: (path: string) => Promise<void>
+  /** What is free on the disk where they lie. */
+  freeBytes: () => number
   /** Folder of what is still being written. */
   tempDir: string
   /** Key of the signatures that this server gives out. */

@@ -13,6 +13,10 @@ export const settings = {
   appDir: env.APP_DIR || 'dist',
   /** Database, uploads and the demo password. */
   dataDir: env.DATA_DIR || 'data',
+  /** What one user may upload, in MB. */
+  userSpaceMb: Number(env.USER_SPACE_MB || 5000),
+  /** What uploads leave free on the disk, in MB, so that logins, messages and reading go on. */
+  spareDiskMb: Number(env.SPARE_DISK_MB || 500),
   /** Password of every demo account; without it one is made up and kept in the data folder. */
   demoPassword: env.DEMO_PASSWORD || '',
   /**

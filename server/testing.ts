@@ -34,6 +34,8 @@ export interface TestServer {
   context: Context
   /** The time that the server reads; set it to travel. */
   clock: { now: number }
+  /** What it finds free there. */
+  disk: { free: number }
   /** Every code sent so far, the newest last. */
   codes: { target: string; code: string }[]
   guest: Client
@@ -66,11 +68,13 @@ export function namesFor(url: string): string[] {
 export async function startServer(): Promise<TestServer> {
   const dataDir = mkdtempSync(join(tmpdir(), 'baizhou-'))
   const clock = { now: Date.parse('2026-03-10T12:00:00+08:00') }
+  const disk = { free: Infinity }
   const codes: TestServer['codes'] = []
   const { app, context } = await buildApp({
     dataDir,
     appDir: join(dataDir, 'app'),
     now: () => clock.now,
+    freeBytes: () => disk.free,
     sendCode: (target, code) => void codes.push({ target, code }),
   })
   onTestFinished(async () => {
@@ -82,6 +86,7 @@ export async function startServer(): Promise<TestServer> {
     app,
     context,
     clock,
+    disk,
     codes,
     guest: client(app),
     user(row) {

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Context } from '../context'
+import { refuseWithoutSpace } from '../services/files/space'
 import { requireUser } from './login'
 import { fail } from './reply'
 
@@ -51,16 +52,18 @@ export class Limits {
 }
 
 /** Keeps one user from writing so much that the others wait or drown in it. */
-export function holdWrites(app: FastifyInstance, { limits }: Context): void {
+export function holdWrites(app: FastifyInstance, context: Context): void {
   // Before the body is read, which is part of the cost; a long one is read for users alone.
   app.addHook('onRequest', async (request) => {
     const { url, config, bodyLimit } = request.routeOptions
+    const isRead = READS.includes(request.method)
     if (bodyLimit > ORDINARY_BODY) requireUser(request)
-    const most = config.perMinute ?? (READS.includes(request.method) ? Infinity : WRITES_PER_MINUTE)
+    if (!isRead && !url?.startsWith('/open/auth/')) refuseWithoutSpace(context)
+    const most = config.perMinute ?? (isRead ? Infinity : WRITES_PER_MINUTE)
     if (!url || most === Infinity) return
 
     const { userId } = request
-    if (userId) limits.hold(url, userId, most)
-    else limits.hold(url, request.ip, most * GUESTS_PER_ADDRESS)
+    if (userId) context.limits.hold(url, userId, most)
+    else context.limits.hold(url, request.ip, most * GUESTS_PER_ADDRESS)
   })
 }

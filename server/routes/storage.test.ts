@@ -1,7 +1,8 @@
 import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { crc32 } from 'node:zlib'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { settings } from '../settings'
 import { startServer, type TestServer, type TestUser } from '../testing'
 
 const picture = (): Promise<Buffer> =>
@@ -231,4 +232,46 @@ test('the uploader of a film gives it its cover, and with it its size; nobody el
   await anna.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: film })
   const [message] = (await ben.get('/open/chat/messages', { sessionId })).data
   expect(message).toMatchObject({ videoWidth: 90, videoHeight: 160, poster: expect.stringContaining(cover) })
+})
+
+test('one user fills no more than the own part of the disk', async () => {
+  const { userSpaceMb } = settings
+  onTestFinished(() => void (settings.userSpaceMb = userSpaceMb))
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const bytes = Buffer.concat([await picture()], 1_000_000)
+  const upload = async (user: TestUser) =>
+    (await send(server, '/open/file/upload', {}, 'a.png', bytes, user.token)).json().code
+  settings.userSpaceMb = 2.5
+
+  expect((await Promise.all([1, 2, 3, 4].map(() => upload(anna)))).sort()).toEqual([0, 0, 507, 507])
+  expect([await upload(anna), await upload(ben)]).toEqual([507, 0])
+  expect(readdirSync(server.context.tempDir)).toEqual([])
+})
+
+test('on a full disk people still read, write and log in; on its last part they still read and log in', async () => {
+  const server = await startServer()
+  const anna = server.user({ phone: '13800000001' })
+  const post = async () =>
+    (await anna.post('/open/home/txtadd', { typeid: 1, title: '展台', content: '怎么搭', statusid: 5 })).code
+  const upload = async () =>
+    send(
+      server,
+      '/upload',
+      { key: `${'ab'.repeat(16)}.png`, ...(await permit(anna, 'image')) },
+      'a.png',
+      await picture(),
+    )
+  const read = async () => (await anna.get('/open/api/search', { keyword: '展台' })).code
+
+  server.disk.free = 400_000_000
+  const refused = await upload()
+  expect([refused.statusCode, refused.body]).toEqual([400, expect.stringContaining('空间不足')])
+  expect([await post(), await read()]).toEqual([0, 0])
+
+  server.disk.free = 50_000_000
+  expect([await post(), await read()]).toEqual([507, 0])
+  await server.guest.post('/open/auth/sendCode', { phone: '13800000001' })
+  const { code } = server.codes[0]
+  expect((await server.guest.post('/open/auth/loginByCode', { phone: '13800000001', code })).code).toBe(0)
 })

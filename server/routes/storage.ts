@@ -20,16 +20,9 @@ const FOREVER = 'public, max-age=31536000, immutable'
 
 /** The object store: "/upload" takes files with a permit, "/files" gives them out. Its replies have no envelope. */
 export const storageRoutes: Routes = (app, context) => {
-  app.post('/upload', async (request, reply) => {
-    try {
-      await receiveUpload(context, request, (fields) => permittedPlace(context, fields))
-      return reply.code(204).send()
-    } catch (error) {
-      // The app takes every answer with status 200 for a stored file, so no refusal may have that.
-      const code = error instanceof Refusal ? error.code : ((error as FastifyError).statusCode ?? 500)
-      if (code >= 500) throw error
-      return sendRefusal(reply, code)
-    }
+  app.post('/upload', { errorHandler: sendRefusal }, async (request, reply) => {
+    await receiveUpload(context, request, (fields) => permittedPlace(context, fields))
+    return reply.code(204).send()
   })
 
   app.get<{ Params: { key: string } }>('/files/:key', async (request, reply) => {
@@ -66,16 +59,24 @@ function permittedPlace(context: Context, { key = '', ...fields }: Record<string
   return { userId, kind, key }
 }
 
-/** In the words of the object store, which the app turns into its own. */
-function sendRefusal(reply: FastifyReply, code: number): FastifyReply {
-  const [name, message] =
-    code === 413
-      ? ['EntityTooLarge', 'Your proposed upload exceeds the maximum allowed size.']
-      : code === 403
-        ? ['SignatureDoesNotMatch', 'The request signature does not match, or has expired.']
-        : ['AccessDenied', 'Invalid according to Policy: Policy Condition failed']
+const TOO_LARGE = 413
+const UNSIGNED = 403
+const NO_SPACE = 507
+
+/**
+ * In the words of the object store, which the app turns into its own. It takes every answer with status 200 for a
+ * stored file, so no refusal may have that.
+ */
+function sendRefusal(error: FastifyError | Refusal, _request: unknown, reply: FastifyReply): FastifyReply {
+  const code = error instanceof Refusal ? error.code : (error.statusCode ?? 500)
+  const [status, name, message] = {
+    [TOO_LARGE]: [413, 'EntityTooLarge', 'Your proposed upload exceeds the maximum allowed size.'],
+    [UNSIGNED]: [403, 'SignatureDoesNotMatch', 'The request signature does not match, or has expired.'],
+    [NO_SPACE]: [400, 'QuotaExceeded', error.message],
+  }[code] ?? [400, 'AccessDenied', 'Invalid according to Policy: Policy Condition failed']
+  if (code >= 500 && code !== NO_SPACE) throw error
   return reply
-    .code(code === 413 || code === 403 ? code : 400)
+    .code(status as number)
     .type('application/xml')
     .send(`<?xml version="1.0"?><Error><Code>${name}</Code><Message>${message}</Message></Error>`)
 }

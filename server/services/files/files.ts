@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto'
 import { createWriteStream, existsSync, renameSync, rmSync } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import sharp from 'sharp'
@@ -11,6 +10,7 @@ import { FILE_KEY, mediaKey, origin } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
 import { MAX_PIXELS, renditionsOf } from './renditions'
+import { refuseMore, roomOf, withinSpace } from './space'
 import { findUser } from '../accounts/users'
 import { sameText, signature } from '../secrets'
 
@@ -59,7 +59,7 @@ export async function receiveUpload(
       }
       const place = placeOf(fields)
       context.limits.hold('upload', place.userId, UPLOADS_PER_MINUTE)
-      const size = await write(part.file, path, SIZE_LIMITS[place.kind])
+      const size = await write(withinSpace(context, place.userId, part.file), path, SIZE_LIMITS[place.kind])
       upload = { place, name: part.filename ?? '', size }
     }
     // Only now is it sure that nothing further in the request refuses it.
@@ -77,7 +77,7 @@ export async function receiveUpload(
 }
 
 /** Writes a stream to `path`, up to `limit` bytes, and gives its size. */
-async function write(source: Readable, path: string, limit: number): Promise<number> {
+async function write(source: AsyncIterable<Buffer>, path: string, limit: number): Promise<number> {
   let size = 0
   await pipeline(
     source,
@@ -112,6 +112,7 @@ async function keep(
   const known = findFile(context, key)
   const isTaken = known && (known.user_id !== userId || known.private)
   if (isTaken || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
+  if (size > roomOf(context, userId)) refuseMore()
   renameSync(path, join(filesDir, key))
   rmSync(renditionsOf(context, key), { recursive: true, force: true })
   db.run(

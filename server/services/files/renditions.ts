@@ -3,6 +3,7 @@ import { mkdir, rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Context } from '../../context'
+import { isDiskFull } from './space'
 import { randomToken } from '../secrets'
 
 /** Sizes are rounded up to these, so that a picture has few renditions. */
@@ -28,6 +29,7 @@ export async function renditionOf(context: Context, key: string, process: string
   const pixels = SIZES_PX.find((step) => step >= Number(size)) ?? SIZES_PX.at(-1)!
   const path = join(renditionsOf(context, key), `${side}${pixels}`)
   if (existsSync(path)) return path
+  if (isDiskFull(context)) return original
 
   const running =
     making.get(path) ?? make(context, original, path, { [side === 'w' ? 'width' : 'height']: pixels })

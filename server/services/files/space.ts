@@ -1,0 +1,53 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { settings } from '../../settings'
+
+const MB = 1024 * 1024
+
+/** "Insufficient storage", as HTTP calls it. */
+const NO_SPACE = 507
+
+/** Of what uploads leave free, this part is for logins and for reading, which write a little too. */
+const KEPT_FOR_LOGINS = 0.2
+
+/** What is on its way here, in bytes by user: somebody may send many films at once. */
+const arriving = new Map<number, number>()
+
+export const isDiskFull = ({ freeBytes }: Context): boolean => freeBytes() < settings.spareDiskMb * MB
+
+/** Texts take little, so they stop long after the uploads. */
+export function refuseWithoutSpace({ freeBytes }: Context): void {
+  if (freeBytes() < settings.spareDiskMb * MB * KEPT_FOR_LOGINS) fail(NO_SPACE, '服务器空间不足，请稍后再试')
+}
+
+/** How much more a user may store, in bytes. */
+export const roomOf = ({ db }: Context, userId: number): number =>
+  settings.userSpaceMb * MB - db.value('SELECT ifnull(sum(size), 0) FROM files WHERE user_id = ?', userId)!
+
+export const refuseMore = (): never => fail(NO_SPACE, '你的存储空间已满，无法继续上传')
+
+/** Passes on what a user sends as long as there is room for it, and for all else that the user sends meanwhile. */
+export async function* withinSpace(
+  context: Context,
+  userId: number,
+  chunks: AsyncIterable<Buffer>,
+): AsyncIterable<Buffer> {
+  const room = roomOf(context, userId)
+  const count = (bytes: number): number => {
+    const all = (arriving.get(userId) ?? 0) + bytes
+    if (all) arriving.set(userId, all)
+    else arriving.delete(userId)
+    return all
+  }
+  let size = 0
+  try {
+    for await (const chunk of chunks) {
+      if (isDiskFull(context)) fail(NO_SPACE, '服务器空间不足，请稍后再试')
+      size += chunk.length
+      if (count(chunk.length) > room) refuseMore()
+      yield chunk
+    }
+  } finally {
+    count(-size)
+  }
+}
