@@ -15,8 +15,14 @@ export interface Acquaintance {
   exchanged: boolean
 }
 
-export const cardSettings = ({ card }: Pick<UserRow, 'card'>): MatchSettings =>
-  withChange(DEFAULT_MATCH_SETTINGS, JSON.parse(card))
+const known = new WeakMap<object, MatchSettings>()
+
+/** Reads them once for each record: a match looks at those of hundreds. */
+export function cardSettings(user: Pick<UserRow, 'card'>): MatchSettings {
+  const settings = known.get(user) ?? withChange(DEFAULT_MATCH_SETTINGS, JSON.parse(user.card))
+  known.set(user, settings)
+  return settings
+}
 
 /** How to reach a user: only what stands on the card, and only for those whom the owner allows. */
 export function contactOf(

@@ -22,8 +22,9 @@ const RANGE_METRES: Record<string, number> = {
   '5km内': 5000,
 }
 const METRES_A_DEGREE = 111_000
-/** So many of those who were here last are looked at. */
-const LOOKED_AT = 300
+/** So many of those who were here last are asked about, and so many of them compared. */
+const RECENT = 1000
+const LOOKED_AT = 200
 const ACTIVE_MS = 24 * 3_600_000
 
 /** What the numbers of the verified roles mean among the identities that users choose from. */
@@ -147,7 +148,8 @@ function nearby({ db, now }: Context, mine: Person, { range }: MatchSettings): C
     : 'u.seen_at BETWEEN 1 AND 1e15'
   return db.all<Candidate>(
     `SELECT u.*, ${ROLE} AS role FROM users u
-     WHERE u.deleted_at IS NULL AND u.id <> :me AND ${place}
+     WHERE u.id IN (SELECT u.id FROM users u WHERE u.deleted_at IS NULL AND ${place}
+         ORDER BY u.seen_at DESC LIMIT ${RECENT}) AND u.id <> :me
        AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = :me AND target_id = u.id)
        AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = u.id AND target_id = :me)
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = :me AND to_id = u.id AND (status OR created_at > :open))

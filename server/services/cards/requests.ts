@@ -73,11 +73,7 @@ export const sentCards = (context: Context, me: number, includesExpired: boolean
 export function exchangedCards(context: Context, me: number) {
   const rule = `k.status = ${CARD.exchanged}`
   const cards = [...listCards(context, me, 'received', rule), ...listCards(context, me, 'sent', rule)]
-  return cardItems(
-    context,
-    me,
-    cards.sort((one, other) => other.sent_at - one.sent_at),
-  )
+  return cardItems(context, me, cards.sort((one, other) => other.sent_at - one.sent_at).slice(0, MAX_CARDS))
 }
 
 function cardItems(context: Context, me: number, cards: ListedCard[]) {
