@@ -130,7 +130,7 @@ test('tall pictures that come late leave the reader at the section of the tab', 
   browser,
   server,
 }) => {
-  const picture = (n: number) => `<img src="https://pictures.example/${n}.svg" onload="window.ran = true">`
+  const picture = (n: number) => `<img src="${server.url}/late/${n}.svg" onload="window.ran = true">`
   const body = `<script>window.ran = true</script><p>开幕</p>${picture(1)}<p>闭幕</p>${picture(2)}`
   const id = addExhibition(server, { body })
   for (const title of ['花展', '灯展', '书展', '鸟展']) addExhibition(server, { title })
@@ -138,7 +138,7 @@ test('tall pictures that come late leave the reader at the section of the tab', 
   let come = () => {}
   const late = new Promise<void>((resolve) => (come = resolve))
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="1500"/>'
-  await page.route('https://pictures.example/*', async (route) => {
+  await page.route('**/late/*', async (route) => {
     await late
     await route.fulfill({ contentType: 'image/svg+xml', body: svg })
   })
