@@ -5,7 +5,6 @@ import { startServer } from '../testing'
 
 const tour = {
   name: '柏林七日',
-  info: '<p>七天</p>',
   groupchuxingtime: '2026-09-03至2026-09-09',
   maxnum: 20,
   addnum: 4,
@@ -21,7 +20,8 @@ test('a tour goes from its draft through a review to its buyers, and off again',
   const { context } = server
   const [me, other] = [server.user(), server.user()]
   const imgs = addFile(context, me.id, 'berlin.jpg', Buffer.from(''))
-  const save = async (more: object) => me.post('/open/group/save', { ...tour, imgs, ...more })
+  const info = `<p>七天</p><img src="${imgs}">`
+  const save = async (more: object) => me.post('/open/group/save', { ...tour, imgs, info, ...more })
   const { data: draft } = await save({ clientId: 'tap' })
   expect((await save({ clientId: 'tap' })).data).toEqual(draft)
   const { id } = draft
@@ -34,6 +34,9 @@ test('a tour goes from its draft through a review to its buyers, and off again',
     ...{ statusid: 3, statusremark: '请补充行程', name: '柏林七日', maxnum: 20 },
     specs: [{ departure: '上海', roomType: '双床房', price: 9990, quantity: 10 }],
   })
+  expect((await me.get('/open/group/detail', { id })).data.info).toMatch(
+    /<img src="http[^"]*\/files\/\w+\.jpg">/,
+  )
   expect((await other.get('/open/group/detail', { id })).code).toBe(404)
 
   await save({ id, statusid: 1 })

@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { mediaUrl, mediaUrls } from '../../http/media'
+import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
@@ -128,7 +128,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     statusid: row.status,
     statusremark: row.remark ?? '',
     name: row.title,
-    info: row.body,
+    info: htmlOut(row.body),
     imgs: mediaUrls(row.imgs),
     diqu: region?.parentId ?? '',
     diquname: region?.parentName ?? '',

@@ -1,5 +1,4 @@
 import type { ActivityDetail } from '@/api/activity'
-import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import type { MarkedPlace } from '../options/publishOptions'
 
 /** What an organiser fills in. Times are texts such as "2026-05-03 14:00". */
@@ -39,7 +38,7 @@ export function formOf(activity: ActivityDetail): ActivityForm {
   const { startTime = '', endTime = '', feeType, feeAmount } = activity
   return {
     title: activity.title ?? '',
-    content: shownPictures(activity.content ?? ''),
+    content: activity.content ?? '',
     categoryId: activity.categoryId ?? 0,
     categoryName: activity.categoryName ?? '',
     tagNames: activity.tagNames ?? '',
@@ -60,12 +59,6 @@ export function formOf(activity: ActivityDetail): ActivityForm {
     feeAmount: feeType === 1 ? String(feeAmount) : '',
   }
 }
-
-const shownPictures = (html: string): string =>
-  html.replace(
-    /(<img[^>]*\ssrc=")([^"]*)/gi,
-    (_all, before: string, src: string) => before + resolveMediaUrl(src, src),
-  )
 
 /** An end before its start moves to the end of that day. */
 export function endBy(start: string, end: string): string {
