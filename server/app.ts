@@ -18,6 +18,8 @@ import { storageRoutes } from './routes/storage'
 import { serveUpdates } from './routes/updates'
 import { serveWebsite, WEBSITE } from './routes/website'
 import { LiveConnections } from './services/chats/live'
+import { deliverFrames } from './services/frames'
+import { settleOrders } from './services/orders/settle'
 import { randomToken } from './services/secrets'
 import { settings } from './settings'
 
@@ -26,6 +28,8 @@ const IDLE_MS = 60_000
 
 /** For 200 MB over a weak network. */
 const LONGEST_UPLOAD_MS = 30 * 60_000
+
+const SECOND_MS = 1000
 
 export interface Options {
   dataDir: string
@@ -91,8 +95,26 @@ export async function buildApp(options: Options): Promise<Running> {
   serveUpdates(app, join(options.dataDir, 'updates'))
   serveWebsite(app, options.appDir ?? settings.appDir)
 
-  app.addHook('onClose', async () => db.close())
+  const stopChores = doChores(context)
+  app.addHook('onClose', async () => {
+    stopChores()
+    db.close()
+  })
   return { app, context }
+}
+
+/** What the server does by itself. */
+function doChores(context: Context): () => void {
+  const every = (ms: number, chore: (context: Context) => void) =>
+    setInterval(() => {
+      try {
+        chore(context)
+      } catch (error) {
+        console.error(`${chore.name}:`, error) // the next time may do better
+      }
+    }, ms)
+  const timers = [every(SECOND_MS, deliverFrames), every(60 * SECOND_MS, settleOrders)]
+  return () => timers.forEach(clearInterval)
 }
 
 /**

@@ -19,6 +19,7 @@ import { interactionRoutes } from './interaction'
 import { locationRoutes } from './location'
 import { mapRoutes } from './maps'
 import { messageRoutes } from './message'
+import { boughtRoutes } from './mine/orders'
 import { profileRoutes } from './mine/profile'
 import { publishingRoutes } from './publishing'
 import { reportRoutes } from './mine/reports'
@@ -26,6 +27,7 @@ import { stickerRoutes } from './mine/stickers'
 import { productFormRoutes } from './productForms'
 import { productRoutes } from './products'
 import { reviewRoutes } from './reviews'
+import { saleRoutes } from './sales'
 import { searchRoutes } from './search'
 import { topicRoutes } from './topics'
 import { userRoutes } from './user'
@@ -35,6 +37,7 @@ export const routes: Routes[] = [
   appRoutes,
   authRoutes,
   blacklistRoutes,
+  boughtRoutes,
   cardRoutes,
   chatRoutes,
   choiceRoutes,
@@ -57,6 +60,7 @@ export const routes: Routes[] = [
   publishingRoutes,
   reportRoutes,
   reviewRoutes,
+  saleRoutes,
   searchRoutes,
   stickerRoutes,
   topicRoutes,

@@ -30,7 +30,10 @@ export interface NewNotice {
 }
 
 /** Tells a user something, unless it was their own deed or they do not want to hear of it. */
-export function addNotice({ db, now, notify }: Context, notice: NewNotice): void {
+export function addNotice(
+  { db, now, notify }: Pick<Context, 'db' | 'now' | 'notify'>,
+  notice: NewNotice,
+): void {
   const { user_id, type, actor_id = null, link = null } = notice
   const settings = JSON.parse(db.value<string>('SELECT settings FROM users WHERE id = ?', user_id) ?? '{}')
   if (user_id === actor_id || settings[SWITCHES[type] ?? ''] === false) return

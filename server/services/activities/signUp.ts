@@ -32,6 +32,7 @@ export function signUp(context: Context, me: number, id: number, quantity: numbe
       link: pageOfContent(activity),
       img: firstPicture(activity),
     })
+    context.notify(activity.user_id, { type: 'order' })
     return numbers.at(-1)!
   })
 }

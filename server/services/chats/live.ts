@@ -1,7 +1,11 @@
 import type { WebSocket } from 'ws'
 
-/** What the server announces to an open app: counts have changed, a conversation has news, or it heard a ping. */
-export type Frame = { type: 'unread' } | { type: 'message'; sessionId: number } | { type: 'pong' }
+/**
+ * What the server announces to an open app: counts have changed, a conversation has news, an order or what it is about
+ * has moved on, or it heard a ping.
+ */
+export type Frame =
+  { type: 'unread' } | { type: 'message'; sessionId: number } | { type: 'order' } | { type: 'pong' }
 
 /** The app pings every 25 seconds, a sleeping one once a minute: who is silent for longer has gone. */
 const SILENCE_MS = 90_000

@@ -78,7 +78,7 @@ export const storedVisitor = (form: Visitor) => ({
 })
 
 function addBooking(context: Context, me: number, exhibition: ContentRow, booking: Booking): void {
-  const { db, now } = context
+  const { db, now, notify } = context
   const { id, user_id: organiser, title } = exhibition
   db.transaction(() => {
     db.insert('orders', {
@@ -102,4 +102,5 @@ function addBooking(context: Context, me: number, exhibition: ContentRow, bookin
       img: firstPicture(exhibition),
     })
   })
+  notify(organiser, { type: 'order' })
 }

@@ -16,6 +16,7 @@ import { dayStart } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
+import { settleOrders } from '../orders/settle'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
 
 export interface NewOrder {
@@ -32,25 +33,48 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
   if (people < 1 || people > MAX_PEOPLE) fail(400, `单次可预订1至${MAX_PEOPLE}人`)
   if (travelers.length !== people) fail(400, '出行人信息与人数不符')
 
+  settleOrders(context) // what was kept too long is free again
   return context.db.transaction(() => {
     const product = productOnSale(context, me, order.productId)
     refuse(orderFault(travelers, booker, product.kind === KIND.groupTour)?.text)
     if (product.start_at !== null && product.start_at < dayStart(context.now()))
       fail(409, '该展团已出发，无法预订')
 
-    const sku = takeStock(context, product, order)
+    const sku = takeStock(context, me, product, order)
     return addOrder(context, me, product, sku, order)
   })
 }
 
-function takeStock(context: Context, product: ContentRow, { skuId, people }: NewOrder): SkuRow {
+function takeStock(context: Context, me: number, product: ContentRow, { skuId, people }: NewOrder): SkuRow {
   const { db } = context
   const ofProduct = 'SELECT * FROM skus WHERE id = ? AND content_id = ? AND gone = 0'
   const sku = db.get<SkuRow>(ofProduct, skuId, product.id) ?? fail(409, '所选规格已变更，请返回重新选择')
   refuse(stockFault(Math.min(sku.stock, seatsLeft(context, product)), people))
+  refuseHoarding(context, me, product, people)
 
   db.run('UPDATE skus SET stock = stock - ? WHERE id = ?', people, skuId)
   return sku
+}
+
+/** So many places anybody may keep without having paid; of a product with many, half of what is free. */
+const FEW_PLACES = 3
+
+/** Nobody keeps a product from all others by ordering and not paying. */
+function refuseHoarding(context: Context, me: number, product: ContentRow, people: number): void {
+  const { db } = context
+  const held = db.value(
+    `SELECT ifnull(sum(qty), 0) FROM orders
+     WHERE buyer_id = ? AND kind = 'product' AND content_id = ? AND status = 'unpaid'`,
+    me,
+    product.id,
+  )!
+  const stock = db.value(
+    'SELECT ifnull(sum(stock), 0) FROM skus WHERE content_id = ? AND gone = 0',
+    product.id,
+  )!
+  const free = Math.min(stock, seatsLeft(context, product)) + held
+  const most = Math.max(FEW_PLACES, Math.floor(free / 2))
+  if (held + people > most) fail(409, `未支付的名额最多保留${most}个，请先支付已有订单或减少数量`)
 }
 
 function refuse(fault: string | undefined): void {
@@ -92,6 +116,7 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     link: pageOfContent(product),
     img: firstPicture(product),
   })
+  context.notify(product.user_id, { type: 'order' })
   return { orderno: no, orderId, orderfee: total / 100 }
 }
 

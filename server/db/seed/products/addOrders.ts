@@ -19,7 +19,7 @@ export function addOrders(context: Context): void {
   const states = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
   for (const { buyer, tour, visa } of sales)
     for (const [i, status] of states.entries())
-      for (const productId of [tour, visa]) addOrder(context, buyer, productId, status, 20 + i * 31)
+      for (const productId of [tour, visa]) addOrder(context, buyer, productId, status, 2 + i * 31)
 }
 
 /** What sells well: others who are on a tour, and on the last one of these wait for a place; and who has a visa. */
@@ -64,6 +64,7 @@ function addOrder(
     unit: sku.price,
     total: sku.price,
     status,
+    aftersale: status === 'refunding' || status === 'refunded',
     people: [person],
     contact: {
       yudingName: person.name,
@@ -72,7 +73,7 @@ function addOrder(
       yudingRemark: '',
     },
     created_at: now() - hoursAgo * HOUR,
-    changed_at: status === 'unpaid' ? null : now() - (hoursAgo - 5) * HOUR,
+    changed_at: status === 'unpaid' ? null : now() - hoursAgo * 0.8 * HOUR,
   })
 }
 

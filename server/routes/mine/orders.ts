@@ -1,0 +1,77 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { id, text, whole } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser } from '../../http/login'
+import { once } from '../../http/once'
+import { pagesFrom1 } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { storedPictures } from '../../services/files/files'
+import {
+  askRefund,
+  bookingDetail,
+  bookings,
+  boughtOrders,
+  cancelOrder,
+  hideBooking,
+  hideOrder,
+  orderDetail,
+} from '../../services/orders/bought'
+import { type NewReview, reviewOrder } from '../../services/orders/review'
+
+const REVIEW_CHARS = 200
+const REVIEW_PICTURES = 3
+
+/** "/open/mine/order" and "/open/mine/book": what the user has ordered and booked. */
+export const boughtRoutes: Routes = (app, context) => {
+  app.get('/open/mine/order', (request) =>
+    boughtOrders(
+      context,
+      requireUser(request),
+      whole(request, 'typeId', 1, 1, 2),
+      text(request, 'status', 10),
+      pagesFrom1(request),
+    ),
+  )
+  app.get('/open/mine/order/detail', (request) =>
+    orderDetail(context, requireUser(request), id(request, 'orderId')),
+  )
+
+  const steps = { cancel: cancelOrder, refund: askRefund, delete: hideOrder }
+  for (const [action, act] of Object.entries(steps))
+    app.post(`/open/mine/order/${action}`, perMinute(60), (request) =>
+      once(context, request, () => act(context, requireUser(request), id(request, 'orderId'))),
+    )
+
+  app.get('/open/mine/book/list', (request) =>
+    bookings(context, requireUser(request), whole(request, 'typeId', 1, 1, 2), pagesFrom1(request)),
+  )
+  app.get('/open/mine/book/detail', (request) =>
+    bookingDetail(context, requireUser(request), id(request, 'bookId')),
+  )
+  app.post('/open/mine/book/delete', (request) =>
+    hideBooking(context, requireUser(request), id(request, 'bookId')),
+  )
+
+  app.post('/open/mine/order/review', perMinute(30), (request) => {
+    const review = readReview(request)
+    return once(context, request, () =>
+      reviewOrder(context, requireUser(request), id(request, 'orderId'), ['product'], review),
+    )
+  })
+  app.post('/open/mine/book/review', perMinute(30), (request) => {
+    const review = readReview(request)
+    return once(context, request, () =>
+      reviewOrder(context, requireUser(request), id(request, 'bookId'), ['booth', 'ticket'], review),
+    )
+  })
+
+  function readReview(request: FastifyRequest): NewReview {
+    requireUser(request)
+    const score = whole(request, 'score', 0, 0, 6)
+    if (score < 1 || score > 5) fail(400, '请选择1至5星')
+    const imgs = storedPictures(context, text(request, 'imgs', 2000))
+    if (imgs.length > REVIEW_PICTURES) fail(400, `最多${REVIEW_PICTURES}张图片`)
+    return { score, body: text(request, 'content', REVIEW_CHARS), imgs: imgs.join(';') }
+  }
+}

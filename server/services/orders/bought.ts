@@ -1,0 +1,106 @@
+import type { Context } from '../../context'
+import { mediaUrls } from '../../http/media'
+import { type Paging, selectPage } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { PRODUCTS } from '../content/kinds'
+import { productType } from '../products/lists'
+import {
+  bookingType,
+  buyerStatus,
+  LISTED_ORDERS,
+  type ListedOrder,
+  productOrder,
+  statusOfNumber,
+  yuan,
+} from './records'
+import { type OrderRow, ownOrder, takeStep } from './steps'
+
+const REFUND_UNTIL_MS = 24 * 3_600_000
+
+/** The tours or visa services that the user has ordered, the latest first; `status` is a number of the buyer's side. */
+export function boughtOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
+  return selectPage(
+    context.db,
+    `${LISTED_ORDERS} WHERE o.buyer_id = :me AND o.kind = 'product' AND o.buyer_hid = 0
+       AND c.kind = :kind AND :status IN('', o.status) ORDER BY o.id DESC`,
+    { me, kind: PRODUCTS[type - 1] ?? 0, status: statusOfNumber('buyer', status) },
+    paging,
+    boughtOrder,
+  )
+}
+
+const boughtOrder = (order: ListedOrder) => ({
+  ...productOrder(order),
+  ...buyerStatus(order.status),
+  typeId: productType(order.content_kind),
+  productId: order.content_id,
+  skuName: order.sku_name ?? '',
+  skuFee: yuan(order.unit),
+  gongyingshangId: order.seller_id,
+  /** The seller has turned down the last wish for a refund. */
+  isRefundRefused: order.status === 'open' && order.refused_at !== null,
+})
+
+/** A whole order, for its buyer and its seller alike. */
+export function orderDetail(context: Context, me: number, id: number) {
+  ownOrder(context, me, id, 'either')
+  const order = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
+  return { ...JSON.parse(order.contact), ...boughtOrder(order), travelers: JSON.parse(order.people) }
+}
+
+export const cancelOrder = (context: Context, me: number, id: number): void =>
+  takeStep(context, ownOrder(context, me, id, 'buyer'), 'cancel')
+
+export function askRefund(context: Context, me: number, id: number): void {
+  const order = ownOrder(context, me, id, 'buyer')
+  const start = context.db.value<number | null>('SELECT start_at FROM content WHERE id = ?', order.content_id)
+  if (start && start - context.now() < REFUND_UNTIL_MS) fail(409, '出行前24小时内不可取消')
+  takeStep(context, order, 'askRefund')
+}
+
+/** Takes it off the buyer's list; it stays what it is. */
+export function hideOrder(context: Context, me: number, id: number): void {
+  const { status } = ownOrder(context, me, id, 'buyer')
+  if (status === 'unpaid' || status === 'open') fail(409, '请先取消订单或申请退款')
+  hide(context, id)
+}
+
+const BOOKINGS: OrderRow['kind'][] = ['booth', 'ticket']
+
+/** The stands or tickets that the user has booked at exhibitions, the latest first. */
+export function bookings(context: Context, me: number, type: number, paging: Paging) {
+  return selectPage(
+    context.db,
+    `${LISTED_ORDERS} WHERE o.buyer_id = :me AND o.kind = :kind AND o.buyer_hid = 0 ORDER BY o.id DESC`,
+    { me, kind: BOOKINGS[type - 1] ?? '' },
+    paging,
+    booking,
+  )
+}
+
+const booking = ({ contact, ...order }: ListedOrder) => ({
+  ...JSON.parse(contact),
+  id: order.id,
+  typeId: bookingType(order.kind),
+  title: order.title ?? '',
+  lordId: order.content_id,
+  lordImg: mediaUrls(order.imgs),
+  addTime: timeText(order.created_at),
+  statusName: '已预定',
+  gongyingshangId: order.seller_id,
+})
+
+export function bookingDetail(context: Context, me: number, id: number) {
+  ownOrder(context, me, id, 'either', BOOKINGS)
+  const row = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
+  return { ...booking(row), visitors: JSON.parse(row.people) }
+}
+
+export function hideBooking(context: Context, me: number, id: number): void {
+  ownOrder(context, me, id, 'buyer', BOOKINGS)
+  hide(context, id)
+}
+
+const hide = ({ db }: Context, id: number): void =>
+  void db.run('UPDATE orders SET buyer_hid = 1 WHERE id = ?', id)

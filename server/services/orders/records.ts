@@ -1,0 +1,73 @@
+import { mediaUrls } from '../../http/media'
+import type { ProductKind } from '../products/lists'
+import type { OrderRow, OrderStatus } from './steps'
+
+/** An order with what its lists show of the content. */
+export interface ListedOrder extends OrderRow {
+  content_kind: ProductKind
+  imgs: string
+  start_at: number | null
+  /** "2026-05-01至2026-05-09" */
+  travel: string | null
+}
+
+export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.data ->> 'groupchuxingtime' AS travel
+  FROM orders o CROSS JOIN content c ON c.id = o.content_id`
+
+const NAMES: Record<OrderStatus, string> = {
+  unpaid: '待支付',
+  open: '待出行',
+  used: '已完成',
+  done: '已完成',
+  cancelled: '已取消',
+  refunding: '退款审核中',
+  refunded: '已退款',
+}
+
+/** Each side counts the states in its own way. */
+const BUYER_NUMBERS: Record<OrderStatus, number> = {
+  unpaid: 0,
+  open: 1,
+  used: 2,
+  done: 2,
+  cancelled: 3,
+  refunded: 4,
+  refunding: 7,
+}
+const SELLER_NUMBERS = { ...BUYER_NUMBERS, refunding: 4, refunded: 5 }
+
+export const buyerStatus = (status: OrderStatus) => ({
+  statusId: BUYER_NUMBERS[status],
+  statusName: NAMES[status],
+})
+
+export const sellerStatus = (status: OrderStatus) => ({
+  statusId: SELLER_NUMBERS[status],
+  statusName: status === 'refunding' ? '买家申请退款' : NAMES[status],
+})
+
+/** The stored word for the number, or "" for all. */
+export const statusOfNumber = (side: 'buyer' | 'seller', number: string): string => {
+  const numbers = Object.entries(side === 'buyer' ? BUYER_NUMBERS : SELLER_NUMBERS)
+  return numbers.findLast(([, known]) => String(known) === number)?.[0] ?? ''
+}
+
+export const yuan = (fen: number): number => fen / 100
+
+/** What both sides see of an order for a tour or visa service. */
+export function productOrder({ contact, ...order }: ListedOrder) {
+  const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Record<string, string>
+  return {
+    id: order.id,
+    productName: order.title ?? '',
+    imgs: mediaUrls(order.imgs),
+    chuxingTime: order.travel ?? '',
+    renNum: order.qty,
+    orderFee: yuan(order.total),
+    yudingName,
+    yudingPhone,
+  }
+}
+
+/** 1 booth, 2 ticket. */
+export const bookingType = (kind: OrderRow['kind']): number => (kind === 'ticket' ? 2 : 1)

@@ -1,0 +1,21 @@
+import { dayStart } from '../../http/time'
+import { settings } from '../../settings'
+import { KIND } from '../content/kinds'
+import { type OrderRow, type StepContext, takeStep } from './steps'
+
+const HOUR_MS = 3_600_000
+
+/** So many at a time, that nobody waits for it. */
+const AT_ONCE = 200
+
+/** Does what time does to orders: those that stay unpaid end, and a tour that has come home is done. */
+export function settleOrders(context: StepContext): void {
+  const { db, now } = context
+  const unpaidSince = now() - settings.payWithinHours * HOUR_MS
+  const unpaid = `SELECT * FROM orders WHERE status = 'unpaid' AND created_at <= ? LIMIT ${AT_ONCE}`
+  for (const order of db.all<OrderRow>(unpaid, unpaidSince)) takeStep(context, order, 'expire')
+
+  const travelled = `SELECT o.* FROM content c CROSS JOIN orders o ON o.content_id = c.id AND o.kind = 'product'
+    WHERE c.kind = ${KIND.groupTour} AND c.end_at < ? AND o.status = 'open' LIMIT ${AT_ONCE}`
+  for (const order of db.all<OrderRow>(travelled, dayStart(now()))) takeStep(context, order, 'finish')
+}

@@ -1,0 +1,134 @@
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import { type Page, type Paging, selectPage } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { DELETED_NAME } from '../accounts/users'
+import { firstPicture } from '../content/content'
+import { PRODUCTS } from '../content/kinds'
+import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber, yuan } from './records'
+import { ownOrder, takeStep } from './steps'
+
+/** The user's sales of tours (1) or visa services (2), the latest first; `status` is a number of the seller's side. */
+export function soldOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
+  return selectPage(
+    context.db,
+    `${LISTED_ORDERS} WHERE o.seller_id = :me AND o.kind = 'product' AND o.seller_hid = 0
+       AND (:kind = 0 OR c.kind = :kind) AND :status IN('', o.status) ORDER BY o.id DESC`,
+    { me, kind: PRODUCTS[type - 1] ?? 0, status: statusOfNumber('seller', status) },
+    paging,
+    soldOrder,
+  )
+}
+
+const soldOrder = (order: ListedOrder) => ({
+  ...productOrder(order),
+  ...sellerStatus(order.status),
+  orderId: order.id,
+  orderNo: order.no,
+})
+
+/** Takes it off the seller's list; the buyer's stays. */
+export function hideSoldOrder(context: Context, me: number, id: number): void {
+  if (ownOrder(context, me, id, 'seller').status !== 'cancelled') fail(409, '仅已取消的订单可以删除')
+  context.db.run('UPDATE orders SET seller_hid = 1 WHERE id = ?', id)
+}
+
+const AFTERSALE_STATUS = new Map([
+  ['refunding', 'refunding'],
+  ['refunded', 'refunded'],
+])
+
+/** The orders whose buyers have asked for their money back, the latest orders first. */
+export function aftersaleOrders(
+  context: Context,
+  me: number,
+  tab: string,
+  paging: Paging,
+): Page<ReturnType<typeof soldOrder>> {
+  return selectPage(
+    context.db,
+    `${LISTED_ORDERS} WHERE o.seller_id = :me AND o.aftersale = 1 AND :status IN('', o.status) ORDER BY o.id DESC`,
+    { me, status: AFTERSALE_STATUS.get(tab) ?? '' },
+    paging,
+    (order: ListedOrder) => {
+      const sold = soldOrder(order)
+      return order.refused_at && order.status !== 'refunded' ? { ...sold, statusName: '已拒绝退款' } : sold
+    },
+  )
+}
+
+export function answerRefund(context: Context, me: number, id: number, isGranted: boolean): void {
+  takeStep(context, ownOrder(context, me, id, 'seller'), isGranted ? 'grantRefund' : 'refuseRefund')
+}
+
+/** Takes it off the after-sales list, until the buyer asks again. */
+export function hideAftersale(context: Context, me: number, id: number): void {
+  if (ownOrder(context, me, id, 'seller').status === 'refunding') fail(409, '请先处理买家的退款申请')
+  context.db.run('UPDATE orders SET aftersale = 0 WHERE id = ?', id)
+}
+
+interface WithBuyer extends ListedOrder {
+  nickname: string | null
+}
+
+const WITH_BUYER = LISTED_ORDERS.replace(
+  'FROM orders o',
+  ', u.nickname FROM orders o LEFT JOIN users u ON u.id = o.buyer_id AND u.deleted_at IS NULL',
+)
+
+/** Who has booked stands (1) or tickets (2) at the user's exhibitions. */
+export function soldBookings(context: Context, me: number, type: number, paging: Paging) {
+  return selectPage(
+    context.db,
+    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = :kind ORDER BY o.id DESC`,
+    { me, kind: type === 2 ? 'ticket' : 'booth' },
+    paging,
+    ({ contact, ...order }: WithBuyer) => {
+      const { comName = '', zhanType = '', zhanMianJi = '' } = JSON.parse(contact) as Record<string, string>
+      return {
+        id: order.id,
+        lordId: order.content_id,
+        lordName: order.title ?? '',
+        lordImg: mediaUrls(order.imgs),
+        userId: order.buyer_id,
+        nickname: order.nickname ?? DELETED_NAME,
+        comname: comName,
+        zhantype: zhanType,
+        zhanmianji: zhanMianJi,
+      }
+    },
+  )
+}
+
+const SIGN_UP_NAMES: Partial<Record<ListedOrder['status'], string>> = {
+  open: '已报名',
+  used: '已签到',
+  refunded: '已退票',
+}
+
+/** Who has signed up for the user's activities, one row a ticket. */
+export function soldSignUps(context: Context, me: number, paging: Paging) {
+  return selectPage(
+    context.db,
+    `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = 'signup' ORDER BY o.id DESC`,
+    { me },
+    paging,
+    (order: WithBuyer) => {
+      const { statusId, statusName } = sellerStatus(order.status)
+      return {
+        id: order.id,
+        productId: order.content_id,
+        productName: order.title ?? '',
+        coverImage: mediaUrl(firstPicture(order)),
+        startTime: timeText(order.start_at).slice(0, 16),
+        orderNo: String(order.id),
+        fee: yuan(order.total),
+        status: statusId,
+        statusName: SIGN_UP_NAMES[order.status] ?? statusName,
+        buyerId: order.buyer_id,
+        buyerName: order.nickname ?? DELETED_NAME,
+      }
+    },
+  )
+}

@@ -1,0 +1,150 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { addNotice, NOTICE } from '../notices'
+
+export type OrderStatus = 'unpaid' | 'open' | 'used' | 'done' | 'cancelled' | 'refunding' | 'refunded'
+
+export interface OrderRow {
+  id: number
+  no: string
+  kind: 'product' | 'booth' | 'ticket' | 'signup'
+  buyer_id: number
+  seller_id: number
+  content_id: number
+  sku_id: number | null
+  title: string | null
+  sku_name: string | null
+  qty: number
+  /** In fen, for each and for all. */
+  unit: number
+  total: number
+  status: OrderStatus
+  people: string
+  contact: string
+  refused_at: number | null
+  created_at: number
+}
+
+interface Step {
+  from: OrderStatus
+  to: OrderStatus
+  /** Why it can't be taken from where the order stands. */
+  refusal: string
+  /** What the two sides read of it. */
+  buyerReads?: string
+  sellerReads?: string
+}
+
+/** All that can happen to an order, a booking or a sign-up. Nothing else changes its status. */
+const STEPS = {
+  pay: {
+    from: 'unpaid',
+    to: 'open',
+    refusal: '订单不在待支付状态',
+    buyerReads: '订单已支付成功',
+    sellerReads: '买家已付款',
+  },
+  cancel: {
+    from: 'unpaid',
+    to: 'cancelled',
+    refusal: '仅待支付的订单可以取消',
+    sellerReads: '买家已取消订单',
+  },
+  expire: {
+    from: 'unpaid',
+    to: 'cancelled',
+    refusal: '订单不在待支付状态',
+    buyerReads: '订单超时未支付，已自动取消',
+    sellerReads: '订单超时未支付，已自动取消',
+  },
+  finish: { from: 'open', to: 'done', refusal: '订单不在待出行状态' },
+  askRefund: {
+    from: 'open',
+    to: 'refunding',
+    refusal: '仅待出行的订单可以申请退款',
+    sellerReads: '买家申请退款，请及时处理',
+  },
+  refuseRefund: {
+    from: 'refunding',
+    to: 'open',
+    refusal: '该订单没有待处理的退款申请',
+    buyerReads: '商家已拒绝您的退款申请',
+  },
+  grantRefund: {
+    from: 'refunding',
+    to: 'refunded',
+    refusal: '该订单没有待处理的退款申请',
+    buyerReads: '商家已同意退款',
+  },
+  /** A ticket for an activity is given back without anybody's consent. */
+  returnTicket: { from: 'open', to: 'refunded', refusal: '该票券已使用或已退款' },
+  checkIn: { from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
+} satisfies Record<string, Step>
+
+export type StepName = keyof typeof STEPS
+
+/** What a step needs; also a command has it. */
+export type StepContext = Pick<Context, 'db' | 'now' | 'notify'>
+
+/**
+ * Takes an order a step further, tells both sides, and gives back what it held when it ends without a sale. Whoever
+ * comes second finds another status and is refused, so nothing is ever given back twice.
+ */
+export function takeStep(context: StepContext, order: OrderRow, name: StepName): void {
+  const { db, now, notify } = context
+  const { from, to, refusal, buyerReads, sellerReads }: Step = STEPS[name]
+  const { id, buyer_id, seller_id, sku_id, qty } = order
+  db.transaction(() => {
+    const changed = db.run(
+      'UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND status = :from',
+      { id, from, to, now: now() },
+    )
+    if (!changed) fail(409, refusal)
+    // The places of tours and activities are counted from their orders; only the stock is a number of its own.
+    if (to === 'cancelled' || to === 'refunded')
+      db.run('UPDATE skus SET stock = stock + ? WHERE id = ?', qty, sku_id)
+    if (name === 'askRefund') db.run('UPDATE orders SET aftersale = 1, refused_at = NULL WHERE id = ?', id)
+    // It goes on, so it must not stay hidden.
+    if (name === 'refuseRefund')
+      db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
+
+    if (buyerReads) tell(context, order, buyer_id, buyerReads, `/pages/create/orderinfo?orderId=${id}`)
+    if (sellerReads) tell(context, order, seller_id, sellerReads, sellerPage(name, id))
+  })
+  for (const side of new Set([buyer_id, seller_id])) notify(side, { type: 'order' })
+}
+
+const sellerPage = (step: StepName, id: number): string =>
+  step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`
+
+function tell(context: StepContext, order: OrderRow, user_id: number, what: string, link: string): void {
+  const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', order.content_id)
+  addNotice(context, {
+    user_id,
+    type: NOTICE.system,
+    actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
+    content: `《${order.title}》${what}`,
+    link,
+    img: imgs?.split(';')[0],
+  })
+}
+
+/** A step that a command takes. */
+export function moveOrder(context: StepContext, id: number, name: 'pay' | 'finish'): void {
+  const order = context.db.get<OrderRow>("SELECT * FROM orders WHERE id = ? AND kind = 'product'", id)
+  takeStep(context, order ?? fail(404, `no order ${id}`), name)
+}
+
+/** An order of one of these kinds to which the user is a party. Ids can be counted, so nobody else gets one. */
+export function ownOrder(
+  { db }: StepContext,
+  me: number,
+  id: number,
+  side: 'buyer' | 'seller' | 'either',
+  kinds: OrderRow['kind'][] = ['product'],
+): OrderRow {
+  const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id)
+  const isParty =
+    (side !== 'seller' && order?.buyer_id === me) || (side !== 'buyer' && order?.seller_id === me)
+  return order && isParty && kinds.includes(order.kind) ? order : fail(404, '订单不存在')
+}
