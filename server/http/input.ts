@@ -78,13 +78,13 @@ export function id(request: FastifyRequest, name: string): number {
 export const optionalId = (request: FastifyRequest, name: string): number => asId(rawText(request, name))
 
 /** Several ids: joined by ",", as a JSON list, or (without a name) the body itself. No id comes twice. */
-export function ids(request: FastifyRequest, name?: string): number[] {
+export function ids(request: FastifyRequest, name?: string, most = LIST_LIMIT): number[] {
   const value = name ? field(request, name) : request.body
   const list = Array.isArray(value)
-    ? value.slice(0, LIST_LIMIT)
+    ? value.slice(0, most)
     : plainText(value)
         .replace(/[[\]"\s]/g, '')
-        .split(',', LIST_LIMIT)
+        .split(',', most)
   return [...new Set(list.map((item) => asId(plainText(item))).filter(Boolean))]
 }
 

@@ -20,6 +20,8 @@ import { locationRoutes } from './location'
 import { mapRoutes } from './maps'
 import { messageRoutes } from './message'
 import { boughtRoutes } from './mine/orders'
+import { ownListRoutes } from './mine/ownLists'
+import { planRoutes } from './mine/plans'
 import { profileRoutes } from './mine/profile'
 import { publishingRoutes } from './publishing'
 import { reportRoutes } from './mine/reports'
@@ -54,6 +56,8 @@ export const routes: Routes[] = [
   locationRoutes,
   mapRoutes,
   messageRoutes,
+  ownListRoutes,
+  planRoutes,
   productFormRoutes,
   productRoutes,
   profileRoutes,

@@ -38,6 +38,17 @@ export function clearMark({ db }: Context, userId: number, kind: MarkKind, targe
   )
 }
 
+/** Takes off several. Those that were gone already count too: tells for how many there is none now. */
+export function clearMarks({ db }: Context, userId: number, kind: MarkKind, targetIds: number[]): number {
+  db.run(
+    'DELETE FROM marks WHERE user_id = ? AND kind = ? AND target_id IN (SELECT value FROM json_each(?))',
+    userId,
+    kind,
+    JSON.stringify(targetIds),
+  )
+  return targetIds.length
+}
+
 export const hasMark = ({ db }: Context, userId: number, kind: MarkKind, targetId: number): boolean =>
   db.value('SELECT 1 FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) ===
   1

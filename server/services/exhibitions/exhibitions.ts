@@ -66,6 +66,7 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
     startDate,
     endDate,
     location: [cityName, row.place].filter(Boolean).join(' · '),
+    place: row.place ?? '',
     addr: row.address ?? '',
     cityName,
     distance:

@@ -1,0 +1,34 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { ids, text } from '../../http/input'
+import { requireUser } from '../../http/login'
+import { MAX_ROWS, pagesFrom1 } from '../../http/paging'
+import { clearMarks } from '../../services/content/marks'
+import { draftsOf, markedBy, removeDrafts } from '../../services/content/ownLists'
+
+/** The signed-in user's drafts, favourites and history, each in parts: work, zhan, product and activity. */
+export const ownListRoutes: Routes = (app, context) => {
+  app.get('/open/mine/draft', (request) =>
+    draftsOf(context, requireUser(request), text(request, 'type'), pagesFrom1(request)),
+  )
+  app.post('/open/mine/draft/batch-delete', (request) =>
+    removeDrafts(context, requireUser(request), chosen(request)),
+  )
+
+  app.get('/open/mine/collect', (request) =>
+    markedBy(context, requireUser(request), 'collect', text(request, 'type'), pagesFrom1(request)),
+  )
+  app.post('/open/mine/collect/batch-cancel', (request) =>
+    clearMarks(context, requireUser(request), 'collect', chosen(request)),
+  )
+
+  app.get('/open/mine/browse', (request) =>
+    markedBy(context, requireUser(request), 'view', text(request, 'type'), pagesFrom1(request)),
+  )
+  app.post('/open/mine/browse/batch-delete', (request) =>
+    clearMarks(context, requireUser(request), 'view', chosen(request)),
+  )
+}
+
+/** As many as the longest list has. */
+const chosen = (request: FastifyRequest): number[] => ids(request, undefined, MAX_ROWS)

@@ -1,0 +1,107 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
+import { activitiesOf } from '../activities/activities'
+import { exhibitionsOf } from '../exhibitions/exhibitions'
+import { productsOf } from '../products/lists'
+import { firstPicture } from './content'
+import { KIND, type Kind, PRODUCTS } from './kinds'
+import { listIds } from './listing'
+import { postsOf } from './posts'
+import { dropEdits } from './publishing'
+
+/** What the lists of a user's own are divided into, with how the app reads each part. */
+const PARTS: Record<string, { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => object[] }> =
+  {
+    work: { kinds: [KIND.question, KIND.picturePost, KIND.video], read: postsOf },
+    zhan: { kinds: [KIND.exhibition], read: exhibitionsOf },
+    product: { kinds: PRODUCTS, read: productsOf },
+    activity: { kinds: [KIND.activity], read: activitiesOf },
+  }
+
+const partOf = (type: string) => (Object.hasOwn(PARTS, type) ? PARTS[type] : PARTS.work)
+
+/** What is not published yet, and the changes of published things that are not, the newest first. */
+export function draftsOf(context: Context, me: number, type: string, paging: Paging): Page<object> {
+  const { kinds, read } = partOf(type)
+  const ids = context.db.column(
+    `SELECT id FROM (
+       SELECT id, created_at AS at FROM content INDEXED BY content_u
+         WHERE user_id = :me AND kind IN(${kinds}) AND status = 0 AND deleted_at IS NULL
+       UNION ALL SELECT c.id, e.at FROM edits e CROSS JOIN content c ON c.id = e.content_id AND c.kind IN(${kinds})
+         WHERE e.user_id = :me)
+     ORDER BY at DESC, id DESC LIMIT ${MAX_ROWS}`,
+    { me },
+  )
+  const { list, ...page } = pageFrom(ids.slice(paging.offset, paging.offset + paging.size + 1), paging)
+  return { ...page, list: withCovers(context, list, read(context, list), me) }
+}
+
+/**
+ * Deletes drafts; of a published thing only what was changed since. Tells how many are gone, whoever has deleted
+ * them: what has been published meanwhile is not.
+ */
+export function removeDrafts(context: Context, me: number, ids: number[]): number {
+  const { db, now } = context
+  const values = { me, ids: JSON.stringify(ids) }
+  const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'
+  return db.transaction(() => {
+    const dropped = dropEdits(context, me, ids)
+    db.run(`UPDATE content SET deleted_at = :now WHERE ${own} AND status = 0 AND deleted_at IS NULL`, {
+      ...values,
+      now: now(),
+    })
+    return dropped + db.value(`SELECT count(*) FROM content WHERE ${own} AND deleted_at IS NOT NULL`, values)!
+  })
+}
+
+/** What a user has collected or looked at, the last one first, as far as it can still be seen. */
+export function markedBy(
+  context: Context,
+  me: number,
+  mark: 'collect' | 'view',
+  type: string,
+  paging: Paging,
+): Page<object> {
+  const { kinds, read } = partOf(type)
+  const ids = context.db.column(
+    `SELECT c.id FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind IN(${kinds})
+     WHERE m.user_id = ? AND m.kind = ? ORDER BY m.at DESC, m.id DESC LIMIT ${MAX_ROWS}`,
+    me,
+    mark,
+  )
+  const { list, ...page } = listIds(context, me, ids, paging)
+  return { ...page, list: withCovers(context, list, read(context, list)) }
+}
+
+interface Cover {
+  title: string
+  imgs: string
+  isEdited: number
+  width: number | null
+  height: number | null
+}
+
+/** Adds what every kind of card shows. With an `editor`, as that user has changed it since. */
+function withCovers({ db }: Context, ids: number[], records: object[], editor = 0): object[] {
+  const covers = db.all<Cover>(
+    `SELECT c.title, c.imgs, c.isEdited, f.width, f.height
+     FROM (SELECT listed.key, ifnull(e.row ->> 'title', c.title) AS title, ifnull(e.row ->> 'imgs', c.imgs) AS imgs,
+         e.content_id IS NOT NULL AS isEdited
+       FROM json_each(?) listed JOIN content c ON c.id = listed.value
+       LEFT JOIN edits e ON e.content_id = c.id AND e.user_id = ?) c
+     LEFT JOIN files f ON f.key = substr(c.imgs, 1, instr(c.imgs || ';', ';') - 1)
+     ORDER BY c.key`,
+    JSON.stringify(ids),
+    editor,
+  )
+  return records.map((record, i) => ({
+    ...record,
+    title: covers[i].title,
+    cover: mediaUrl(firstPicture(covers[i])),
+    imgWidth: covers[i].width,
+    imgHeight: covers[i].height,
+    /** Published, and this is what its author has changed since. */
+    isEdited: Boolean(covers[i].isEdited),
+  }))
+}

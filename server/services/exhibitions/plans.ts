@@ -1,0 +1,94 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { pageFrom, type Paging } from '../../http/paging'
+import { timeText } from '../../http/time'
+import { findUser } from '../accounts/users'
+import { KIND } from '../content/kinds'
+import { listIds } from '../content/listing'
+import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
+
+/** Nobody visits more. */
+const MOST_PLANNED = 500
+
+interface Planned {
+  id: number
+  publisher: number
+  at: number
+}
+
+export interface PlannedExhibition extends ExhibitionItem {
+  /** When the user has put it on the plan. */
+  addtime: string
+  memberAvatars: string[]
+  /** What it is about, joined by ",". */
+  keyword: string
+  /** Where it is, in parts: city and venue; `addr` is the third. */
+  area1name: string
+  area2name: string
+}
+
+/** The exhibitions that a user wants to visit, by their publishers; what was put there last comes first. */
+export function plans(context: Context, me: number, paging: Paging) {
+  const groups = new Map<number, Planned[]>()
+  for (const plan of plannedBy(context, me))
+    groups.set(plan.publisher, [...(groups.get(plan.publisher) ?? []), plan])
+  const { offset, size } = paging
+  const { list, ...page } = pageFrom([...groups].slice(offset, offset + size + 1), paging)
+  return {
+    ...page,
+    list: list.map(([publisher, planned]) => ({
+      userInfo: publisherOf(context, publisher),
+      showList: plannedExhibitions(context, planned),
+    })),
+  }
+}
+
+/** Those of a user's plan that are named, in this order. */
+export function chosenPlans(context: Context, me: number, ids: number[]): PlannedExhibition[] {
+  const planned = new Map(plannedBy(context, me).map((plan) => [plan.id, plan]))
+  return plannedExhibitions(
+    context,
+    ids.flatMap((id) => planned.get(id) ?? []),
+  )
+}
+
+function plannedBy(context: Context, me: number): Planned[] {
+  const planned = context.db.all<Planned>(
+    `SELECT c.id, c.user_id AS publisher, m.at
+     FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}
+     WHERE m.user_id = ? AND m.kind = 'collect' ORDER BY m.at DESC, m.id DESC LIMIT ${MOST_PLANNED}`,
+    me,
+  )
+  const all = { page: 1, size: MOST_PLANNED, offset: 0 }
+  const ids = planned.map(({ id }) => id)
+  const listed = new Set(listIds(context, me, ids, all).list)
+  return planned.filter(({ id }) => listed.has(id))
+}
+
+function plannedExhibitions(context: Context, planned: Planned[]): PlannedExhibition[] {
+  const ids = planned.map(({ id }) => id)
+  return exhibitionsOf(context, ids).map((exhibition, i) => {
+    const { cityName, place, typename1, typename2, participantAvatars } = exhibition
+    return {
+      ...exhibition,
+      addtime: timeText(planned[i].at),
+      memberAvatars: participantAvatars,
+      keyword: [typename1, typename2].filter(Boolean).join(),
+      area1name: cityName,
+      area2name: place,
+    }
+  })
+}
+
+/** Null when the account is gone. */
+function publisherOf({ db }: Context, userId: number) {
+  const user = findUser(db, userId)
+  return user
+    ? {
+        userId,
+        nickname: user.nickname,
+        avatar: mediaUrl(user.avatar),
+        tag: (JSON.parse(user.tags) as string[]).join(),
+      }
+    : null
+}
