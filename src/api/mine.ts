@@ -3,18 +3,43 @@ import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/postOnce'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
-export type BrowseType = 'work' | 'product' | 'zhan' | 'activity'
+/** What one's own lists are divided into. */
+export type OwnListKind = 'work' | 'zhan' | 'product' | 'activity'
+
+/** A draft, a favourite, or what was looked at: the record of its kind, with what every card shows. */
+export type OwnListItem = Partial<Omit<Post & Exhibition & Product & Activity, 'type' | 'imgs'>> & {
+  /** Some replies name the same thing otherwise. */
+  targetId?: Id
+  img?: string
+  imgs?: string | string[]
+  productType?: number
+  time?: string
+  activityTime?: string
+  address?: string
+  avatars?: string[]
+  goingCount?: number
+  /** Of the cover, where the server knows them. */
+  imgWidth?: number | null
+  imgHeight?: number | null
+  /** Published, and this is what its author has changed since. */
+  isEdited?: boolean
+}
 
 /** Exhibitions that the user wants to see, gathered by their publisher. */
 export interface Plan {
-  userInfo: { userId: number; nickname: string; avatar: string; tag: string }
-  showList: (Exhibition & {
-    addtime: string
-    memberAvatars: string[]
-    keyword: string
-    area1name: string
-    area2name: string
-  })[]
+  /** Missing when the account is gone. `tag` joins several by ",". */
+  userInfo: { userId: number; nickname: string; avatar: string; tag: string } | null
+  showList: PlannedExhibition[]
+}
+
+export interface PlannedExhibition extends Exhibition {
+  /** When it was put on the plan. */
+  addtime: string
+  memberAvatars: string[]
+  /** Joined by ",". */
+  keyword: string
+  area1name: string
+  area2name: string
 }
 
 export interface BoughtReview {
@@ -80,14 +105,39 @@ export interface Sticker {
 
 const once = { dedupe: true }
 
-export const getBrowseHistory = (type: BrowseType = 'work', page = 1, pageSize = 10) =>
-  http.get<Page<Post | Product | Exhibition | Activity>>('/open/mine/browse', { type, page, pageSize })
+const typeQuery = (type: string): string => (type ? `?type=${encodeURIComponent(type)}` : '')
 
-export const batchDeleteBrowseHistory = (ids: Id[], type: BrowseType | 'all' = 'all') =>
-  http.postJson<null>(`/open/mine/browse/batch-delete?type=${encodeURIComponent(type)}`, ids, once)
+export const getDraftList = (type: OwnListKind, page = 1, pageSize = 20) =>
+  http.get<Page<OwnListItem>>('/open/mine/draft', { type, page, pageSize })
+
+/** Resolves, as the next two, with how many of them are gone. */
+export const batchDeleteDrafts = (ids: Id[], type: OwnListKind) =>
+  http.postJson<number>(`/open/mine/draft/batch-delete${typeQuery(type)}`, ids, once)
+
+export const getCollectList = (type: OwnListKind, page = 1, pageSize = 20) =>
+  http.get<Page<OwnListItem>>('/open/mine/collect', { type, page, pageSize })
+
+export const batchCancelCollect = (ids: Id[], type: OwnListKind) =>
+  http.postJson<number>(`/open/mine/collect/batch-cancel${typeQuery(type)}`, ids, once)
+
+export const getBrowseHistory = (
+  type: OwnListKind = 'work',
+  page = 1,
+  pageSize = 10,
+  options?: RequestOptions,
+) => http.get<Page<OwnListItem>>('/open/mine/browse', { type, page, pageSize }, options)
+
+export const batchDeleteBrowseHistory = (ids: Id[], type: OwnListKind | 'all' = 'all') =>
+  http.postJson<number>(`/open/mine/browse/batch-delete${typeQuery(type)}`, ids, once)
 
 export const getPlanList = (page = 1, pageSize = 10) =>
   http.get<Page<Plan>>('/open/mine/plan', { page, pageSize })
+
+export const deletePlan = (id: Id) => http.post<null>('/open/mine/plan/delete', { id }, once)
+
+/** The address of a spreadsheet with these exhibitions. Whoever loads it sends the login in the header. */
+export const planSheetPath = (ids: Id[]): string =>
+  `/open/mine/plan/export?ids=${encodeURIComponent(ids.join())}&t=${Date.now()}`
 
 export const submitOrderReview = (review: BoughtReview & { orderId: Id }) =>
   http.post<null>('/open/mine/order/review', review)

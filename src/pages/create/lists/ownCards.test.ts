@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import type { OwnListItem, OwnListKind } from '@/api/mine'
+import { coverHeight, formOf, ownCard, placeLine, wayText } from './ownCards'
+
+test.each([
+  { what: 'a portrait', imgWidth: 750, imgHeight: 1000, height: 235 },
+  { what: 'one whose width nobody knows', imgWidth: 0, imgHeight: 300, height: 300 },
+  { what: 'an unknown one', imgWidth: null, imgHeight: null, height: 240 },
+  { what: 'a long screenshot', imgWidth: 100, imgHeight: 1000, height: 352 },
+])('the cover of $what is $height px high', ({ imgWidth, imgHeight, height }) => {
+  expect(coverHeight({ imgWidth, imgHeight })).toBe(height)
+})
+
+test.each([
+  [0.4, '400m'],
+  [0.9996, '1000m'],
+  [2.36, '2.4km'],
+  [3, '3km'],
+  [9.96, '10km'],
+  [12.6, '13km'],
+])('%s km read %s', (km, text) => {
+  expect(wayText(km)).toBe(text)
+})
+
+test('an activity says how far it is only when both places are known', () => {
+  const here = { latitude: 31.19, longitude: 121.3 }
+  const place = (locationLat: unknown, locationLng: unknown) =>
+    ownCard({ id: 1, location: '东岸', locationLat, locationLng } as OwnListItem, 'activity', '').meeting!
+  expect(placeLine(place('31.19', '121.31'), here)).toBe('东岸 · 951m')
+  expect(placeLine(place('31.19', '121.31'), null)).toBe('东岸')
+  expect(placeLine(place(null, null), here)).toBe('东岸')
+  expect(placeLine(place('near', ''), here)).toBe('东岸')
+})
+
+test.each<[OwnListKind, OwnListItem, string]>([
+  ['work', { lordid: 7, typeid: 35 }, '/pages/post/post_video4?lordid=7'],
+  ['work', { lordid: 7, typeid: 1 }, '/pages/post/post_wenda1?lordid=7'],
+  ['work', { lordid: 7, typeid: 31 }, '/pages/post/post_lord4?lordid=7'],
+  ['zhan', { id: 7, typeid: 2 }, '/pages/post/post_zhan?id=7'],
+  ['product', { id: 7, typeid: 1 }, '/pages/post/post_group?id=7'],
+  ['product', { id: 7, typeid: 2 }, '/pages/post/post_visa?id=7'],
+  ['activity', { id: 7 }, '/pages/post/post_activity?id=7'],
+])('a draft of kind "%s" (%o) goes on in its form', (kind, item, url) => {
+  expect(formOf(ownCard(item, kind, '未命名草稿'))).toBe(url)
+})

@@ -1,0 +1,105 @@
+import type { OwnListItem, OwnListKind } from '@/api/mine'
+import { ContentType } from '@/api/records'
+import { type FeedCard, feedCard, type FeedItem } from '@/components/feed/feedItems'
+import { openPost, openVideo } from '@/components/feed/openPost'
+import type { PagePath, PageUrl } from '@/platform/navigation'
+import { distanceKm, type Point } from '@/utils/location/distance'
+import { cachedImg } from '@/utils/media/cachedImages'
+import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { listTime } from '@/utils/text/activityTime'
+
+/** Something in one of the user's own lists. */
+export interface OwnCard {
+  id: string
+  kind: OwnListKind
+  title: string
+  /** Ready to be shown; never empty. */
+  cover: string
+  /** Of the cover, at the width of a column. */
+  heightPx: number
+  isVisa: boolean
+  isEdited: boolean
+  /** What its page shows at once. */
+  post: FeedCard
+  /** Of an activity. */
+  meeting?: { place: string; point?: Point; time: string; avatars: string[]; goingCount: number }
+}
+
+const CARD_WIDTH = 176
+/** Of a cover whose size nobody knows. */
+const COMMON_HEIGHT = 240
+/** A long screenshot shows its upper part. */
+const MOST_HEIGHT = 2 * CARD_WIDTH
+/** Of an activity's cover, and of the picture that stands in for a missing one. */
+const WIDE_HEIGHT = 132
+
+const DEFAULT_COVER = '/static/img/bg01.png'
+
+export function ownCard(item: OwnListItem, kind: OwnListKind, untitled: string): OwnCard {
+  const id = String(item.lordid || item.targetId || item.id || '')
+  const cover = [item.cover, item.coverImage, item.imgs, item.img]
+    .map((path) => firstImageUrl(path))
+    .find(Boolean)
+  return {
+    id,
+    kind,
+    title: item.title || item.name || untitled,
+    cover: cover ? cachedImg(cover, CARD_WIDTH) : DEFAULT_COVER,
+    heightPx: kind === 'activity' || !cover ? WIDE_HEIGHT : coverHeight(item),
+    isVisa: item.productType !== 1 && item.typeid !== 1,
+    isEdited: Boolean(item.isEdited),
+    post: { ...feedCard(item as FeedItem), id },
+    meeting: kind === 'activity' ? meetingOf(item) : undefined,
+  }
+}
+
+export function coverHeight({ imgWidth, imgHeight }: Pick<OwnListItem, 'imgWidth' | 'imgHeight'>): number {
+  const [width, height] = [Number(imgWidth), Number(imgHeight)]
+  if (!(height > 0)) return COMMON_HEIGHT
+  return Math.min(width > 0 ? Math.round((CARD_WIDTH * height) / width) : height, MOST_HEIGHT)
+}
+
+function meetingOf(item: OwnListItem): OwnCard['meeting'] {
+  const [latitude, longitude] = [item.locationLat, item.locationLng].map((value) => parseFloat(String(value)))
+  const isPlaced = Number.isFinite(latitude) && Number.isFinite(longitude)
+  return {
+    place: item.locationName || item.location || item.address || '',
+    point: isPlaced ? { latitude, longitude } : undefined,
+    time: listTime(item.startTime || item.activityTime || item.time),
+    avatars: item.wishAvatars ?? item.avatars ?? [],
+    goingCount: item.wishCount || item.goingCount || 0,
+  }
+}
+
+/** Where an activity is, and how far that is from the user: "东岸会展中心 · 2.4km". */
+export function placeLine({ place, point }: NonNullable<OwnCard['meeting']>, here: Point | null): string {
+  return [place, here && point && wayText(distanceKm(here, point))].filter(Boolean).join(' · ')
+}
+
+/** "400m", "2.4km", "13km" */
+export function wayText(km: number): string {
+  if (km < 1) return `${Math.round(km * 1000)}m`
+  return `${km < 10 ? Math.round(km * 10) / 10 : Math.round(km)}km`
+}
+
+/** Opens what a card stands for, in the page of its kind. */
+export function openCard(card: OwnCard): void {
+  if (card.post.isVideo) openVideo({ ...card.post, img: card.cover })
+  else openPost(card.post, pageOf(card))
+}
+
+function pageOf({ kind, isVisa }: OwnCard): PagePath | undefined {
+  if (kind === 'activity') return '/pages/durad/activeinfo'
+  if (kind === 'product') return isVisa ? '/pages/durad/pro_visainfo' : '/pages/durad/pro_groupinfo'
+  return kind === 'zhan' ? '/pages/info/zhan' : undefined
+}
+
+/** The form in which a draft goes on. */
+export function formOf({ id, kind, isVisa, post }: OwnCard): PageUrl {
+  if (kind === 'activity') return `/pages/post/post_activity?id=${id}`
+  if (kind === 'product') return isVisa ? `/pages/post/post_visa?id=${id}` : `/pages/post/post_group?id=${id}`
+  if (kind === 'zhan') return `/pages/post/post_zhan?id=${id}`
+  if (post.typeid === ContentType.video) return `/pages/post/post_video4?lordid=${id}`
+  if (post.typeid === ContentType.question) return `/pages/post/post_wenda1?lordid=${id}`
+  return `/pages/post/post_lord4?lordid=${id}`
+}
