@@ -78,6 +78,7 @@ export const endpoints = (first: Ids): string[] => [
   '/open/mine/userinfo',
   '/open/mine/profile',
   '/open/mine/sticker/list',
+  '/open/mine/ticket/list',
   '/open/user/recommend?count=6',
   '/open/message/unread',
   '/open/message/zan',

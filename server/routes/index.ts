@@ -31,6 +31,7 @@ import { productRoutes } from './products'
 import { reviewRoutes } from './reviews'
 import { saleRoutes } from './sales'
 import { searchRoutes } from './search'
+import { ticketRoutes } from './mine/tickets'
 import { topicRoutes } from './topics'
 import { userRoutes } from './user'
 
@@ -67,6 +68,7 @@ export const routes: Routes[] = [
   saleRoutes,
   searchRoutes,
   stickerRoutes,
+  ticketRoutes,
   topicRoutes,
   userRoutes,
 ]

@@ -35,6 +35,26 @@ export async function loadPicture(tool: CanvasTool, ...sources: string[]): Promi
   return null
 }
 
+/** Gives the canvas this size and an even ground. */
+export function beginPicture(
+  { ctx }: CanvasTool,
+  width: number,
+  height: number,
+  colour = '#ffffff',
+): CanvasRenderingContext2D {
+  Object.assign(ctx.canvas, { width, height })
+  ctx.fillStyle = colour
+  ctx.fillRect(0, 0, width, height)
+  return ctx
+}
+
+/** Colours from the left edge of an area to its right. */
+export function acrossGradient(ctx: Context, { x, width }: Area, colours: string[]): CanvasGradient {
+  const gradient = ctx.createLinearGradient(x, 0, x + width, 0)
+  colours.forEach((colour, i) => gradient.addColorStop(i / (colours.length - 1), colour))
+  return gradient
+}
+
 /** Begins a path around `area`, to be filled, stroked or clipped. */
 export function roundRect(ctx: Context, { x, y, width, height }: Area, radius: number): void {
   ctx.beginPath()

@@ -1,7 +1,7 @@
-import { DEFAULT_AVATAR } from '@/utils/media/mediaUrl'
 import type { CanvasTool } from '@/platform/view'
 import {
   type Area,
+  beginPicture,
   drawCover,
   drawText,
   inset,
@@ -10,12 +10,6 @@ import {
   type TextStyle,
   wrapText,
 } from '@/utils/canvasTools'
-import { buildQrMatrix } from '@/utils/qrCode'
-import { drawQrCenterLogo } from '@/utils/qrCode/centerLogo'
-
-const MODULE_PX = 14
-/** Readers need four light modules around the code. */
-const LEAST_MARGIN_PX = 4 * MODULE_PX
 
 /** Where everything stands on a poster with somebody's code, in its pixels. */
 export interface PosterLook {
@@ -35,33 +29,6 @@ export interface PosterLook {
   lines: (TextStyle & { x: number; y: number })[]
 }
 
-/** Clears the canvas for a picture of this size. */
-function begin({ ctx }: CanvasTool, width: number, height: number, colour: string): CanvasRenderingContext2D {
-  Object.assign(ctx.canvas, { width, height })
-  ctx.fillStyle = colour
-  ctx.fillRect(0, 0, width, height)
-  return ctx
-}
-
-/** Draws the code of `text` with a face in its middle; resolves with the path of the picture. */
-export async function drawQrPicture(tool: CanvasTool, text: string, avatar: string): Promise<string> {
-  const { modules, size } = buildQrMatrix(text)
-  const matrixSide = size * MODULE_PX
-  const margin = Math.max(LEAST_MARGIN_PX, Math.round((12 * matrixSide) / 98))
-  const side = matrixSide + 2 * margin
-  const face = await loadPicture(tool, avatar, DEFAULT_AVATAR)
-
-  const ctx = begin(tool, side, side, '#ffffff')
-  ctx.fillStyle = '#000000'
-  modules.forEach((line, row) =>
-    line.forEach((isDark, column) => {
-      if (isDark) ctx.fillRect(margin + column * MODULE_PX, margin + row * MODULE_PX, MODULE_PX, MODULE_PX)
-    }),
-  )
-  if (face) drawQrCenterLogo(ctx, face, side, matrixSide, { ring: false })
-  return tool.export({ x: 0, y: 0, width: side, height: side })
-}
-
 /** Draws a poster around the picture of a code; resolves with its path. A line that is too long ends in "…". */
 export async function drawPoster(
   tool: CanvasTool,
@@ -75,7 +42,7 @@ export async function drawPoster(
   )
   if (!codePicture) throw new Error('the code cannot be read')
 
-  const ctx = begin(tool, width, height, look.background)
+  const ctx = beginPicture(tool, width, height, look.background)
   look.pictures.forEach(({ area }, i) => {
     if (i === look.pictures.length - 1) drawBehindCard(ctx, look)
     drawCover(ctx, grounds[i], area)

@@ -4,11 +4,12 @@ import * as dialogs from '@/platform/dialogs'
 import * as view from '@/platform/view'
 import { logger } from '@/utils/logger'
 import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
-import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { DEFAULT_AVATAR, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { saveImageToAlbum } from '@/utils/media/saveMedia'
+import { qrPicture } from '@/utils/qrCode/picture'
 import { siteHashLink } from '@/utils/sharer/links'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
-import { drawPoster, drawQrPicture, type PosterLook } from './drawings'
+import { drawPoster, type PosterLook } from './drawings'
 
 /**
  * The signed-in user's homepage as a code, to show and to save within a poster. The prompts stand below the name and
@@ -45,7 +46,11 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
           this.user = await findUser()
           const { userId, avatar } = this.user
           const link = siteHashLink('/pages/user/user', { userId })
-          this.qrcodeData = await drawQrPicture(canvas(), link, resolveMediaUrl(avatar))
+          this.qrcodeData = await qrPicture(link, {
+            face: resolveMediaUrl(avatar),
+            otherFace: DEFAULT_AVATAR,
+            hasMargin: true,
+          })
         } catch (error) {
           logger.error('[我的二维码] 生成失败', error)
           dialogs.toast('二维码生成失败')
@@ -64,7 +69,7 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
         await this.guardedSubmit(
           async () => {
             const path = await this.guardedSubmit(
-              () => drawPoster(canvas(), look(), this.qrcodeData, texts),
+              () => drawPoster(view.hiddenCanvas(1, 1), look(), this.qrcodeData, texts),
               { key: 'draw', loading: '生成图片中...', failToast: '生成失败' },
             )
             if (path) await saveImageToAlbum(path)
@@ -79,6 +84,3 @@ async function findUser(): Promise<LoggedInUser> {
   const known = getUserInfo()
   return known?.userId ? known : (await getMineUserInfo()).data
 }
-
-/** The drawings give it their size. */
-const canvas = (): view.CanvasTool => view.hiddenCanvas(1, 1)

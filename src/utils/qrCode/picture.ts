@@ -1,6 +1,6 @@
 import * as view from '@/platform/view'
 import { buildQrMatrix } from '.'
-import { loadPicture } from '../canvasTools'
+import { beginPicture, loadPicture } from '../canvasTools'
 import { drawQrCenterLogo } from './centerLogo'
 
 interface QrOptions {
@@ -26,9 +26,7 @@ export async function qrPicture(
   const side = codeSide + 2 * margin
 
   const tool = view.hiddenCanvas(side, side)
-  const { ctx } = tool
-  ctx.fillStyle = '#ffffff'
-  ctx.fillRect(0, 0, side, side)
+  const ctx = beginPicture(tool, side, side)
   ctx.fillStyle = '#000000'
   modules.forEach((line, row) =>
     line.forEach((isDark, column) => {

@@ -19,11 +19,11 @@ function withWeekday(value: string, gap: string): string {
 }
 
 /** From when until when: "周五 06.14 12:30 - 22:30", with the day of an end on another day. */
-export function periodTime(start = '', end = ''): string {
+export function periodTime(start = '', end = '', dash = ' - '): string {
   if (!start || !end) return pageTime(start)
 
   const [first, last] = [parseDate(start), parseDate(end)]
-  if (!isReadable(last)) return `${pageTime(start)} - ${end}`
+  if (!isReadable(last)) return `${pageTime(start)}${dash}${end}`
   const isLonger = isReadable(first) && first.toDateString() !== last.toDateString()
-  return `${pageTime(start)} - ${isLonger ? `${dayText(last)} ` : ''}${hourText(last)}`
+  return `${pageTime(start)}${dash}${isLonger ? `${dayText(last)} ` : ''}${hourText(last)}`
 }

@@ -2,6 +2,7 @@ import type { Context } from '../../../context'
 import { dayStart, timeText } from '../../../http/time'
 import { ticketNumber } from '../../../services/activities/signUp'
 import { CHOICE } from '../../../services/choices'
+import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
@@ -79,10 +80,9 @@ function addActivity(context: Context, activity: Activity, i: number): void {
 
 /** One person's place in an activity, as a ticket of the wallet. */
 export function addTicket({ db, now }: Context, activityId: number, buyer: number, status: string): number {
-  const { user_id, title, price } = db.get<{ user_id: number; title: string; price: number }>(
-    'SELECT user_id, title, price FROM content WHERE id = ?',
-    activityId,
-  )!
+  const { user_id, title, price, start_at } = db.get<
+    Pick<ContentRow, 'user_id' | 'title' | 'price' | 'start_at'>
+  >('SELECT user_id, title, price, start_at FROM content WHERE id = ?', activityId)!
   const { nickname, phone } = db.get<{ nickname: string; phone: string }>(
     'SELECT nickname, phone FROM users WHERE id = ?',
     buyer,
@@ -95,9 +95,10 @@ export function addTicket({ db, now }: Context, activityId: number, buyer: numbe
     content_id: activityId,
     title,
     qty: 1,
-    unit: price,
-    total: price,
+    unit: price ?? 0,
+    total: price ?? 0,
     status,
+    changed_at: status === 'open' ? null : start_at,
     people: [{ name: nickname, phone: phone ?? '' }],
     created_at: now() - 36 * HOUR,
   })

@@ -25,6 +25,7 @@ export function addTickets(context: Context): void {
     price: 0,
     deleted_at: now(),
   })
+  addTicket(context, gone, ME, 'open')
   for (const [title, status] of [
     ['跟着馆长走一遍后台', 'open'],
     ['外贸人茶话会', 'used'],
@@ -33,5 +34,4 @@ export function addTickets(context: Context): void {
     ['一台手机拍好展台', 'open'],
   ])
     addTicket(context, idOf(context, title), ME, status)
-  addTicket(context, gone, ME, 'open')
 }

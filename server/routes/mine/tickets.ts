@@ -1,0 +1,32 @@
+import type { Routes } from '../../context'
+import { text } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser } from '../../http/login'
+import { pagesFrom1 } from '../../http/paging'
+import {
+  checkInTicket,
+  hideTicket,
+  listTickets,
+  refundTicket,
+  ticketDetail,
+} from '../../services/activities/tickets'
+
+/** "/open/mine/ticket": the wallet, and the entrance of an activity. A ticket's `id` is its random number. */
+export const ticketRoutes: Routes = (app, context) => {
+  app.get('/open/mine/ticket/list', (request) =>
+    listTickets(context, requireUser(request), text(request, 'category', 20), pagesFrom1(request, 10)),
+  )
+  app.get('/open/mine/ticket/info', (request) =>
+    ticketDetail(context, requireUser(request), text(request, 'id')),
+  )
+  app.post('/open/mine/ticket/refund', (request) =>
+    refundTicket(context, requireUser(request), text(request, 'id')),
+  )
+  app.post('/open/mine/ticket/delete', (request) =>
+    hideTicket(context, requireUser(request), text(request, 'id')),
+  )
+  // A queue moves faster than people write, but nobody tries numbers.
+  app.post('/open/mine/ticket/checkin', perMinute(120), (request) =>
+    checkInTicket(context, requireUser(request), text(request, 'id')),
+  )
+}

@@ -1,0 +1,130 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { type Page, type Paging, selectPage } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { dateText, timeText } from '../../http/time'
+import type { Registrant } from '../../../src/utils/signUp'
+import { firstPicture } from '../content/content'
+
+/** Later than that, the organiser counts on the guest. */
+const REFUND_MS = 24 * 3_600_000
+
+interface TicketRow {
+  id: number
+  no: string
+  buyer_id: number
+  title: string
+  status: 'open' | 'used' | 'refunded'
+  people: string
+  /** When it was used or given back. */
+  changed_at: number | null
+  imgs: string
+  place: string | null
+  address: string | null
+  start_at: number | null
+  end_at: number | null
+  deleted_at: number | null
+  organiser: number
+  category: string | null
+}
+
+/** The activity is read as it is now: it may have moved since the ticket was taken. */
+const TICKETS = `
+  SELECT o.id, o.no, o.buyer_id, c.title, o.status, o.people, o.changed_at, c.imgs, c.place, c.address, c.start_at,
+    c.end_at, c.deleted_at, c.user_id AS organiser, type.name AS category
+  FROM orders o JOIN content c ON c.id = o.content_id LEFT JOIN dics type ON type.id = c.cat_id
+  WHERE o.kind = 'signup'`
+
+const STATUS: Record<TicketRow['status'], number> = { open: 1, used: 2, refunded: 3 }
+
+/** A user's tickets, the newest first; with a `category` those for activities of that type. */
+export const listTickets = (
+  { db }: Context,
+  me: number,
+  category: string,
+  paging: Paging,
+): Page<ReturnType<typeof listedTicket>> =>
+  selectPage(
+    db,
+    `${TICKETS} AND o.buyer_id = :me AND o.buyer_hid = 0 AND (:category = '' OR type.name = :category) ORDER BY o.id DESC`,
+    { me, category },
+    paging,
+    listedTicket,
+  )
+
+function listedTicket(ticket: TicketRow) {
+  return {
+    ...commonFields(ticket),
+    startTime: timeText(ticket.start_at).slice(0, 16),
+    endTime: timeText(ticket.end_at).slice(0, 16),
+  }
+}
+
+const commonFields = (ticket: TicketRow) => ({
+  id: ticket.no,
+  title: ticket.title,
+  coverImage: mediaUrl(firstPicture(ticket)),
+  address: ticket.place || ticket.address || '',
+  category: ticket.category ?? '',
+  status: STATUS[ticket.status],
+  deleted: ticket.deleted_at !== null,
+  /** Only the name: the rest is for the organiser. */
+  visitors: (JSON.parse(ticket.people) as Registrant[]).map(({ name }) => ({ name })),
+})
+
+export function ticketDetail(context: Context, me: number, no: string) {
+  const ticket = ownTicket(context, me, no)
+  const times = [ticket.start_at, ticket.end_at].map((time) => timeText(time).slice(0, 16))
+  return { ...commonFields(ticket), activityTime: times.filter(Boolean).join(' ~ ') }
+}
+
+/** Gives the place back. */
+export function refundTicket(context: Context, me: number, no: string): void {
+  const { db, now } = context
+  db.transaction(() => {
+    const { id, status, start_at, deleted_at } = ownTicket(context, me, no)
+    if (status === 'refunded') return // the reply was lost
+    if (status === 'used') fail(409, '票券已验票，不能退票')
+    if (deleted_at === null && start_at !== null && start_at - now() < REFUND_MS)
+      fail(409, '距活动开始不足24小时，不能退票')
+    db.run(`UPDATE orders SET status = 'refunded', changed_at = ? WHERE id = ?`, now(), id)
+  })
+}
+
+/** Takes a ticket out of the wallet and leaves it as it is. */
+export function hideTicket(context: Context, me: number, no: string): void {
+  const { id, status, end_at, start_at, deleted_at } = ownTicket(context, me, no)
+  const isOver = (end_at ?? start_at ?? Infinity) < context.now()
+  if (status === 'open' && deleted_at === null && !isOver) fail(409, '请先申请退票')
+  context.db.run('UPDATE orders SET buyer_hid = 1 WHERE id = ?', id)
+}
+
+/** Lets a guest in, once. Only who organises the activity can do that. */
+export function checkInTicket(context: Context, me: number, no: string): void {
+  const { db, now } = context
+  db.transaction(() => {
+    const { id, organiser, status, changed_at, end_at, deleted_at } = findTicket(context, no)
+    if (organiser !== me) fail(460, '仅活动主办方可以验票')
+    if (status === 'used') fail(409, `已于 ${momentText(changed_at, now())} 验票`)
+    if (status === 'refunded') fail(409, '票券已退款，无法验票')
+    if (deleted_at !== null) fail(409, '活动已取消，票券已失效')
+    if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法验票')
+    db.run(`UPDATE orders SET status = 'used', changed_at = ? WHERE id = ?`, now(), id)
+  })
+}
+
+/** "14:03", with its day before it unless that is today. */
+function momentText(ms: number | null, now: number): string {
+  const text = timeText(ms)
+  return dateText(now) === text.slice(0, 10) ? text.slice(11, 16) : text.slice(5, 16)
+}
+
+function ownTicket(context: Context, me: number, no: string): TicketRow {
+  const ticket = findTicket(context, no)
+  return ticket.buyer_id === me ? ticket : fail(404, MISSING)
+}
+
+const findTicket = ({ db }: Context, no: string): TicketRow =>
+  db.get<TicketRow>(`${TICKETS} AND o.no = ?`, no) ?? fail(404, MISSING)
+
+const MISSING = '票券不存在'

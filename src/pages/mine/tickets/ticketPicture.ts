@@ -1,0 +1,169 @@
+import { ACTIVITY_COVER } from '@/components/activities/activityCard'
+import * as view from '@/platform/view'
+import {
+  acrossGradient,
+  type Area,
+  beginPicture,
+  drawCover,
+  drawText,
+  inset,
+  loadPicture,
+  roundRect,
+  type TextStyle,
+  wrapText,
+} from '@/utils/canvasTools'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { ACTIVE_BG_IMAGE } from '@/utils/pictures'
+
+/** What stands on the picture of a ticket. */
+export interface TicketPicture {
+  title: string
+  time: string
+  address: string
+  /** "待验票" */
+  label: string
+  /** It has let somebody in: the code is pale below a stamp. */
+  isUsed: boolean
+  poster: string
+  /** The path of the drawn code. */
+  code: string
+  notes: string
+}
+
+type Context = CanvasRenderingContext2D
+
+const WIDTH = 750
+/** All below that is measured from the upper edge of the card. */
+const CARD = { x: 32, y: 80, width: 690 }
+const HEAD_Y = 82
+const POSTER = { x: 64, width: 208, height: 180 }
+const TITLE_X = 296
+const TITLE_WIDTH = 394
+const TITLE_LINE = 32.8
+const LINE_X = 344
+const LINE_WIDTH = 346
+const ICON_PX = 32
+const CODE_BOX = { x: 162, y: 358, width: 430, height: 442 }
+const CODE = { x: 204, y: 406, width: 346, height: 346 }
+const STAMP = { x: 352, y: 390, width: 208, height: 208 }
+const LABEL_Y = 854
+const DIVIDER_Y = 969
+const NOTES_TITLE_Y = 1053
+const NOTES = { x: 64, y: 1096, width: 626 }
+const NOTES_EDGE = 24
+const NOTES_ROOM = 32
+const NOTE_LINE = 44
+const BELOW_NOTES = 36
+const BELOW_CARD = 48
+
+const TITLE: TextStyle = { size: 28, weight: 500, color: '#06081B', align: 'left' }
+const LINE: TextStyle = { size: 24, color: '#646F7E', align: 'left' }
+const LABEL: TextStyle = { size: 24, color: '#06081B' }
+const NOTES_TITLE: TextStyle = { size: 32, weight: 500, color: '#646F7E', align: 'left' }
+const NOTE: TextStyle = { size: 28, color: '#9A9EA9', align: 'left' }
+
+const OPEN_FRAME = ['#00BF66', '#BFAF00']
+const NOTES_GROUND = ['rgba(0,191,102,0.06)', 'rgba(191,175,0,0.06)']
+const NOTES_RIM = ['rgba(0,191,102,0.1)', 'rgba(191,175,0,0.1)']
+
+/** Draws a ticket to be kept or passed on; resolves with the path of the picture, as high as its texts need. */
+export async function drawTicket(ticket: TicketPicture): Promise<string> {
+  const tool = view.hiddenCanvas(WIDTH, 1)
+  const [ground, card, poster, code, stamp, clock, pin] = await Promise.all([
+    loadPicture(tool, ACTIVE_BG_IMAGE),
+    loadPicture(tool, '/static/img/atviepiaobg.png'),
+    loadPicture(tool, resolveMediaUrl(ticket.poster, ACTIVITY_COVER), ACTIVITY_COVER),
+    loadPicture(tool, ticket.code),
+    ticket.isUsed ? loadPicture(tool, '/static/img/yiyanpiao.png') : null,
+    loadPicture(tool, '/static/img/activepiao1.png'),
+    loadPicture(tool, '/static/img/activepiao2.png'),
+  ])
+  if (!code) throw new Error('the code cannot be read')
+
+  const notes = wrapText(tool.ctx, ticket.notes, NOTE, NOTES.width - 2 * NOTES_EDGE)
+  const notesArea = { ...NOTES, height: notes.length * NOTE_LINE + 2 * NOTES_ROOM }
+  const cardArea = { ...CARD, height: notesArea.y + notesArea.height + BELOW_NOTES }
+  const height = CARD.y + cardArea.height + BELOW_CARD
+
+  const ctx = beginPicture(tool, WIDTH, height, '#F9F9F9')
+  if (ground) ctx.drawImage(ground, 0, 0, WIDTH, height)
+  roundRect(ctx, cardArea, 48)
+  ctx.fillStyle = '#FFFFFF'
+  ctx.fill()
+  drawCover(ctx, card, cardArea, 48)
+
+  ctx.translate(0, CARD.y)
+  drawCover(ctx, poster, { ...POSTER, y: HEAD_Y }, 24)
+  drawHead(ctx, ticket, [clock, pin])
+  drawCode(ctx, code, ticket.isUsed)
+  if (stamp) ctx.drawImage(stamp, STAMP.x, STAMP.y, STAMP.width, STAMP.height)
+  drawText(ctx, ticket.label, CARD.x + CARD.width / 2, LABEL_Y, LABEL)
+  drawDivider(ctx)
+  drawText(ctx, '使用须知', NOTES.x, NOTES_TITLE_Y, NOTES_TITLE)
+  drawNotes(ctx, notes, notesArea)
+  return tool.export({ x: 0, y: 0, width: WIDTH, height })
+}
+
+function drawHead(
+  ctx: Context,
+  { title, time, address }: TicketPicture,
+  icons: (CanvasImageSource | null)[],
+): void {
+  const titleLines = wrapText(ctx, title, TITLE, TITLE_WIDTH, 2)
+  titleLines.forEach((line, i) => drawText(ctx, line, TITLE_X, HEAD_Y + TITLE_LINE * (i + 0.5), TITLE))
+  const top = HEAD_Y + TITLE_LINE * titleLines.length + 24
+  for (const [i, text] of [time, address].entries()) {
+    const y = top + 48 * i
+    const icon = icons[i]
+    if (icon) ctx.drawImage(icon, TITLE_X, y, ICON_PX, ICON_PX)
+    const [line] = wrapText(ctx, text || '--', LINE, LINE_WIDTH, 1)
+    drawText(ctx, line, LINE_X, y + ICON_PX / 2, LINE)
+  }
+}
+
+function drawCode(ctx: Context, code: CanvasImageSource, isUsed: boolean): void {
+  roundRect(ctx, CODE_BOX, 48)
+  ctx.fillStyle = '#FFFFFF'
+  ctx.fill()
+  drawRim(ctx, CODE_BOX, 48, 'rgba(154,158,169,0.2)')
+
+  if (!isUsed) {
+    roundRect(ctx, CODE, 48)
+    ctx.fillStyle = acrossGradient(ctx, CODE, OPEN_FRAME)
+    ctx.fill()
+  }
+  ctx.globalAlpha = isUsed ? 0.2 : 1
+  drawCover(ctx, code, inset(CODE, 2), 46)
+  ctx.globalAlpha = 1
+}
+
+function drawDivider(ctx: Context): void {
+  ctx.save()
+  ctx.globalAlpha = 0.1
+  ctx.strokeStyle = '#646F7E'
+  ctx.lineWidth = 2
+  ctx.setLineDash([12, 12])
+  ctx.beginPath()
+  ctx.moveTo(70, DIVIDER_Y)
+  ctx.lineTo(684, DIVIDER_Y)
+  ctx.stroke()
+  ctx.restore()
+}
+
+function drawNotes(ctx: Context, lines: string[], area: Area): void {
+  roundRect(ctx, area, 16)
+  ctx.fillStyle = acrossGradient(ctx, area, NOTES_GROUND)
+  ctx.fill()
+  drawRim(ctx, area, 16, acrossGradient(ctx, area, NOTES_RIM))
+  lines.forEach((line, i) =>
+    drawText(ctx, line, area.x + NOTES_EDGE, area.y + NOTES_ROOM + NOTE_LINE * (i + 0.5), NOTE),
+  )
+}
+
+/** A line of 2 px just within an area. */
+function drawRim(ctx: Context, area: Area, radius: number, colour: string | CanvasGradient): void {
+  roundRect(ctx, inset(area, 1), radius - 1)
+  ctx.strokeStyle = colour
+  ctx.lineWidth = 2
+  ctx.stroke()
+}

@@ -1,0 +1,72 @@
+import type { TicketRecord } from '@/api/ticket'
+import { parseMoment, toTimestamp } from '@/utils/text/date'
+import { periodTime } from '@/utils/text/activityTime'
+
+/** A ticket as the app keeps and shows it. */
+export interface Ticket {
+  id: string
+  title: string
+  coverImage: string
+  startTime: string
+  endTime: string
+  address: string
+  category: string
+  status: number
+  statusText: string
+  isGone: boolean
+  /** Whom it lets in. */
+  holder: string
+}
+
+/** What a ticket is good for. "" stands for a status that this version doesn't know. */
+export type TicketState = 'open' | 'used' | 'refunded' | 'expired' | 'gone' | ''
+
+export const TICKET_LABELS: Record<TicketState, string> = {
+  open: '待验票',
+  used: '已验票',
+  refunded: '已退款',
+  expired: '已过期',
+  gone: '已失效',
+  '': '--',
+}
+
+const STATES: TicketState[] = ['', 'open', 'used', 'refunded']
+const REFUNDED = STATES.indexOf('refunded')
+
+export function readTicket(record: TicketRecord): Ticket {
+  const [start = '', end = ''] = (record.activityTime ?? '').split('~').map((time) => time.trim())
+  return {
+    id: String(record.id),
+    title: record.title || '活动标题',
+    coverImage: record.coverImage ?? '',
+    startTime: record.startTime || start,
+    endTime: record.endTime || end,
+    address: record.address ?? '',
+    category: record.category ?? '',
+    status: Number(record.status) || 0,
+    statusText: record.statusText ?? '',
+    isGone: Boolean(record.deleted),
+    holder: record.visitors?.[0]?.name ?? '',
+  }
+}
+
+/** One that was used or given back doesn't expire. */
+export function ticketState({ isGone, status, startTime, endTime }: Ticket): TicketState {
+  if (isGone) return 'gone'
+  const state = STATES[status] ?? ''
+  const isOver = parseMoment(endTime || startTime).getTime() < Date.now()
+  return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
+}
+
+export const ticketLabel = (ticket: Ticket): string => {
+  const state = ticketState(ticket)
+  return (state === '' && ticket.statusText) || TICKET_LABELS[state]
+}
+
+/** "周六 03.08 09:00-17:30", with the day of an end on another day. */
+export function ticketTime({ startTime, endTime }: Ticket): string {
+  const end = isNaN(toTimestamp(endTime)) ? '' : endTime
+  return periodTime(startTime, end, '-') || '--'
+}
+
+export const refunded = (ticket: Ticket): Ticket => ({ ...ticket, status: REFUNDED })
