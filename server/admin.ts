@@ -1,12 +1,21 @@
 import { join } from 'node:path'
 import { Database } from './db/database'
+import { Refusal } from './http/reply'
+import { reviewApplication, waitingApplications } from './services/accounts/applications'
 import { leaveFrame } from './services/frames'
 import { moveOrder, type StepContext } from './services/orders/steps'
 import { reviewProduct } from './services/products/publishing'
+import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** What no screen decides: `npm run admin -- approve 12`. The server may run meanwhile. */
-const [action, id = '', reason = ''] = process.argv.slice(2)
+const args = process.argv.slice(2)
+const numberAt = args.findIndex((arg) => /^\d+$/.test(arg))
+const [action, id, reason] =
+  numberAt < 0
+    ? [args.join(' '), undefined, undefined]
+    : [args.slice(0, numberAt).join(' '), Number(args[numberAt]), args[numberAt + 1]]
+
 const db = new Database(join(settings.dataDir, 'baizhou.sqlite'))
 const context: StepContext = {
   db,
@@ -14,20 +23,37 @@ const context: StepContext = {
   notify: (userId, frame) => leaveFrame(context, userId, frame),
 }
 
+/** A number alone is a product's, or an order's. */
 const actions: Record<string, (id: number) => void> = {
   approve: (id) => reviewProduct(context, id),
   reject: (id) => reviewProduct(context, id, reason || '请修改后重新提交审核'),
+  'approve verification': (id) => reviewApplication(context, id),
+  'reject verification': (id) => reviewApplication(context, id, reason || '请核对信息后重新提交认证'),
   pay: (id) => moveOrder(context, id, 'pay'),
   finish: (id) => moveOrder(context, id, 'finish'),
 }
 
-const act = actions[action ?? '']
-if (act && /^\d+$/.test(id)) {
-  act(Number(id))
-  console.log(`${action} ${id}: done`)
-} else {
-  console.error(
-    'npm run admin -- approve 12\nnpm run admin -- reject 12 "why"\nnpm run admin -- pay 12\nnpm run admin -- finish 12',
-  )
-  process.exitCode = 2
+/** Their documents open by these addresses for ten minutes. */
+function showWaiting(): void {
+  const home = settings.publicUrl || `http://localhost:${settings.port}`
+  const waiting = waitingApplications({ ...context, secret: ownSecret(db) }, home)
+  console.log(waiting.length ? waiting : 'Nobody waits to be verified.')
+}
+
+const act = actions[action]
+try {
+  if (act && id !== undefined) {
+    act(id)
+    console.log(`${action} ${id}: done`)
+  } else if (action === 'verification') {
+    showWaiting()
+  } else {
+    const names = Object.keys(actions).map((name) => `${name} 12${name.startsWith('reject') ? ' "why"' : ''}`)
+    console.error(['verification', ...names].map((name) => `npm run admin -- ${name}`).join('\n'))
+    process.exitCode = 2
+  }
+} catch (error) {
+  if (!(error instanceof Refusal)) throw error
+  console.error(error.message)
+  process.exitCode = 1
 }

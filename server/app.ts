@@ -20,7 +20,7 @@ import { serveWebsite, WEBSITE } from './routes/website'
 import { LiveConnections } from './services/chats/live'
 import { deliverFrames } from './services/frames'
 import { settleOrders } from './services/orders/settle'
-import { randomToken } from './services/secrets'
+import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** A connection on which nothing moves ends after this; a paused player asks for the rest anew. */
@@ -178,10 +178,4 @@ function answerFailures(app: FastifyInstance): void {
 function freeBytes(folder: string): number {
   const { bavail, bsize } = statfsSync(folder)
   return bavail * bsize
-}
-
-/** Made at the first start, so that signed addresses outlive a restart. */
-function ownSecret(db: Database): string {
-  db.run("INSERT OR IGNORE INTO config(key, value) VALUES('secret', ?)", randomToken())
-  return db.value<string>("SELECT value FROM config WHERE key = 'secret'")!
 }

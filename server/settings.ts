@@ -27,7 +27,7 @@ export const settings = {
   /** The service that finds places, "https://maps.example", and the key to it; else the server knows its own. */
   mapService: (env.MAP_SERVICE || '').replace(/\/+$/, ''),
   mapKey: env.MAP_KEY || '',
-  /** Puts submitted products on sale at once, for trying the app alone. Else `npm run admin` decides. */
+  /** Approves submitted products and verifications at once, for trying the app alone. Else `npm run admin` decides. */
   autoReview: env.AUTO_REVIEW === '1',
   /** An order that is not paid after so many hours gives its places back. */
   payWithinHours: Number(env.PAY_WITHIN_HOURS || 24),

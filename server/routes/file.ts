@@ -17,8 +17,12 @@ export const fileRoutes: Routes = (app, context) => {
 
   app.post('/open/file/upload', async (request) => {
     const userId = requireUser(request)
-    const key = await receiveUpload(context, request, ({ type = '' }) => ({ userId, kind: kindOf(type) }))
-    return { url: key, signedUrl: mediaUrl(key) }
+    const key = await receiveUpload(context, request, ({ type = '', private: isPrivate }) => ({
+      userId,
+      kind: kindOf(type),
+      isPrivate: isPrivate === '1',
+    }))
+    return { url: key, signedUrl: readableUrl(context, userId, key) }
   })
 
   app.get('/open/file/sign-url', (request) => readableUrl(context, viewer(request), text(request, 'key')))

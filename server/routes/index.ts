@@ -24,6 +24,7 @@ import { ownListRoutes } from './mine/ownLists'
 import { planRoutes } from './mine/plans'
 import { profileRoutes } from './mine/profile'
 import { publishingRoutes } from './publishing'
+import { renzhengRoutes } from './renzheng'
 import { reportRoutes } from './mine/reports'
 import { stickerRoutes } from './mine/stickers'
 import { productFormRoutes } from './productForms'
@@ -63,6 +64,7 @@ export const routes: Routes[] = [
   productRoutes,
   profileRoutes,
   publishingRoutes,
+  renzhengRoutes,
   reportRoutes,
   reviewRoutes,
   saleRoutes,

@@ -1,11 +1,18 @@
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import type { Database } from '../db/database'
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
 
 export const sha256 = (text: string): string => createHash('sha256').update(text).digest('hex')
 
 export const randomToken = (): string => randomBytes(32).toString('hex')
+
+/** This server's own. Made at the first start, so that signed addresses outlive a restart. */
+export function ownSecret(db: Database): string {
+  db.run("INSERT OR IGNORE INTO config(key, value) VALUES('secret', ?)", randomToken())
+  return db.value<string>("SELECT value FROM config WHERE key = 'secret'")!
+}
 
 export const signature = (secret: string, text: string): string =>
   createHmac('sha256', secret).update(text).digest('base64url')

@@ -8,13 +8,15 @@ export interface UploadedFile {
   signedUrl: string
 }
 
-function upload(type: string) {
-  return (path: string) => http.upload<UploadedFile>('/open/file/upload', path, 'file', { type })
+function upload(type: string, more = {}) {
+  return (path: string) => http.upload<UploadedFile>('/open/file/upload', path, 'file', { type, ...more })
 }
 
 /** Uploads of one local file through the backend. */
 export const fileApi = {
   uploadImage: upload('image'),
+  /** A photo for nobody but its owner and the server's reviewers. */
+  uploadDocument: upload('image', { private: '1' }),
   uploadAudio: upload('audio'),
   uploadVideo: upload('video'),
   uploadFile: upload('file'),

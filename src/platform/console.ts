@@ -1,5 +1,5 @@
 const SECRET_KEY =
-  /password|passwd|pwd|token|authorization|cookie|sms.?code|captcha|verify.?code|phone|mobile|secret/i
+  /password|passwd|pwd|token|authorization|cookie|sms.?code|captcha|verify.?code|phone|mobile|secret|id.?card|(card|cert).?no/i
 
 const KEY_IN_TEXT = `[\\w.-]*(?:${SECRET_KEY.source})[\\w.-]*`
 

@@ -36,6 +36,8 @@ export interface Place {
   kind: FileKind
   /** The uploader's own name for it; without one the file gets a new key. */
   key?: string
+  /** Nobody else gets it, such as the photo of a document. */
+  isPrivate?: boolean
 }
 
 /**
@@ -96,7 +98,7 @@ async function write(source: AsyncIterable<Buffer>, path: string, limit: number)
 /** Keeps a written file when it is what it says it is. */
 async function keep(
   context: Context,
-  { userId, kind, key: wanted }: Place,
+  { userId, kind, key: wanted, isPrivate = false }: Place,
   { name, path, size }: { name: string; path: string; size: number },
 ): Promise<string> {
   const { db, filesDir, now } = context
@@ -116,8 +118,8 @@ async function keep(
   renameSync(path, join(filesDir, key))
   rmSync(renditionsOf(context, key), { recursive: true, force: true })
   db.run(
-    `INSERT OR REPLACE INTO files(key, user_id, kind, name, size, mime, width, height, created_at)
-     VALUES(:key, :userId, :kind, :name, :size, :mime, :width, :height, :now)`,
+    `INSERT OR REPLACE INTO files(key, user_id, kind, name, size, mime, width, height, private, created_at)
+     VALUES(:key, :userId, :kind, :name, :size, :mime, :width, :height, :isPrivate, :now)`,
     {
       key,
       userId,
@@ -127,6 +129,7 @@ async function keep(
       mime: mimeOf(key),
       width,
       height,
+      isPrivate: Number(isPrivate),
       now: now(),
     },
   )
@@ -177,6 +180,17 @@ export function storedPictures({ db }: Context, pictures: string): string[] {
   return keys.filter((key) => stored.has(key))
 }
 
+/** Takes an own picture away from everybody else, and gives its key. */
+export function keepPrivate({ db }: Context, userId: number, picture: string): string {
+  const key = mediaKey(picture)
+  const isOwn = db.run(
+    "UPDATE files SET private = 1 WHERE key = ? AND user_id = ? AND kind = 'image'",
+    key,
+    userId,
+  )
+  return isOwn ? key : fail(400, '证件照片不存在，请重新上传')
+}
+
 /** Where a stored file lies; undefined when it is lost. */
 export async function pathOf({ filesDir, makeFile }: Context, key: string): Promise<string | undefined> {
   const path = join(filesDir, key)
@@ -192,9 +206,13 @@ export async function removeFile(context: Context, userId: number, key: string):
 }
 
 /** An address that opens a private file for ten minutes. */
-export function signedUrl({ secret, now }: Context, key: string): string {
+export function signedUrl(
+  { secret, now }: Pick<Context, 'secret' | 'now'>,
+  key: string,
+  home = origin(),
+): string {
   const end = now() + SIGNED_FOR_MS
-  return `${origin()}/files/${key}?e=${end}&s=${signature(secret, `${key}:${end}`)}`
+  return `${home}/files/${key}?e=${end}&s=${signature(secret, `${key}:${end}`)}`
 }
 
 export function signatureHolds({ secret, now }: Context, key: string, end: number, signed: string): boolean {

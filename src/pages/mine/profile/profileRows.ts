@@ -1,6 +1,7 @@
 import type { MineProfile } from '@/api/mine'
+import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
-import type { LoggedInUser } from '@/utils/login/session'
+import { VERIFICATION } from '@/utils/verification'
 
 /** One line of the profile, and the editor behind it. */
 export interface ProfileRow {
@@ -38,14 +39,12 @@ const rowsOf =
 
 export const profileRows = { card: rowsOf(CARD), facts: rowsOf(FACTS) }
 
-const VERIFIED = 2
-
 /** What the user is verified as. */
-export function certificatesOf({ renzhengGr, renzhengQy, renzhengJs }: LoggedInUser): string {
+export function certificatesOf({ renzhengGr, renzhengQy, renzhengJs }: RenzhengStatus): string {
   const held = [
-    Number(renzhengGr) === VERIFIED && '已实名认证',
-    Number(renzhengQy) === VERIFIED && '企业已认证',
-    Number(renzhengJs) === VERIFIED && '角色已认证',
+    renzhengGr === VERIFICATION.verified && '已实名认证',
+    renzhengQy === VERIFICATION.verified && '企业已认证',
+    renzhengJs === VERIFICATION.verified && '角色已认证',
   ]
   return held.filter(Boolean).join('、') || '暂未认证'
 }

@@ -1,0 +1,143 @@
+import {
+  emptyEnterpriseApplication,
+  emptyPersonApplication,
+  enterpriseFault,
+  FANS_FOR_ROLE,
+  personFault,
+  VERIFICATION,
+} from '../../../src/utils/verification'
+import type { Context } from '../../context'
+import { readForm } from '../../http/input'
+import { origin } from '../../http/media'
+import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
+import { settings } from '../../settings'
+import { keepPrivate, signedUrl } from '../files/files'
+import { findUser, verification } from './users'
+
+/** As a person, as an enterprise, in a role. */
+export type ApplicationKind = 'gr' | 'qy' | 'js'
+
+interface Application {
+  id: number
+  user_id: number
+  kind: ApplicationKind
+  reason: string | null
+  data: string
+  created_at: number
+}
+
+/** Longer texts are no names or numbers, and are refused instead of cut. */
+const LONGEST = 300
+
+/** What is a picture among the facts of an application. */
+const DOCUMENTS = ['licenseImg', 'idcardFront', 'idcardBack']
+
+const ROLES = [1, 2, 3, 4, 5, 6]
+
+/** So many a reader gets at once; nobody applies more often. */
+const LISTED = 50
+
+export function applyAsPerson(context: Context, me: number, sent: unknown): void {
+  const form = textsOf(emptyPersonApplication(), sent)
+  const fault = personFault(form)
+  if (fault) fail(400, fault.text)
+  addApplication(context, me, 'gr', form)
+}
+
+export function applyAsEnterprise(context: Context, me: number, sent: unknown): void {
+  const form = textsOf(emptyEnterpriseApplication(), sent)
+  const fault = enterpriseFault(form)
+  if (fault) fail(400, fault.text)
+  addApplication(context, me, 'qy', form)
+}
+
+export function applyForRole(context: Context, me: number, roleType: number, remark: string): void {
+  if (!ROLES.includes(roleType)) fail(400, '请选择要认证的角色')
+  if (verification(context.db, me).renzhengGr !== VERIFICATION.verified) fail(409, '请先完成实名认证')
+  const missing = FANS_FOR_ROLE - findUser(context.db, me)!.fans
+  if (missing > 0) fail(409, `还差${missing}个粉丝达标`)
+  addApplication(context, me, 'js', { roleType, remark })
+}
+
+function textsOf<Form extends Record<string, string>>(empty: Form, sent: unknown): Form {
+  const limits = Object.fromEntries(Object.keys(empty).map((name) => [name, LONGEST]))
+  return readForm(empty, sent, limits as Record<keyof Form, number>)
+}
+
+function addApplication(
+  context: Context,
+  me: number,
+  kind: ApplicationKind,
+  facts: Record<string, string | number>,
+): void {
+  const { db, now } = context
+  const { renzhengGr, renzhengQy, renzhengJs } = verification(db, me)
+  const state = { gr: renzhengGr, qy: renzhengQy, js: renzhengJs }[kind]
+  if (state === VERIFICATION.inReview) fail(409, '认证审核中，请耐心等待')
+  if (state === VERIFICATION.verified) fail(409, '您已完成认证')
+
+  db.transaction(() => {
+    const data = Object.fromEntries(
+      Object.entries(facts).map(([name, value]) => [
+        name,
+        DOCUMENTS.includes(name) ? keepPrivate(context, me, String(value)) : value,
+      ]),
+    )
+    const id = db.insert('applications', { user_id: me, kind, data, created_at: now() })
+    if (settings.autoReview) reviewApplication(context, id)
+  })
+}
+
+/** How far a user is, as a person, an enterprise and in a role. */
+export const ownStates = ({ db }: Context, me: number) => verification(db, me)
+
+/** What a user has applied for, the newest first. The photos open for ten minutes. */
+export const ownApplications = (context: Context, me: number) =>
+  context.db
+    .all<Application>('SELECT * FROM applications WHERE user_id = ? ORDER BY id DESC LIMIT ?', me, LISTED)
+    .map((row) => shownApplication(context, row))
+
+export function ownApplication(context: Context, me: number, id: number) {
+  const row = context.db.get<Application>('SELECT * FROM applications WHERE id = ? AND user_id = ?', id, me)
+  return row ? shownApplication(context, row) : fail(404, '认证申请不存在')
+}
+
+type Signer = Pick<Context, 'secret' | 'now'>
+
+function shownApplication(
+  context: Signer,
+  { id, kind, reason, data, created_at }: Application,
+  home = origin(),
+) {
+  const facts = JSON.parse(data) as Record<string, string | number>
+  for (const name of DOCUMENTS) if (facts[name]) facts[name] = signedUrl(context, String(facts[name]), home)
+  return { ...facts, id, type: kind, reason: reason ?? '', createTime: timeText(created_at) }
+}
+
+/** For a reviewer: whoever waits, the first first. `home` is the address under which the server gives out the photos. */
+export const waitingApplications = (context: Pick<Context, 'db'> & Signer, home: string) =>
+  context.db
+    .all<Application>(
+      'SELECT * FROM applications WHERE status = ? ORDER BY id LIMIT ?',
+      VERIFICATION.inReview,
+      LISTED,
+    )
+    .map((row) => ({ userId: row.user_id, ...shownApplication(context, row, home) }))
+
+/** A reviewer's answer: verified, or refused with the reason. */
+export function reviewApplication(
+  { db, now }: Pick<Context, 'db' | 'now'>,
+  id: number,
+  refusal?: string,
+): void {
+  const changed = db.run(
+    'UPDATE applications SET status = ?, reason = ?, decided_at = ? WHERE id = ? AND status = ?',
+    refusal ? VERIFICATION.rejected : VERIFICATION.verified,
+    refusal ?? null,
+    now(),
+    id,
+    VERIFICATION.inReview,
+  )
+  if (!changed) fail(404, `no verification ${id} waits for a review`)
+}

@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
+import { auth } from '@/utils/auth'
+import { privacy } from '@/utils/privacy'
+import { getCachedRenzhengStatus, getRenzhengStatus, refreshRenzhengStatus } from './renzheng'
+
+const states = (renzhengGr: unknown, renzhengQy: unknown, renzhengJs: unknown) => ({
+  renzhengGr,
+  renzhengQy,
+  renzhengJs,
+})
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  auth.clearLocalAuth()
+  privacy.markAgreed()
+  signIn(1)
+})
+
+let logins = 0
+
+function signIn(userId: number): void {
+  auth.setToken(`login ${++logins}`)
+  auth.setUserInfo({ userId })
+}
+
+async function answer(reply: FakeReply | 'no reply') {
+  fakeServer(() => reply)
+  return getRenzhengStatus({ silent: true })
+}
+
+test('without an answer nothing is known, and later the last one counts', async () => {
+  await expect(answer('no reply')).rejects.toThrow()
+  expect(getCachedRenzhengStatus()).toBeNull()
+
+  expect(await answer(ok({ ...states('2', 0, 0), level: 5 }))).toMatchObject({ fromCache: false })
+  expect(getCachedRenzhengStatus()).toEqual(states(2, 0, 0))
+  for (const reply of ['no reply' as const, ok(null), { body: { code: 200, data: states(0, 0, 0) } }])
+    expect(await answer(reply)).toMatchObject({
+      code: 0,
+      fromCache: true,
+      data: { renzhengGr: '2', level: 5 },
+    })
+})
+
+test('only what an answer leaves open stays as it was', async () => {
+  await answer(ok(states(2, 2, 0)))
+  expect((await answer(ok(states(null, 0, '')))).data).toEqual(states(2, 0, 0))
+  expect(getCachedRenzhengStatus()).toEqual(states(2, 0, 0))
+})
+
+test('nobody sees the state of another account, also when its answer comes late', async () => {
+  await answer(ok(states(2, 2, 2)))
+  const late = held<FakeReply>()
+  fakeServer(() => late.reply)
+  const asked = refreshRenzhengStatus({ renzhengGr: 0, renzhengQy: 0, renzhengJs: 0 })
+  auth.clearLocalAuth()
+  expect(getCachedRenzhengStatus()).toBeNull()
+  signIn(2)
+  late.give(ok(states(2, 2, 2)))
+  expect(await asked).toEqual(states(0, 0, 0))
+  expect(getCachedRenzhengStatus()).toBeNull()
+})

@@ -1,0 +1,112 @@
+import * as storage from '@/platform/storage'
+import { logger } from '@/utils/logger'
+import { currentUserId, getToken } from '@/utils/login/session'
+import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
+import type { Id } from './records'
+
+const RENZHENG_STATUS_CACHE_KEY = 'renzheng_status_cache'
+const RENZHENG_STATUS_FIELDS = ['renzhengGr', 'renzhengQy', 'renzhengJs'] as const
+
+/** Verified as a person, an enterprise, or in a role: one of `VERIFICATION` each. */
+export type RenzhengStatus = Record<(typeof RENZHENG_STATUS_FIELDS)[number], number>
+
+/** As the server sends it; what else it says is kept as well. */
+type StatusRecord = Partial<Record<keyof RenzhengStatus, number | string | null>> & Record<string, unknown>
+
+export interface RenzhengReply extends ApiResponse<StatusRecord> {
+  /** The server has not answered: this is what it said last. */
+  fromCache: boolean
+}
+
+/** With the login that it belongs to. */
+let renzhengStatusMemo: { token: string; status: StatusRecord } | null = null
+
+/**
+ * How far the signed-in user is with being verified. Without an answer it is what the last one said. An answer that
+ * comes when somebody else has signed in counts as none.
+ */
+export async function getRenzhengStatus(
+  options: RequestOptions = {},
+): Promise<RenzhengReply | ApiResponse<StatusRecord>> {
+  const userId = currentUserId()
+  try {
+    const reply = await http.get<StatusRecord>('/open/renzheng/status', {}, options)
+    if (currentUserId() !== userId) throw new Error('the user has changed')
+    if (reply.code === 0 && reply.data) return { ...reply, data: keepStatus(reply.data), fromCache: false }
+    return lastReply('认证状态业务失败', reply.msg) ?? reply
+  } catch (error) {
+    const last = lastReply('认证状态查询失败', (error as Error).message)
+    if (last) return last
+    throw error
+  }
+}
+
+function lastReply(what: string, why: string): RenzhengReply | undefined {
+  const data = readRenzhengStatusCache()
+  if (!data) return undefined
+  logger.warn(`[renzheng] ${what}，回退本地缓存:`, why)
+  return { code: 0, msg: '', data, fromCache: true }
+}
+
+/** A state that the answer leaves open stays as it was. */
+function keepStatus(answer: StatusRecord): StatusRecord {
+  const known = readRenzhengStatusCache()
+  const status = { ...known, ...answer }
+  for (const field of RENZHENG_STATUS_FIELDS)
+    if ((answer[field] ?? '') === '' && known?.[field] != null) status[field] = known[field]
+
+  renzhengStatusMemo = { token: getToken(), status: { ...status } }
+  try {
+    storage.set(RENZHENG_STATUS_CACHE_KEY, JSON.stringify(status))
+  } catch {
+    // a full store keeps no copy, and the app still knows it
+  }
+  return status
+}
+
+function readRenzhengStatusCache(): StatusRecord | null {
+  if (renzhengStatusMemo?.token && renzhengStatusMemo.token === getToken()) return renzhengStatusMemo.status
+  try {
+    const stored: unknown = JSON.parse(storage.get<string>(RENZHENG_STATUS_CACHE_KEY) ?? 'null')
+    return stored && typeof stored === 'object' ? (stored as StatusRecord) : null
+  } catch {
+    return null
+  }
+}
+
+/** What was last known, for a page that opens; null when nothing is. */
+export function getCachedRenzhengStatus(): RenzhengStatus | null {
+  const status = readRenzhengStatusCache()
+  return status && statesOf(status)
+}
+
+const statesOf = ({ renzhengGr, renzhengQy, renzhengJs }: StatusRecord): RenzhengStatus => ({
+  renzhengGr: Number(renzhengGr) || 0,
+  renzhengQy: Number(renzhengQy) || 0,
+  renzhengJs: Number(renzhengJs) || 0,
+})
+
+/** The same for a page that shows it already: `known` stays when there is no answer. Never rejects. */
+export async function refreshRenzhengStatus(known: RenzhengStatus): Promise<RenzhengStatus> {
+  try {
+    const { code, data } = await getRenzhengStatus()
+    return code === 0 && data ? statesOf(data) : known
+  } catch (error) {
+    logger.warn('[renzheng] 获取认证状态失败:', (error as Error).message)
+    return known
+  }
+}
+
+/** For the pages that have shown nothing yet. */
+export const knownRenzhengStatus = (): RenzhengStatus => getCachedRenzhengStatus() ?? statesOf({})
+
+/** All that the user has ever applied for. Servers differ in the shape of this. */
+export const listRenzheng = (options: RequestOptions = {}) =>
+  http.get<unknown>('/open/renzheng/list', {}, options)
+
+export const getRenzhengDetail = (id: Id, options: RequestOptions = {}) =>
+  http.get<unknown>('/open/renzheng/detail', { id }, options)
+
+/** Applies as a person ("gr"), an enterprise ("qy") or for a role ("js"). */
+export const submitRenzheng = (kind: 'gr' | 'qy' | 'js', application: object, clientId: string) =>
+  http.postJson<null>(`/open/renzheng/submit/${kind}`, { ...application, clientId }, { dedupe: true })
