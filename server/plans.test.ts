@@ -9,7 +9,9 @@ import { everyName, startServer } from './testing'
 
 /** What grows with every user. */
 const GROWING =
-  'comments content events files marks members messages notices orders searches tokens users'.split(' ')
+  'comments content content_days events files marks members messages notices orders searches tokens user_days users'.split(
+    ' ',
+  )
 
 interface Step {
   opcode: string

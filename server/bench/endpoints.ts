@@ -124,5 +124,10 @@ export const endpoints = (first: Ids): string[] => [
   '/open/api/activity/page/1',
   '/open/api/activity/history/1',
   `/open/api/activity/users?activityId=${first.activity}`,
+  '/open/creator/dashboard',
+  '/open/creator/overview?days=365&metric=liulan',
+  '/open/creator/fans-analysis?days=365',
+  '/open/creator/works',
+  '/open/creator/works/stats?days=365&type=tuwen',
   `/open/api/activity/users?type=wish&activityId=${first.activity}`,
 ]

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
+import { dayOf } from '../http/time'
 import { wordsOf } from './contentWords'
 import { pairsOf } from './pairs'
 
@@ -23,6 +24,7 @@ export class Database {
     this.file.pragma(`cache_size = -${CACHE_KB}`)
     this.file.function('pairs', { deterministic: true, varargs: true }, pairsOf)
     this.file.function('words', { deterministic: true, varargs: true }, wordsOf)
+    this.file.function('day', { deterministic: true }, (ms) => dayOf(ms as number))
     this.migrate()
     this.optimize()
   }

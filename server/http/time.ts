@@ -23,5 +23,13 @@ export function readTime(text: string): number | null {
   return asUtc - offset(asUtc - offset(asUtc))
 }
 
+const DAY_MS = 24 * 3_600_000
+
+/** The number of the day in which `ms` lies, as the tables of figures count them. */
+export const dayOf = (ms: number): number => Date.parse(dateText(ms)) / DAY_MS
+
+/** Such a day as "03-05". */
+export const dayLabel = (day: number): string => new Date(day * DAY_MS).toISOString().slice(5, 10)
+
 /** Midnight of the day in which `ms` lies. */
 export const dayStart = (ms: number): number => readTime(dateText(ms)) ?? ms

@@ -7,6 +7,7 @@ import { cardRoutes } from './cards'
 import { chatRoutes } from './chat'
 import { choiceRoutes } from './choices'
 import { commentRoutes } from './comments'
+import { creatorRoutes } from './creator'
 import { danmakuRoutes } from './danmaku'
 import { exhibitionPageRoutes } from './exhibitionPage'
 import { exhibitionRoutes } from './exhibitions'
@@ -46,6 +47,7 @@ export const routes: Routes[] = [
   chatRoutes,
   choiceRoutes,
   commentRoutes,
+  creatorRoutes,
   danmakuRoutes,
   exhibitionPageRoutes,
   exhibitionRoutes,

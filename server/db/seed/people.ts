@@ -103,8 +103,11 @@ export function addPeople(context: Context): void {
     [main, merchant],
   ])
     addMark(context, from, 'follow', to)
-  for (let id = firstAuthor; id <= lastAuthor + VISITORS; id++)
-    addMark(context, id, 'follow', main, context.now() - (id - firstAuthor + 0.3) * 5 * 60 * 60_000)
+  for (let id = firstAuthor; id <= lastAuthor + VISITORS; id++) {
+    const place = id - firstAuthor
+    const hoursAgo = (place + 0.3 + 2 * Math.sin(place / 3)) * 5 // some days bring more fans than others
+    addMark(context, id, 'follow', main, context.now() - hoursAgo * HOUR)
+  }
   for (let id = firstAuthor; id <= lastAuthor; id += 2) addMark(context, main, 'follow', id)
   addMark(context, main, 'block', blocked)
   addMark(context, blocking, 'block', main)

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../../context'
 import { keysIn } from '../../http/media'
 import { leaveGroup } from '../chats/groups'
+import { addEvent } from '../content/marks'
 import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
 import { removeFile } from '../files/files'
@@ -13,9 +14,7 @@ const MARKS_AT_ONCE = 100
 export async function deleteAccount(context: Context, userId: number, keepContent: boolean): Promise<void> {
   const { db, now } = context
   endSessions(context, userId)
-  const someMarks = `SELECT id FROM marks WHERE user_id = :userId
-    UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${MARKS_AT_ONCE}`
-  while (db.run(`DELETE FROM marks WHERE id IN (${someMarks})`, { userId })) await setImmediate()
+  while (removeSomeMarks(context, userId)) await setImmediate()
 
   const files = filesToRemove(context, userId, keepContent)
   db.transaction(() => {
@@ -58,6 +57,22 @@ export async function deleteAccount(context: Context, userId: number, keepConten
     )
   })
   for (const key of files) await removeFile(context, userId, key)
+}
+
+/** Whether there were any. Those whom the user has followed lose a fan. */
+function removeSomeMarks(context: Context, userId: number): boolean {
+  const { db } = context
+  return db.transaction(() => {
+    const marks = db.all<{ kind: string; user_id: number; target_id: number }>(
+      `DELETE FROM marks WHERE id IN (SELECT id FROM marks WHERE user_id = :userId
+         UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${MARKS_AT_ONCE})
+       RETURNING kind, user_id, target_id`,
+      { userId },
+    )
+    for (const { kind, user_id, target_id } of marks)
+      if (kind === 'follow') addEvent(context, { kind: 'unfollow', user_id, owner_id: target_id })
+    return marks.length > 0
+  })
 }
 
 /** Documents, what the profile showed, and the pictures of everything that goes. */

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'
-import { addEvent, clearMark, hasMark, setMark } from './marks'
+import { clearMark, hasMark, setMark } from './marks'
 import { addNotice, NOTICE } from '../notices'
 import { findUser } from '../accounts/users'
 
@@ -57,7 +57,6 @@ export function addComment(context: Context, me: number, comment: NewComment): n
       city: comment.city || null,
       created_at: now(),
     })
-    addEvent(context, { kind: 'comment', user_id: me, owner_id: content.user_id, content_id: content.id })
     announce(context, me, content, comment, answered)
     return id
   })

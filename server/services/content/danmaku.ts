@@ -3,7 +3,6 @@ import { fail } from '../../http/reply'
 import { requireCommentRight } from './comments'
 import { canSee, visibleContent } from './content'
 import { KIND } from './kinds'
-import { addEvent } from './marks'
 
 /** More would never find room over a video. */
 const MOST = 1000
@@ -38,15 +37,12 @@ export function addDanmaku(
   if (video.kind !== KIND.video) fail(400, '参数错误')
   requireCommentRight(context, me, video)
 
-  db.transaction(() => {
-    db.insert('comments', {
-      kind: 'danmu',
-      content_id: video.id,
-      user_id: me,
-      body: content,
-      second: time,
-      created_at: now(),
-    })
-    addEvent(context, { kind: 'danmu', user_id: me, owner_id: video.user_id, content_id: video.id })
+  db.insert('comments', {
+    kind: 'danmu',
+    content_id: video.id,
+    user_id: me,
+    body: content,
+    second: time,
+    created_at: now(),
   })
 }

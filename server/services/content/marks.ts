@@ -7,18 +7,7 @@ import { findUser } from '../accounts/users'
 export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
 
 export interface NewEvent {
-  kind:
-    | 'view'
-    | 'home'
-    | 'like'
-    | 'unlike'
-    | 'collect'
-    | 'comment'
-    | 'danmu'
-    | 'share'
-    | 'follow'
-    | 'unfollow'
-    | 'match'
+  kind: 'view' | 'home' | 'share' | 'follow' | 'unfollow' | 'match'
   user_id: number | null
   /** Whose content or homepage it was. */
   owner_id?: number
@@ -53,7 +42,7 @@ export const hasMark = ({ db }: Context, userId: number, kind: MarkKind, targetI
   db.value('SELECT 1 FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) ===
   1
 
-/** Writes the history from which the figures are counted. */
+/** Writes down what leaves no lasting mark; the figures count it. */
 export function addEvent({ db, now }: Context, event: NewEvent): void {
   db.insert('events', { ...event, at: now() })
 }
@@ -76,15 +65,12 @@ export function toggleMark(
   context.db.transaction(() => {
     if (!on) {
       if (!clearMark(context, userId, kind, id)) fail(409, REFUSALS[kind].off)
-      if (kind === 'like')
-        addEvent(context, { kind: 'unlike', user_id: userId, owner_id: ownerOf(context, id), content_id: id })
       return
     }
 
     const content = visibleContent(context, userId, id)
     if (!setMark(context, userId, kind, id)) fail(409, REFUSALS[kind].on)
     if (kind === 'go') return
-    addEvent(context, { kind, user_id: userId, owner_id: content.user_id, content_id: id })
     addNotice(context, {
       user_id: content.user_id,
       type: NOTICE[kind],
@@ -142,9 +128,6 @@ export function ownMarks({ db }: Context, userId: number, ids: number[]) {
   const has = (kind: string, id: number) => marks.some((mark) => mark.kind === kind && mark.target_id === id)
   return Object.fromEntries(ids.map((id) => [id, { liked: has('like', id), collected: has('collect', id) }]))
 }
-
-const ownerOf = ({ db }: Context, contentId: number): number | undefined =>
-  db.value('SELECT user_id FROM content WHERE id = ?', contentId)
 
 export function follow(context: Context, userId: number, targetId: number): void {
   if (userId === targetId) fail(400, '不能关注自己')

@@ -5,31 +5,38 @@ import { crowd, HOUR } from '../publish'
 const ME = BY.planner
 const DAY = 24 * HOUR
 
-/** Thirty days of readers, with a little more every weekend. */
+/** A year of readers, of whom more come every month and on weekends. Likes and comments are counted where they are. */
 export function addFigures({ db, now }: Context): void {
-  const works = db.all<{ id: number }>(
-    'SELECT id FROM content WHERE user_id = ? AND public AND power = 0',
+  const works = db.column(
+    'SELECT id FROM content WHERE user_id = ? AND public AND power = 0 ORDER BY likes DESC',
     ME,
   )
-  for (let day = 0; day < 30; day++) {
-    const readers = crowd(`day ${day}`, 18 + ((day * 13) % 17) + (day % 7 < 2 ? 14 : 0))
-    readers.forEach((user_id, i) => {
-      const add = (kind: string, content_id: number | null): number =>
-        db.insert('events', {
-          kind,
-          user_id,
-          owner_id: ME,
-          content_id,
-          at: now() - day * DAY - ((i * 37) % 960) * 60_000,
-        })
-      const work = works[(i + day) % works.length].id
-      add('view', work)
-      if (i % 4 === 0) add('like', work)
-      if (i % 7 === 0) add('collect', work)
-      if (i % 9 === 0) add('comment', work)
-      if (i % 11 === 0) add('share', work)
-      if (i % 5 === 0) add('home', null)
-      if (i % 16 === 0) add('follow', null)
+  const add = (kind: string, user_id: number, at: number, content_id: number | null = null): number =>
+    db.insert('events', { kind, user_id, owner_id: ME, content_id, at })
+
+  for (let day = 0; day < 365; day++) {
+    const most = day < 30 ? 18 + ((day * 13) % 17) + (day % 7 < 2 ? 14 : 0) : 1 + ((day * 7) % 5)
+    crowd(`day ${day}`, most).forEach((reader, i) => {
+      const at = now() - day * DAY - ((i * 37) % 960) * 60_000
+      add('view', reader, at, works[Math.floor((((i * i) % 97) / 97) * works.length)])
+      if (i % 11 === 0) add('share', reader, at, works[(day + i) % works.length])
+      if (i % 5 === 0) add('home', reader, at)
     })
+  }
+
+  // The first visit of each reader, and each follower's first day.
+  db.run(
+    `INSERT INTO events(kind, user_id, owner_id, content_id, at)
+     SELECT 'view', m.user_id, c.user_id, c.id, m.at FROM marks m JOIN content c ON c.id = m.target_id
+     WHERE m.kind = 'view' AND m.at <= ?`,
+    now(),
+  )
+  db.run(
+    `INSERT INTO events(kind, user_id, owner_id, at) SELECT 'follow', user_id, target_id, at FROM marks WHERE kind = 'follow'`,
+  )
+  // Some fans have left in between and come back.
+  for (const [i, fan] of crowd('undecided', 9).entries()) {
+    add('follow', fan, now() - (40 + i) * DAY)
+    add('unfollow', fan, now() - (i * i * 0.4 + 0.5) * DAY)
   }
 }

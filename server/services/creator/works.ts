@@ -1,0 +1,64 @@
+import type { Context } from '../../context'
+import type { Page, Paging } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { KIND, type Kind, POSTS } from '../content/kinds'
+import { listPosts } from '../content/listing'
+import { type PostItem, postsOf } from '../content/posts'
+import { publishedBy } from '../content/works'
+import { worksFigures } from './figures'
+
+/** Of so many of the latest posts the most liked come first. */
+const LATEST = 2000
+
+/** So many works of one kind may stand before the others. */
+const MOST_PINNED = 3
+
+const KINDS = new Map<string, readonly Kind[]>([
+  ['tuwen', [KIND.picturePost]],
+  ['video', [KIND.video]],
+  ['wenda', [KIND.question]],
+])
+const ALL_KINDS = [...KINDS.values()].flat()
+
+/** What everybody likes at the moment. */
+export function hotWorks(context: Context, me: number, paging: Paging): Page<PostItem> {
+  const ids = context.db.column(
+    `SELECT id FROM (SELECT id, likes FROM content WHERE public = 1 AND kind IN(${POSTS})
+       ORDER BY published_at DESC LIMIT ${LATEST}) ORDER BY likes DESC, id DESC`,
+  )
+  return listPosts(context, me, ids, paging)
+}
+
+/** Own works of one kind, "tuwen", "video" or "wenda", with what the last days have brought each. */
+export function ownWorks(context: Context, me: number, type: string, days: number, paging: Paging) {
+  const { list, hasMore } = publishedBy(context, me, me, KINDS.get(type) ?? ALL_KINDS, paging)
+  const figures = worksFigures(context, list, days)
+  return {
+    works: postsOf(context, list).map((post) => ({ ...post, stats: figures.get(post.lordid)! })),
+    hasMore,
+  }
+}
+
+/** Puts an own work before the others of its kind, or back among them. */
+export function pinWork(context: Context, me: number, id: number, isPinned: boolean): void {
+  const { db, now } = context
+  const { kind, top_at } = ownWork(context, me, id)
+  if (isPinned === (top_at !== null)) return
+
+  const pinned =
+    'SELECT count(*) FROM content WHERE user_id = ? AND public = 1 AND kind = ? AND top_at IS NOT NULL'
+  if (isPinned && db.value(pinned, me, kind)! >= MOST_PINNED) fail(409, '最多置顶3个作品，请先取消置顶')
+  db.run('UPDATE content SET top_at = ? WHERE id = ?', isPinned ? now() : null, id)
+}
+
+export function deleteWork(context: Context, me: number, id: number): void {
+  ownWork(context, me, id)
+  context.db.run('UPDATE content SET deleted_at = ? WHERE id = ?', context.now(), id)
+}
+
+const ownWork = ({ db }: Context, me: number, id: number): { kind: Kind; top_at: number | null } =>
+  db.get(
+    `SELECT kind, top_at FROM content WHERE id = ? AND user_id = ? AND public = 1 AND kind IN(${ALL_KINDS})`,
+    id,
+    me,
+  ) ?? fail(404, '作品不存在或已删除')
