@@ -1,0 +1,47 @@
+import { defineComponent } from 'vue'
+import { logger } from '@/utils/logger'
+import { loadInPlace } from '@/utils/request'
+
+/** What a page brings along to take `reportMixin`. */
+interface ReportHost {
+  /** Asks for the figures of what is chosen, and gives what shows them. */
+  askForReport(): Promise<() => void>
+  /** Takes the old course off the chart; the other figures stay until the new ones come. */
+  clearChart(): void
+  handleLoadError?(): Promise<boolean>
+}
+
+/** The figures of a period that the user chooses. Only the answer to the latest choice is shown. */
+export const reportMixin = defineComponent({
+  data() {
+    return {
+      currentDays: 7,
+      reportFailed: false,
+      _reportRequest: 0,
+    }
+  },
+
+  methods: {
+    async loadData(): Promise<void> {
+      const request = ++this._reportRequest
+      const host = this as unknown as ReportHost
+      const isLatest = (): boolean => request === this._reportRequest
+      this.reportFailed = false
+      host.clearChart()
+      try {
+        const show = await loadInPlace(() => host.askForReport())
+        if (isLatest()) show()
+      } catch (error) {
+        if (!isLatest()) return
+        logger.error('[data] 加载数据失败', error)
+        this.reportFailed = true
+        await host.handleLoadError?.()
+      }
+    },
+
+    onDayConfirm(days: number): void {
+      this.currentDays = days
+      void this.loadData()
+    },
+  },
+})

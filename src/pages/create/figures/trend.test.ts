@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { periodCount, workCount } from './counts'
+import { fansTrend, overviewTrend, PLOT_HEIGHT, PLOT_WIDTH } from './trend'
+
+const days = (...counts: number[]) => counts.map((num, i) => ({ dateriqi: `day ${i}`, num }))
+const daysWith = (length: number) => days(...Array.from({ length }, (_, i) => i))
+
+test.each([
+  { length: 7, taken: [0, 1, 2, 3, 4, 5, 6] },
+  { length: 15, taken: [0, 2, 4, 6, 8, 10, 12, 14] },
+  { length: 30, taken: [0, 4, 8, 12, 17, 21, 25, 29] },
+  { length: 365, taken: [0, 52, 104, 156, 208, 260, 312, 364] },
+])('of $length days at most eight are drawn and named', ({ length, taken }) => {
+  const overview = overviewTrend(daysWith(length))
+  expect(overview.points.map(({ num }) => num)).toEqual(taken)
+  expect(overview.labels).toEqual(taken.map((day) => `day ${day}`))
+  expect(fansTrend(daysWith(length))).toMatchObject({ labels: overview.labels, points: { length } })
+})
+
+test.each([
+  { largest: undefined, overview: '10 8 7 5 3 2 0', fans: '6 5 4 3 2 1 0' },
+  { largest: 0, overview: '1 1 1 1 0 0 0', fans: '6 5 4 3 2 1 0' },
+  { largest: 1, overview: '1 1 1 1 0 0 0', fans: '1.2 1 0.8 0.6 0.4 0.2 0' },
+  { largest: 7, overview: '12 10 8 6 4 2 0', fans: '9 7.5 6 4.5 3 1.5 0' },
+  { largest: 13, overview: '30 25 20 15 10 5 0', fans: '15 12.5 10 7.5 5 2.5 0' },
+  { largest: 130, overview: '150 125 100 75 50 25 0', fans: '150 125 100 75 50 25 0' },
+  { largest: 601, overview: '1200 1000 800 600 400 200 0', fans: '900 750 600 450 300 150 0' },
+])('a course up to $largest has a scale of round steps', ({ largest, overview, fans }) => {
+  const report = largest === undefined ? [] : days(0, largest)
+  expect(overviewTrend(report).ticks.join(' ')).toBe(overview)
+  expect(fansTrend(report).ticks.join(' ')).toBe(fans)
+})
+
+test.each([overviewTrend, fansTrend])(
+  'the line stays within the plot, whatever the days bring (%o)',
+  (draw) => {
+    const { curve } = draw(days(0, 6, 0, 6, 6, 0, -4, 2))
+    const numbers = curve.match(/-?[\d.]+/g)!.map(Number)
+    const [xs, ys] = [0, 1].map((odd) => numbers.filter((_, i) => i % 2 === odd))
+    expect([Math.min(...ys), Math.max(...ys)]).toEqual([0, PLOT_HEIGHT])
+    expect(xs.at(-1)).toBe(PLOT_WIDTH)
+  },
+)
+
+test.each([
+  { count: 9999, period: '9999', work: '9999' },
+  { count: 12_500, period: '1.3万', work: '1.3万' },
+  { count: 99_999, period: '10万', work: '10万' },
+  { count: 123_456, period: '12万', work: '12.3万' },
+])('$count reads as $period, for one work as $work', ({ count, period, work }) => {
+  expect([periodCount(count), workCount(count)]).toEqual([period, work])
+})

@@ -1,0 +1,139 @@
+import type { TrendPoint } from '@/api/creator'
+
+/** The plot, in design units: six steps of 46 and the half of a line. */
+export const PLOT_WIDTH = 584
+export const PLOT_HEIGHT = 274
+
+const STEPS = 6
+const MOST_LABELS = 8
+
+/** A course as `TrendChart` draws it. */
+export interface Trend {
+  points: TrendPoint[]
+  /** Below the plot, spread over its width. */
+  labels: string[]
+  /** Beside it, from the top. */
+  ticks: string[]
+  /** What follows the first point in the path of the line. */
+  curve: string
+  places: Place[]
+}
+
+interface Place {
+  x: number
+  y: number
+}
+
+/** At most eight entries, evenly spread, with the first and the last. */
+export function spread<Entry>(entries: Entry[]): Entry[] {
+  const last = entries.length - 1
+  if (last < MOST_LABELS) return entries
+  return Array.from({ length: MOST_LABELS }, (_, i) => entries[Math.round((i * last) / (MOST_LABELS - 1))])
+}
+
+/** Eight days of the period, and a line through each of them. Without days the scale goes to 10. */
+export function overviewTrend(report: TrendPoint[]): Trend {
+  const points = spread(report)
+  const max = points.length ? roundMax(largest(points)) : 10
+  const places = placesOf(points, Math.max(max, largest(points), 1))
+  const ticks = Array.from({ length: STEPS + 1 }, (_, i) =>
+    String(Math.round((Math.max(max, 1) * (STEPS - i)) / STEPS)),
+  )
+  return {
+    points,
+    places,
+    ticks,
+    labels: points.map(({ dateriqi }) => dateriqi),
+    curve: throughPoints(places),
+  }
+}
+
+/** Every day of the period, in a calm line between them. */
+export function fansTrend(points: TrendPoint[]): Trend {
+  const step = roundStep(largest(points) / STEPS)
+  const places = placesOf(points, step * STEPS)
+  const ticks = Array.from({ length: STEPS + 1 }, (_, i) => String(Math.round(step * (STEPS - i) * 10) / 10))
+  return {
+    points,
+    places,
+    ticks,
+    labels: spread(points).map(({ dateriqi }) => dateriqi),
+    curve: betweenPoints(places),
+  }
+}
+
+const largest = (points: TrendPoint[]): number => Math.max(0, ...points.map(({ num }) => num || 0))
+
+/** The top of a scale whose steps are 1, 2, 2.5 (from 25 on), 5 or 10 times a power of ten. */
+export function roundMax(value: number): number {
+  const step = Math.max(value, 1) / STEPS
+  const power = 10 ** Math.floor(Math.log10(step))
+  const factor = [1, 2, 2.5, 5].find((one) => step / power <= one && (one !== 2.5 || power >= 10)) ?? 10
+  return STEPS * factor * power
+}
+
+/** The least round step that is not below `value`. */
+export function roundStep(value: number): number {
+  if (value <= 0) return 1
+  const power = 10 ** Math.floor(Math.log10(value))
+  const factor = [1, 1.5, 2, 2.5, 3, 4, 5, 6, 8].find((one) => value / power <= one + 1e-9) ?? 10
+  return factor * power
+}
+
+/** A day that lost more fans than it won lies on the ground: the scale begins there. */
+function placesOf(points: TrendPoint[], max: number): Place[] {
+  const gap = PLOT_WIDTH / Math.max(1, points.length - 1)
+  return points.map(({ num }, i) => ({
+    x: points.length > 1 ? i * gap : PLOT_WIDTH / 2,
+    y: PLOT_HEIGHT * (1 - Math.min(Math.max(num || 0, 0), max) / max),
+  }))
+}
+
+const write = (command: string, ...places: Place[]): string =>
+  command + places.map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`).join(' ')
+
+/** Bends through every point, and never leaves the plot. */
+function throughPoints(places: Place[]): string {
+  if (places.length <= 2)
+    return places
+      .slice(1)
+      .map((place) => write('L', place))
+      .join('')
+
+  const at = (i: number): Place => places[Math.min(Math.max(i, 0), places.length - 1)]
+  const slope = (i: number): Place => {
+    const room = Math.min(at(i).y, PLOT_HEIGHT - at(i).y)
+    const rise = (at(i + 1).y - at(i - 1).y) / 6
+    return { x: (at(i + 1).x - at(i - 1).x) / 6, y: Math.min(room, Math.max(-room, rise)) }
+  }
+  return places
+    .slice(1)
+    .map((to, i) => {
+      const [from, leaving, arriving] = [places[i], slope(i), slope(i + 1)]
+      return write(
+        'C',
+        { x: from.x + leaving.x, y: from.y + leaving.y },
+        { x: to.x - arriving.x, y: to.y - arriving.y },
+        to,
+      )
+    })
+    .join('')
+}
+
+/** Bends at the inner points, through the middles between them. */
+function betweenPoints(places: Place[]): string {
+  if (places.length <= 2)
+    return places
+      .slice(1)
+      .map((place) => write('L', place))
+      .join('')
+
+  return places
+    .slice(1, -1)
+    .map((bend, i) => {
+      const next = places[i + 2]
+      const isLast = i === places.length - 3
+      return write('Q', bend, isLast ? next : { x: (bend.x + next.x) / 2, y: (bend.y + next.y) / 2 })
+    })
+    .join('')
+}
