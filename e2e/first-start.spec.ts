@@ -1,5 +1,5 @@
 import { devices, expect, type Page, test } from '@playwright/test'
-import { enter, logIn } from './support/login'
+import { enter, logIn, readGuide } from './support/login'
 import { drag } from './support/touch'
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
@@ -15,17 +15,6 @@ function watchServer(page: Page): string[] {
     if (/^\/(open|info|upload|ws)/.test(pathname)) sent.push(`${request.method()} ${pathname}`)
   })
   return sent
-}
-
-async function readGuide(page: Page): Promise<void> {
-  await expect(heading(page, '真实展会社区')).toBeVisible()
-  await tap(page, '下一步')
-  await expect(heading(page, '发现好展会')).toBeVisible()
-  await tap(page, '下一步')
-  await expect(heading(page, '名片雨')).toBeVisible()
-  await tap(page, '下一步')
-  await expect(heading(page, '遇见有趣的同行')).toBeVisible()
-  await tap(page, '立即体验')
 }
 
 for (const phone of ['Pixel 7', 'iPhone 15'])

@@ -2,11 +2,10 @@ import { expect, type Page } from '@playwright/test'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword, sha256 } from '../server/services/secrets'
-import { enter, logIn } from './support/login'
+import { enter, logIn, slide } from './support/login'
 import { cutNetwork } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
-import { drag } from './support/touch'
 
 const PHONE = '13800138000'
 const PASSWORD = 'demo-login-1'
@@ -34,14 +33,6 @@ const agree = (page: Page) =>
     .filter({ visible: true })
     .tap({ position: { x: 4, y: 4 } })
 const submit = (page: Page) => page.getByRole('button', { name: /^登录/ }).tap()
-
-async function slide(page: Page, share = 1): Promise<void> {
-  await page.getByRole('slider').tap({ trial: true }) // waits until the thumb is back at its start
-  const thumb = (await page.getByRole('slider').boundingBox())!
-  const track = (await page.getByRole('slider').locator('..').boundingBox())!
-  const from = { x: thumb.x + thumb.width / 2, y: thumb.y + thumb.height / 2 }
-  await drag(page, from, { x: from.x + share * (track.width - thumb.width), y: from.y + 30 })
-}
 
 test('a personal page asks for the login and opens after it, as it was asked for', async ({
   page,

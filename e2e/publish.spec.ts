@@ -1,23 +1,9 @@
 import { expect, type Locator, type Page } from '@playwright/test'
-import sharp from 'sharp'
 import { test } from './support/ownServer'
 import { type Phone, phoneOf } from './support/phones'
+import { pickPhotos } from './support/photos'
 
 test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sent
-
-const photo = async (width: number, height: number) => ({
-  name: `${width}x${height}.jpg`,
-  mimeType: 'image/jpeg',
-  buffer: await sharp({ create: { width, height, channels: 3, background: '#0a84ff' } })
-    .jpeg()
-    .toBuffer(),
-})
-
-async function pickPhotos({ page }: Phone, ...sizes: [number, number][]): Promise<void> {
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '用系统相册选择' }).tap()
-  await (await chooser).setFiles(await Promise.all(sizes.map((size) => photo(...size))))
-}
 
 /** The app's worker runs: what is kept on the device is there after a restart. */
 async function openHub({ page }: Phone): Promise<void> {
@@ -54,7 +40,7 @@ test('three photos become one post, though the app ends in between, a reply is l
   const { page } = anna
   await openHub(anna)
   await page.getByRole('button', { name: '从相册选择' }).tap()
-  await pickPhotos(anna, [400, 200], [200, 200], [200, 400])
+  await pickPhotos(page, [400, 200], [200, 200], [200, 400])
   await page.getByPlaceholder('添加标题').fill('展会第一天')
   await words(page).fill('人很多，收获也很多')
   const strip = page.getByRole('button', { name: /第.张图片/ }).locator('img')
@@ -101,7 +87,7 @@ test('a film becomes a video with the cover that its author chose', async ({ bro
   const { page } = anna
   await openHub(anna)
   await page.getByRole('button', { name: '从相册选择' }).tap()
-  await pickPhotos(anna)
+  await pickPhotos(page)
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('tab', { name: '视频' }).tap()
   await (await chooser).setFiles('server/db/seed/films/hall.mp4')
@@ -126,7 +112,7 @@ test('an activity is published, taken offline, and remembers what it was', async
   await openHub(anna)
   await page.getByRole('button', { name: /发活动/ }).tap()
   await page.getByRole('button', { name: '添加优质图片' }).tap()
-  await pickPhotos(anna, [400, 200])
+  await pickPhotos(page, [400, 200])
   await page.getByPlaceholder('添加活动标题').fill('馆外的晚饭')
   await page.getByRole('button', { name: /活动类型/ }).tap()
   await page.getByRole('button', { name: '同行饭局' }).tap()

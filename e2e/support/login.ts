@@ -1,4 +1,5 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
+import { drag } from './touch'
 
 export interface Login {
   userId: number
@@ -24,4 +25,27 @@ export async function enter(page: Page, consent: 'agreed' | 'browse' = 'agreed',
     for (const [key, value] of Object.entries(values))
       localStorage.setItem(`app:${key}`, JSON.stringify(value))
   }, kept)
+}
+
+/** Moves the thumb of the login's check over a share of its track. */
+export async function slide(page: Page, share = 1): Promise<void> {
+  await page.getByRole('slider').tap({ trial: true }) // waits until the thumb is back at its start
+  const thumb = (await page.getByRole('slider').boundingBox())!
+  const track = (await page.getByRole('slider').locator('..').boundingBox())!
+  const from = { x: thumb.x + thumb.width / 2, y: thumb.y + thumb.height / 2 }
+  await drag(page, from, { x: from.x + share * (track.width - thumb.width), y: from.y + 30 })
+}
+
+/** Turns the pages of the guide that a first start shows. */
+export async function readGuide(page: Page): Promise<void> {
+  const heading = (name: string) => page.getByRole('heading', { name, exact: true })
+  const next = (name: string) => page.getByRole('button', { name, exact: true }).tap()
+  await expect(heading('真实展会社区')).toBeVisible()
+  await next('下一步')
+  await expect(heading('发现好展会')).toBeVisible()
+  await next('下一步')
+  await expect(heading('名片雨')).toBeVisible()
+  await next('下一步')
+  await expect(heading('遇见有趣的同行')).toBeVisible()
+  await next('立即体验')
 }

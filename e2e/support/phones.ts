@@ -15,7 +15,7 @@ export async function phoneOf(browser: Browser, server: OwnServer, nickname: str
 export const openChat = (phone: Phone, peer: Phone) =>
   phone.page.goto(`/#/pages/messages/info?userId=${peer.userId}`)
 
-export async function write({ page }: Phone, text: string): Promise<void> {
+export async function write({ page }: Pick<Phone, 'page'>, text: string): Promise<void> {
   const field = page.getByPlaceholder('发送消息')
   if (!(await field.isVisible())) await page.getByRole('button', { name: '键盘' }).tap()
   await field.fill(text)

@@ -1,0 +1,17 @@
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+
+const photo = async (width: number, height: number) => ({
+  name: `${width}x${height}.jpg`,
+  mimeType: 'image/jpeg',
+  buffer: await sharp({ create: { width, height, channels: 3, background: '#0a84ff' } })
+    .jpeg()
+    .toBuffer(),
+})
+
+/** Chooses new photos of these sizes from the phone's own album. */
+export async function pickPhotos(page: Page, ...sizes: [number, number][]): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  await (await chooser).setFiles(await Promise.all(sizes.map((size) => photo(...size))))
+}
