@@ -48,6 +48,8 @@ export interface BoughtReview {
   content: string
   /** Object keys joined by ";". */
   imgs: string
+  /** Names this filling-in, so that it is taken once. */
+  clientId?: string
 }
 
 export interface MineSettings {

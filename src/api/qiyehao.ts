@@ -1,4 +1,5 @@
 import { http } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
 import { type Activity, type Id, type Page } from './records'
 
 /** A service product or an exhibition. */
@@ -109,7 +110,7 @@ export const qiyehaoApi = {
       typeId: typeId || 0,
     }),
 
-  deleteOrder: (orderId: Id) => http.post<null>('/open/qiyehao/orders/sold/delete', { orderId }),
+  deleteOrder: (orderId: Id) => postOnce<null>('/open/qiyehao/orders/sold/delete', { orderId }),
 
   getAftersaleOrders: (status?: string, page?: number, pageSize?: number) =>
     http.get<Page<SoldOrder>>('/open/qiyehao/orders/aftersale', {
@@ -118,12 +119,11 @@ export const qiyehaoApi = {
       pageSize: pageSize || 10,
     }),
 
-  confirmRefund: (orderId: Id) => http.post<null>('/open/qiyehao/orders/aftersale/confirm', { orderId }),
+  confirmRefund: (orderId: Id) => postOnce<null>('/open/qiyehao/orders/aftersale/confirm', { orderId }),
 
-  rejectRefund: (orderId: Id) => http.post<null>('/open/qiyehao/orders/aftersale/reject', { orderId }),
+  rejectRefund: (orderId: Id) => postOnce<null>('/open/qiyehao/orders/aftersale/reject', { orderId }),
 
-  deleteAftersaleOrder: (orderId: Id) =>
-    http.post<null>('/open/qiyehao/orders/aftersale/delete', { orderId }),
+  deleteAftersaleOrder: (orderId: Id) => postOnce<null>('/open/qiyehao/orders/aftersale/delete', { orderId }),
 
   getPublisherBookOrders: (typeId?: number, page?: number, pageSize?: number) =>
     http.get<Page<BookOrder>>('/open/qiyehao/orders/book', {

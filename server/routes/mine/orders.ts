@@ -33,9 +33,9 @@ export const boughtRoutes: Routes = (app, context) => {
       pagesFrom1(request),
     ),
   )
-  app.get('/open/mine/order/detail', (request) =>
-    orderDetail(context, requireUser(request), id(request, 'orderId')),
-  )
+  // Tours and visas had pages of their own.
+  for (const path of ['/open/mine/order/detail', '/open/group/order/detail', '/open/visa/order/detail'])
+    app.get(path, (request) => orderDetail(context, requireUser(request), id(request, 'orderId')))
 
   const steps = { cancel: cancelOrder, refund: askRefund, delete: hideOrder }
   for (const [action, act] of Object.entries(steps))

@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto'
 import { MOST_PLACES, type Registrant, REGISTRANT_LIMITS, signUpFault } from '../../../src/utils/signUp'
 import type { Context } from '../../context'
 import { cut } from '../../http/input'
@@ -6,6 +5,7 @@ import { fail } from '../../http/reply'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
+import { orderNumber } from '../orders/number'
 import { signUpEnd } from './activities'
 import { factsOf, hasJoined } from './detail'
 
@@ -69,7 +69,7 @@ function addTicket(
   { id, user_id, title, price }: ContentRow,
   registrant: Registrant,
 ): string {
-  const no = ticketNumber()
+  const no = orderNumber()
   db.insert('orders', {
     no,
     kind: 'signup',
@@ -86,7 +86,3 @@ function addTicket(
   })
   return no
 }
-
-/** Fifteen digits that nobody guesses: whoever names them may see the ticket. */
-export const ticketNumber = (): string =>
-  String(randomInt(1, 10)) + Array.from({ length: 14 }, () => randomInt(10)).join('')

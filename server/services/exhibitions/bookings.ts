@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import {
   boothFault,
   emptyBoothForm,
@@ -15,6 +14,7 @@ import { dayStart } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
+import { orderNumber } from '../orders/number'
 import { factsOf } from './detail'
 
 /** A phone number is checked as a whole: a part of it is another. */
@@ -83,7 +83,7 @@ function addBooking(context: Context, me: number, exhibition: ContentRow, bookin
   db.transaction(() => {
     db.insert('orders', {
       ...booking,
-      no: randomUUID(),
+      no: orderNumber(),
       buyer_id: me,
       seller_id: organiser,
       content_id: id,

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import {
   type Booker,
   emptyBooker,
@@ -16,6 +15,7 @@ import { dayStart } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
+import { orderNumber } from '../orders/number'
 import { settleOrders } from '../orders/settle'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
 
@@ -84,7 +84,7 @@ function refuse(fault: string | undefined): void {
 function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow, order: NewOrder) {
   const { db, now } = context
   const { people, travelers, booker } = order
-  const no = randomUUID()
+  const no = orderNumber()
   const total = sku.price * people
   const orderId = db.insert('orders', {
     no,

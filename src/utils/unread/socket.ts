@@ -77,13 +77,16 @@ function handleOpen(): void {
   heartbeatTimer = setInterval(beat, HEARTBEAT_MS)
   setState('open')
   logger.log('[socket] 已连接')
-  events.emit('bz:unread-changed') // whatever came while nobody listened
+  // Whatever came while nobody listened.
+  events.emit('bz:unread-changed')
+  events.emit('bz:order-changed')
 }
 
 function handleFrame(text: string | ArrayBuffer): void {
   lastFrameAt = Date.now()
   const frame = parse(text)
   if (frame?.type === 'unread') events.emit('bz:unread-changed')
+  if (frame?.type === 'order') events.emit('bz:order-changed')
   if (frame?.type === 'message') events.emit('bz:message', frame)
 }
 

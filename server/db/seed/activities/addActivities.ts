@@ -1,6 +1,6 @@
 import type { Context } from '../../../context'
 import { dayStart, timeText } from '../../../http/time'
-import { ticketNumber } from '../../../services/activities/signUp'
+import { orderNumber } from '../../../services/orders/number'
 import { CHOICE } from '../../../services/choices'
 import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
@@ -88,7 +88,7 @@ export function addTicket({ db, now }: Context, activityId: number, buyer: numbe
     buyer,
   )!
   return db.insert('orders', {
-    no: ticketNumber(),
+    no: orderNumber(),
     kind: 'signup',
     buyer_id: buyer,
     seller_id: user_id,

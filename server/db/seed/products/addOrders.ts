@@ -1,25 +1,31 @@
-import { randomUUID } from 'node:crypto'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
+import { orderNumber } from '../../../services/orders/number'
 import { BY } from '../authors'
-import { crowd, FIRST, HOUR, idOf } from '../publish'
+import { crowd, HOUR, idOf } from '../publish'
 
 const ME = BY.planner
 
-/** Each status once for a tour and once for a visa; the friend buys the same from the main account. */
+const STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
+
+/** The main account buys of everybody, and a friend buys of it: a tour and a visa in each state. */
 export function addOrders(context: Context): void {
+  const others = (kind: number) =>
+    context.db.column(
+      'SELECT id FROM content WHERE kind = ? AND public = 1 AND user_id <> ? ORDER BY id',
+      kind,
+      ME,
+    )
   const sales = [
-    { buyer: ME, tour: FIRST.tour, visa: FIRST.visa },
+    { buyer: ME, products: [others(KIND.groupTour), others(KIND.visa)] },
     {
       buyer: BY.designer,
-      tour: idOf(context, '米兰设计周边走边聊 9 天'),
-      visa: idOf(context, '法国申根签 材料代整理'),
+      products: [[idOf(context, '米兰设计周边走边聊 9 天')], [idOf(context, '法国申根签 材料代整理')]],
     },
   ]
-  const states = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
-  for (const { buyer, tour, visa } of sales)
-    for (const [i, status] of states.entries())
-      for (const productId of [tour, visa]) addOrder(context, buyer, productId, status, 2 + i * 31)
+  for (const { buyer, products } of sales)
+    for (const [i, status] of STATES.entries())
+      for (const ids of products) addOrder(context, buyer, ids[i % ids.length], status, 2 + i * 31)
 }
 
 /** What sells well: others who are on a tour, and on the last one of these wait for a place; and who has a visa. */
@@ -52,7 +58,7 @@ function addOrder(
   )!
   const person = personOf(db.value<string>('SELECT nickname FROM users WHERE id = ?', buyer)!, buyer)
   db.insert('orders', {
-    no: randomUUID(),
+    no: orderNumber(),
     kind: 'product',
     buyer_id: buyer,
     seller_id: product.user_id,
@@ -89,7 +95,7 @@ export function addBookings(context: Context): void {
   const book = (kind: 'booth' | 'ticket', buyer: number, title: string, contact: object): void => {
     const id = idOf(context, title)
     context.db.insert('orders', {
-      no: randomUUID(),
+      no: orderNumber(),
       kind,
       buyer_id: buyer,
       seller_id: context.db.value('SELECT user_id FROM content WHERE id = ?', id),

@@ -1,0 +1,124 @@
+import { execFileSync } from 'node:child_process'
+import sharp from 'sharp'
+import { expect, type Locator, type Page } from '@playwright/test'
+import { addContent } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
+import { type OwnServer, test } from './support/ownServer'
+import { phoneOf } from './support/phones'
+import { told } from './support/told'
+import { centreOf, drag } from './support/touch'
+
+const DAY = 24 * 3_600_000
+
+function addTour({ context }: OwnServer, sellerId: number): number {
+  const start_at = context.now() + 30 * DAY
+  const tour = { kind: KIND.groupTour, user_id: sellerId, title: '柏林照明展七日', start_at }
+  const id = addContent(context, { ...tour, data: { groupchuxingtime: '下月初' } })
+  context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海', item: '双床房' })
+  return id
+}
+
+/** As somebody does at the server's keyboard. */
+const command = ({ dataDir }: OwnServer, ...words: string[]) =>
+  execFileSync('node', ['--import', 'tsx', 'server/admin.ts', ...words], {
+    env: { ...process.env, DATA_DIR: dataDir },
+  })
+
+/** Moves a row aside and taps one of the buttons behind it. */
+async function swipeTo(page: Page, row: Locator, action: string): Promise<void> {
+  const { x, y } = await centreOf(row)
+  await drag(page, { x: x + 100, y }, { x: x - 120, y })
+  await page.getByRole('button', { name: action, exact: true }).tap()
+}
+
+const agree = (page: Page, answer: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name: answer }).tap()
+
+test('buyer and seller see each step of an order, from its payment to the money back', async ({
+  browser,
+  server,
+}) => {
+  const seller = await phoneOf(browser, server, '海棠商旅')
+  const buyer = await phoneOf(browser, server, '林小舟')
+  const id = addTour(server, seller.userId)
+
+  await buyer.page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
+  await buyer.page.getByRole('button', { name: '立即购买' }).tap()
+  await buyer.page.getByRole('button', { name: '确定' }).tap()
+  const traveler = buyer.page.getByRole('group', { name: '出行人1' })
+  await traveler.getByLabel('中文姓名').fill('林小舟')
+  await traveler.getByLabel('证件号码').fill('E0001')
+  await traveler.getByLabel('联系电话').fill('13800000001')
+  await buyer.page.getByLabel('姓名', { exact: true }).fill('林小舟')
+  await buyer.page.getByLabel('手机').fill('13800000001')
+  await buyer.page.getByRole('button', { name: '提交订单' }).tap()
+  await buyer.page.getByRole('button', { name: '查看订单' }).tap()
+  const mine = buyer.page.getByRole('heading', { level: 1 })
+  await expect(mine).toHaveText('待支付')
+
+  await seller.page.goto('/#/pages/create/qiyehao_list_maichu')
+  const sold = seller.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
+  await expect(sold).toContainText('待支付')
+  const orderId = server.context.db.value('SELECT id FROM orders')!
+  command(server, 'pay', String(orderId))
+  await expect(mine).toHaveText('待出行')
+  await expect(sold).toContainText('待出行')
+
+  await buyer.page.goto('/#/pages/create/orderlist')
+  const row = buyer.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
+  await seller.page.goto('/#/pages/create/qiyehao_list_shouhou')
+  const claim = seller.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
+  for (const [answer, sellerReads, buyerReads] of [
+    ['拒绝退款', '已拒绝退款', '待出行'],
+    ['确认退款', '已退款', '已退款'],
+  ]) {
+    await swipeTo(buyer.page, row, '取消')
+    await agree(buyer.page, '确认取消')
+    await expect(row).toContainText('退款审核中')
+    await expect(claim).toContainText('买家申请退款')
+
+    await claim.getByRole('button', { name: answer }).tap()
+    await agree(seller.page, '确定')
+    await expect(claim).toContainText(sellerReads)
+    await expect(row).toContainText(buyerReads)
+  }
+  expect(server.context.db.value('SELECT stock FROM skus')).toBe(9)
+})
+
+test('a review with a picture stands below what was bought', async ({ browser, server }) => {
+  const seller = await phoneOf(browser, server, '海棠商旅')
+  const { page, userId } = await phoneOf(browser, server, '林小舟')
+  const id = addTour(server, seller.userId)
+  const order = { buyer_id: userId, seller_id: seller.userId, content_id: id, title: '柏林照明展七日' }
+  server.context.db.insert('orders', {
+    ...order,
+    no: '1',
+    kind: 'product',
+    qty: 1,
+    status: 'done',
+    created_at: 1,
+  })
+
+  await page.goto('/#/pages/create/orderlist')
+  await swipeTo(page, page.getByRole('article'), '评论')
+  const sheet = page.getByRole('dialog', { name: '评价' })
+  await sheet.getByRole('radio', { name: '4 星' }).tap()
+  await sheet.getByLabel('评价内容').fill('酒店离展馆很近')
+  const photo = await sharp({ create: { width: 40, height: 30, channels: 3, background: '#aaccee' } })
+    .jpeg()
+    .toBuffer()
+  const chooser = page.waitForEvent('filechooser')
+  await sheet.getByRole('button', { name: '添加图片' }).tap()
+  await (await chooser).setFiles({ name: 'hotel.jpg', mimeType: 'image/jpeg', buffer: photo })
+  await expect(sheet.getByAltText('图片 1')).toBeVisible()
+  await sheet.getByRole('button', { name: '评价', exact: true }).tap()
+  await told(page, '评价成功')
+  await expect(sheet).toBeHidden()
+
+  await page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
+  await expect(page.getByText('酒店离展馆很近')).toBeVisible()
+  expect(server.context.db.get('SELECT score, imgs FROM comments')).toEqual({
+    score: 4,
+    imgs: expect.stringMatching(/^[0-9a-f]{32}\.\w+$/),
+  })
+})

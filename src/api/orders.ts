@@ -1,0 +1,61 @@
+import { http } from '@/utils/request'
+import { postOnce } from '@/utils/request/postOnce'
+import type { ProductOrder } from './products'
+import type { Id, Page } from './records'
+
+/** What the user has ordered of a tour or visa service. Only the whole order names the travellers. */
+export interface Order extends Omit<ProductOrder, 'travelers'> {
+  travelers?: ProductOrder['travelers']
+  /** The seller has turned down the last wish for a refund. */
+  isRefundRefused: boolean
+}
+
+interface Person {
+  comName: string
+  lxrName: string
+  lxrPhone: string
+  cardType: string
+  cardNo: string
+  email: string
+}
+
+/** A stand or tickets that the user has booked at an exhibition; the person is whom the organiser asks. */
+export interface Booking extends Person {
+  id: number
+  /** 1 stand, 2 tickets. */
+  typeId: number
+  title: string
+  /** The exhibition. */
+  lordId: number
+  lordImg: string
+  /** Of a stand. */
+  zhanType?: string
+  zhanMianJi?: string
+  addTime: string
+  statusName: string
+  visitors?: Person[]
+  gongyingshangId: Id
+}
+
+const SIZE = 20
+
+/** "/open/mine/order" and "/open/mine/book": the buyer's side. `typeId` 1 and 2: tours and visas, stands and tickets. */
+export const orderApi = {
+  getOrders: (typeId: number, page: number, status = 'all') =>
+    http.get<Page<Order>>('/open/mine/order', { status, typeId, page, pageSize: SIZE }),
+
+  getOrder: (orderId: Id) => http.get<Order>('/open/mine/order/detail', { orderId }),
+
+  cancel: (orderId: Id) => postOnce<null>('/open/mine/order/cancel', { orderId }),
+
+  askRefund: (orderId: Id) => postOnce<null>('/open/mine/order/refund', { orderId }),
+
+  deleteOrder: (orderId: Id) => postOnce<null>('/open/mine/order/delete', { orderId }),
+
+  getBookings: (typeId: number, page: number) =>
+    http.get<Page<Booking>>('/open/mine/book/list', { typeId, page, pageSize: SIZE }),
+
+  getBooking: (bookId: Id) => http.get<Booking>('/open/mine/book/detail', { bookId }),
+
+  deleteBooking: (bookId: Id) => postOnce<null>('/open/mine/book/delete', { bookId }),
+}

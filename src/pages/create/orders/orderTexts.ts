@@ -1,0 +1,66 @@
+import type { Order } from '@/api/orders'
+import { formatPrice } from '@/utils/text/price'
+
+/** Events after which the other side, or a command, may have moved an order on. */
+export const ORDER_NEWS = ['bz:order-changed', 'bz:unread-poll'] as const
+
+/** How a state looks: something waits, goes on, is done, or is over. */
+export type Tone = 'warm' | 'brand' | 'good' | 'over'
+
+const LABELS: Record<string, string> = { 0: '待支付', 1: '待出行', 2: '已完成', 3: '已取消', 4: '已退款' }
+const DETAIL_LABELS: Record<string, string> = { ...LABELS, 5: '已关闭', 6: '已完成' }
+
+const HINTS: Record<string, string> = {
+  0: '请尽快完成支付，超时订单将自动取消',
+  1: '期待您的出行',
+  2: '交易完成，期待您的下次出行',
+  3: '该订单已取消',
+  4: '退款已处理，如有疑问请联系客服',
+  5: '该订单已关闭',
+  6: '交易完成，期待您的下次出行',
+  7: '退款申请已提交，请等待商家处理',
+}
+
+type Standing = Pick<Order, 'statusId' | 'statusName'>
+
+/** In the buyer's list; the server's word for a state of its own. */
+export const listStatus = ({ statusId, statusName }: Standing): string =>
+  LABELS[statusId] ?? (statusName || String(statusId))
+
+export const detailStatus = ({ statusId, statusName }: Standing): string =>
+  DETAIL_LABELS[statusId] ?? statusName ?? ''
+
+export const statusHint = ({
+  statusId,
+  isRefundRefused,
+}: Pick<Order, 'statusId' | 'isRefundRefused'>): string =>
+  isRefundRefused ? '商家未同意退款，如有疑问请联系客服' : (HINTS[statusId] ?? '')
+
+export const buyerTone = (statusId: unknown): Tone =>
+  Number(statusId) === 0 || Number(statusId) === 7 ? 'warm' : Number(statusId) === 1 ? 'brand' : 'over'
+
+/** The seller's numbers: 4 waits for an answer, as 0 waits for money. */
+export const sellerTone = (statusId: unknown): Tone =>
+  (({ 0: 'warm', 1: 'brand', 2: 'good', 4: 'warm' }) as Record<string, Tone>)[String(statusId)] ?? 'over'
+
+/** What was paid, with both decimals or none: "1000", "333.30". What is no number stays as it came. */
+export function feeText(fee: unknown): string {
+  if (fee === undefined || fee === null || fee === '') return ''
+  const yuan = Number(fee)
+  if (!Number.isFinite(yuan)) return String(fee)
+  return Number.isInteger(yuan) ? String(yuan) : yuan.toFixed(2)
+}
+
+export function unitFeeText({ skuFee, orderFee, renNum }: Partial<Order>): string {
+  if (skuFee !== undefined && skuFee !== null) return feeText(skuFee)
+  return orderFee === undefined || orderFee === null || !renNum ? '' : feeText(orderFee / renNum)
+}
+
+export const priceOf = (fee: unknown): string => `¥${formatPrice(fee)}`
+
+/** A number of a document as far as its owner needs to know it again: "3***********1234". */
+export const maskCardNo = (cardNo = ''): string =>
+  cardNo.length > 4 ? cardNo[0] + '*'.repeat(cardNo.length - 5) + cardNo.slice(-4) : cardNo
+
+const DASH = '-'
+export const orDash = (value: unknown): string => String(value || DASH)

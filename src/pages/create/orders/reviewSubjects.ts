@@ -1,0 +1,65 @@
+import { type BoughtReview, submitBookReview, submitOrderReview } from '@/api/mine'
+import type { Booking, Order } from '@/api/orders'
+import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { orDash } from './orderTexts'
+
+export const COVER_MISSING = '/static/img/createitemimg.png'
+
+/** What is reviewed, and how its sheet asks. */
+export interface ReviewSubject {
+  /** No other subject has it. */
+  key: string
+  cover: string
+  name: string
+  line: string
+  hint: string
+  /** What the stars are for. */
+  measure: string
+  send: (review: BoughtReview) => Promise<unknown>
+}
+
+const ofOrder = ({ id, imgs }: Order) => ({
+  key: `order-${id}`,
+  cover: firstImageUrl(imgs, COVER_MISSING),
+  send: (review: BoughtReview) => submitOrderReview({ orderId: id, ...review }),
+})
+
+const ofBooking = ({ id, lordImg, title }: Booking) => ({
+  key: `book-${id}`,
+  cover: firstImageUrl(lordImg, COVER_MISSING),
+  name: title || '展会',
+  send: (review: BoughtReview) => submitBookReview({ bookId: id, ...review }),
+})
+
+export const listedOrder = (order: Order): ReviewSubject => ({
+  ...ofOrder(order),
+  name: order.productName || '订单',
+  line: `出行日期：${orDash(order.chuxingTime)}`,
+  hint: '展开说说对此次出行的想法吧...',
+  measure: '出行体验',
+})
+
+export const listedBooking = (booking: Booking): ReviewSubject => ({
+  ...ofBooking(booking),
+  line: `观展公司：${orDash(booking.comName)}`,
+  hint: '展开说说对此次参展的想法吧...',
+  measure: '展会体验',
+})
+
+const ON_DETAIL = { hint: '展开说说对商品的想法吧...', measure: '商品品质' }
+
+export const shownOrder = (order: Order): ReviewSubject => ({
+  ...ofOrder(order),
+  name: order.productName || '商品',
+  line: `套餐类型：${orDash(order.skuName)}`,
+  ...ON_DETAIL,
+})
+
+export const shownBooking = (booking: Booking): ReviewSubject => ({
+  ...ofBooking(booking),
+  line: `预定类型：${bookingKind(booking)}`,
+  ...ON_DETAIL,
+})
+
+export const bookingKind = ({ typeId }: Pick<Booking, 'typeId'>): string =>
+  typeId === 1 ? '展位预定' : '门票预订'
