@@ -1,0 +1,119 @@
+/** Where the text was silent: the year, the last day, or that the end lies in the next year. */
+export type Guess = 'year' | 'endDate' | 'endYear'
+
+export interface DateRange {
+  /** "2026-03-10 至 2026-03-12" */
+  text: string
+  /** The words that say so. */
+  source: string
+  guessed: Guess[]
+}
+
+type Day = [year: number, month: number, day: number]
+
+/** What stands in place of a year that isn't named. */
+interface Years {
+  headline: number | undefined
+  now: Date
+}
+
+const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ')
+const PAST_MS = 30 * 24 * 3_600_000
+const [FIRST_YEAR, LAST_YEAR] = [1990, 2100]
+
+const pattern = (parts: string): RegExp =>
+  new RegExp(
+    parts
+      .replace(/ /g, '\\s*')
+      .replace(/YEAR/g, '(?<!\\d)(\\d{4})\\s*[年./-]')
+      .replace(/MONTH/g, '(?<!\\d)(\\d{1,2})\\s*[月./-]')
+      .replace(/DAY/g, '(\\d{1,2})(?!\\d)\\s*[日号]?')
+      .replace(/TO/g, '[-–—―−~〜至到]+'),
+    'i',
+  )
+
+const NAMED = `\\b(${MONTHS.join('|')})[a-z]*\\.?`
+const ENGLISH = pattern(`${NAMED} (\\d{1,2}) [-–—―−~〜] (\\d{1,2}),? (\\d{4})`)
+const DAYS_FIRST = pattern(`(?<!\\d)(\\d{1,2}) [-–—―−~〜] (\\d{1,2}) ${NAMED},? (\\d{4})`)
+const TWO_NAMES = pattern(`${NAMED} (\\d{1,2}) [-–—―−~〜] ${NAMED} (\\d{1,2}),? (\\d{4})`)
+const TWO_DATES = pattern('YEAR MONTH DAY TO YEAR MONTH DAY')
+const TWO_MONTHS = pattern('YEAR MONTH DAY TO MONTH DAY')
+const ONE_MONTH = pattern('YEAR MONTH DAY TO (\\d{1,2})(?!\\d| [月./-] \\d)')
+const NO_YEAR = pattern('(?<!\\d)(\\d{1,2}) 月 DAY TO (?:(\\d{1,2}) 月)? DAY')
+const BARE = pattern('(?<!\\d)(\\d{1,2}) [./] (\\d{1,2}) TO (\\d{1,2}) [./] (\\d{1,2})(?!\\d)')
+const ONE_DATE = pattern('YEAR MONTH DAY')
+
+/** The ways to write a period, the most telling first. */
+const NOTATIONS: [RegExp, (found: string[], years: Years) => [Day, Day, ...Guess[]]][] = [
+  [ENGLISH, ([month, d1, d2, year]) => [dayOf(year, monthOf(month), d1), dayOf(year, monthOf(month), d2)]],
+  [TWO_DATES, ([y1, m1, d1, y2, m2, d2]) => [dayOf(y1, m1, d1), dayOf(y2, m2, d2)]],
+  [TWO_MONTHS, ([year, m1, d1, m2, d2]) => [dayOf(year, m1, d1), dayOf(year, m2, d2)]],
+  [ONE_MONTH, ([year, month, d1, d2]) => [dayOf(year, month, d1), dayOf(year, month, d2)]],
+  [NO_YEAR, withoutYear],
+  [BARE, withoutYear],
+  [ONE_DATE, ([year, month, day]) => [dayOf(year, month, day), dayOf(year, month, day), 'endDate']],
+  [DAYS_FIRST, ([d1, d2, month, year]) => [dayOf(year, monthOf(month), d1), dayOf(year, monthOf(month), d2)]],
+  [TWO_NAMES, ([m1, d1, m2, d2, year]) => [dayOf(year, monthOf(m1), d1), dayOf(year, monthOf(m2), d2)]],
+]
+
+const monthOf = (name: string): number => MONTHS.indexOf(name.toLowerCase()) + 1
+
+const dayOf = (...parts: (string | number)[]): Day => parts.map(Number) as Day
+
+function withoutYear([m1, d1, m2 = m1, d2]: string[], { headline, now }: Years): [Day, Day, ...Guess[]] {
+  if (headline) return [dayOf(headline, m1, d1), dayOf(headline, m2, d2)]
+
+  const thisYear = now.getFullYear()
+  const isOver = now.getTime() - new Date(thisYear, Number(m1) - 1, Number(d1)).getTime() > PAST_MS
+  const year = isOver ? thisYear + 1 : thisYear
+  return [dayOf(year, m1, d1), dayOf(year, m2, d2), 'year']
+}
+
+/** The period that a text names; one of several years, or a single day, as it is usually written. */
+export function readDateRange(text: string, years: Years): DateRange | undefined {
+  const plain = text
+    .replace(/\([^)]{0,30}\)/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  for (const [notation, read] of NOTATIONS) {
+    const found = notation.exec(plain)
+    const range = found && rangeOf(...read(found.slice(1), years))
+    if (range) return { ...range, source: found[0] }
+  }
+  return undefined
+}
+
+function rangeOf(start: Day, end: Day, ...guessed: Guess[]): Omit<DateRange, 'source'> | undefined {
+  if (!isDay(start) || !isDay(end)) return
+  if (dayText(end) < dayText(start)) {
+    if (end[1] === start[1]) return
+    end = [end[0] + 1, end[1], end[2]]
+    guessed.push('endYear')
+    if (dayText(end) < dayText(start)) return
+  }
+  return { text: `${dayText(start)} 至 ${dayText(end)}`, guessed }
+}
+
+function isDay([year, month, day]: Day): boolean {
+  const isKnownYear = year >= FIRST_YEAR && year <= LAST_YEAR
+  return isKnownYear && month >= 1 && month <= 12 && day >= 1 && day <= new Date(year, month, 0).getDate()
+}
+
+const dayText = ([year, ...rest]: Day): string =>
+  [year, ...rest.map((part) => String(part).padStart(2, '0'))].join('-')
+
+const OTHER_YEAR = /上届|往届|去年|前年|预计|预估|目标|截至|成立于|创建于/
+const COUNTED = /^\s*(平方米|平米|㎡|m2|m²|sqm|人|家|个|吨|元|美元|美金)/i
+const AROUND = 8
+
+/** The year in the head of a text, which its dates leave out: not "成立于2003" and not "2000家". */
+export function headlineYear(text: string, head: string): number | undefined {
+  for (const part of [head, text])
+    for (const { 0: year, index } of part.matchAll(/(?:19|20)\d\d/g)) {
+      const before = part.slice(Math.max(0, index - AROUND), index)
+      const after = part.slice(index + year.length, index + year.length + AROUND)
+      const isYear = !/\d$/.test(before) && !/^\d/.test(after) && Number(year) >= FIRST_YEAR
+      if (isYear && !OTHER_YEAR.test(before) && !COUNTED.test(after)) return Number(year)
+    }
+  return undefined
+}

@@ -1,0 +1,45 @@
+import { CITY_REGION_KEYWORDS, EXHIBITION_CATEGORY_KEYWORDS } from './words'
+
+export interface RegionHint {
+  /** A country or region. */
+  name: string
+  /** The city that speaks for it. */
+  keyword: string
+}
+
+const MOST_HINTS = 3
+const HEAD_CHARS = 300
+const MOST_HITS = 5
+const TITLE_WEIGHT = 3
+
+/** The longest first: a city may be named like a part of another's name. */
+const CITIES: RegionHint[] = CITY_REGION_KEYWORDS.flatMap(([name, cities]) =>
+  cities.split(' ').map((keyword) => ({ name, keyword })),
+).sort((one, other) => other.keyword.length - one.keyword.length)
+
+/** Where it may be: by its name and address, else by the head of the text. */
+export function regionHints(places: string, text: string): RegionHint[] {
+  const hints = hintsIn(places)
+  return hints.length ? hints : hintsIn(text.slice(0, HEAD_CHARS))
+}
+
+function hintsIn(text: string): RegionHint[] {
+  const hints = new Map<string, RegionHint>()
+  for (const hint of CITIES)
+    if (text.includes(hint.keyword) && !hints.has(hint.name)) hints.set(hint.name, hint)
+  return [...hints.values()].slice(0, MOST_HINTS)
+}
+
+/** What it may be about, the likeliest first. */
+export function categoryHints(title: string, text: string): string[] {
+  const scoreOf = (keyword: string): number =>
+    (title.includes(keyword) ? TITLE_WEIGHT : 0) + Math.min(MOST_HITS, text.split(keyword).length - 1)
+  return EXHIBITION_CATEGORY_KEYWORDS.map(([name, keywords]) => ({
+    name,
+    score: keywords.split(' ').reduce((sum, keyword) => sum + scoreOf(keyword), 0),
+  }))
+    .filter(({ score }) => score > 0)
+    .sort((one, other) => other.score - one.score)
+    .slice(0, MOST_HINTS)
+    .map(({ name }) => name)
+}

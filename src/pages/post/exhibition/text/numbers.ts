@@ -1,0 +1,44 @@
+const DIGITS: Record<string, number> = {
+  零: 0,
+  〇: 0,
+  一: 1,
+  二: 2,
+  两: 2,
+  三: 3,
+  四: 4,
+  五: 5,
+  六: 6,
+  七: 7,
+  八: 8,
+  九: 9,
+}
+const TENS: Record<string, number> = { 十: 10, 百: 100 }
+const UNITS: Record<string, number> = { 亿: 100_000_000, 万: 10_000, 萬: 10_000 }
+
+const MOST_EDITIONS = 200
+
+/** "1.5万" is 15000; undefined where no number above 0 stands. */
+export function readAmount(text: string): number | undefined {
+  const [, digits, unit = ''] = /(\d+(?:\.\d+)?)([亿万萬])?/.exec(text.replace(/[\s,_]/g, '')) ?? []
+  return Math.round(Number(digits) * (UNITS[unit] ?? 1)) || undefined
+}
+
+/** "二十三" or "23"; undefined for what is no number of an exhibition's editions. */
+export function readEdition(text: string): number | undefined {
+  const plain = text.replace(/\s/g, '')
+  const edition = /^\d+$/.test(plain) ? Number(plain) : readChinese(plain)
+  return edition && edition <= MOST_EDITIONS ? edition : undefined
+}
+
+function readChinese(text: string): number {
+  let total = 0
+  let pending = 0
+  for (const character of text) {
+    if (character in TENS) {
+      total += TENS[character] * (pending || 1)
+      pending = 0
+    } else if (character in DIGITS) pending = DIGITS[character]
+    else return 0
+  }
+  return total + pending
+}

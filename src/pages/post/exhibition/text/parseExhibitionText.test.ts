@@ -1,0 +1,212 @@
+import { expect, test } from 'vitest'
+import { parseExhibitionText } from './parseExhibitionText'
+
+const now = new Date(2025, 5, 1)
+
+/** What the form gets, without sources and confidence. */
+function read(text: string) {
+  const { fields, hints, warnings } = parseExhibitionText(text, { now })
+  const values = Object.entries(fields).map(([key, field]) => [key, field.value])
+  return {
+    ...Object.fromEntries(values),
+    regions: hints.regions.map(({ name }) => name),
+    categories: hints.categories,
+    warnings,
+  }
+}
+
+const YEAR = '展会时间没写年份，已按最近一届补全，请核对'
+const END_DATE = '只识别到单个日期，结束日已按同一天填，请核对'
+const END_YEAR = '结束日期跨年，已按次年补全，请核对'
+
+const INTRODUCTIONS = [
+  {
+    of: 'a sheet of facts',
+    text: `第二十三届华东国际家具博览会
+（East China International Furniture Expo）
+【展会时间】：2025年9月10日—13日
+展会地点：国家会展中心（上海）5.1H、6.1H馆
+主办单位：上海衡木会展有限公司
+举办周期：一年一届
+展览面积：12万平方米
+展商数量：1,200家
+观众人数：8.5万人次
+联系方式：hall5@hengmu-expo.com 021-5555 0123`,
+    found: {
+      title: '第二十三届华东国际家具博览会',
+      title2: 'East China International Furniture Expo',
+      showtime: '2025-09-10 至 2025-09-13',
+      addr: '国家会展中心(上海)5.1H、6.1H馆',
+      zhubancompany: '上海衡木会展有限公司',
+      period: 'one',
+      jijie: '23',
+      showarea: '120000',
+      partner: '1200',
+      listener: '85000',
+      regions: ['中国'],
+      categories: ['家具'],
+      warnings: [],
+    },
+  },
+  {
+    of: 'running text',
+    text: `2026广州春季茶产业博览会将于5月21日至25日在珠江会展城A区1-4号馆举办，由广东岭上茶业协会主办。
+本届展会规模3.2万平方米，预计吸引专业观众6万人次，汇聚参展企业600余家。观众同比增长30%。`,
+    found: {
+      showtime: '2026-05-21 至 2026-05-25',
+      addr: '珠江会展城A区1-4号馆',
+      zhubancompany: '广东岭上茶业协会',
+      showarea: '32000',
+      listener: '60000',
+      partner: '600',
+      regions: ['中国'],
+    },
+  },
+  {
+    of: 'a foreign fair in English',
+    text: `Lumina Berlin Lighting Fair
+10 - 13 September 2025, Hall 7.2 and 8
+Venue: Messegelände, Halle 7.2, Berlin
+Contact: press@lumina-fair.example, +49 30 5550 1012
+More than 900 exhibitors, biennial`,
+    found: {
+      title: 'Lumina Berlin Lighting Fair',
+      showtime: '2025-09-10 至 2025-09-13',
+      period: 'one_two',
+      regions: [],
+      warnings: [],
+    },
+  },
+  {
+    of: 'a fair over the turn of the year, with numbered labels',
+    text: `1、展会名称：哈尔滨冰雪装备展
+2、展会时间：12月28日至1月3日
+3、展会地点：哈尔滨国际会展体育中心
+4、主办方：北疆冰雪产业联盟
+5、届数：第九届
+2025年度重点展会`,
+    found: {
+      title: '哈尔滨冰雪装备展',
+      showtime: '2025-12-28 至 2026-01-03',
+      addr: '哈尔滨国际会展体育中心',
+      zhubancompany: '北疆冰雪产业联盟',
+      jijie: '9',
+      warnings: [END_YEAR],
+    },
+  },
+  {
+    of: 'a mail with halls, prices and telephone numbers',
+    text: `尊敬的展商：
+深圳国际电池储能展 展位火热预订中！
+时间：2025/11/05-2025/11/07
+展馆：湾区国际会展馆 9号馆、11号馆
+标摊 12800元/9㎡，光地 1280元/㎡（36㎡起订）
+电话：0755-2025 8899  邮箱：booth2025@shenchu.example.cn
+上届展览面积50000平方米，参展商800家`,
+    found: {
+      showtime: '2025-11-05 至 2025-11-07',
+      addr: '湾区国际会展馆 9号馆、11号馆',
+      showarea: '50000',
+      partner: '800',
+      regions: ['中国'],
+      categories: ['电池'],
+    },
+    lacks: ['title'],
+  },
+  {
+    of: 'a numbered list, whose numbers count nothing',
+    text: `展会亮点
+1. 展商阵容强大
+2. 观众来自全球
+3. 专业观众预登记开放`,
+    found: { warnings: [] },
+    lacks: ['listener', 'partner', 'title'],
+  },
+  {
+    of: 'a fair abroad',
+    text: `展会名称：《法兰克福国际汽车零部件展》
+英文名称：Auto Parts Main
+展会地点：德国法兰克福展览中心
+组展单位：上海远帆会展
+举办时间：2026.9.8-12`,
+    found: {
+      title: '法兰克福国际汽车零部件展',
+      title2: 'Auto Parts Main',
+      addr: '德国法兰克福展览中心',
+      showtime: '2026-09-08 至 2026-09-12',
+      regions: ['德国'],
+      categories: ['汽车', '汽配'],
+    },
+  },
+  {
+    of: 'several halls with an area each',
+    text: '展览面积：3万平方米\n展览面积：5万平方米\n场馆面积9万平方米',
+    found: { showarea: '30000', warnings: ['文中出现多个展览面积，已取第一个表头值，请核对'] },
+  },
+]
+
+test.each(INTRODUCTIONS)('reads $of', ({ text, found, lacks = [] }) => {
+  const result = read(text)
+  expect(result).toMatchObject(found)
+  for (const key of lacks) expect(result).not.toHaveProperty(key)
+})
+
+test.each([
+  { text: '展会时间：２０２５年３月１０日－１２日', showtime: '2025-03-10 至 2025-03-12', warnings: [] },
+  { text: '时间：3月10日-12日', showtime: '2026-03-10 至 2026-03-12', warnings: [YEAR] },
+  { text: '2025上海国际车展\n时间：3月10日-12日', showtime: '2025-03-10 至 2025-03-12', warnings: [] },
+  { text: '成立于2003年的老展\n时间：6月10日-12日', showtime: '2025-06-10 至 2025-06-12', warnings: [YEAR] },
+  { text: '会期：2025年3月30日~4月2日', showtime: '2025-03-30 至 2025-04-02', warnings: [] },
+  { text: '会期：2025年12月30日~1月2日', showtime: '2025-12-30 至 2026-01-02', warnings: [END_YEAR] },
+  { text: '会期：2025年10月\n8日（周三）至10日', showtime: '2025-10-08 至 2025-10-10', warnings: [] },
+  { text: '举办时间：2025年5月10日', showtime: '2025-05-10 至 2025-05-10', warnings: [END_DATE] },
+  { text: 'Date: Sept. 3-6, 2025', showtime: '2025-09-03 至 2025-09-06', warnings: [] },
+  { text: 'October 30 – November 2, 2025', showtime: '2025-10-30 至 2025-11-02', warnings: [] },
+  { text: '日期：2025-08-01 到 2025-08-03', showtime: '2025-08-01 至 2025-08-03', warnings: [] },
+  { text: '时间：5月10日至5月8日' },
+  { text: '时间：2025年2月29日', warnings: [] },
+])('finds the time in "$text"', ({ text, showtime, warnings }) => {
+  const result = read(text)
+  expect(result.showtime).toBe(showtime)
+  if (warnings) expect(result.warnings).toEqual(warnings)
+})
+
+test.each([
+  { text: '届数：一百零五', key: 'jijie', value: '105' },
+  { text: '第三百届', key: 'jijie' },
+  { text: '第0届', key: 'jijie' },
+  { text: '场馆面积5万平方米', key: 'showarea' },
+  { text: '展会面积：200万平方米', key: 'showarea', warnings: ['展览面积识别值 2000000 超出上限，已跳过'] },
+  {
+    text: '预计观众10万人次',
+    key: 'listener',
+    value: '100000',
+    warnings: ['观众人数来自「预计 / 上届」表述，请核对'],
+  },
+  { text: '观众同比增长30%', key: 'listener' },
+  { text: '1500家中外企业参展', key: 'partner', value: '1500' },
+  { text: '一年两届，每年一届', key: 'period', value: 'two' },
+  { text: '每两年一届', key: 'period', value: 'one_two' },
+  { text: ' \u200b\n', key: 'title' },
+])('finds $value as $key in "$text"', ({ text, key, value, warnings = [] }) => {
+  const result = read(text)
+  expect(result[key as 'jijie']).toBe(value)
+  expect(result.warnings).toEqual(warnings)
+})
+
+test('says where each value comes from and how sure it is', () => {
+  const { fields, hints } = parseExhibitionText(
+    '展会时间：2025年3月10日至12日\n展会地点：法兰克福展览中心上海分馆',
+    { now },
+  )
+  expect(fields.showtime).toEqual({
+    value: '2025-03-10 至 2025-03-12',
+    source: '展会时间:2025年3月10日至12日',
+    confidence: 0.92,
+    guessed: [],
+  })
+  expect(hints.regions).toEqual([
+    { name: '德国', keyword: '法兰克福' },
+    { name: '中国', keyword: '上海' },
+  ])
+})
