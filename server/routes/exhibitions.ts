@@ -1,6 +1,7 @@
 import type { Routes } from '../context'
 import { flag, id, number, optionalId, text, whole } from '../http/input'
-import { viewer } from '../http/login'
+import { perMinute } from '../http/limits'
+import { requireUser, viewer } from '../http/login'
 import { pagesFrom1 } from '../http/paging'
 import { CHOICE, choiceTree } from '../services/choices'
 import { MAX_SEED } from '../services/content/homeFeed'
@@ -12,7 +13,7 @@ import {
   recommendExhibitions,
   upcoming,
 } from '../services/exhibitions/lists'
-import { citiesWithExhibitions } from '../services/exhibitions/cities'
+import { cityInAddress, citiesWithExhibitions, findOrAddCity } from '../services/exhibitions/cities'
 
 /** "/open/durad/zhan": the ways to an exhibition, and the trees from which one filters them. */
 export const exhibitionRoutes: Routes = (app, context) => {
@@ -58,6 +59,18 @@ export const exhibitionRoutes: Routes = (app, context) => {
   app.get('/open/durad/region/cities', (request) =>
     citiesWithExhibitions(context, id(request, 'countryId'), flag(request, 'includeEmpty')),
   )
+
+  app.get('/open/durad/region/city/match', (request) => {
+    const [country, address] = [id(request, 'countryId'), text(request, 'addr')]
+    const city = cityInAddress(context, viewer(request), country, address)
+    return { cityId: city?.id ?? 0, name: city?.name ?? '' }
+  })
+
+  app.post('/open/durad/region/city/resolve', perMinute(10), (request) => {
+    const me = requireUser(request)
+    const city = findOrAddCity(context, me, id(request, 'countryId'), text(request, 'name', 20))
+    return { cityId: city.id, name: city.name }
+  })
 
   app.get('/open/durad/industry/tree', () => choiceTree(context, CHOICE.category))
 }

@@ -6,6 +6,7 @@ import { requireUser } from '../http/login'
 import { once } from '../http/once'
 import { readTime } from '../http/time'
 import { KIND } from '../services/content/kinds'
+import { deleteExhibition, takeExhibitionOffline } from '../services/exhibitions/publishing'
 import { storedPictures } from '../services/files/files'
 import {
   deleteProduct,
@@ -49,10 +50,12 @@ export const productFormRoutes: Routes = (app, context) => {
   }
 
   const moves = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
+  const exhibitionMoves: Partial<typeof moves> = { offline: takeExhibitionOffline, delete: deleteExhibition }
   for (const [action, move] of Object.entries(moves))
-    app.post(`/open/qiyehao/products/${action}`, (request) =>
-      move(context, requireUser(request), id(request, 'productId')),
-    )
+    app.post(`/open/qiyehao/products/${action}`, (request) => {
+      const ofExhibition = text(request, 'type') === 'zhan' && exhibitionMoves[action as keyof typeof moves]
+      return (ofExhibition || move)(context, requireUser(request), id(request, 'productId'))
+    })
 
   app.post('/open/group/offline', (request) =>
     takeProductOffline(context, requireUser(request), id(request, 'id')),

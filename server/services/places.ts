@@ -21,7 +21,7 @@ type Region = Choice & { initial: string }
 const regionsBelow = ({ db }: Context, parent: number): Region[] =>
   db.all(
     `SELECT id, name, coalesce(initial, '') AS initial FROM dics
-     WHERE type = :type AND parent_id = :parent ORDER BY initial, id`,
+     WHERE type = :type AND parent_id = :parent AND added_by IS NULL ORDER BY initial, id`,
     { type: CHOICE.region, parent },
   )
 

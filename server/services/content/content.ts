@@ -28,6 +28,7 @@ export interface ContentRow {
   link_id: number | null
   price: number | null
   data: string
+  client_id: string | null
   top_at: number | null
   created_at: number
   published_at: number | null

@@ -75,7 +75,12 @@ const addPost = ({ db, now }: Context, me: number, { kind, clientId }: SavedPost
     created_at: now(),
   })
 
-function storedPost({ db }: Context, me: number, { id, clientId, kind }: SavedPost): ContentRow | undefined {
+/** What a form has opened or already sent; undefined for a new post. */
+export function storedPost(
+  { db }: Context,
+  me: number,
+  { id, clientId, kind }: Pick<SavedPost, 'id' | 'clientId' | 'kind'>,
+): ContentRow | undefined {
   if (!id && !clientId) return
   const stored = id
     ? db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND user_id = ?', id, me)

@@ -1,4 +1,5 @@
 import type { Context } from '../../context'
+import { fail } from '../../http/reply'
 import { dayStart } from '../../http/time'
 import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
 import { AHEAD } from './lists'
@@ -32,4 +33,63 @@ export function citiesWithExhibitions(
     nodes.map(counted).filter(({ count }) => includesEmpty || count)
 
   return shown(choiceTree(context, CHOICE.region, { root: countryId }))
+}
+
+interface City {
+  id: number
+  name: string
+}
+
+/** The cities of a country, in China those of its provinces. */
+const citiesIn = ({ db }: Context, me: number, countryId: number, addedByOthers: boolean): City[] =>
+  db.all(
+    `SELECT city.id, city.name FROM dics city JOIN dics above ON above.id = city.parent_id
+     WHERE city.type = :type AND :country IN (city.parent_id, above.parent_id)
+       AND (:others OR city.added_by IS NULL OR city.added_by = :me)
+     ORDER BY city.parent_id = :country, city.id`,
+    { type: CHOICE.region, country: countryId, others: Number(addedByOthers), me },
+  )
+
+const shortName = (name: string): string => name.replace(/(?<=..)市$/, '').toLowerCase()
+
+/**
+ * The city that an address names: "上海市" before "上海", and "南京路" is none. What other users call a city doesn't
+ * count, or anybody could give a meaning to everybody's addresses.
+ */
+export function cityInAddress(
+  context: Context,
+  me: number,
+  countryId: number,
+  address: string,
+): City | undefined {
+  const text = address.toLowerCase()
+  const placeOf = ({ name }: City): number => {
+    const whole = text.indexOf(name.toLowerCase())
+    if (whole >= 0) return whole - text.length
+    const short = shortName(name)
+    const place = text.indexOf(short)
+    return place < 0 || /^[省区县镇路街大]/.test(text.slice(place + short.length)) ? Infinity : place
+  }
+  return citiesIn(context, me, countryId, false)
+    .map((city) => ({ city, place: placeOf(city) }))
+    .filter(({ place }) => place < Infinity)
+    .sort((one, other) => one.place - other.place || other.city.name.length - one.city.name.length)[0]?.city
+}
+
+/** The city of this name, which is new when the country has none. */
+export function findOrAddCity(context: Context, me: number, countryId: number, name: string): City {
+  const { db } = context
+  const isCountry = db.value(
+    'SELECT 1 FROM dics country JOIN dics top ON top.id = country.parent_id WHERE country.id = ? AND country.type = ? AND top.parent_id = 0',
+    countryId,
+    CHOICE.region,
+  )
+  if (!isCountry) fail(404, '国家不存在')
+  if (!/^[\p{L}\p{M}][\p{L}\p{M} .'’·-]+$/u.test(name)) fail(400, '请填写完整城市名')
+
+  const known = citiesIn(context, me, countryId, true).find(
+    (city) => shortName(city.name) === shortName(name),
+  )
+  if (known) return known
+  return { id: db.insert('dics', { type: CHOICE.region, parent_id: countryId, name, added_by: me }), name }
 }

@@ -30,7 +30,8 @@ const INTRO_CHARS = 100
 
 const COLUMNS = `
   c.id, c.status, c.title, c.data ->> 'title2' AS title2, c.body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
-  c.start_at, c.end_at, c.collects, leaf.name AS leaf, top.name AS category,
+  c.start_at, c.end_at, c.collects, 
+  CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
   ${FOLLOWER_AVATARS} AS avatars`
 
 /** These exhibitions as the app lists them, in this order. With a `viewpoint` each tells how far it is. */

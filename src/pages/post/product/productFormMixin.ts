@@ -7,14 +7,13 @@ import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
 import type { Fault } from '@/utils/form/faults'
 import { storedFormMixin } from '@/utils/form/storedFormMixin'
-import { logger } from '@/utils/logger'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { uploadPictures } from '@/utils/media/uploadPictures'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
-import type { PagedForm } from '../saving/FormPage.vue'
+import type { ListedForm } from '../saving/ListingFrame.vue'
 
 /** Where a product stands, by the numbers of the server. */
 export const STATUS = {
@@ -54,7 +53,7 @@ interface ProductForm {
 }
 
 /** What the frame shows of the form, and calls. */
-export interface FramedProduct extends PagedForm {
+export interface FramedProduct extends ListedForm {
   word: string
   title: string
   content: string
@@ -63,16 +62,12 @@ export interface FramedProduct extends PagedForm {
   statusRemark: string
   isLocked: boolean
   showSuccessPopup: boolean
-  recommendList: Suggestion[]
-  recommendFailed: boolean
-  confirmDialog: object
   saveDraft(): Promise<void>
-  preview(): Promise<void>
   submit(): void
   withdraw(): void
   takeOffline(): void
   remove(): void
-  loadRecommendList(): Promise<void>
+  loadSuggestions(): Promise<Suggestion[]>
   viewDetail(): void
   openProduct(id: number | string): void
   closeSuccessPopup(): void
@@ -98,8 +93,6 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
         showDraftPopup: false,
         isEditing: false,
         showSuccessPopup: false,
-        recommendList: [] as Suggestion[],
-        recommendFailed: false,
       }
     },
 
@@ -144,10 +137,7 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
         if (fault) return this.showFault(fault)
 
         this.openConfirm({ content: '确定要提交审核吗？', confirmText: '提交审核' }, () =>
-          this.save(STATUS.inReview, '保存中...', '失败，请重试', () => {
-            this.showSuccessPopup = true
-            void this.loadRecommendList()
-          }),
+          this.save(STATUS.inReview, '保存中...', '失败，请重试', () => (this.showSuccessPopup = true)),
         )
       },
 
@@ -207,20 +197,14 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
         this.openConfirm({ content, confirmText, confirmColor }, () => this.guardedSubmit(send, guard))
       },
 
-      async loadRecommendList(): Promise<void> {
-        try {
-          const { data } = await kind.others({ page: 1, pageSize: RECOMMENDED })
-          this.recommendList = data.list.map(({ id, name, imgs }) => ({
-            id,
-            name: name ?? '',
-            cover: firstImageUrl(imgs, '/static/img/createitemimg.png'),
-            note: '',
-          }))
-          this.recommendFailed = false
-        } catch (error) {
-          logger.warn(`[${kind.key}] 推荐加载失败`, error)
-          this.recommendFailed = true
-        }
+      async loadSuggestions(): Promise<Suggestion[]> {
+        const { data } = await kind.others({ page: 1, pageSize: RECOMMENDED })
+        return data.list.map(({ id, name, imgs }) => ({
+          id,
+          name: name ?? '',
+          cover: firstImageUrl(imgs, '/static/img/createitemimg.png'),
+          note: '',
+        }))
       },
 
       viewDetail(): void {

@@ -1,0 +1,145 @@
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { readTime } from '../../http/time'
+import { CHOICE } from '../choices'
+import type { ContentRow } from '../content/content'
+import { KIND } from '../content/kinds'
+import { type PostColumns, savePost, storedPost } from '../content/publishing'
+import { factsOf } from './detail'
+
+const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
+const NUMBER_MAX = 1_000_000
+
+/** How long each fact may be, under the names of the form. */
+export const FACT_LIMITS = {
+  showtime: 30,
+  addr: 200,
+  addrName: 100,
+  period: 20,
+  jijie: 20,
+  zhubancompany: 40,
+  area1: 20,
+  area2: 20,
+  cityid: 20,
+  typecode1: 20,
+  typecode2: 20,
+  typename1: 50,
+  listener: 20,
+  partner: 20,
+  showarea: 20,
+  goodprice: 20,
+  goodareamin: 20,
+  goodarea: 20,
+  badprice: 20,
+  badareamin: 20,
+  badarea: 20,
+}
+
+type Facts = Record<keyof typeof FACT_LIMITS, string>
+
+export const emptyFacts = (): Facts =>
+  Object.fromEntries(Object.keys(FACT_LIMITS).map((name) => [name, ''])) as Facts
+
+const NUMBERS = [
+  'jijie',
+  'listener',
+  'partner',
+  'showarea',
+  'goodprice',
+  'goodareamin',
+  'goodarea',
+  'badprice',
+  'badareamin',
+  'badarea',
+] as const
+
+export interface ExhibitionForm {
+  /** 0 for a new one, which `clientId` then names. */
+  id: number
+  clientId: string
+  isPublished: boolean
+  columns: PostColumns
+  title2: string
+  syncbaizhou: number
+  facts: Facts
+}
+
+/** Stores an exhibition as its organiser's form has it, and gives its id. A public one has to go offline first. */
+export function saveExhibition(context: Context, me: number, form: ExhibitionForm): number {
+  const { db } = context
+  const { id, clientId, isPublished, title2, syncbaizhou, facts } = form
+  const columns = { ...form.columns, ...columnsOf(context, facts) }
+  if (isPublished) holdPublished(columns, form)
+
+  return db.transaction(() => {
+    const kind = KIND.exhibition
+    const stored = storedPost(context, me, { id, clientId, kind })
+    const isSentAgain = isPublished && Boolean(clientId) && stored?.client_id === clientId
+    if (stored?.public && !isSentAgain) fail(409, '已上架的展会不可编辑，请先下架')
+
+    const { addrName: _place, ...shows } = facts
+    const status = isPublished ? PUBLIC : (stored?.status ?? DRAFT)
+    const data = { title2, syncbaizhou, shows: { ...(stored && factsOf(stored)), ...shows } }
+    const saved = savePost(context, me, { id, clientId, kind, status, columns, data })
+    // When the reply is lost, the same form comes again.
+    db.run('UPDATE OR IGNORE content SET client_id = ? WHERE id = ?', clientId || null, saved)
+    return saved
+  })
+}
+
+/** What lists and filters need to know. The most exact region counts. */
+function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {
+  const choice = (type: number, id: string) =>
+    db.get<{ id: number; name: string }>(
+      'SELECT id, name FROM dics WHERE id = ? AND type = ?',
+      Number(id) || 0,
+      type,
+    )
+  const city = choice(CHOICE.region, facts.cityid)
+  const region = city ?? choice(CHOICE.region, facts.area2) ?? choice(CHOICE.region, facts.area1)
+  const [start = '', end = ''] = facts.showtime.split('至').map((day) => day.trim())
+  return {
+    city: city?.name ?? null,
+    place: facts.addrName || null,
+    address: facts.addr || null,
+    start_at: readTime(start),
+    end_at: readTime(end),
+    cat_id: choice(CHOICE.category, facts.typecode1)?.id ?? null,
+    region_id: region?.id ?? null,
+    link_id: null,
+  }
+}
+
+/** The form checks the same before it sends; the texts are its own. */
+function holdPublished(columns: PostColumns, { title2, facts }: ExhibitionForm): void {
+  const { start_at, end_at } = columns
+  if (!columns.imgs) fail(400, '请上传展会封面图片')
+  if (!columns.title) fail(400, '请输入展会标题')
+  if (!title2) fail(400, '请输入英文标题')
+  if (!columns.body) fail(400, '请输入展会描述')
+  if (!start_at || !end_at || end_at < start_at) fail(400, '请选择展会时间')
+  if (!columns.address) fail(400, '请选择展会地点')
+  if (!columns.region_id) fail(400, '请选择举办地区/国家')
+  if (!columns.cat_id) fail(400, '请选择展会类别')
+  const isAmount = (text: string): boolean => /^\d+(\.\d{1,2})?$/.test(text) && Number(text) <= NUMBER_MAX
+  if (NUMBERS.some((name) => facts[name] && !isAmount(facts[name]))) fail(400, '数字格式不正确')
+}
+
+const ownExhibition = ({ db }: Context, me: number, id: number): ContentRow =>
+  db.get<ContentRow>(
+    'SELECT * FROM content WHERE id = ? AND user_id = ? AND kind = ? AND deleted_at IS NULL',
+    id,
+    me,
+    KIND.exhibition,
+  ) ?? fail(404, '展会不存在或已删除')
+
+/** Takes an own exhibition from the lists, to be changed and published again. */
+export function takeExhibitionOffline(context: Context, me: number, id: number): void {
+  if (ownExhibition(context, me, id).status === DRAFT) fail(409, '展会未上架')
+  context.db.run('UPDATE content SET status = ? WHERE id = ?', OFFLINE, id)
+}
+
+export function deleteExhibition(context: Context, me: number, id: number): void {
+  ownExhibition(context, me, id)
+  context.db.run('UPDATE content SET deleted_at = ? WHERE id = ?', context.now(), id)
+}
