@@ -45,7 +45,7 @@ test('an exhibition is found at once when it is published, and by nobody when it
   const listed = async () =>
     (await reader.get('/open/durad/zhan/list', { regionId: china, typecode2: furniture })).data.list
   const found = async () =>
-    (await reader.get('/open/search/result', { keyword: '东岸会展', type: 'zhan' })).data
+    (await reader.get('/open/api/search/exhibitions', { keyword: '东岸会展' })).data.list
   expect(await listed()).toEqual([])
 
   expect((await save({ lordid: id })).data).toBe(id)
@@ -55,7 +55,7 @@ test('an exhibition is found at once when it is published, and by nobody when it
       ...{ startDate: '2099-09-10', endDate: '2099-09-13', typename1: '消费品', typename2: '家具' },
     },
   ])
-  expect(JSON.stringify(await found())).toContain('华东家具展')
+  expect(await found()).toMatchObject([{ title: '华东家具展' }])
   expect((await save({ lordid: id, title: '改' })).msg).toBe('已上架的展会不可编辑，请先下架')
 
   expect((await move('offline', id, reader)).code).toBe(404)

@@ -24,7 +24,7 @@ const TITLES: Partial<Record<Kind, number>> = {
   [KIND.exhibition]: 40,
 }
 
-const [DRAFT, PUBLIC] = [0, 5]
+const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
 
 /** What all posts have in common. Who sends it is the login's to say, not the form's. */
 function columnsOf(context: Context, request: FastifyRequest, titleLength: number): PostColumns {
@@ -95,7 +95,7 @@ export const publishingRoutes: Routes = (app, context) => {
     const me = requireUser(request)
     const kind = id(request, 'typeid') as Kind
     const titleLength = TITLES[kind] ?? fail(400, '参数错误')
-    const status = whole(request, 'statusid', DRAFT, DRAFT, PUBLIC) === PUBLIC ? PUBLIC : DRAFT
+    const status = whole(request, 'statusid', DRAFT, DRAFT, OFFLINE) === PUBLIC ? PUBLIC : DRAFT
     const columns = columnsOf(context, request, titleLength)
     const data = kind === KIND.video ? filmOf(context, request) : undefined
     const sent = { id: optionalId(request, 'lordid'), clientId: text(request, 'clientId', 64) }

@@ -18,6 +18,13 @@ export interface ChoiceNode {
   id: Id
   name: string
   children?: ChoiceNode[] | null
+  /** Stands below the entry above it, in a list of both. */
+  isSub?: boolean
+}
+
+export interface FoundCity {
+  cityId?: number
+  name: string
 }
 
 export interface CityPlace {
@@ -49,6 +56,18 @@ export const exhibitionListApi = {
   getRegions: () => http.get<ChoiceNode[]>('/open/durad/region/tree'),
 
   getCities: (countryId: Id) => http.get<ChoiceNode[]>('/open/durad/region/cities', { countryId }),
+
+  /** Also those without an exhibition. */
+  getAllCities: (countryId: Id) =>
+    http.get<ChoiceNode[]>('/open/durad/region/cities', { countryId, includeEmpty: 1 }, { silent: true }),
+
+  /** The city in which an address lies; none with the id 0. */
+  matchCity: (countryId: Id, addr: string) =>
+    http.get<FoundCity>('/open/durad/region/city/match', { countryId, addr }, { silent: true }),
+
+  /** Finds a city by its name, or adds it. */
+  addCity: (countryId: Id, name: string) =>
+    http.postJson<FoundCity>('/open/durad/region/city/resolve', { countryId, name }),
 
   getIndustries: () => http.get<ChoiceNode[]>('/open/durad/industry/tree'),
 }

@@ -5,7 +5,7 @@ const CONTROLS = 'input, textarea, button, [contenteditable], [tabindex]'
  * fieldset stands for its first control.
  */
 export function markField(within: HTMLElement, name: string): void {
-  const field = within.querySelector<HTMLElement>(`[name="${CSS.escape(name)}"]`)
+  const field = fieldOf(within, name)
   if (!field) return
 
   field.setAttribute('aria-invalid', 'true')
@@ -15,5 +15,17 @@ export function markField(within: HTMLElement, name: string): void {
 
   const control = field.matches(CONTROLS) ? field : field.querySelector<HTMLElement>(CONTROLS)
   control?.focus({ preventScroll: true })
-  field.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  bringIntoSight(field)
 }
+
+/** Brings the field with this name into sight. */
+export function showField(within: HTMLElement, name: string): void {
+  const field = fieldOf(within, name)
+  if (field) bringIntoSight(field)
+}
+
+const fieldOf = (within: HTMLElement, name: string): HTMLElement | null =>
+  within.querySelector(`[name="${CSS.escape(name)}"]`)
+
+const bringIntoSight = (field: HTMLElement): void =>
+  field.scrollIntoView({ block: 'center', behavior: 'smooth' })

@@ -12,6 +12,8 @@ function atMost(amount: string, tip: string): string {
 export const cleanCount = (text: string, tip = '最多可填100万'): string =>
   atMost(text.replace(/\D/g, ''), tip)
 
-/** Yuan, with fen at most. */
-export const cleanYuan = (text: string): string =>
-  atMost(/\d+(\.\d{0,2})?/.exec(text)?.[0] ?? '', '最多可填100万')
+/** Yuan, with fen at most. A pasted "¥1,280.00" is one as well. */
+export function cleanYuan(text: string): string {
+  const [whole, ...rest] = text.replace(/[^\d.]/g, '').split('.')
+  return atMost(whole + (rest.length ? `.${rest.join('').slice(0, 2)}` : ''), '最多可填100万')
+}

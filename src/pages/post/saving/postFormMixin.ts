@@ -18,8 +18,8 @@ export interface PostKind {
   /** Names its unfinished form on the device. */
   key: string
   typeid: number
-  /** The page of one, and the feed where it appears. */
   page: navigation.PagePath
+  /** Where it appears. */
   feed: navigation.PagePath
   /** Where one goes who has saved a draft, unless it is the first page. */
   home?: navigation.PagePath
@@ -50,7 +50,7 @@ export interface FramedForm extends PagedForm {
   publish(): Promise<void>
 }
 
-const [DRAFT, PUBLIC] = [0, 5]
+export const [DRAFT, PUBLIC] = [0, 5]
 export const PUBLISHING = '发布中...'
 
 /** A form for a post: as a draft, a preview or for everybody. */
@@ -109,6 +109,7 @@ export const postFormMixin = (kind: PostKind) =>
         statusid: number,
         failToast: string,
         next: (id: number, fields: PostFields) => unknown,
+        loading = statusid === PUBLIC ? PUBLISHING : '数据处理中',
       ): Promise<void> {
         const send = async (clientId: string): Promise<void> => {
           const fields = await this.postForm().postFields(statusid === PUBLIC)
@@ -123,7 +124,6 @@ export const postFormMixin = (kind: PostKind) =>
           this.formSaved(Number(data))
           if (isInFront(this)) await next(this.draftId, fields)
         }
-        const loading = statusid === PUBLIC ? PUBLISHING : '数据处理中'
         await this.sendForm('post-save', this.postForm().postFault(), send, { loading, failToast })
       },
 

@@ -1,0 +1,122 @@
+import type { ChoiceNode } from '@/api/exhibitionLists'
+import type { TreePath } from '@/components/fields/TreeSheet.vue'
+import type { ExhibitionForm } from './exhibitionForm'
+import type { ExhibitionAutoFill } from './text/parseExhibitionText'
+
+/** The fields that a text can fill, by their names in the form, in the order in which they are told. */
+export const AUTO_FILL_FIELD_LABELS = {
+  title: '标题',
+  title2: '英文标题',
+  showtime: '时间',
+  addr: '地点',
+  zhubancompany: '主办',
+  period: '周期',
+  jijie: '届数',
+  listener: '观众',
+  partner: '展商',
+  showarea: '面积',
+  area1: '地区',
+  typecode1: '类别',
+} as const
+
+export type AutoFillKey = keyof typeof AUTO_FILL_FIELD_LABELS
+type TextKey = Exclude<AutoFillKey, 'area1' | 'typecode1'>
+
+const KEYS = Object.keys(AUTO_FILL_FIELD_LABELS) as AutoFillKey[]
+
+export interface ChoiceTrees {
+  regions: ChoiceNode[]
+  categories: ChoiceNode[]
+}
+
+export interface Filled {
+  /** What the text has to say about, also when the form said the same. */
+  keys: AutoFillKey[]
+  changes: Partial<ExhibitionForm>
+}
+
+/** What becomes of a form when its text was read. What the user has filled in stays, unless it is `forced`. */
+export function filledBy(
+  { fields, hints }: ExhibitionAutoFill,
+  form: ExhibitionForm,
+  trees: ChoiceTrees,
+  forced: boolean,
+): Filled {
+  const filled: Filled = { keys: [], changes: {} }
+  const fill = (key: AutoFillKey, known: string, changes: Partial<ExhibitionForm> | undefined): void => {
+    if (!changes || (known.trim() && !forced)) return
+    filled.keys.push(key)
+    Object.assign(filled.changes, changes)
+  }
+  const idIn = (path: TreePath): string => String(path[0]?.id ?? '')
+  const region = matchRegion(
+    hints.regions.map(({ name }) => name),
+    trees.regions,
+  )
+  const category = matchCategory(hints.categories, trees.categories)
+
+  for (const key of KEYS) {
+    // Within the same country the city stays.
+    if (key === 'area1')
+      fill(key, idIn(form.region), region && { region: isWithin(form.region, region) ? form.region : region })
+    else if (key === 'typecode1') fill(key, idIn(form.category), category && { category })
+    else fill(key, textOf(form, key), changesFor(form, key, fields[key]?.value))
+  }
+  return filled
+}
+
+const isWithin = (path: TreePath, region: TreePath): boolean =>
+  region.every(({ id }, level) => String(path[level]?.id) === String(id))
+
+function textOf(form: ExhibitionForm, key: TextKey): string {
+  if (key === 'showtime') return form.startDate
+  return key === 'addr' ? (form.place?.address ?? '') : form[key]
+}
+
+function changesFor(
+  form: ExhibitionForm,
+  key: TextKey,
+  value: string | undefined,
+): Partial<ExhibitionForm> | undefined {
+  if (!value) return
+  if (key === 'showtime') {
+    const [startDate, endDate] = value.split(' 至 ')
+    return { startDate, endDate }
+  }
+  if (key !== 'addr') return { [key]: value }
+  // A place that was marked on the map keeps its point.
+  const isKnown = form.place && [form.place.name, form.place.address].includes(value)
+  return { place: isKnown ? form.place : { name: value, address: value, lat: 0, lng: 0 } }
+}
+
+/** A country before a whole continent. */
+function matchRegion(names: string[], continents: ChoiceNode[]): TreePath | undefined {
+  for (const name of names)
+    for (const continent of continents) {
+      const country = continent.children?.find((node) => node.name === name)
+      if (country) return pathOf(continent, country)
+    }
+  const whole = firstOf(names, (name) => continents.find((continent) => continent.name === name))
+  return whole && pathOf(whole)
+}
+
+/** A category of this very name, else a whole group whose name has it in it. */
+function matchCategory(names: string[], groups: ChoiceNode[]): TreePath | undefined {
+  for (const name of names)
+    for (const group of groups) {
+      const category = group.children?.find((node) => node.name === name)
+      if (category) return pathOf(group, category)
+    }
+  const whole = firstOf(names, (name) => groups.find((group) => group.name.includes(name)))
+  return whole && pathOf(whole)
+}
+
+function firstOf<Item, Result>(items: Item[], find: (item: Item) => Result | undefined): Result | undefined {
+  for (const item of items) {
+    const found = find(item)
+    if (found) return found
+  }
+  return undefined
+}
+
+const pathOf = (...nodes: ChoiceNode[]): TreePath => nodes.map(({ id, name }) => ({ id, name }))

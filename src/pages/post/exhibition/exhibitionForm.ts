@@ -1,0 +1,157 @@
+import type { ExhibitionDetail } from '@/api/exhibition'
+import type { ChoiceNode } from '@/api/exhibitionLists'
+import type { PostDetail } from '@/api/records'
+import type { TreePath } from '@/components/fields/TreeSheet.vue'
+import type { Rule } from '@/utils/form/faults'
+import type { MarkedPlace } from '../options/publishOptions'
+
+const NUMBER_MAX = 1_000_000
+
+/** The numbers of the form, with the names that its faults give them. */
+const NUMBERS = {
+  jijie: '举办届数',
+  listener: '观众人数',
+  partner: '展商数量',
+  showarea: '展览面积',
+  goodprice: '标摊单价',
+  goodareamin: '标摊起订面积',
+  goodarea: '标摊总面积',
+  badprice: '光摊价格',
+  badareamin: '光摊起订面积',
+  badarea: '光摊总面积',
+}
+
+type Numbers = Record<keyof typeof NUMBERS, string>
+
+const NUMBER_NAMES = Object.keys(NUMBERS) as (keyof Numbers)[]
+
+/** What an organiser fills in. */
+export interface ExhibitionForm extends Numbers {
+  title: string
+  title2: string
+  /** HTML. */
+  content: string
+  /** "2026-03-05" */
+  startDate: string
+  endDate: string
+  place: MarkedPlace | null
+  /** One of the usual ones by its value, or words. */
+  period: string
+  zhubancompany: string
+  /** Continent, country and city. */
+  region: TreePath
+  /** One that lies in another comes behind it. */
+  category: TreePath
+  /** Also shown in the organiser's circle. */
+  syncs: boolean
+}
+
+export const emptyExhibition = (): ExhibitionForm => ({
+  title: '',
+  title2: '',
+  content: '',
+  startDate: '',
+  endDate: '',
+  place: null,
+  period: '',
+  zhubancompany: '',
+  region: [],
+  category: [],
+  syncs: true,
+  ...(Object.fromEntries(NUMBER_NAMES.map((name) => [name, ''])) as Numbers),
+})
+
+interface StoredExhibition extends PostDetail {
+  title2?: string
+  syncbaizhou?: number
+  /** What its organiser has filled in. */
+  startdatastj?: Record<string, string>
+}
+
+/** A stored exhibition. The names of its regions come with its page, that of its category from the tree. */
+export function formOf(
+  post: StoredExhibition,
+  { show, title2 }: ExhibitionDetail,
+  categories: ChoiceNode[],
+): ExhibitionForm {
+  const facts = post.startdatastj ?? {}
+  const { locationName, locationAdd, locationLat, locationLng } = post
+  const [startDate = '', endDate = ''] = (facts.showtime ?? '').split('至').map((day) => day.trim())
+  const { typecode1, area1, area2, cityid } = facts
+  const regions = [
+    { id: area1, name: show.area1 },
+    { id: area2, name: show.area2 },
+    { id: Number(cityid) || '', name: show.city },
+  ]
+  const address = locationAdd || facts.addr || ''
+  return {
+    ...emptyExhibition(),
+    ...Object.fromEntries(NUMBER_NAMES.map((name) => [name, String(facts[name] ?? '')])),
+    title: post.title,
+    title2: title2 ?? post.title2 ?? '',
+    content: post.content,
+    startDate,
+    endDate,
+    place: address
+      ? {
+          name: locationName || address,
+          address,
+          lat: Number(locationLat) || 0,
+          lng: Number(locationLng) || 0,
+        }
+      : null,
+    period: facts.period ?? '',
+    zhubancompany: facts.zhubancompany ?? '',
+    region: regions.filter(({ id, name }) => id && name),
+    category: pathTo(typecode1, categories),
+    syncs: Boolean(post.syncbaizhou ?? 1),
+  }
+}
+
+function pathTo(id: string, groups: ChoiceNode[]): TreePath {
+  const isIt = (node: ChoiceNode): boolean => String(node.id) === String(id)
+  for (const group of groups) {
+    const found = isIt(group) ? [group] : group.children?.filter(isIt).map((node) => [group, node])[0]
+    if (found) return found.map(({ id, name }) => ({ id, name }))
+  }
+  return []
+}
+
+/** As the server takes it: the venue and the figures lie in `shows`. */
+export function exhibitionFields(form: ExhibitionForm) {
+  const { place, region, category, startDate, endDate } = form
+  const [continent, country, city] = region
+  const last = category.at(-1)
+  return {
+    title: form.title.trim(),
+    title2: form.title2,
+    syncbaizhou: Number(form.syncs),
+    longitude: place?.lng || '',
+    latitude: place?.lat || '',
+    shows: {
+      ...Object.fromEntries(NUMBER_NAMES.map((name) => [name, form[name]])),
+      showid: 0,
+      showtime: startDate && `${startDate} 至 ${endDate}`,
+      addr: place?.address || place?.name || '',
+      addrName: place && place.name !== place.address ? place.name : '',
+      period: form.period,
+      zhubancompany: form.zhubancompany,
+      area1: String(continent?.id ?? ''),
+      area2: country?.id ?? '',
+      cityid: Number(city?.id) || 0,
+      typecode1: last?.id ?? '',
+      typename1: category.length > 1 ? category[0].name : '',
+    },
+  }
+}
+
+/** A number that was stored or pasted may be anything. */
+export const numberRules = (form: ExhibitionForm): Rule[] =>
+  NUMBER_NAMES.flatMap((name) => {
+    const text = form[name].trim()
+    const isNumber = !text || /^\d{1,12}(\.\d{1,2})?$/.test(text)
+    return [
+      [name, !isNumber, `${NUMBERS[name]}只能填写数字（最多两位小数）`],
+      [name, isNumber && Number(text) > NUMBER_MAX, `${NUMBERS[name]}不能超过100万`],
+    ] as Rule[]
+  })
