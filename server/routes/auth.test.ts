@@ -139,7 +139,10 @@ test('a deleted account frees its number and leaves public posts under a neutral
   const post = addContent(context, { kind: KIND.picturePost, user_id: anna.id })
   addContent(context, { kind: KIND.picturePost, user_id: anna.id, status: 0 })
 
-  expect(await anna.postJson('/open/auth/deleteAccount', { keepContent: true })).toMatchObject({ code: 0 })
+  for (const time of ['the first time', 'again, after a lost reply'])
+    expect(await anna.postJson('/open/auth/deleteAccount', { keepContent: true }), time).toMatchObject({
+      code: 0,
+    })
   expect(await anna.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
   expect(context.db.all('SELECT id FROM content WHERE deleted_at IS NULL')).toEqual([{ id: post }])
   expect(context.db.get('SELECT nickname, phone FROM users')).toEqual({ nickname: '已注销用户', phone: null })

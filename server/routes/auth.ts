@@ -1,10 +1,11 @@
+import { isPhone } from '../../src/utils/form/contacts'
 import type { Routes } from '../context'
 import { rawText, text } from '../http/input'
 import { requireUser } from '../http/login'
 import { fail } from '../http/reply'
-import { accountOfPhone, checkPassword, isPhone, signIn } from '../services/accounts/accounts'
+import { accountOfPhone, checkPassword, signIn } from '../services/accounts/accounts'
 import { confirmQrLogin, sendNewCode, takeCode } from '../services/accounts/codes'
-import { deleteAccount } from '../services/accounts/deletion'
+import { deleteAccount, hasEndedAccount } from '../services/accounts/deletion'
 import { endSession } from '../services/accounts/sessions'
 import { isUsernameTaken, markSeen } from '../services/accounts/users'
 
@@ -41,7 +42,9 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.post('/open/auth/deleteAccount', async (request) => {
-    await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false')
+    const token = request.headers.authorization ?? ''
+    if (hasEndedAccount(context, token)) return
+    await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
   })
 
   app.get('/open/auth/checkUsername', (request) => ({

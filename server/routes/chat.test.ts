@@ -122,7 +122,7 @@ test('a stranger cannot write into a conversation, nor a blocked person, nor any
 
   const old = await open(anna, leaver)
   await leaver.post('/open/chat/send', { sessionId: old, content: '再见' })
-  await deleteAccount(context, leaver.id, false)
+  await deleteAccount(context, leaver.id, false, leaver.token)
   expect(await anna.post('/open/chat/send', { sessionId: old, content: '在吗' })).toMatchObject({ code: 460 })
   const { data } = await anna.get('/open/chat/chat', { userId: leaver.id, create: 'false' })
   expect(data).toMatchObject({ sessionId: old, nickname: '已注销用户' })

@@ -2,6 +2,7 @@ import type { Routes } from '../context'
 import { id, number } from '../http/input'
 import { requireUser } from '../http/login'
 import { pagesFrom0 } from '../http/paging'
+import { hearsOfFollowed } from '../services/accounts/ownSettings'
 import { countNewOfFollowed, listOfFollowed } from '../services/content/homeFeed'
 import { hasMark } from '../services/content/marks'
 
@@ -15,7 +16,9 @@ export const followRoutes: Routes = (app, context) => {
 
   app.get('/open/home/follow/newcount', (request) => ({
     now: context.now(),
-    count: countNewOfFollowed(context, requireUser(request), number(request, 'since')),
+    count: hearsOfFollowed(context, requireUser(request))
+      ? countNewOfFollowed(context, requireUser(request), number(request, 'since'))
+      : 0,
   }))
 
   app.get('/open/home/follow/check', (request) => ({

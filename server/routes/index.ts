@@ -2,6 +2,7 @@ import type { Routes } from '../context'
 import { activityRoutes } from './activities'
 import { appRoutes } from './app'
 import { authRoutes } from './auth'
+import { credentialRoutes } from './mine/credentials'
 import { blacklistRoutes } from './mine/blacklist'
 import { cardRoutes } from './cards'
 import { chatRoutes } from './chat'
@@ -43,6 +44,7 @@ export const routes: Routes[] = [
   authRoutes,
   blacklistRoutes,
   boughtRoutes,
+  credentialRoutes,
   cardRoutes,
   chatRoutes,
   choiceRoutes,

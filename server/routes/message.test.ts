@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { addContent, addMark } from '../db/seed/insert'
 import type { Frame } from '../services/chats/live'
+import { KIND } from '../services/content/kinds'
 import { addNotice, NOTICE, type NoticeType } from '../services/notices'
 import { startServer, type TestUser } from '../testing'
 
@@ -70,4 +72,23 @@ test('who turns system notices off gets no more of them', async () => {
     systemNotify: false,
     followNotify: true,
   })
+})
+
+test('who turns all reminders off is not reminded, and still finds what happened', async () => {
+  const { context, me, fan, add } = await withNotices()
+  const before = await unread(me)
+  await me.postJson('/open/mine/settings/update', { notifyEnabled: false })
+  const frames: Frame[] = []
+  context.notify = (_userId, frame) => frames.push(frame)
+  add(NOTICE.comment, '再来一次')
+  expect([await unread(me), frames]).toEqual([before, []])
+  expect(await contents(me, 'comment')).toContain('再来一次')
+
+  await me.postJson('/open/mine/settings/update', { notifyEnabled: true })
+  addMark(context, me.id, 'follow', fan.id)
+  addContent(context, { kind: KIND.picturePost, user_id: fan.id })
+  const newOfFollowed = async () => (await me.get('/open/home/follow/newcount', { since: 1 })).data.count
+  expect(await newOfFollowed()).toBe(1)
+  await me.postJson('/open/mine/settings/update', { followNotify: false })
+  expect(await newOfFollowed()).toBe(0)
 })

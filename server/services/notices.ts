@@ -29,7 +29,10 @@ export interface NewNotice {
   img?: string
 }
 
-/** Tells a user something, unless it was their own deed or they do not want to hear of it. */
+/**
+ * Tells a user something, unless it was their own deed or they do not want to hear of it. Who has turned all reminders
+ * off finds it in the lists, but no count and no phone speaks of it.
+ */
 export function addNotice(
   { db, now, notify }: Pick<Context, 'db' | 'now' | 'notify'>,
   notice: NewNotice,
@@ -43,8 +46,9 @@ export function addNotice(
   const sameDeed = 'SELECT 1 FROM notices WHERE user_id = ? AND type = ? AND actor_id IS ? AND link IS ?'
   if (repeatable && db.value(sameDeed, user_id, type, actor_id, link)) return
 
-  db.insert('notices', { ...notice, created_at: now() })
-  notify(user_id, { type: 'unread' })
+  const isQuiet = settings.notifyEnabled === false
+  db.insert('notices', { ...notice, created_at: now(), read_at: isQuiet ? now() : null })
+  if (!isQuiet) notify(user_id, { type: 'unread' })
 }
 
 /** The unread notices by kind, and all together. */

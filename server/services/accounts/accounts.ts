@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { isPhone } from '../../../src/utils/form/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches } from '../secrets'
@@ -8,8 +9,6 @@ import { findUser, markSeen, ownRecord } from './users'
 const FAILURES_MS = 15 * 60_000
 /** Of one address with one number; of one address; with one number. The last two are for guesses spread widely. */
 const MAX_FAILURES = { both: 10, ip: 50, target: 50 }
-
-export const isPhone = (phone: string): boolean => /^1[3-9]\d{9}$/.test(phone)
 
 /** Checks a password login and gives the user's id. */
 export async function checkPassword(

@@ -45,14 +45,24 @@ export async function sendNewCode(
   await context.sendCode(target, code)
 }
 
-/** Uses up the newest code sent to `target`, or refuses the one that was typed. */
-export function takeCode(context: Context, purpose: Purpose, target: string, typed: string): void {
+/**
+ * Uses up the newest code sent to `target`, or refuses the one that was typed. `isDone`: what the code is for has
+ * happened already. Who hears nothing of that sends the same code again, and it still counts.
+ */
+export function takeCode(
+  context: Context,
+  purpose: Purpose,
+  target: string,
+  typed: string,
+  isDone = false,
+): void {
   const { db, now } = context
   const code = db.get<Code>(
     `SELECT id, hash, tries FROM codes
-     WHERE target = ? AND purpose = ? AND used_at IS NULL AND expires_at > ? ORDER BY id DESC`,
+     WHERE target = ? AND purpose = ? AND (used_at IS NULL OR ?) AND expires_at > ? ORDER BY id DESC`,
     target,
     purpose,
+    Number(isDone),
     now(),
   )
   if (!code || code.tries >= MAX_TRIES) return fail(400, '验证码已失效，请重新获取')

@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { keysIn } from '../../http/media'
 import { leaveGroup } from '../chats/groups'
 import { addEvent } from '../content/marks'
+import { sha256 } from '../secrets'
 import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
 import { removeFile } from '../files/files'
@@ -10,9 +11,21 @@ import { removeFile } from '../files/files'
 /** So many marks go at a time, between the requests of others: there may be a hundred thousand. */
 const MARKS_AT_ONCE = 100
 
-/** Ends an account. Its public content stays under a neutral name, or goes with it. */
-export async function deleteAccount(context: Context, userId: number, keepContent: boolean): Promise<void> {
+const endedBy = (token: string): string => `account ended ${sha256(token)}`
+
+/** Whether the session with this token has ended its account. Who hears nothing of that asks again. */
+export const hasEndedAccount = ({ db }: Context, token: string): boolean =>
+  db.value('SELECT 1 FROM answered WHERE user_id = 0 AND request = ?', endedBy(token)) === 1
+
+/** Ends an account. Its public content stays under a neutral name, or goes with it. `token` is the session that asks. */
+export async function deleteAccount(
+  context: Context,
+  userId: number,
+  keepContent: boolean,
+  token: string,
+): Promise<void> {
   const { db, now } = context
+  db.insert('answered', { user_id: 0, request: endedBy(token), at: now() })
   endSessions(context, userId)
   while (removeSomeMarks(context, userId)) await setImmediate()
 

@@ -16,6 +16,12 @@ export const ownSettings = ({ db }: Context, userId: number): Settings => ({
   ...JSON.parse(db.value<string>('SELECT settings FROM users WHERE id = ?', userId)!),
 })
 
+/** Whether somebody is told what those whom they follow have published. */
+export function hearsOfFollowed(context: Context, userId: number): boolean {
+  const { followNotify, notifyEnabled } = ownSettings(context, userId)
+  return followNotify && notifyEnabled
+}
+
 /** Keeps those of the known switches that `changes` names. */
 export function changeSettings({ db }: Context, userId: number, changes: Record<string, unknown>): void {
   const known = Object.entries(changes).filter(

@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
+import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUser, type UserItem, userItem } from './users'
 
 /** Who belongs to ":user" (`id`), and since when (`at`). */
@@ -52,8 +53,9 @@ export const friendsAmong = ({ db }: Context, me: number, ids: number[]): number
 /** So many of those with most fans are looked at. */
 const RECOMMENDED_AMONG = 1000
 
-/** Whom to follow next: people with many fans, those of the user's own industry first. */
+/** Whom to follow next: people with many fans, those of the user's own industry first unless that is turned off. */
 export function recommendPeople(context: Context, me: number, paging: Paging): Page<UserItem> {
+  const isPersonal = ownSettings(context, me).personalizedEnabled
   const found = context.db.all<Found>(
     `SELECT u.id, u.created_at AS at FROM
        (SELECT id, fans, industry, created_at FROM users
@@ -61,9 +63,9 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
      WHERE u.id <> :me
        AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind IN ('follow', 'block'))
        AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
-     ORDER BY u.industry IS (SELECT industry FROM users WHERE id = :me) DESC, u.fans DESC, u.id
+     ORDER BY :isPersonal AND u.industry IS (SELECT industry FROM users WHERE id = :me) DESC, u.fans DESC, u.id
      LIMIT :size + 1 OFFSET :offset`,
-    { me, size: paging.size, offset: paging.offset },
+    { me, isPersonal: Number(isPersonal), size: paging.size, offset: paging.offset },
   )
   return pageFrom(peopleOf(context, me, found), paging)
 }

@@ -1,3 +1,4 @@
+import { isEmail } from '../../../src/utils/form/contacts'
 import type { Context } from '../../context'
 import { cut } from '../../http/input'
 import { fail } from '../../http/reply'
@@ -28,7 +29,6 @@ const SHOWN_BY: Record<string, Hidden> = {
 const PICTURES = ['avatar', 'cover'] as const
 
 const USERNAME = /^[A-Za-z0-9_]{4,20}$/
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 const MOST_TAGS = 20
 const TAG_CHARS = 20
@@ -58,7 +58,7 @@ function textsOf(change: Change): Record<string, string> {
     given.map(([name, [column, max]]) => [column, cut(String(change[name]).trim(), max)]),
   )
   if (texts.nickname === '') fail(400, '请输入昵称')
-  if (texts.email && !EMAIL.test(texts.email)) fail(400, '请输入正确的邮箱格式')
+  if (texts.email && !isEmail(texts.email)) fail(400, '请输入正确的邮箱格式')
   return texts
 }
 

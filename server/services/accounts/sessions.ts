@@ -25,7 +25,7 @@ export function endSession({ db }: Context, token: string): void {
   db.run('DELETE FROM tokens WHERE hash = ?', sha256(token))
 }
 
-/** Signs a user out everywhere. */
-export function endSessions({ db }: Context, userId: number): void {
-  db.run('DELETE FROM tokens WHERE user_id = ?', userId)
+/** Signs a user out everywhere, or everywhere but where this token is used. */
+export function endSessions({ db }: Context, userId: number, except = ''): void {
+  db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(except))
 }

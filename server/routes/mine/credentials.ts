@@ -1,0 +1,40 @@
+import type { Routes } from '../../context'
+import { rawText, text } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser } from '../../http/login'
+import {
+  bindEmail,
+  changePassword,
+  changePhone,
+  preparePassword,
+  sendEmailCode,
+  sendPasswordCode,
+  sendPhoneCode,
+} from '../../services/accounts/credentials'
+
+/** What the user signs in with, and is reached by. A code confirms every change. */
+export const credentialRoutes: Routes = (app, context) => {
+  app.post('/open/mine/password/send-code', (request) =>
+    sendPasswordCode(context, requireUser(request), request.ip),
+  )
+  app.post('/open/mine/password/update-by-code', perMinute(10), async (request) => {
+    const password = await preparePassword(context, requireUser(request), rawText(request, 'newPwd'))
+    const me = requireUser(request)
+    changePassword(context, me, password, text(request, 'code'), request.headers.authorization!)
+  })
+
+  app.post('/open/mine/phone/send-code', (request) =>
+    sendPhoneCode(context, requireUser(request), text(request, 'newPhone'), request.ip),
+  )
+  app.post('/open/mine/phone/update', (request) =>
+    changePhone(context, requireUser(request), text(request, 'newPhone'), text(request, 'code')),
+  )
+
+  app.post('/open/mine/email/send-code', (request) => {
+    requireUser(request)
+    return sendEmailCode(context, text(request, 'email'), request.ip)
+  })
+  app.post('/open/mine/email/bind', (request) =>
+    bindEmail(context, requireUser(request), text(request, 'email'), text(request, 'code')),
+  )
+}

@@ -1,0 +1,77 @@
+import { isEmail, isPhone, passwordFault } from '../../../src/utils/form/contacts'
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import { hashPassword, passwordMatches } from '../secrets'
+import { sendNewCode, takeCode } from './codes'
+import { endSessions } from './sessions'
+import { findUser, type UserRow } from './users'
+
+const EMAIL_MAX = 60
+
+/** A new password on its way: making its hash takes a while, in which other requests are answered. */
+export interface NewPassword {
+  hash: string
+  /** It is the user's password already. */
+  isKnown: boolean
+}
+
+export function sendPasswordCode(context: Context, me: number, ip: string): Promise<void> {
+  return sendNewCode(context, 'password', phoneOf(context, me), ip)
+}
+
+export async function preparePassword(context: Context, me: number, password: string): Promise<NewPassword> {
+  const fault = passwordFault(password)
+  if (fault) fail(400, fault)
+  const { password: stored } = findUser(context.db, me)!
+  const isKnown = await passwordMatches(password, stored)
+  return { hash: isKnown ? stored! : await hashPassword(password), isKnown }
+}
+
+/** Only the session with this token stays: whoever knew the old password is signed out. */
+export function changePassword(
+  context: Context,
+  me: number,
+  { hash, isKnown }: NewPassword,
+  code: string,
+  token: string,
+): void {
+  takeCode(context, 'password', phoneOf(context, me), code, isKnown)
+  context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
+  endSessions(context, me, token)
+}
+
+export async function sendPhoneCode(context: Context, me: number, phone: string, ip: string): Promise<void> {
+  if (!isPhone(phone)) fail(400, '请输入正确的手机号')
+  if (findUser(context.db, me)!.phone === phone) fail(460, '新手机号与原手机号相同')
+  await sendNewCode(context, 'phone', phone, ip)
+}
+
+/** Whether a number is taken is told only to whoever has it in hand. */
+export function changePhone(context: Context, me: number, phone: string, code: string): void {
+  const { db } = context
+  takeCode(context, 'phone', phone, code, findUser(db, me)!.phone === phone)
+  if (db.value('SELECT 1 FROM users WHERE phone = ? AND id <> ?', phone, me))
+    fail(460, '该手机号已绑定其他账号')
+  db.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
+}
+
+export async function sendEmailCode(context: Context, email: string, ip: string): Promise<void> {
+  if (!isEmail(email) || email.length > EMAIL_MAX) fail(400, '请输入正确的邮箱')
+  await sendNewCode(context, 'email', email, ip)
+}
+
+/** The address also goes on the user's card when there is none. */
+export function bindEmail(context: Context, me: number, email: string, code: string): void {
+  const { db } = context
+  takeCode(context, 'email', email, code, findUser(db, me)!.bound_email === email)
+  db.run(
+    "UPDATE users SET bound_email = :email, email = coalesce(nullif(email, ''), :email) WHERE id = :me",
+    {
+      email,
+      me,
+    },
+  )
+}
+
+const phoneOf = ({ db }: Context, me: number): string =>
+  (findUser(db, me) as UserRow).phone ?? fail(460, '当前账号未绑定手机号')
