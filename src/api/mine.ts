@@ -183,3 +183,17 @@ export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/del
 
 export const addToBlacklist = (blockedUserId: Id) =>
   http.post<null>('/open/mine/blacklist/add', { blockedUserId }, once)
+
+/** Somebody whom the user has blocked; `id` is that of the entry. */
+export interface BlacklistEntry {
+  id: number
+  nickname: string
+  avatar: string
+  industry: string
+  address: string
+}
+
+export const getBlacklist = (page: number, pageSize = 20) =>
+  http.get<Page<BlacklistEntry>>('/open/mine/blacklist', { page, pageSize })
+
+export const removeFromBlacklist = (id: Id) => http.post<null>('/open/mine/blacklist/remove', { id }, once)

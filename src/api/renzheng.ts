@@ -1,10 +1,11 @@
 import * as storage from '@/platform/storage'
+import { CACHE_KEYS } from '@/utils/cacheKeys'
 import { logger } from '@/utils/logger'
 import { currentUserId, getToken } from '@/utils/login/session'
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import type { Id } from './records'
 
-const RENZHENG_STATUS_CACHE_KEY = 'renzheng_status_cache'
+const RENZHENG_STATUS_CACHE_KEY = CACHE_KEYS.verification
 const RENZHENG_STATUS_FIELDS = ['renzhengGr', 'renzhengQy', 'renzhengJs'] as const
 
 /** Verified as a person, an enterprise, or in a role: one of `VERIFICATION` each. */

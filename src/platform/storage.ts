@@ -46,9 +46,9 @@ export function keys(): string[] {
     .map((key) => key.slice(PREFIX.length))
 }
 
-/** The room taken, at two bytes a character. */
-export function sizeKB(): number {
-  const characters = keys().reduce(
+/** The room taken by these records, or by all, at two bytes a character. */
+export function sizeKB(counted = keys()): number {
+  const characters = counted.reduce(
     (sum, key) => sum + PREFIX.length + key.length + (localStorage.getItem(PREFIX + key)?.length ?? 0),
     0,
   )

@@ -1,11 +1,12 @@
 import { defineComponent } from 'vue'
 import * as storage from '@/platform/storage'
+import { CACHE_KEYS } from '@/utils/cacheKeys'
 import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
 import { http } from '@/utils/request'
 import { EMPTY_DOC, LEGAL_DOCS, type LegalDoc, type LegalDocBlock } from './texts'
 
-const KEY_PREFIX = 'legal_doc_v1_'
+const KEY_PREFIX = CACHE_KEYS.legalTexts
 const KEPT_MS = 7 * 24 * 3600_000
 const FETCH_PAUSE_MS = 10 * 60_000
 

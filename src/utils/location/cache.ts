@@ -1,4 +1,5 @@
 import * as storage from '@/platform/storage'
+import { CACHE_KEYS } from '../cacheKeys'
 
 export interface Fix {
   latitude: number
@@ -30,7 +31,7 @@ interface LocationCacheRecord {
   probe: Kept<{ ok: true; type: '' }> | null
 }
 
-const KEY = 'location_cache_v1'
+const KEY = CACHE_KEYS.location
 const MAX_CELLS = 60
 const WORST_ACCURACY_M = 10_000
 

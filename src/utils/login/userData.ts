@@ -1,4 +1,5 @@
 import * as storage from '@/platform/storage'
+import { CACHE_KEYS } from '@/utils/cacheKeys'
 import { listInteractionState } from '@/utils/listInteractionState'
 import { logger } from '@/utils/logger'
 import { clearNolikeIds } from '@/utils/nolike'
@@ -6,7 +7,7 @@ import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
-const KEYS = ['renzheng_status_cache', 'card_yu_set', 'card_yu_match_pending', 'kept_tickets']
+const KEYS = [CACHE_KEYS.verification, 'card_yu_set', 'card_yu_match_pending', 'kept_tickets']
 
 /** Before the user's id: chat messages that have not been sent. */
 export const UNSENT_PREFIX = 'chat_unsent_'

@@ -1,4 +1,5 @@
 import * as storage from '@/platform/storage'
+import { CACHE_KEYS } from '../cacheKeys'
 import { imgCache } from '../media/imgCache'
 
 /** What is stored, as JSON text. */
@@ -11,7 +12,7 @@ interface OfflineCacheRecord<T = any> {
 
 export type OfflinePage<T> = Omit<OfflineCacheRecord<T>, 'v'> & { age: number }
 
-const PREFIX = 'bz_offline_cache_'
+const PREFIX = CACHE_KEYS.offlineLists
 const CACHE_VERSION = 1
 const MAX_BYTES = 204800
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000

@@ -1,0 +1,117 @@
+import { expect, type Page } from '@playwright/test'
+import { addUser } from '../server/db/seed/insert'
+import { startSession } from '../server/services/accounts/sessions'
+import { hashPassword } from '../server/services/secrets'
+import { enter } from './support/login'
+import { cutNetwork } from './support/network'
+import { type OwnServer, test } from './support/ownServer'
+import { told } from './support/told'
+
+const [OLD, NEW] = ['13800000001', '13800000002']
+
+const row = (page: Page, name: string) => page.getByRole('button', { name }).filter({ visible: true })
+const field = (page: Page, name: string) => page.getByLabel(name, { exact: true }).filter({ visible: true })
+const confirm = (page: Page) => row(page, '确定').tap()
+
+/** Two phones of one user. */
+async function twoPhones(page: Page, { context }: OwnServer): Promise<Page> {
+  const userId = addUser(context, {
+    phone: OLD,
+    nickname: '安娜',
+    password: await hashPassword('harbour-7'),
+  })
+  const other = await (await page.context().browser()!.newContext()).newPage()
+  for (const phone of [page, other])
+    await enter(phone, 'agreed', {
+      token: startSession(context, userId),
+      user_info: JSON.stringify({ userId, nickname: '安娜', phone: OLD }),
+    })
+  return other
+}
+
+test('a new password logs the other phone out, and a new number shows at once', async ({ page, server }) => {
+  const other = await twoPhones(page, server)
+  await other.goto('/#/pages/create/list_set_xiaoxi')
+  await expect(other.getByRole('switch', { name: '系统消息', checked: true })).toBeVisible()
+
+  await page.goto('/#/pages/mine/more')
+  await row(page, '账号与密码').tap()
+  await row(page, '密码 更换').tap()
+  await row(page, '获取验证码').dblclick()
+  await told(page, '验证码已发送')
+  expect(server.codes).toHaveLength(1)
+  await field(page, '输入验证码').fill(server.codes[0])
+  await field(page, '输入新密码').fill('lighthouse-8')
+  await field(page, '再次输入新密码').fill('lighthouse-9')
+  await confirm(page)
+  await told(page, '两次输入的密码不一致')
+  await field(page, '再次输入新密码').fill(' lighthouse-8 ')
+  await confirm(page)
+  await told(page, '密码修改成功')
+
+  await other.getByRole('switch', { name: '系统消息' }).tap()
+  await told(other, '您还没有登录')
+  const login = (password: string) =>
+    page.request.post('/open/auth/login', { form: { phone: OLD, password } }).then((reply) => reply.json())
+  expect((await login('harbour-7')).code).toBe(400)
+  expect((await login('lighthouse-8')).code).toBe(0)
+
+  await row(page, '绑定手机 更换').tap()
+  await expect(page.getByText('138****0001')).toBeVisible()
+  await field(page, '请输入新手机号').fill(`+86 ${NEW}`)
+  await row(page, '验证码').tap()
+  await told(page, '验证码已发送')
+  await field(page, '验证码').fill(server.codes[1])
+  await confirm(page)
+  await told(page, '手机号更换成功')
+  await expect(page.getByText(NEW)).toBeVisible()
+  expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: NEW }])
+})
+
+test('a switch that cannot be saved goes back, and one that is saved holds on every phone', async ({
+  page,
+  server,
+}) => {
+  const other = await twoPhones(page, server)
+  await page.goto('/#/pages/create/list_set_yinsi')
+  const reminders = (phone: Page) => phone.getByRole('switch', { name: '开启通知提醒' })
+  await expect(reminders(page)).toBeChecked()
+
+  const reconnect = await cutNetwork(page)
+  await reminders(page).tap()
+  await expect(reminders(page)).toBeChecked()
+  await reconnect()
+  await reminders(page).tap()
+  await expect(reminders(page)).not.toBeChecked()
+  await other.goto('/#/pages/create/list_set_yinsi')
+  await expect(reminders(other)).toHaveAttribute('aria-busy', 'false')
+  await expect(reminders(other)).not.toBeChecked()
+})
+
+test('a deleted account leaves the phone signed out, also when the first reply was lost', async ({
+  page,
+  server,
+}) => {
+  await twoPhones(page, server)
+  await page.goto('/#/pages/mine/zhuxiao')
+  const end = page.getByRole('contentinfo').getByRole('button', { name: '确认注销' })
+  await end.tap()
+  await told(page, '请先勾选确认项')
+  await page.getByRole('checkbox').tap()
+  await page.getByRole('radio', { name: '删除我发布的全部内容' }).tap()
+
+  let losesReply = true
+  await page.route('**/open/auth/deleteAccount', async (route) => {
+    expect(route.request().postDataJSON()).toEqual({ keepContent: false })
+    if (losesReply) await route.fetch()
+    await (losesReply ? route.abort() : route.continue())
+    losesReply = false
+  })
+  for (const answer of ['注销失败，请稍后重试', '账号已注销']) {
+    await end.tap()
+    await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
+    await told(page, answer)
+  }
+  await expect(page).toHaveURL(/pages\/index\/index/)
+  expect(await page.evaluate(() => localStorage.getItem('app:token'))).toBeNull()
+})

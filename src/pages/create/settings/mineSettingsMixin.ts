@@ -1,0 +1,38 @@
+import { defineComponent } from 'vue'
+import { getMineSettings, type MineSettings, updateMineSettings } from '@/api/mine'
+import { logger } from '@/utils/logger'
+
+const ALL_ON: MineSettings = {
+  followNotify: true,
+  interactionNotify: true,
+  systemNotify: true,
+  notifyEnabled: true,
+  personalizedEnabled: true,
+}
+
+/** The switches of the account, as the server holds them: on where it says nothing. */
+export const mineSettingsMixin = defineComponent({
+  data() {
+    return { settings: {} as Partial<MineSettings> }
+  },
+
+  onLoad() {
+    void this.loadSettings()
+  },
+
+  methods: {
+    async loadSettings(): Promise<void> {
+      try {
+        this.settings = { ...ALL_ON, ...(await getMineSettings()).data }
+      } catch (error) {
+        logger.error('获取设置失败:', error)
+      }
+    },
+
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadSettings()
+    },
+
+    saveSetting: (name: keyof MineSettings, isOn: boolean) => updateMineSettings({ [name]: isOn }),
+  },
+})

@@ -1,0 +1,20 @@
+import * as storage from '@/platform/storage'
+import { CACHE_KEYS } from '@/utils/cacheKeys'
+import { imgCache } from '@/utils/media/imgCache'
+
+/** What can be loaded again: never a login, a consent, a draft or a setting. */
+const cachedKeys = (): string[] =>
+  storage.keys().filter((key) => Object.values(CACHE_KEYS).some((start) => key.startsWith(start)))
+
+export function cacheSizeKB(): number {
+  return storage.sizeKB(cachedKeys()) + imgCache.getImageCacheStats().bytes / 1024
+}
+
+export function clearDeviceCache(): void {
+  cachedKeys().forEach(storage.remove)
+  imgCache.clearImageCache()
+}
+
+/** "512KB", from one megabyte on "1.5M". */
+export const sizeText = (kilobytes: number): string =>
+  kilobytes < 1024 ? `${Math.floor(kilobytes)}KB` : `${(kilobytes / 1024).toFixed(1)}M`
