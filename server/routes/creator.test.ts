@@ -85,7 +85,7 @@ test('fans come and go; who deletes the account goes too', async () => {
   for (const fan of [one, two, three]) await fan.post('/open/interaction/follow/add', { usero: author.id })
   days(1)
   await one.post('/open/interaction/follow/cancel', { usero: author.id })
-  await deleteAccount(context, two.id, true)
+  await deleteAccount(context, two.id, true, two.token)
 
   const courses = { total: [0, 3, 1], new: [0, 3, 0], lost: [0, 0, 2], net: [0, 3, -2] }
   for (const [metric, course] of Object.entries(courses)) {
