@@ -8,7 +8,7 @@ import { HOUR } from '../publish'
 const ME = BY.planner
 const STICKERS = { 收到: draw.still('oneBear', 'square'), 喝茶: draw.still('espresso', 'square') }
 
-/** Two favourites of each kind, and what was looked at of late. */
+/** Some favourites of each kind, and what was looked at of late. */
 export function addHistory(context: Context): void {
   const { db, now } = context
   const others = (kind: number, count: number) =>
@@ -19,18 +19,18 @@ export function addHistory(context: Context): void {
       count,
     )
   let hours = 1
-  for (const [kind, seen] of [
-    [KIND.picturePost, 10],
-    [KIND.video, 7],
-    [KIND.question, 5],
-    [KIND.exhibition, 4],
-    [KIND.groupTour, 2],
-    [KIND.visa, 2],
-    [KIND.activity, 3],
+  for (const [kind, seen, kept] of [
+    [KIND.picturePost, 10, 5],
+    [KIND.video, 7, 3],
+    [KIND.question, 5, 2],
+    [KIND.exhibition, 9, 7],
+    [KIND.groupTour, 2, 2],
+    [KIND.visa, 2, 2],
+    [KIND.activity, 3, 2],
   ]) {
     others(kind, seen).forEach(({ id }, i) => {
       addMark(context, ME, 'view', id, now() - hours++ * 3 * HOUR)
-      if (i < 2) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR)
+      if (i < kept) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR)
     })
   }
   for (const [label, picture] of Object.entries(STICKERS))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { OwnListItem, OwnListKind } from '@/api/mine'
-import { coverHeight, formOf, ownCard, placeLine, wayText } from './ownCards'
+import { coverHeight, formOf, ownCard, wayTo, wayText } from './ownCards'
 
 test.each([
   { what: 'a portrait', imgWidth: 750, imgHeight: 1000, height: 235 },
@@ -24,12 +24,12 @@ test.each([
 
 test('an activity says how far it is only when both places are known', () => {
   const here = { latitude: 31.19, longitude: 121.3 }
-  const place = (locationLat: unknown, locationLng: unknown) =>
-    ownCard({ id: 1, location: '东岸', locationLat, locationLng } as OwnListItem, 'activity', '').meeting!
-  expect(placeLine(place('31.19', '121.31'), here)).toBe('东岸 · 951m')
-  expect(placeLine(place('31.19', '121.31'), null)).toBe('东岸')
-  expect(placeLine(place(null, null), here)).toBe('东岸')
-  expect(placeLine(place('near', ''), here)).toBe('东岸')
+  const placed = (locationLat: unknown, locationLng: unknown) =>
+    ownCard({ id: 1, locationLat, locationLng } as OwnListItem, 'activity', '').meeting!
+  expect(wayTo(placed('31.19', '121.31'), here)).toBe('951m')
+  expect(wayTo(placed('31.19', '121.31'), null)).toBe('')
+  expect(wayTo(placed(null, null), here)).toBe('')
+  expect(wayTo(placed('near', ''), here)).toBe('')
 })
 
 test.each<[OwnListKind, OwnListItem, string]>([

@@ -71,10 +71,9 @@ function meetingOf(item: OwnListItem): OwnCard['meeting'] {
   }
 }
 
-/** Where an activity is, and how far that is from the user: "东岸会展中心 · 2.4km". */
-export function placeLine({ place, point }: NonNullable<OwnCard['meeting']>, here: Point | null): string {
-  return [place, here && point && wayText(distanceKm(here, point))].filter(Boolean).join(' · ')
-}
+/** How far an activity is from the user; "" when either place is unknown. */
+export const wayTo = ({ point }: NonNullable<OwnCard['meeting']>, here: Point | null): string =>
+  here && point ? wayText(distanceKm(here, point)) : ''
 
 /** "400m", "2.4km", "13km" */
 export function wayText(km: number): string {

@@ -1,0 +1,164 @@
+import { readFileSync } from 'node:fs'
+import { expect, type Locator, type Page } from '@playwright/test'
+import { strFromU8, unzipSync } from 'fflate'
+import { addContent, addMark, addUser } from '../server/db/seed/insert'
+import { KIND, type Kind } from '../server/services/content/kinds'
+import { cutNetwork } from './support/network'
+import { enterAs, type OwnServer, test } from './support/ownServer'
+import { told } from './support/told'
+
+const bar = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true })
+
+/** Adds so many favourites, the first one on top. */
+function addFavourites(
+  { context }: OwnServer,
+  userId: number,
+  titles: string[],
+  kind: Kind = KIND.picturePost,
+) {
+  const author = addUser(context, { nickname: '安娜' })
+  return context.db.transaction(() =>
+    titles.map((title, i) => {
+      const id = addContent(context, { kind, user_id: author, title })
+      addMark(context, userId, 'collect', id, Date.now() - i * 1000)
+      return id
+    }),
+  )
+}
+
+const numbered = (count: number) => Array.from({ length: count }, (_, i) => `收藏 ${i + 1}`)
+
+/** Every card of the list, on a phone so high that it draws them all. */
+async function expectCards(page: Page, titles: string[]): Promise<void> {
+  await page.setViewportSize({ width: 390, height: 12_000 })
+  const names = page.locator('.own-tile .name')
+  await expect(names).toHaveCount(titles.length)
+  expect((await names.allTextContents()).sort()).toEqual([...titles].sort())
+}
+
+test('of 45 favourites 5 are taken off, while another phone takes off one more; the others stay, once each', async ({
+  page,
+  server,
+}) => {
+  const me = await enterAs(page, server, '本')
+  const ids = addFavourites(server, me, numbered(45))
+  await page.goto('/#/pages/create/list_shoucang')
+  await bar(page, '管理').tap()
+  const chosen = [2, 3, 5, 8, 13]
+  for (const number of chosen) await bar(page, `收藏 ${number}`).tap()
+  await expect(page.getByRole('heading', { name: '已选择5个' })).toBeVisible()
+
+  server.context.db.run('DELETE FROM marks WHERE target_id = ?', ids[2])
+  await bar(page, '删除 (5)').tap()
+  await bar(page, '确定').dblclick()
+  await told(page, '删除成功')
+  await expect(page.getByRole('heading', { name: '我的收藏' })).toBeVisible()
+
+  const left = numbered(45).filter((_, i) => !chosen.includes(i + 1))
+  await expectCards(page, left)
+  expect(server.context.db.value("SELECT count(*) FROM marks WHERE kind = 'collect'")).toBe(40)
+})
+
+test('a thousand favourites are drawn as few, and all that are loaded can be chosen', async ({
+  page,
+  server,
+}) => {
+  addFavourites(server, await enterAs(page, server, '本'), numbered(1000))
+  await page.goto('/#/pages/create/list_shoucang')
+  const cards = page.locator('.own-tile')
+  for (const number of [20, 40, 60, 80, 100, 120, 140, 160]) {
+    const last = bar(page, `收藏 ${number}`)
+    await expect(async () => {
+      await cards.last().scrollIntoViewIfNeeded()
+      await expect(last).toBeVisible({ timeout: 100 })
+    }).toPass()
+    expect(await cards.count()).toBeLessThan(40)
+  }
+  await bar(page, '管理').tap()
+  await bar(page, '全选').tap()
+  await expect(bar(page, '取消全选')).toBeVisible()
+  await expect(page.getByRole('heading', { name: /已选择1\d\d个/ })).toBeVisible()
+})
+
+test('without a network a tab shows what it had, or how to try again, and never that there is nothing', async ({
+  page,
+  server,
+}) => {
+  const me = await enterAs(page, server, '本')
+  addFavourites(server, me, ['茶与器'])
+  addFavourites(server, me, ['机床展'], KIND.exhibition)
+  await page.goto('/#/pages/create/list_shoucang')
+  await expect(bar(page, '茶与器')).toBeVisible()
+
+  const reconnect = await cutNetwork(page)
+  await page.getByRole('tab', { name: '展会' }).tap()
+  const retry = page.getByRole('button', { name: '加载失败，点击重试' })
+  await expect(retry).toBeVisible()
+  await page.getByRole('tab', { name: '作品' }).tap()
+  await expect(bar(page, '茶与器')).toBeVisible()
+  await page.getByRole('tab', { name: '展会' }).tap()
+  await expect(page.getByText('暂无')).toHaveCount(0)
+  await reconnect()
+  await expect(async () => {
+    if (await retry.isVisible()) await retry.tap()
+    await expect(bar(page, '机床展')).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  await bar(page, '机床展').tap()
+  await expect(page).toHaveURL(/info\/zhan\?id=/)
+})
+
+test('a draft leads back into its form; what is changed of a published post goes without the post', async ({
+  page,
+  server,
+}) => {
+  const me = await enterAs(page, server, '本')
+  const { context } = server
+  addContent(context, { kind: KIND.picturePost, user_id: me, status: 0, title: '写到一半' })
+  const post = addContent(context, { kind: KIND.picturePost, user_id: me, title: '第一天' })
+  context.db.insert('edits', {
+    content_id: post,
+    user_id: me,
+    row: { title: '第二天' },
+    at: Date.now() + 1000,
+  })
+  await page.goto('/#/pages/create/list_caogao')
+  await bar(page, '写到一半').tap()
+  await expect(page.getByPlaceholder('添加标题')).toHaveValue('写到一半')
+  await page.goBack()
+
+  await bar(page, '管理').tap()
+  await page.getByRole('button', { name: '第二天' }).tap()
+  await bar(page, '删除').tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
+  await told(page, '删除成功')
+  await expectCards(page, ['写到一半'])
+  expect(context.db.value('SELECT public FROM content WHERE id = ?', post)).toBe(1)
+})
+
+test('a plan becomes a spreadsheet of what was chosen', async ({ page, server }) => {
+  const me = await enterAs(page, server, '本')
+  addFavourites(server, me, ['机床展', '茶与器'], KIND.exhibition)
+  addFavourites(server, me, ['=1+1', '没选的展'], KIND.exhibition)
+  await page.goto('/#/pages/create/list_plan')
+  await bar(page, '生成计划表').tap()
+  await bar(page, '请选择展会').tap()
+  await told(page, '请先选择展会')
+  await bar(page, '全选').tap()
+  await page.getByRole('checkbox', { name: '没选的展' }).tap()
+  await expect(page.getByRole('heading', { name: '已选择3个' })).toBeVisible()
+
+  const asked = page.waitForRequest(/plan\/export/)
+  const saved = page.waitForEvent('download')
+  await bar(page, '生成计划表').tap()
+  expect((await asked).url()).not.toContain((await asked).headers().authorization)
+  const file = await saved
+  expect(file.suggestedFilename()).toBe('展会计划表.xlsx')
+  const texts = strFromU8(unzipSync(readFileSync(await file.path()))['xl/sharedStrings.xml'])
+  expect(['机床展', '茶与器', '=1+1', '没选的展'].map((title) => texts.includes(title))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ])
+  await told(page, '保存成功')
+})
