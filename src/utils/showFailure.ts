@@ -19,10 +19,13 @@ export function isErrorAlreadyToasted(error: unknown): boolean {
 /** What a form throws itself is written for its user; the platform's own errors are English. */
 const FOR_USERS = /[\u4e00-\u9fff]/
 
+/** Why something failed, if that is said in words for users; else `text`. */
+export function failureText(error: unknown, text: string): string {
+  const { message = '' } = (error ?? {}) as { message?: string }
+  return FOR_USERS.test(message) ? message : text
+}
+
 /** Tells the user of a failure, unless that has happened already: in its own words, or else with this text. */
 export function showFailure(error: unknown, text: string): void {
-  if (isErrorAlreadyToasted(error)) return
-
-  const { message = '' } = (error ?? {}) as { message?: string }
-  dialogs.toast(FOR_USERS.test(message) ? message : text)
+  if (!isErrorAlreadyToasted(error)) dialogs.toast(failureText(error, text))
 }

@@ -1,0 +1,112 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { type Browser, expect, type Page } from '@playwright/test'
+import sharp from 'sharp'
+import { addContent } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
+import { loaded, served } from './support/platform'
+import { enterAs, type OwnServer, test as base } from './support/ownServer'
+import { told } from './support/told'
+
+const HOUR = 3_600_000
+const FILM = `test-results/entrance-${process.pid}.mjpeg`
+
+/** What the cameras of all phones see from now on. */
+async function showToCameras(picture: Buffer | string): Promise<void> {
+  const phone = await sharp(picture).resize({ height: 700 }).toBuffer()
+  const hall = sharp({ create: { width: 1280, height: 720, channels: 3, background: '#555' } })
+  writeFileSync(
+    FILM,
+    await hall
+      .composite([{ input: phone }])
+      .jpeg({ quality: 90 })
+      .toBuffer(),
+  )
+}
+
+const test = base.extend<object, { launchOptions: { args?: string[] } }>({
+  launchOptions: [
+    async ({ launchOptions }, use) => {
+      mkdirSync('test-results', { recursive: true })
+      const film = `--use-file-for-fake-video-capture=${FILM}`
+      await use({ ...launchOptions, args: [...launchOptions.args!, film] })
+    },
+    { scope: 'worker' },
+  ],
+})
+
+/** The phone of somebody who has a tea party tomorrow, and that of somebody who would like to come. */
+async function phones(browser: Browser, server: OwnServer) {
+  const newPhone = async () => (await browser.newContext()).newPage()
+  const [host, guest] = [await newPhone(), await newPhone()]
+  const user_id = await enterAs(host, server, '晚来茶事')
+  await enterAs(guest, server, '林小舟')
+  const start_at = server.context.now() + 48 * HOUR
+  const times = { start_at, end_at: start_at + 2 * HOUR }
+  const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会', ...times })
+  return { host, guest, id }
+}
+
+async function signUp(page: Page, activityId: number): Promise<void> {
+  await page.goto(`/#/pages/durad/active_buy?id=${activityId}`)
+  await page.getByPlaceholder('证件号码').fill('E12345678')
+  await page.getByPlaceholder('联系电话').fill('13800000001')
+  await page.getByRole('button', { name: '确认报名' }).tap()
+  await expect(page.getByRole('dialog', { name: '报名成功' })).toBeVisible()
+}
+
+async function scanPhoto(page: Page, photo: string | Buffer): Promise<void> {
+  await page.getByRole('button', { name: '相册' }).tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  const buffer = typeof photo === 'string' ? readFileSync(photo) : photo
+  await (await chooser).setFiles({ name: 'ticket.png', mimeType: 'image/png', buffer })
+}
+
+test('a guest gets in by the saved picture of the ticket, once', async ({ browser, server }) => {
+  await showToCameras(
+    await sharp({ create: { width: 9, height: 9, channels: 3, background: '#999' } })
+      .png()
+      .toBuffer(),
+  )
+  const { host, guest, id } = await phones(browser, server)
+  await signUp(guest, id)
+  await guest.goto('/#/pages/mine/piaojia')
+  await guest.getByRole('button', { name: '手冲茶会' }).tap()
+  await expect(guest.getByText('林小舟 · 待验票')).toBeVisible()
+  const saving = guest.waitForEvent('download')
+  await guest.getByRole('button', { name: '保存图片到手机' }).dblclick()
+  const picture = await (await saving).path()
+  expect(await sharp(picture).metadata()).toMatchObject({ width: 750, height: 1500 })
+
+  await host.goto('/#/pages/mine/scan_native')
+  await scanPhoto(host, picture)
+  await told(host, '验票成功')
+  await guest.reload()
+  await expect(guest.getByText('林小舟 · 已验票')).toBeVisible()
+
+  await showToCameras(picture)
+  await host.reload()
+  await told(host, '已于')
+  expect(server.context.db.column('SELECT status FROM orders')).toEqual(['used'])
+
+  const [number] = server.context.db.column<string>('SELECT no FROM orders')
+  await guest.goto(`/#/pages/mine/piaojiainfo?id=${number.slice(0, 14)}${(Number(number[14]) + 1) % 10}`)
+  await expect(guest.getByText('票券不存在')).toBeVisible()
+})
+
+test.describe('with the app on the phone', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  test('a ticket opens without a network, also one that was never opened', async ({ browser, server }) => {
+    const { guest, id } = await phones(browser, server)
+    await signUp(guest, id)
+    await served(guest)
+    await loaded(guest)
+    await server.stop()
+    await guest.goto('/#/pages/mine/piaojia')
+    await guest.getByRole('button', { name: '手冲茶会' }).tap()
+    await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
+    await guest.reload()
+    await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
+  })
+})
