@@ -113,7 +113,7 @@ test('a draft leads back into its form; what is changed of a published post goes
 }) => {
   const me = await enterAs(page, server, '本')
   const { context } = server
-  addContent(context, { kind: KIND.picturePost, user_id: me, status: 0, title: '写到一半' })
+  const draft = addContent(context, { kind: KIND.picturePost, user_id: me, status: 0, title: '写到一半' })
   const post = addContent(context, { kind: KIND.picturePost, user_id: me, title: '第一天' })
   context.db.insert('edits', {
     content_id: post,
@@ -133,6 +133,14 @@ test('a draft leads back into its form; what is changed of a published post goes
   await told(page, '删除成功')
   await expectCards(page, ['写到一半'])
   expect(context.db.value('SELECT public FROM content WHERE id = ?', post)).toBe(1)
+
+  await bar(page, '管理').tap()
+  await bar(page, '写到一半').tap()
+  context.db.run('UPDATE content SET status = 5 WHERE id = ?', draft) // published on another phone
+  await bar(page, '删除').tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
+  await told(page, '删除失败，请重试')
+  await expect(page.getByText('暂无草稿')).toBeVisible()
 })
 
 test('a plan becomes a spreadsheet of what was chosen', async ({ page, server }) => {

@@ -60,7 +60,6 @@ export const endpoints = (first: Ids): string[] => [
   '/open/mine/browse?type=work',
   '/open/mine/browse?type=zhan&pageSize=100',
   '/open/mine/plan',
-  `/open/mine/plan/export?ids=${first.exhibition}`,
   '/open/api/activity/list',
   '/open/api/activity/list?city=上海&latitude=31.2&longitude=121.4',
   '/open/api/search?keyword=展台',
