@@ -18,6 +18,7 @@ import { groupRoutes } from './groups'
 import { homepageRoutes } from './homepages'
 import { homeRoutes } from './home'
 import { interactionRoutes } from './interaction'
+import { listingRoutes } from './listings'
 import { locationRoutes } from './location'
 import { mapRoutes } from './maps'
 import { messageRoutes } from './message'
@@ -59,6 +60,7 @@ export const routes: Routes[] = [
   homepageRoutes,
   homeRoutes,
   interactionRoutes,
+  listingRoutes,
   locationRoutes,
   mapRoutes,
   messageRoutes,

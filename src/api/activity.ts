@@ -226,6 +226,10 @@ export const activityApi = {
       clientId,
     }),
 
+  /** The user's own of one status: 0 draft, 1 public, 2 offline. */
+  getMine: (statusId: number, page: number) =>
+    http.get<PageOf<Activity & { signupCount: number }>>('/open/api/activity/mine', { statusId, page }),
+
   /** Resolves with the activity's id. `clientId` names a new one, so that it is not made twice. */
   save: (activity: object) => http.post<number>('/open/api/activity/save', activity),
 

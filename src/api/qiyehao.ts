@@ -24,7 +24,11 @@ export interface Listing {
   addTime: string
   /** Views. */
   lick: number
+  /** Of some who want to see an exhibition. */
+  avatars: string[]
+  /** 1 group tour, 2 visa service. */
   typeId: number
+  /** Of a product: 0 draft, 1 in review, 2 on sale, 3 rejected, 4 offline, 5 offline and in review. */
   statusId: number
   statusName: string
   statusRemark: string
@@ -91,10 +95,10 @@ export const qiyehaoApi = {
     http.post<null>('/open/qiyehao/products/online', { productId, type: type || 'shangpin' }),
 
   /** Sends it to the review. */
-  submitProduct: (productId: Id) => http.post<null>('/open/qiyehao/products/submit', { productId }),
+  submitProduct: (productId: Id) => http.post<{ statusId: number }>('/open/qiyehao/products/submit', { productId }),
 
   /** Takes it back from the review. */
-  withdrawProduct: (productId: Id) => http.post<null>('/open/qiyehao/products/withdraw', { productId }),
+  withdrawProduct: (productId: Id) => http.post<{ statusId: number }>('/open/qiyehao/products/withdraw', { productId }),
 
   offlineProduct: (productId: Id, type?: ListingType) =>
     http.post<null>('/open/qiyehao/products/offline', { productId, type: type || 'shangpin' }),

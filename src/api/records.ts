@@ -177,6 +177,8 @@ export interface Activity {
   /** Of some who have signed up. */
   joinedAvatars: string[]
   joinedCount: number
+  /** 0: as many as come. */
+  maxPeople: number
 }
 
 export interface Topic {

@@ -11,6 +11,7 @@ import { addFilms } from './films'
 import { addDrafts } from './mine/addDrafts'
 import { addFigures } from './mine/addFigures'
 import { addHistory } from './mine/addHistory'
+import { addRetired } from './mine/addRetired'
 import { addPeople, PEOPLE } from './people'
 import { allPictures } from './pictures'
 import { addComments } from './posts/addComments'
@@ -44,6 +45,7 @@ const STEPS: ((context: Context) => void)[] = [
   addNotices,
   addCards,
   addDrafts,
+  addRetired,
   addHistory,
   addFigures,
   addSearches,

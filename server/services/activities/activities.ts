@@ -81,6 +81,7 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
     wishCount: row.collects,
     joinedAvatars: avatarsOf(row.guests),
     joinedCount: row.sold,
+    maxPeople: Number(row.maxPeople) || 0,
   }
 }
 

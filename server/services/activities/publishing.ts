@@ -8,6 +8,7 @@ import { storedPictures } from '../files/files'
 import { placeOfPoint } from '../places'
 
 const FEN = 100
+const DRAFT = 0
 const PUBLIC = 1
 const OFFLINE = 2
 
@@ -119,8 +120,11 @@ function goPublic({ db, now }: Context, me: number, id: number, name: string): v
 }
 
 /** Takes an own activity from the lists; its organiser may publish it again. */
-export const takeOffline = (context: Context, me: number, id: number): void =>
+export function takeOffline(context: Context, me: number, id: number): void {
+  const status = context.db.value('SELECT status FROM content WHERE id = ? AND user_id = ?', id, me)
+  if (status === DRAFT) fail(409, '活动未上架')
   updateOwn(context, me, id, { status: OFFLINE })
+}
 
 export const deleteActivity = (context: Context, me: number, id: number): void =>
   updateOwn(context, me, id, { deleted_at: context.now() })

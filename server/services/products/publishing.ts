@@ -17,6 +17,8 @@ const OPEN = [DRAFT, REJECTED, OFFLINE]
 
 const FEN = 100
 
+const INCOMPLETE = '请填写标题和至少一个完整规格'
+
 export interface ProductSpec {
   /** A package, or a place of departure. */
   name: string
@@ -47,7 +49,7 @@ export interface ProductForm {
 export function saveProduct(context: Context, me: number, kind: ProductKind, form: ProductForm) {
   const { db, now } = context
   const specs = form.specs.filter((spec) => Object.values(spec).some(Boolean))
-  if (form.isSubmitted && (!form.name || !specs.length)) fail(400, '请填写标题和至少一个完整规格')
+  if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
 
   return db.transaction(() => {
     const before = form.id ? ownProduct(context, me, form.id, kind) : undefined
@@ -142,17 +144,37 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
   }
 }
 
-/** Moves an own product on, if it stands where that is possible. */
-function move(context: Context, me: number, id: number, moves: Record<number, number>, fault: string): void {
+interface Moved {
+  statusId: number
+}
+
+/** Moves an own product on, if it stands where that is possible, and tells where it stands then. */
+function move(context: Context, me: number, id: number, moves: Record<number, number>, fault: string): Moved {
   const { status } = ownProduct(context, me, id)
   const next = moves[status] ?? fail(409, fault)
   context.db.run('UPDATE content SET status = ? WHERE id = ?', next, id)
+  return { statusId: next }
 }
 
-export const withdrawProduct = (context: Context, me: number, id: number): void =>
+/** Sends a product that is complete to the review. */
+export function submitProduct(context: Context, me: number, id: number): Moved {
+  const { title } = ownProduct(context, me, id)
+  const hasSpecs = context.db.value('SELECT 1 FROM skus WHERE content_id = ? AND gone = 0', id)
+  if (!title || !hasSpecs) fail(400, INCOMPLETE)
+  return context.db.transaction(() => {
+    const moves = { [DRAFT]: IN_REVIEW, [REJECTED]: IN_REVIEW, [OFFLINE]: OFFLINE_IN_REVIEW }
+    const moved = move(context, me, id, moves, '商品已上架或正在审核中')
+    if (!settings.autoReview) return moved
+
+    reviewProduct(context, id)
+    return { statusId: ON_SALE }
+  })
+}
+
+export const withdrawProduct = (context: Context, me: number, id: number): Moved =>
   move(context, me, id, { [IN_REVIEW]: DRAFT, [OFFLINE_IN_REVIEW]: OFFLINE }, '商品不在审核中')
 
-export const takeProductOffline = (context: Context, me: number, id: number): void =>
+export const takeProductOffline = (context: Context, me: number, id: number): Moved =>
   move(context, me, id, { [ON_SALE]: OFFLINE }, '商品未上架')
 
 export function deleteProduct(context: Context, me: number, id: number): void {

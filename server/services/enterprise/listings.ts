@@ -1,0 +1,123 @@
+import type { Context } from '../../context'
+import { mediaUrl, mediaUrls } from '../../http/media'
+import { type Page, type Paging, selectPage } from '../../http/paging'
+import { timeText } from '../../http/time'
+import { findUser } from '../accounts/users'
+import { activitiesOf } from '../activities/activities'
+import { FOLLOWER_AVATARS } from '../content/followers'
+import { KIND, type Kind, PRODUCTS, publicStatus } from '../content/kinds'
+import { LOWEST_PRICE, type ProductKind, productType } from '../products/lists'
+
+const FEN = 100
+
+/** What a product's publisher reads of its `status`. */
+const PRODUCT_STATES = ['未发布', '待审核', '已上架', '未通过', '已下架', '待审核']
+const [DRAFT, EXHIBITION_OFFLINE] = [0, 6]
+
+interface ListingRow {
+  id: number
+  kind: Kind
+  status: number
+  remark: string | null
+  title: string
+  imgs: string
+  price: number | null
+  views: number
+  collects: number
+  avatars: string
+  at: number
+}
+
+/** Where a listing stands for its publisher: on sale, not yet, or no longer. A review counts for where it began. */
+export type Shelf = 'published' | 'draft' | 'offline'
+
+const SHELVES: Record<Shelf, { product: number[]; exhibition: number[] }> = {
+  published: { product: [2], exhibition: [publicStatus(KIND.exhibition)] },
+  draft: { product: [0, 1, 3], exhibition: [DRAFT] },
+  offline: { product: [4, 5], exhibition: [EXHIBITION_OFFLINE] },
+}
+
+export const isShelf = (name: string): name is Shelf => Object.hasOwn(SHELVES, name)
+
+/** Own exhibitions or (`kinds`) tours and visa services, the latest first. */
+export function ownListings(
+  { db }: Context,
+  me: number,
+  shelf: Shelf,
+  kinds: readonly Kind[],
+  paging: Paging,
+): Page<ListingItem> {
+  const statuses = SHELVES[shelf][kinds.includes(KIND.exhibition) ? 'exhibition' : 'product']
+  return selectPage<ListingRow, ListingItem>(
+    db,
+    `SELECT c.id, c.kind, c.status, c.remark, c.title, c.imgs, c.views, c.collects, ${LOWEST_PRICE} AS price,
+       ${FOLLOWER_AVATARS} AS avatars, ifnull(c.published_at, c.created_at) AS at
+     FROM content c WHERE c.user_id = :me AND c.kind IN(${kinds}) AND c.status IN(${statuses}) AND c.deleted_at IS NULL
+     ORDER BY c.created_at DESC, c.id DESC`,
+    { me },
+    paging,
+    listingItem,
+  )
+}
+
+type ListingItem = ReturnType<typeof listingItem>
+
+function listingItem(row: ListingRow) {
+  const isProduct = PRODUCTS.includes(row.kind)
+  return {
+    id: row.id,
+    lordid: row.id,
+    name: row.title,
+    imgs: mediaUrls(row.imgs),
+    addTime: timeText(row.at).slice(0, 16),
+    /** Readers of a product; of an exhibition those who want to go there. */
+    lick: isProduct ? row.views : row.collects,
+    avatars: isProduct ? [] : (JSON.parse(row.avatars) as string[]).map(mediaUrl),
+    typeId: isProduct ? productType(row.kind as ProductKind) : 0,
+    statusId: row.status,
+    statusName: isProduct ? PRODUCT_STATES[row.status] : '',
+    statusRemark: row.remark ?? '',
+    fee: (row.price ?? 0) / FEN,
+  }
+}
+
+/** Own activities of one `status`, the latest first. */
+export function ownActivities(context: Context, me: number, status: number, paging: Paging) {
+  const { list, ...page } = selectPage<{ id: number }, number>(
+    context.db,
+    `SELECT id FROM content WHERE user_id = :me AND kind = ${KIND.activity} AND status = :status AND deleted_at IS NULL
+     ORDER BY created_at DESC, id DESC`,
+    { me, status },
+    paging,
+    ({ id }) => id,
+  )
+  const activities = activitiesOf(context, list)
+  return { ...page, list: activities.map((one) => ({ ...one, signupCount: one.joinedCount })) }
+}
+
+/** What an enterprise shows of itself, and what its products have brought so far. */
+export function enterpriseDashboard({ db }: Context, me: number) {
+  const { nickname, avatar } = findUser(db, me)!
+  const products = db.get<{ visitors: number; totalProducts: number; onlineProducts: number }>(
+    `SELECT ifnull(sum(views), 0) AS visitors, count(*) AS totalProducts, ifnull(sum(public), 0) AS onlineProducts
+     FROM content WHERE user_id = ? AND kind IN(${PRODUCTS}) AND deleted_at IS NULL`,
+    me,
+  )!
+  const paid = db.get<{ payOrders: number; fen: number }>(
+    `SELECT count(*) AS payOrders, ifnull(sum(total), 0) AS fen FROM orders
+     WHERE seller_id = ? AND total > 0 AND status IN('open', 'used', 'done', 'refunding')`,
+    me,
+  )!
+  return {
+    shop: { shopName: companyName(db, me) ?? nickname, avatar: mediaUrl(avatar) },
+    stats: { ...products, payOrders: paid.payOrders, payAmount: paid.fen / FEN },
+  }
+}
+
+/** As it was verified. */
+const companyName = (db: Context['db'], userId: number): string | undefined =>
+  db.value<string>(
+    `SELECT data ->> 'companyName' FROM applications WHERE user_id = ? AND kind = 'qy' AND status = 2
+     ORDER BY id DESC LIMIT 1`,
+    userId,
+  )

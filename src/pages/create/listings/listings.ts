@@ -1,0 +1,112 @@
+import type { Activity } from '@/api/records'
+import type { Listing } from '@/api/qiyehao'
+import type { SwipeAction } from '@/components/SwipeRow.vue'
+import type { PageUrl } from '@/platform/navigation'
+import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { activityUrl, exhibitionUrl, groupTourUrl, visaUrl } from '@/utils/page/open'
+
+export type ListingKind = 'zhan' | 'shangpin' | 'huodong'
+export type PublishStatus = 'published' | 'draft' | 'offline'
+
+/** Something that an enterprise offers, as its list shows it. */
+export interface ListingCard {
+  id: number
+  kind: ListingKind
+  title: string
+  cover: string
+  /** When it was published, or when an activity begins. */
+  time: string
+  isVisa: boolean
+  /** Of a product, as in `Listing`. */
+  statusId: number
+  /** Why it was turned down. */
+  remark: string
+  count: number
+  avatars: string[]
+  /** In yuan; 0 for none. */
+  fee: number
+  /** 0: as many as come. */
+  maxPeople: number
+}
+
+const NO_COVER = '/static/img/bg01.png'
+const VISA = 2
+
+const NOTHING = { isVisa: false, remark: '', avatars: [], fee: 0, maxPeople: 0 }
+
+export const listingCard = (kind: ListingKind, item: Listing): ListingCard => ({
+  id: item.id,
+  kind,
+  title: item.name || (kind === 'zhan' ? '展会名称' : '商品名称'),
+  cover: firstImageUrl(item.imgs) || NO_COVER,
+  time: item.addTime,
+  isVisa: item.typeId === VISA,
+  statusId: item.statusId,
+  remark: item.statusRemark,
+  count: item.lick,
+  avatars: item.avatars,
+  fee: item.fee,
+  maxPeople: 0,
+})
+
+export const activityListing = (item: Activity & { signupCount: number }): ListingCard => ({
+  ...NOTHING,
+  id: item.id,
+  kind: 'huodong',
+  title: item.title || '活动名称',
+  cover: firstImageUrl(item.imgs) || firstImageUrl(item.coverImage) || NO_COVER,
+  time: item.startTime,
+  statusId: item.statusId,
+  count: item.signupCount,
+  maxPeople: item.maxPeople,
+})
+
+const [IN_REVIEW, REJECTED, OFFLINE, OFFLINE_IN_REVIEW] = [1, 3, 4, 5]
+
+/** Where a product of this status is listed. */
+export function shelfOf(statusId: number): PublishStatus {
+  if (statusId === OFFLINE || statusId === OFFLINE_IN_REVIEW) return 'offline'
+  return statusId === 2 ? 'published' : 'draft'
+}
+
+/** How a product stands with its reviewers. */
+export function reviewTag({ statusId }: ListingCard): { text: string; tone: string } | undefined {
+  if (statusId === 0) return { text: '草稿', tone: 'draft' }
+  if (statusId === REJECTED) return { text: '未通过', tone: 'rejected' }
+  if (statusId === IN_REVIEW || statusId === OFFLINE_IN_REVIEW) return { text: '待审核', tone: 'waiting' }
+}
+
+/** Why a product is not on sale. */
+export const rejectRemark = ({ statusId, remark }: ListingCard): string =>
+  statusId === REJECTED || statusId === OFFLINE ? remark : ''
+
+export type ListingAction = 'publish' | 'withdraw' | 'online' | 'offline' | 'edit' | 'delete'
+
+/** What can be done with a listing where it stands. */
+export function actionsOf(card: ListingCard, status: PublishStatus): SwipeAction[] {
+  return [firstAction(card, status), { key: 'edit', label: '编辑', tone: 'brand' }, DELETE]
+}
+
+const DELETE: SwipeAction = { key: 'delete', label: '删除', tone: 'danger' }
+
+function firstAction({ kind, statusId }: ListingCard, status: PublishStatus): SwipeAction {
+  if (status === 'published') return { key: 'offline', label: '下架' }
+  if (kind !== 'shangpin')
+    return status === 'draft' ? { key: 'publish', label: '发布' } : { key: 'online', label: '上架' }
+  if (statusId === IN_REVIEW || statusId === OFFLINE_IN_REVIEW) return { key: 'withdraw', label: '撤回审核' }
+  return { key: 'publish', label: status === 'offline' || statusId === REJECTED ? '重新提交' : '提交审核' }
+}
+
+/** Its page, as others see it or (when they don't) as a preview. */
+export function listingUrl({ id, kind, isVisa }: ListingCard, status: PublishStatus): PageUrl {
+  const product = isVisa ? visaUrl : groupTourUrl
+  const url = { zhan: exhibitionUrl, shangpin: product, huodong: activityUrl }[kind](id)
+  const preview = { published: '', draft: '&preview=1', offline: '&preview=1&offline=1' }
+  return `${url}${preview[status]}` as PageUrl
+}
+
+export function editorUrl({ id, kind, isVisa }: ListingCard): PageUrl {
+  if (kind === 'zhan') return `/pages/post/post_zhan?id=${id}`
+  if (kind === 'huodong') return `/pages/post/post_activity?id=${id}`
+  return isVisa ? `/pages/post/post_visa?id=${id}` : `/pages/post/post_group?id=${id}`
+}

@@ -1,0 +1,13 @@
+import { defineComponent } from 'vue'
+import * as navigation from '@/platform/navigation'
+import type { PublishStatus } from './listings'
+
+/** A page that opens the user's listings at this tab in its own place. */
+export const listingsRedirect = (status: PublishStatus) =>
+  defineComponent({
+    async onLoad() {
+      const url: navigation.PageUrl = `/pages/create/qiyehao_list_fabu?status=${status}`
+      await navigation.redirect(url).catch(() => navigation.relaunch(url))
+    },
+    render: () => null,
+  })

@@ -1,0 +1,123 @@
+import { activityApi } from '@/api/activity'
+import { qiyehaoApi } from '@/api/qiyehao'
+import type { ConfirmOptions } from '@/utils/confirmDialogMixin'
+import type { GuardOptions } from '@/utils/submitGuardMixin'
+import type { ListingAction, ListingCard } from './listings'
+
+const BLUE = '#0052ff'
+const RED = '#ff4d4f'
+const PUBLIC = 1
+const MOST_MS = 60_000
+
+/** Something that changes where a listing stands, from the question to the toast. */
+export interface ListingStep {
+  question: ConfirmOptions
+  /** Resolves with the new status of a product that stays among the user's own. */
+  run: (card: ListingCard) => Promise<number | undefined>
+  done: string
+  guard?: GuardOptions
+}
+
+const ask = (content: string, confirmText: string, confirmColor = BLUE): ConfirmOptions => ({
+  content,
+  confirmText,
+  confirmColor,
+})
+
+const typeOf = ({ kind }: ListingCard) => (kind === 'zhan' ? 'zhan' : 'shangpin')
+
+const WAITS = { maxWait: MOST_MS }
+
+const ACTIVITY_STEPS: Partial<Record<ListingAction, ListingStep>> = {
+  offline: {
+    question: ask('确定要下架该活动吗？', '下架'),
+    run: async ({ id }) => void (await activityApi.takeOffline(id)),
+    done: '已下架',
+  },
+  delete: {
+    question: ask('删除后不可恢复，确定删除该活动吗？', '删除', RED),
+    run: async ({ id }) => void (await activityApi.delete(id)),
+    done: '已删除',
+  },
+  publish: {
+    question: ask('确定要发布该活动吗？', '发布'),
+    run: publishActivity,
+    done: '发布成功',
+    guard: { loading: '发布中...', ...WAITS },
+  },
+  online: {
+    question: ask('确定要上架该活动吗？', '上架'),
+    run: publishActivity,
+    done: '已上架',
+    guard: { loading: '上架中...', ...WAITS },
+  },
+}
+
+const OTHER_STEPS: Partial<Record<ListingAction, ListingStep>> = {
+  offline: {
+    question: ask('确定要下架该作品吗？', '下架'),
+    run: async (card) => void (await qiyehaoApi.offlineProduct(card.id, typeOf(card))),
+    done: '已下架',
+  },
+  delete: {
+    question: ask('删除后不可恢复，确定删除该数据吗？', '删除', RED),
+    run: async (card) => void (await qiyehaoApi.deleteProduct(card.id, typeOf(card))),
+    done: '已删除',
+  },
+  publish: {
+    question: ask('确定要发布该作品吗？', '发布'),
+    run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
+    done: '发布成功',
+  },
+  online: {
+    question: ask('确定要上架该作品吗？', '上架'),
+    run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
+    done: '已上架',
+  },
+  withdraw: {
+    question: ask('确定要撤回审核吗？', '撤回'),
+    run: async ({ id }) => (await qiyehaoApi.withdrawProduct(id)).data.statusId,
+    done: '已撤回',
+  },
+}
+
+/** Products are reviewed before they are on sale. */
+const SUBMIT: ListingStep = {
+  question: ask('确定要提交审核吗？', '提交审核'),
+  run: async ({ id }) => (await qiyehaoApi.submitProduct(id)).data.statusId,
+  done: '已提交审核',
+}
+
+export function stepOf({ kind }: ListingCard, action: ListingAction): ListingStep {
+  if (kind === 'shangpin' && action === 'publish') return SUBMIT
+  return (kind === 'huodong' ? ACTIVITY_STEPS : OTHER_STEPS)[action]!
+}
+
+/** An activity becomes public by being saved as such, with all that it has. */
+async function publishActivity({ id }: ListingCard): Promise<undefined> {
+  const { data: activity } = await activityApi.getDetail(id)
+  const { locationLat, locationLng } = activity
+  const isPlaced = Boolean(locationLat && locationLng)
+  await activityApi.save({
+    id,
+    title: activity.title,
+    content: activity.content,
+    coverImage: activity.coverImage,
+    imgs: activity.imgs,
+    categoryId: activity.categoryId ?? 0,
+    categoryName: activity.categoryName,
+    startTime: activity.startTime,
+    endTime: activity.endTime,
+    location: activity.location,
+    locationName: activity.locationName,
+    tagNames: activity.tagNames ?? '',
+    exhibitionId: activity.exhibitionId ?? 0,
+    exhibitionName: activity.exhibitionName,
+    maxPeople: activity.maxPeople,
+    feeType: activity.feeType,
+    feeAmount: activity.feeAmount,
+    deadline: activity.deadline ?? '',
+    statusId: PUBLIC,
+    ...(isPlaced && { locationLat, locationLng }),
+  })
+}
