@@ -66,6 +66,9 @@ test('an exhibition is found at once when it is published, and by nobody when it
     ...{ statusid: 6, title: '华东家具与家居展', locationName: '东岸会展中心' },
     startdatastj: { listener: '85000', area2: String(china) },
   })
+  expect((await move('online', id)).code).toBe(0)
+  expect(await listed()).toMatchObject([{ id, title: '华东家具与家居展' }])
+  expect((await move('online', id)).msg).toBe('展会已上架')
   await move('delete', id)
   expect((await organiser.get('/open/home/detail', { lordid: id })).code).toBe(404)
 })

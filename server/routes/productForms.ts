@@ -50,7 +50,10 @@ export const productFormRoutes: Routes = (app, context) => {
   }
 
   const moves = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
-  const exhibitionMoves: Partial<typeof moves> = { offline: takeExhibitionOffline, delete: deleteExhibition }
+  const exhibitionMoves: Partial<Record<keyof typeof moves, typeof deleteExhibition>> = {
+    offline: takeExhibitionOffline,
+    delete: deleteExhibition,
+  }
   for (const [action, move] of Object.entries(moves))
     app.post(`/open/qiyehao/products/${action}`, (request) => {
       const ofExhibition = text(request, 'type') === 'zhan' && exhibitionMoves[action as keyof typeof moves]

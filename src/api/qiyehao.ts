@@ -95,10 +95,12 @@ export const qiyehaoApi = {
     http.post<null>('/open/qiyehao/products/online', { productId, type: type || 'shangpin' }),
 
   /** Sends it to the review. */
-  submitProduct: (productId: Id) => http.post<{ statusId: number }>('/open/qiyehao/products/submit', { productId }),
+  submitProduct: (productId: Id) =>
+    http.post<{ statusId: number }>('/open/qiyehao/products/submit', { productId }),
 
   /** Takes it back from the review. */
-  withdrawProduct: (productId: Id) => http.post<{ statusId: number }>('/open/qiyehao/products/withdraw', { productId }),
+  withdrawProduct: (productId: Id) =>
+    http.post<{ statusId: number }>('/open/qiyehao/products/withdraw', { productId }),
 
   offlineProduct: (productId: Id, type?: ListingType) =>
     http.post<null>('/open/qiyehao/products/offline', { productId, type: type || 'shangpin' }),

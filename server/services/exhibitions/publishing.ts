@@ -53,6 +53,8 @@ const NUMBERS = [
   'badarea',
 ] as const
 
+type Amounts = Partial<Record<(typeof NUMBERS)[number], string>>
+
 export interface ExhibitionForm {
   /** 0 for a new one, which `clientId` then names. */
   id: number
@@ -111,7 +113,7 @@ function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {
 }
 
 /** The form checks the same before it sends; the texts are its own. */
-function holdPublished(columns: PostColumns, { title2, facts }: ExhibitionForm): void {
+function holdPublished(columns: PostColumns, { title2, facts }: { title2: string; facts: Amounts }): void {
   const { start_at, end_at } = columns
   if (!columns.imgs) fail(400, '请上传展会封面图片')
   if (!columns.title) fail(400, '请输入展会标题')
@@ -132,6 +134,21 @@ const ownExhibition = ({ db }: Context, me: number, id: number): ContentRow =>
     me,
     KIND.exhibition,
   ) ?? fail(404, '展会不存在或已删除')
+
+/** Publishes an own exhibition as it is stored, if that is complete. */
+export function putExhibitionOnline(context: Context, me: number, id: number): void {
+  const { db, now } = context
+  const stored = ownExhibition(context, me, id)
+  if (stored.public) fail(409, '展会已上架')
+  const { title2 = '' } = JSON.parse(stored.data) as { title2?: string }
+  holdPublished(stored, { title2, facts: factsOf(stored) })
+  db.run(
+    'UPDATE content SET status = ?, published_at = ifnull(published_at, ?) WHERE id = ?',
+    PUBLIC,
+    now(),
+    id,
+  )
+}
 
 /** Takes an own exhibition from the lists, to be changed and published again. */
 export function takeExhibitionOffline(context: Context, me: number, id: number): void {
