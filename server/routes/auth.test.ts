@@ -148,3 +148,35 @@ test('a deleted account frees its number and leaves public posts under a neutral
   expect(context.db.get('SELECT nickname, phone FROM users')).toEqual({ nickname: '已注销用户', phone: null })
   expect(await guest.post('/open/auth/sendCode', { phone: PHONE })).toMatchObject({ code: 0 })
 })
+
+test.each([
+  {
+    kind: KIND.exhibition,
+    path: '/open/exhibition/book/ticket',
+    order: {
+      visitors: [{ comname: '一苇', lxrname: '林', lxrphone: PHONE, cardtype: '护照', cardno: 'E1' }],
+    },
+  },
+  {
+    kind: KIND.activity,
+    path: '/open/api/activity/signup',
+    order: { quantity: 1, registrants: [{ name: '林', certType: '护照', certNo: 'E1', phone: PHONE }] },
+  },
+  {
+    kind: KIND.groupTour,
+    path: '/open/durad/pro/order/create',
+    order: {
+      rennum: 1,
+      yudingname: '林',
+      yudingphone: PHONE,
+      chuxingrenList: [{ name: '林', cardtype: '护照', cardno: 'E1', phone: PHONE }],
+    },
+  },
+])('what a deleted account leaves at $path can be read, not ordered', async ({ kind, path, order }) => {
+  const { context, user } = await startServer()
+  const [seller, me] = [user(), user()]
+  const id = addContent(context, { kind, user_id: seller.id, end_at: context.now() + 3 * 24 * 60 * MINUTE })
+  await seller.postJson('/open/auth/deleteAccount', { keepContent: true })
+  const reply = await me.postJson(path, { ...order, lordid: id, activityId: id, productid: id })
+  expect(reply.msg).toBe('发布者已注销，无法预订')
+})

@@ -78,6 +78,11 @@ test('people are recommended whom the user neither follows nor has blocked', asy
   addMark(context, user().id, 'follow', popular.id)
   addMark(context, me.id, 'follow', known.id)
   addMark(context, me.id, 'block', blocked.id)
-  const { data } = await me.get('/open/user/recommend', { count: 2 })
-  expect(data.list.map((person: { userId: number }) => person.userId)).toEqual([colleague.id, popular.id])
+  const recommended = async () =>
+    (await me.get('/open/user/recommend', { count: 2 })).data.list.map(
+      (person: { userId: number }) => person.userId,
+    )
+  expect(await recommended()).toEqual([colleague.id, popular.id])
+  await me.postJson('/open/mine/settings/update', { personalizedEnabled: false })
+  expect(await recommended()).toEqual([popular.id, colleague.id])
 })

@@ -6,6 +6,7 @@ import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '..
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { orderNumber } from '../orders/number'
+import { requireSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
 import { factsOf, hasJoined } from './detail'
 
@@ -19,6 +20,7 @@ export function signUp(context: Context, me: number, id: number, quantity: numbe
   return context.db.transaction(() => {
     const activity = visibleContent(context, me, id)
     refuseLate(context, activity)
+    requireSeller(context, activity.user_id)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
     refuseCrowd(activity, quantity)
 

@@ -15,6 +15,7 @@ import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '..
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { orderNumber } from '../orders/number'
+import { requireSeller } from '../orders/seller'
 import { factsOf } from './detail'
 
 /** A phone number is checked as a whole: a part of it is another. */
@@ -53,6 +54,7 @@ function bookableExhibition(context: Context, me: number, id: number): ContentRo
   if (exhibition.kind !== KIND.exhibition) fail(404, '展会不存在或已删除')
   const { end_at } = exhibition
   if (end_at !== null && end_at < dayStart(context.now())) fail(409, '展会已结束，无法预订')
+  requireSeller(context, exhibition.user_id)
   return exhibition
 }
 

@@ -16,6 +16,7 @@ import { type ContentRow, firstPicture, pageOfContent } from '../content/content
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { orderNumber } from '../orders/number'
+import { requireSeller } from '../orders/seller'
 import { settleOrders } from '../orders/settle'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
 
@@ -36,6 +37,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
   settleOrders(context) // what was kept too long is free again
   return context.db.transaction(() => {
     const product = productOnSale(context, me, order.productId)
+    requireSeller(context, product.user_id)
     refuse(orderFault(travelers, booker, product.kind === KIND.groupTour)?.text)
     if (product.start_at !== null && product.start_at < dayStart(context.now()))
       fail(409, '该展团已出发，无法预订')
