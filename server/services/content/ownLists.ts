@@ -4,9 +4,8 @@ import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
-import { firstPicture } from './content'
+import { firstPicture, LISTED } from './content'
 import { KIND, type Kind, PRODUCTS } from './kinds'
-import { listIds } from './listing'
 import { postsOf } from './posts'
 import { dropEdits } from './publishing'
 
@@ -65,12 +64,12 @@ export function markedBy(
 ): Page<object> {
   const { kinds, read } = partOf(type)
   const ids = context.db.column(
-    `SELECT c.id FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind IN(${kinds})
-     WHERE m.user_id = ? AND m.kind = ? ORDER BY m.at DESC, m.id DESC LIMIT ${MAX_ROWS}`,
-    me,
-    mark,
+    `SELECT c.id FROM marks m INDEXED BY marks_u CROSS JOIN content c ON c.id = m.target_id
+     WHERE m.user_id = :me AND m.kind = :mark AND c.kind IN(${kinds}) AND ${LISTED}
+     ORDER BY m.at DESC, m.id DESC LIMIT :size + 1 OFFSET :offset`,
+    { me, mark, size: paging.size, offset: paging.offset },
   )
-  const { list, ...page } = listIds(context, me, ids, paging)
+  const { list, ...page } = pageFrom(ids, paging)
   return { ...page, list: withCovers(context, list, read(context, list)) }
 }
 

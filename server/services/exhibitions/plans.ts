@@ -55,7 +55,7 @@ export function chosenPlans(context: Context, me: number, ids: number[]): Planne
 function plannedBy(context: Context, me: number): Planned[] {
   const planned = context.db.all<Planned>(
     `SELECT c.id, c.user_id AS publisher, m.at
-     FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}
+     FROM marks m INDEXED BY marks_u CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}
      WHERE m.user_id = ? AND m.kind = 'collect' ORDER BY m.at DESC, m.id DESC LIMIT ${MOST_PLANNED}`,
     me,
   )
