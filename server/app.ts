@@ -30,6 +30,7 @@ const IDLE_MS = 60_000
 const LONGEST_UPLOAD_MS = 30 * 60_000
 
 const SECOND_MS = 1000
+const HOUR_MS = 3600 * SECOND_MS
 
 export interface Options {
   dataDir: string
@@ -113,7 +114,13 @@ function doChores(context: Context): () => void {
         console.error(`${chore.name}:`, error) // the next time may do better
       }
     }, ms)
-  const timers = [every(SECOND_MS, deliverFrames), every(60 * SECOND_MS, settleOrders)]
+  const timers = [
+    every(SECOND_MS, deliverFrames),
+    every(60 * SECOND_MS, settleOrders),
+    every(HOUR_MS, function renewStatistics({ db }) {
+      db.renewStatistics()
+    }),
+  ]
   return () => timers.forEach(clearInterval)
 }
 

@@ -7,16 +7,16 @@ import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
 const SIZE = {
   users: 20_000,
   contents: 100_000,
-  likes: 1_300_000,
-  collects: 300_000,
-  views: 700_000,
-  follows: 300_000,
+  likes: 1_100_000,
+  collects: 100_000,
+  views: 200_000,
+  follows: 200_000,
   comments: 300_000,
-  events: 1_000_000,
+  events: 300_000,
   notices: 200_000,
   orders: 50_000,
   chats: 20_000,
-  messages: 500_000,
+  messages: 200_000,
   searches: 100_000,
   topics: 1000,
 }
@@ -55,16 +55,18 @@ export function fill(context: Context): void {
     db.transaction(() => {
       for (let i = 1; i <= count; i++) add(i)
     })
-  const mark = (count: number, kind: string, targets: number): void =>
-    repeat(count, () =>
+  const mark = (count: number, kind: string, targets: number): void => {
+    const marked = Float64Array.from({ length: count }, () => popular(targets)).sort() // neighbours are written faster
+    repeat(count, (i) =>
       db.run(
         'INSERT OR IGNORE INTO marks(user_id, kind, target_id, at) VALUES(?, ?, ?, ?)',
         author(),
         kind,
-        popular(targets),
+        marked[i - 1],
         ago(300),
       ),
     )
+  }
 
   db.transaction(() => addChoices(context))
   const places = db.all<{ id: number; name: string; lat: number; lng: number }>(
@@ -102,7 +104,7 @@ export function fill(context: Context): void {
       user_id,
       status: i % 50 ? publicStatus(kind) : 0,
       title: words(6),
-      body: `<p>${words(any(1200))}</p>`,
+      body: `<p>${words(any(i % 20 ? 200 : 2000))}</p>`,
       imgs: key,
       power: i % 30 ? 0 : any(4),
       city,

@@ -1,7 +1,9 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { Worker } from 'node:worker_threads'
 import { buildApp, type Running } from '../app'
 import { everyPath } from '../routes/paths'
 import { startSession } from '../services/accounts/sessions'
+import { LISTED } from '../services/content/content'
 import { KIND } from '../services/content/kinds'
 import { endpoints, type Ids } from './endpoints'
 import { fill } from './fill'
@@ -16,11 +18,19 @@ const ROUNDS = 4
 const REQUESTS = 10
 const CLIENTS = 50
 
+/** Ends the bench even when a query never does: nothing else runs beside one on the main thread. */
+const LONGEST_MS = 15 * 60_000
+new Worker(`setTimeout(() => process.kill(process.pid), ${LONGEST_MS})`, { eval: true }).unref()
+
 const { app, context } = await openFilled()
+context.limits.hold = () => {} // nobody asks as often as this
 const newest = context.db.value('SELECT max(id) FROM users')!
 const people = [1, newest].map((id) => ({ authorization: startSession(context, id) }))
 const contentOf = (kind: number): number =>
-  context.db.value('SELECT min(id) FROM content WHERE public = 1 AND power = 0 AND kind = ?', kind)!
+  context.db.value(`SELECT min(c.id) FROM content c WHERE c.kind = :kind AND c.power = 0 AND ${LISTED}`, {
+    me: 1,
+    kind,
+  })!
 const chatOf = (kind: string): number =>
   context.db.value(
     'SELECT min(id) FROM chats JOIN members ON chat_id = id AND user_id = 1 WHERE kind = ?',
@@ -35,10 +45,11 @@ const first = {
 console.log(`\n       processor   ${CLIENTS} at once\n`)
 const asked = endpoints(first).filter((url) => url.includes(process.argv[2] ?? ''))
 for (const url of asked) {
-  const { code, msg } = (await app.inject({ url, headers: people[0] })).json()
+  const { body } = await app.inject({ url, headers: people[0] })
+  const refused = /^\{"code":[1-9]\d*,"msg":"[^"]*"/.exec(body)?.[0]
   const alone = Math.max(await processorMs(url, people[0]), await processorMs(url, people[1]))
   const crowd = await crowdMs(url)
-  const mark = code ? `code ${code} ${msg} ` : alone > LIMIT_MS ? 'over ' : 'ok   '
+  const mark = refused ? `${refused} ` : alone > LIMIT_MS ? 'over ' : 'ok   '
   console.log(
     `${mark} ${alone.toFixed(1).padStart(7)} ms ${crowd.toFixed(0).padStart(7)} ms   ${url.slice(0, 100)}`,
   )
@@ -78,6 +89,7 @@ async function openFilled(): Promise<Running> {
 
   console.log('Filling a database with 100,000 posts, once …')
   fill(running.context)
+  running.context.db.renewStatistics()
   writeFileSync(FILLED, '')
   return running
 }

@@ -9,6 +9,9 @@ const MIGRATIONS = new URL('./migrations/', import.meta.url)
 /** What lists read most stays in memory. */
 const CACHE_KB = 64 * 1024
 
+/** Rows, as SQLite assumes of a table that it has never measured. */
+const LARGE = 1_000_000
+
 /** One parameter of a statement: values for "?", or one record for ":name". */
 type Bound = string | number | bigint | Buffer | null | Record<string, unknown>
 
@@ -22,11 +25,14 @@ export class Database {
     this.file.pragma('journal_mode = WAL')
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
+    this.file.pragma('temp_store = MEMORY') // sorting needs no room on a full disk
     this.file.function('pairs', { deterministic: true, varargs: true }, pairsOf)
     this.file.function('words', { deterministic: true, varargs: true }, wordsOf)
     this.file.function('day', { deterministic: true }, (ms) => dayOf(ms as number))
+    this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
+    this.renewStatistics()
     this.migrate()
-    this.optimize()
+    this.renewStatistics()
   }
 
   all<Row>(sql: string, ...values: Bound[]): Row[] {
@@ -69,8 +75,24 @@ export class Database {
     return this.file.transaction(work)()
   }
 
+  /**
+   * Tells SQLite how its tables have grown, by which it chooses between indexes; takes a few milliseconds. The search
+   * indexes always count as large: one that was measured while it was small is read from its beginning at every write.
+   */
+  renewStatistics(): void {
+    this.file.pragma('analysis_limit = 400')
+    this.transaction(() => {
+      this.file.exec('ANALYZE migrations') // a new file has no statistics before this
+      this.file.pragma('optimize = 0x10002')
+      const shadows = "FROM pragma_table_list WHERE type = 'shadow'"
+      this.run(`DELETE FROM sqlite_stat1 WHERE tbl IN (SELECT name ${shadows})`)
+      this.run(`INSERT INTO sqlite_stat1 SELECT name, NULL, '${LARGE}' ${shadows} AND name GLOB '*_data'`)
+    })
+    this.file.exec('ANALYZE sqlite_schema')
+  }
+
   close(): void {
-    this.optimize()
+    this.renewStatistics()
     this.file.close()
   }
 
@@ -80,15 +102,8 @@ export class Database {
     return known
   }
 
-  /** Tells SQLite how its tables have grown, by which it chooses between indexes; takes a few milliseconds. */
-  private optimize(): void {
-    this.file.pragma('analysis_limit = 400')
-    this.file.pragma('optimize = 0x10002')
-  }
-
   /** Runs each migration once, also one whose number comes late because several were written at a time. */
   private migrate(): void {
-    this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
     const runBefore = this.file.pragma('user_version', { simple: true }) as number // by databases without the table
     for (const name of readdirSync(MIGRATIONS).sort()) {
       if (this.value('SELECT 1 FROM migrations WHERE name = ?', name)) continue
