@@ -170,3 +170,40 @@ test('a plan becomes a spreadsheet of what was chosen', async ({ page, server })
   ])
   await told(page, '保存成功')
 })
+
+/** The user looks into another app for a moment. */
+const lookAway = (page: Page) =>
+  page.evaluate(() => {
+    for (const state of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+  })
+
+test('what is chosen of the history stays chosen when another phone puts something on top', async ({
+  page,
+  server,
+}) => {
+  const me = await enterAs(page, server, '本')
+  const { context } = server
+  const [, machines, light] = ['茶与器', '机床展', '照明展'].map((title, i) => {
+    const id = addContent(context, { kind: KIND.exhibition, user_id: addUser(context), title })
+    if (i < 2) addMark(context, me, 'view', id, Date.now() - 1000 * (i + 1))
+    return id
+  })
+  await page.goto('/#/pages/create/list_view')
+  await expect(page.getByText('暂无浏览记录')).toBeVisible()
+  await bar(page, '展会').tap()
+  await bar(page, '管理').tap()
+  await bar(page, '茶与器').tap()
+
+  addMark(context, me, 'view', light)
+  await lookAway(page)
+  await expect(page.locator('.own-tile .name').first()).toHaveText('照明展')
+  await expect(page.locator('.own-tile[aria-pressed=true]')).toHaveText('茶与器')
+  await bar(page, '删除').tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
+  await expect(bar(page, '茶与器')).toHaveCount(0)
+  const left = context.db.column("SELECT target_id FROM marks WHERE kind = 'view' ORDER BY target_id")
+  expect(left).toEqual([machines, light])
+})
