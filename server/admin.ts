@@ -3,7 +3,7 @@ import { Database } from './db/database'
 import { Refusal } from './http/reply'
 import { reviewApplication, waitingApplications } from './services/accounts/applications'
 import { leaveFrame } from './services/frames'
-import { moveOrder, type StepContext } from './services/orders/steps'
+import { takeStep, type StepContext } from './services/orders/steps'
 import { reviewProduct } from './services/products/publishing'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
@@ -29,8 +29,8 @@ const actions: Record<string, (id: number) => void> = {
   reject: (id) => reviewProduct(context, id, reason || '请修改后重新提交审核'),
   'approve verification': (id) => reviewApplication(context, id),
   'reject verification': (id) => reviewApplication(context, id, reason || '请核对信息后重新提交认证'),
-  pay: (id) => moveOrder(context, id, 'pay'),
-  finish: (id) => moveOrder(context, id, 'finish'),
+  pay: (id) => takeStep(context, id, 'pay'),
+  finish: (id) => takeStep(context, id, 'finish'),
 }
 
 /** Their documents open by these addresses for ten minutes. */

@@ -137,4 +137,11 @@ export const endpoints = (first: Ids): string[] => [
   '/open/creator/works',
   '/open/creator/works/stats?days=365&type=tuwen',
   `/open/api/activity/users?type=wish&activityId=${first.activity}`,
+  '/open/mine/order',
+  '/open/mine/order?typeId=2&page=10',
+  '/open/mine/book/list?typeId=2',
+  '/open/qiyehao/orders/sold?typeId=2',
+  '/open/qiyehao/orders/aftersale?status=refunding',
+  '/open/qiyehao/orders/book',
+  '/open/api/activity/publisher-orders',
 ]

@@ -3,7 +3,7 @@ import { addContent, addFile } from '../db/seed/insert'
 import { leaveFrame } from '../services/frames'
 import { KIND } from '../services/content/kinds'
 import { settleOrders } from '../services/orders/settle'
-import { moveOrder } from '../services/orders/steps'
+import { takeStep } from '../services/orders/steps'
 import { startServer, type TestServer, type TestUser } from '../testing'
 
 const HOUR = 3_600_000
@@ -57,7 +57,7 @@ test('after 200 random steps of several people every place is where it belongs',
     (_: TestUser, one: number) => sold(seller, one, 'aftersale/reject'),
     async (_: TestUser, one: number) => {
       if (context.db.value<string>('SELECT status FROM orders WHERE id = ?', one) === 'unpaid')
-        moveOrder(context, one, 'pay')
+        takeStep(context, one, 'pay')
     },
     async () => {
       clock.now += random(3) * HOUR
@@ -94,7 +94,7 @@ test('both sides read where an order stands, in their own words', async () => {
   }
 
   expect(await words()).toEqual(['0 待支付', '0 待支付'])
-  moveOrder(server.context, orderId, 'pay')
+  takeStep(server.context, orderId, 'pay')
   expect(await words()).toEqual(['1 待出行', '1 待出行'])
   await bought(buyer, orderId, 'refund')
   expect(await words()).toEqual(['7 退款审核中', '4 买家申请退款', '4 买家申请退款'])
@@ -134,7 +134,7 @@ test('what does not fit the state of an order, or is not the own one, is refused
   expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
   expect(await refusal(sold(seller, orderId, 'sold/delete'))).toBe('仅已取消的订单可以删除')
 
-  moveOrder(server.context, orderId, 'pay')
+  takeStep(server.context, orderId, 'pay')
   server.clock.now += 9 * DAY + HOUR
   expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('出行前24小时内不可取消')
   server.clock.now += 4 * DAY
@@ -154,7 +154,7 @@ test('nobody keeps a tour for himself without paying, and what is not paid in ti
   expect((await order(hoarder, 6)).msg).toBe('未支付的名额最多保留5个，请先支付已有订单或减少数量')
   const { orderId } = (await order(hoarder, 5)).data
   expect((await order(hoarder, 1)).code).toBe(409)
-  moveOrder(server.context, orderId, 'pay')
+  takeStep(server.context, orderId, 'pay')
   expect((await order(hoarder, 3)).code).toBe(0)
   expect((await order(other, 3)).msg).toBe('该规格仅剩2份，请减少数量')
 
@@ -175,7 +175,7 @@ test('a buyer reviews each paid order and each booking once, with own pictures',
     (await buyer.post(`/open/mine/${path}/review`, { orderId, score: 4, content: '很好', ...more })).msg
 
   expect(await review()).toBe('该订单未完成支付，无法评价')
-  moveOrder(context, orderId, 'pay')
+  takeStep(context, orderId, 'pay')
   expect(await review({ score: 6 })).toBe('请选择1至5星')
   expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')
   expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')

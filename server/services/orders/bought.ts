@@ -50,13 +50,13 @@ export function orderDetail(context: Context, me: number, id: number) {
 }
 
 export const cancelOrder = (context: Context, me: number, id: number): void =>
-  takeStep(context, ownOrder(context, me, id, 'buyer'), 'cancel')
+  takeStep(context, ownOrder(context, me, id, 'buyer').id, 'cancel')
 
 export function askRefund(context: Context, me: number, id: number): void {
   const order = ownOrder(context, me, id, 'buyer')
   const start = context.db.value<number | null>('SELECT start_at FROM content WHERE id = ?', order.content_id)
   if (start && start - context.now() < REFUND_UNTIL_MS) fail(409, '出行前24小时内不可取消')
-  takeStep(context, order, 'askRefund')
+  takeStep(context, id, 'askRefund')
 }
 
 /** Takes it off the buyer's list; it stays what it is. */

@@ -1,7 +1,7 @@
 import { dayStart } from '../../http/time'
 import { settings } from '../../settings'
 import { KIND } from '../content/kinds'
-import { type OrderRow, type StepContext, takeStep } from './steps'
+import { type StepContext, takeStep } from './steps'
 
 const HOUR_MS = 3_600_000
 
@@ -12,10 +12,10 @@ const AT_ONCE = 200
 export function settleOrders(context: StepContext): void {
   const { db, now } = context
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS
-  const unpaid = `SELECT * FROM orders WHERE status = 'unpaid' AND created_at <= ? LIMIT ${AT_ONCE}`
-  for (const order of db.all<OrderRow>(unpaid, unpaidSince)) takeStep(context, order, 'expire')
+  const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND created_at <= ? LIMIT ${AT_ONCE}`
+  for (const id of db.column(unpaid, unpaidSince)) takeStep(context, id, 'expire')
 
-  const travelled = `SELECT o.* FROM content c CROSS JOIN orders o ON o.content_id = c.id AND o.kind = 'product'
+  const travelled = `SELECT o.id FROM content c CROSS JOIN orders o ON o.content_id = c.id AND o.kind = 'product'
     WHERE c.kind = ${KIND.groupTour} AND c.end_at < ? AND o.status = 'open' LIMIT ${AT_ONCE}`
-  for (const order of db.all<OrderRow>(travelled, dayStart(now()))) takeStep(context, order, 'finish')
+  for (const id of db.column(travelled, dayStart(now()))) takeStep(context, id, 'finish')
 }

@@ -59,7 +59,7 @@ export function aftersaleOrders(
 }
 
 export function answerRefund(context: Context, me: number, id: number, isGranted: boolean): void {
-  takeStep(context, ownOrder(context, me, id, 'seller'), isGranted ? 'grantRefund' : 'refuseRefund')
+  takeStep(context, ownOrder(context, me, id, 'seller').id, isGranted ? 'grantRefund' : 'refuseRefund')
 }
 
 /** Takes it off the after-sales list, until the buyer asks again. */

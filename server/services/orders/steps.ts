@@ -90,10 +90,11 @@ export type StepContext = Pick<Context, 'db' | 'now' | 'notify'>
  * Takes an order a step further, tells both sides, and gives back what it held when it ends without a sale. Whoever
  * comes second finds another status and is refused, so nothing is ever given back twice.
  */
-export function takeStep(context: StepContext, order: OrderRow, name: StepName): void {
+export function takeStep(context: StepContext, id: number, name: StepName): void {
   const { db, now, notify } = context
   const { from, to, refusal, buyerReads, sellerReads }: Step = STEPS[name]
-  const { id, buyer_id, seller_id, sku_id, qty } = order
+  const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
+  const { buyer_id, seller_id, sku_id, qty } = order
   db.transaction(() => {
     const changed = db.run(
       'UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND status = :from',
@@ -127,12 +128,6 @@ function tell(context: StepContext, order: OrderRow, user_id: number, what: stri
     link,
     img: imgs?.split(';')[0],
   })
-}
-
-/** A step that a command takes. */
-export function moveOrder(context: StepContext, id: number, name: 'pay' | 'finish'): void {
-  const order = context.db.get<OrderRow>("SELECT * FROM orders WHERE id = ? AND kind = 'product'", id)
-  takeStep(context, order ?? fail(404, `no order ${id}`), name)
 }
 
 /** An order of one of these kinds to which the user is a party. Ids can be counted, so nobody else gets one. */
