@@ -5,6 +5,7 @@ import { fail } from '../../http/reply'
 import { dateText, timeText } from '../../http/time'
 import type { Registrant } from '../../../src/utils/signUp'
 import { firstPicture } from '../content/content'
+import { takeStep } from '../orders/steps'
 
 /** Later than that, the organiser counts on the guest. */
 const REFUND_MS = 24 * 3_600_000
@@ -87,7 +88,7 @@ export function refundTicket(context: Context, me: number, no: string): void {
     if (status === 'used') fail(409, '票券已验票，不能退票')
     if (deleted_at === null && start_at !== null && start_at - now() < REFUND_MS)
       fail(409, '距活动开始不足24小时，不能退票')
-    db.run(`UPDATE orders SET status = 'refunded', changed_at = ? WHERE id = ?`, now(), id)
+    takeStep(context, id, 'returnTicket')
   })
 }
 
@@ -109,7 +110,7 @@ export function checkInTicket(context: Context, me: number, no: string): void {
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
     if (deleted_at !== null) fail(409, '活动已取消，票券已失效')
     if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法验票')
-    db.run(`UPDATE orders SET status = 'used', changed_at = ? WHERE id = ?`, now(), id)
+    takeStep(context, id, 'checkIn')
   })
 }
 
