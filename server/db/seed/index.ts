@@ -13,7 +13,7 @@ import { addFigures } from './mine/addFigures'
 import { addHistory } from './mine/addHistory'
 import { addRetired } from './mine/addRetired'
 import { addPeople, PEOPLE } from './people'
-import { allPictures } from './pictures'
+import { allPictures, documents } from './pictures'
 import { addComments } from './posts/addComments'
 import { addPosts, addQuestions, addVideos } from './posts/addPosts'
 import { addSearches, addTopics } from './posts/addTopics'
@@ -79,10 +79,12 @@ function addConfig({ db }: Context): void {
 }
 
 function addPictures({ db, now }: Context): void {
+  const sentByApplicant = new Set(Object.values(documents).map(({ key }) => key))
   for (const { key, name, width, height } of allPictures())
     db.insert('files', {
       key,
-      user_id: PEOPLE.main,
+      user_id: sentByApplicant.has(key) ? PEOPLE.newcomer : PEOPLE.main,
+      private: sentByApplicant.has(key),
       kind: 'image',
       name,
       mime: 'image/jpeg',

@@ -1,7 +1,7 @@
 import { CARD_BASE_FIELDS, OWN_CHOICE } from '../../../src/utils/matchSettings/settings'
 import type { Context } from '../../context'
 import { addMark, addUser } from './insert'
-import { portrait } from './pictures'
+import { documents, portrait } from './pictures'
 import { PROFILES } from './profiles'
 import { HOUR } from './publish'
 
@@ -122,8 +122,24 @@ export function addPeople(context: Context): void {
   verify(context, main, 'gr', { realname: '林小舟' })
   verify(context, main, 'qy', { companyName: '一苇会展工作室' })
   verify(context, merchant, 'qy', { companyName: '海棠商旅服务' })
-  verify(context, newcomer, 'gr', { realname: '李新' }, { status: 3, reason: '证件照片不清晰，请重新上传' })
-  verify(context, newcomer, 'qy', { companyName: '新芽贸易' }, { status: 1, decided_at: null })
+  const idCard = { idcardFront: documents.cardFront.key, idcardBack: documents.cardBack.key }
+  verify(
+    context,
+    newcomer,
+    'gr',
+    { realname: '李新', idcard: '310101199603120014', idcardValid: '2019/06/18 - 2039/06/18', ...idCard },
+    { status: 3, reason: '证件照片不清晰，请重新上传' },
+  )
+  const company = {
+    companyName: '新芽贸易',
+    creditCode: '91310101MA1FL00X1A',
+    idcardValid: '2021/03/01 - 长期|2019/06/18 - 2039/06/18',
+    licenseImg: documents.licence.key,
+    legalName: '李新',
+    legalIdcard: '310101199603120014',
+    ...idCard,
+  }
+  verify(context, newcomer, 'qy', company, { status: 1, decided_at: null })
 }
 
 function face(index: number, gender: number): string {

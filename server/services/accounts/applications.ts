@@ -103,13 +103,22 @@ export function ownApplication(context: Context, me: number, id: number) {
   return row ? shownApplication(context, row) : fail(404, '认证申请不存在')
 }
 
+/** With the facts of its form. */
+interface ShownApplication {
+  id: number
+  type: ApplicationKind
+  reason: string
+  createTime: string
+  [fact: string]: string | number
+}
+
 type Signer = Pick<Context, 'secret' | 'now'>
 
 function shownApplication(
   context: Signer,
   { id, kind, reason, data, created_at }: Application,
   home = origin(),
-) {
+): ShownApplication {
   const facts = JSON.parse(data) as Record<string, string | number>
   for (const name of DOCUMENTS) if (facts[name]) facts[name] = signedUrl(context, String(facts[name]), home)
   return { ...facts, id, type: kind, reason: reason ?? '', createTime: timeText(created_at) }
@@ -123,7 +132,7 @@ export const waitingApplications = (context: Pick<Context, 'db'> & Signer, home:
       VERIFICATION.inReview,
       LISTED,
     )
-    .map((row) => ({ userId: row.user_id, ...shownApplication(context, row, home) }))
+    .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, home) }))
 
 /** A reviewer's answer: verified, or refused with the reason. */
 export function reviewApplication(

@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { fileKey } from '../insert'
 import { Art } from './art'
+import { drawCardBack, drawCardFront, drawLicence } from './documents'
 import * as events from './events'
 import { type Face, type Portrait, drawPortrait } from './faces'
 import { drawHall, HALLS } from './hall'
@@ -104,3 +105,10 @@ export const factory = (colour: string, air: string, shape: Shape = 'tall') =>
 
 export const portrait = (name: string, look: Portrait) =>
   picture(`portrait-${name}`, 'avatar', (art) => drawPortrait(art, look))
+
+/** Photos that applicants have sent; nobody else gets them. */
+export const documents = {
+  cardFront: picture('document-card-front', 'wide', drawCardFront),
+  cardBack: picture('document-card-back', 'wide', drawCardBack),
+  licence: picture('document-licence', 'wide', drawLicence),
+}

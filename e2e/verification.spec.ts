@@ -1,0 +1,82 @@
+import { expect, type Page } from '@playwright/test'
+import sharp from 'sharp'
+import { reviewApplication, waitingApplications } from '../server/services/accounts/applications'
+import { type OwnServer, test } from './support/ownServer'
+import { phoneOf } from './support/phones'
+import { told } from './support/told'
+
+const photo = (colour: string): Promise<Buffer> =>
+  sharp({ create: { width: 1600, height: 1000, channels: 3, background: colour } })
+    .jpeg()
+    .toBuffer()
+
+async function choosePhoto(page: Page, side: string, colour: string): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: side }).tap()
+  const stored = page.waitForResponse(/\/open\/file\/upload/)
+  await (await chooser).setFiles({ name: 'card.jpg', mimeType: 'image/jpeg', buffer: await photo(colour) })
+  await stored
+  await expect(page.getByRole('button', { name: `已上传${side}` })).toBeVisible()
+}
+
+const review = ({ context }: OwnServer, refusal?: string): void =>
+  reviewApplication(context, waitingApplications(context, '')[0].id, refusal)
+
+async function send(page: Page, button: string): Promise<void> {
+  await page.getByRole('button', { name: button, exact: true }).tap()
+  const done = page.getByRole('alertdialog', { name: '提交成功' })
+  await done.getByRole('button', { name: '确定' }).tap()
+  await expect(page.getByRole('heading', { name: '认证', exact: true })).toBeVisible()
+}
+
+test('somebody is refused, reads why, corrects it and is verified; nobody else gets the documents', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const { page } = anna
+  await page.goto('/#/pages/renzheng/renzheng')
+  await page.getByRole('button', { name: /^实名认证/ }).tap()
+  await page.getByRole('button', { name: '去认证', exact: true }).tap()
+  await page.getByRole('button', { name: '下一步' }).tap()
+
+  await choosePhoto(page, '正面', '#c33')
+  await page.getByRole('textbox', { name: '姓名' }).fill('Lin 林小舟')
+  await expect(page.getByRole('textbox', { name: '姓名' })).toHaveValue('林小舟')
+
+  // The app ends in the middle.
+  await page.reload()
+  await expect(page.getByRole('textbox', { name: '姓名' })).toHaveValue('林小舟')
+  await choosePhoto(page, '反面', '#33c')
+  await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119901307451x')
+  await page.getByRole('button', { name: '确认并提交' }).tap()
+  await told(page, '身份证号格式不正确')
+  await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119900307451x')
+  await page.getByRole('button', { name: /身份证有效期/ }).tap()
+  await page.getByRole('button', { name: '下一步' }).tap()
+  await page.getByText('长期有效').tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await send(page, '确认并提交')
+  await expect(page.getByRole('button', { name: /^实名认证\s*审核中/ })).toBeDisabled()
+
+  const idcardFront = String(waitingApplications(server.context, server.url)[0].idcardFront)
+  const document = idcardFront.split('?')[0]
+  expect((await ben.page.request.get(document)).status()).toBe(404)
+  expect((await ben.page.request.get(idcardFront)).status()).toBe(200) // as its reviewer has it
+
+  review(server, '照片不清晰')
+  await page.reload()
+  await page.getByRole('button', { name: /^实名认证/ }).tap()
+  await page.getByRole('button', { name: '未通过，重新认证', exact: true }).tap()
+  await page.getByRole('button', { name: '重新认证', exact: true }).tap()
+  await expect(page.getByRole('status')).toHaveText(/审核未通过\s*照片不清晰/)
+  await expect(page.getByRole('textbox', { name: '身份证号码' })).toHaveValue('31010119900307451X')
+  const front = page.getByRole('button', { name: '已上传正面' }).locator('img')
+  await expect.poll(() => front.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
+  await choosePhoto(page, '正面', '#3c3')
+  await send(page, '重新认证')
+
+  review(server)
+  await page.goto('/#/pages/mine/edit')
+  await expect(page.getByRole('button', { name: /认证账户.*已实名认证/ })).toBeVisible()
+})

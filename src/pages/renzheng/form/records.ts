@@ -1,0 +1,124 @@
+import { toTimestamp } from '@/utils/text/date'
+
+/**
+ * What a server knows of an earlier application. Servers differ in the names, in their spelling and in the shape of
+ * the list, so everything is looked up under several names.
+ */
+export type ApplicationRecord = Record<string, unknown>
+
+const isRecord = (value: unknown): value is ApplicationRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** "idCard_front" and "idcard-front" are one name. */
+export const normalizeFieldKey = (key: string): string => key.toLowerCase().replace(/[_\-\s]/g, '')
+
+/** The first of equal names counts. */
+export function buildFieldIndex(record: unknown): Map<string, unknown> {
+  const entries = isRecord(record) ? Object.entries(record) : []
+  return new Map(entries.reverse().map(([key, value]) => [normalizeFieldKey(key), value]))
+}
+
+const textOf = (value: unknown): string =>
+  ['string', 'number', 'boolean'].includes(typeof value) ? String(value).trim() : ''
+
+const pick = (record: unknown, aliases: string[], read: (value: unknown) => string): string => {
+  const index = buildFieldIndex(record)
+  return aliases.map((alias) => read(index.get(normalizeFieldKey(alias)))).find(Boolean) ?? ''
+}
+
+/** The first of these fields that says something. */
+export const pickTextField = (record: unknown, aliases: string[]): string => pick(record, aliases, textOf)
+
+/** The same for a picture; of several it is the first. */
+export const pickImageField = (record: unknown, aliases: string[]): string =>
+  pick(record, aliases, (value) => textOf(Array.isArray(value) ? value[0] : textOf(value).split(';')[0]))
+
+export function extractApplicationList(reply: { data?: unknown } | null | undefined): ApplicationRecord[] {
+  const data = reply?.data
+  const lists = isRecord(data) ? [data.list, data.records, data.rows] : [data]
+  return (lists.find(Array.isArray) as ApplicationRecord[] | undefined) ?? []
+}
+
+export const applicationIdOf = ({ id, renzhengId, applyId }: ApplicationRecord): string =>
+  textOf(id || renzhengId || applyId || '')
+
+export const applicationKindOf = ({ type, renzhengType, authType }: ApplicationRecord): string =>
+  textOf(type ?? renzhengType ?? authType).toLowerCase()
+
+const TIMES = ['createTime', 'createdAt', 'create_date', 'addtime', 'updateTime', 'auditTime']
+
+export const applicationTimeOf = (record: ApplicationRecord): number =>
+  toTimestamp(pickTextField(record, TIMES)) || 0
+
+/** As a person, or as an enterprise. */
+export type FormKind = 'gr' | 'qy'
+
+const KIND_NAMES = { gr: /^(gr|1|person|gr_.*)$|个人/s, qy: /^(qy|2|company|qy_.*)$|企业/s }
+
+/** The last application of this kind. Where no record names a kind, all may be meant. */
+export function pickLatestApplication(list: unknown, kind: FormKind): ApplicationRecord | undefined {
+  const records = (Array.isArray(list) ? list : []).filter(isRecord)
+  const matching = records.filter((record) => KIND_NAMES[kind].test(applicationKindOf(record)))
+  const candidates = matching.length || records.some(applicationKindOf) ? matching : records
+  const idOf = (record: ApplicationRecord): number => Number(applicationIdOf(record)) || 0
+  return [...candidates].sort((a, b) => idOf(b) - idOf(a) || applicationTimeOf(b) - applicationTimeOf(a))[0]
+}
+
+const isBlank = (value: unknown): boolean =>
+  value === null || value === undefined || (typeof value === 'string' && !value.trim())
+
+/** The entry of a list, with what only the detail says. */
+export function fillBlankFields(entry: ApplicationRecord, detail: unknown): ApplicationRecord {
+  const more = Object.entries(isRecord(detail) ? detail : {})
+  return {
+    ...entry,
+    ...Object.fromEntries(more.filter(([key, value]) => !isBlank(value) && isBlank(entry[key]))),
+  }
+}
+
+const REASONS = [
+  'reason',
+  'rejectReason',
+  'refuseReason',
+  'refuseCause',
+  'failReason',
+  'auditReason',
+  'auditRemark',
+  'rejectRemark',
+  'checkRemark',
+  'remark',
+  'msg',
+]
+
+export const rejectReasonOf = (record: ApplicationRecord): string => pickTextField(record, REASONS)
+
+const FRONT = ['idcardFront', 'idcardFrontImg', 'frontImg']
+const BACK = ['idcardBack', 'idcardBackImg', 'backImg']
+
+/** What the personal form held; "" for what the record doesn't say. */
+export const extractGr = (record: ApplicationRecord) => ({
+  realname: pickTextField(record, ['realname', 'name', 'userName']),
+  idcard: pickTextField(record, ['idcard', 'idcardNo', 'cardNo']),
+  idcardValid: pickTextField(record, ['idcardValid', 'validDate', 'idcardPeriod']),
+  idcardFront: pickImageField(record, FRONT),
+  idcardBack: pickImageField(record, BACK),
+})
+
+/** The same of the enterprise form. Both terms may stand in one field, joined by "|". */
+export function extractQy(record: ApplicationRecord) {
+  const parts = pickTextField(record, ['idcardValid', 'validDateRange'])
+    .split('|')
+    .map((part) => part.trim())
+  const [term, idcardValid] = parts.length > 1 ? parts : ['', parts[0]]
+  return {
+    companyName: pickTextField(record, ['companyName', 'enterpriseName', 'qyName']),
+    creditCode: pickTextField(record, ['creditCode', 'socialCreditCode', 'licenseCode']),
+    validDate: term || pickTextField(record, ['validDate', 'businessValid', 'businessTerm']),
+    legalName: pickTextField(record, ['legalName', 'frName', 'legalPerson']),
+    legalIdcard: pickTextField(record, ['legalIdcard', 'frIdcard']),
+    idcardValid: idcardValid || pickTextField(record, ['legalIdcardValid']),
+    licenseImg: pickImageField(record, ['licenseImg', 'licenseImage', 'businessLicense', 'licenseUrl']),
+    idcardFront: pickImageField(record, FRONT),
+    idcardBack: pickImageField(record, BACK),
+  }
+}

@@ -1,0 +1,184 @@
+import { defineComponent } from 'vue'
+import { submitRenzheng, type RenzhengStatus } from '@/api/renzheng'
+import * as files from '@/platform/files'
+import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import type { Fault } from '@/utils/form/faults'
+import { storedFormMixin } from '@/utils/form/storedFormMixin'
+import { logger } from '@/utils/logger'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { choosePicture } from '@/utils/media/uploadPictures'
+import { returnTo } from '@/utils/page/goBack'
+import { showFailure } from '@/utils/showFailure'
+import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { VERIFICATION } from '@/utils/verification'
+import { authStatusMixin } from '../status/authStatusMixin'
+import { HUB, isHeld } from '../status/kinds'
+import { type DocumentPhoto, noPhoto, uploadDocument } from './documentPhotos'
+import { lastApplication } from './lastApplication'
+import { type ApplicationRecord, type FormKind, rejectReasonOf } from './records'
+
+type Form = Record<string, string | DocumentPhoto>
+
+/** One way of being verified, as its form knows it. */
+export interface FormSpec<OwnForm extends Form> {
+  kind: FormKind
+  state: keyof RenzhengStatus
+  empty: () => OwnForm
+  /** Of an earlier application, under the names of the form. */
+  extract: (record: ApplicationRecord) => Record<keyof OwnForm, string>
+  /** What goes to the server, and what is wrong with it. */
+  application: (form: OwnForm) => { sent: object; fault: Fault | undefined }
+  /** Above the form, while nobody may apply, and what a tap on the button answers. */
+  held: Record<number, { banner: string; answer: string }>
+  /** The photos of which one at a time goes up; the first group that has the name counts. */
+  photos: { names: string[]; failText: string }[]
+}
+
+const BUTTON_TEXTS: Record<number, string> = {
+  [VERIFICATION.inReview]: '审核中',
+  [VERIFICATION.verified]: '已认证',
+  [VERIFICATION.rejected]: '重新认证',
+}
+
+/**
+ * A form with photos of documents. It outlives the app, and begins with what was refused before, but never writes over
+ * what the user has filled in since.
+ */
+export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnForm>) =>
+  defineComponent({
+    mixins: [authStatusMixin, storedFormMixin(`renzheng_${spec.kind}`), submitGuardMixin, confirmDialogMixin],
+
+    data() {
+      return {
+        form: spec.empty() as OwnForm,
+        /** The names of the photos that are on their way. */
+        uploading: [] as string[],
+        rejectReason: '',
+      }
+    },
+
+    computed: {
+      renzhengStatus(): number {
+        return this.authStatus[spec.state]
+      },
+
+      /** What the page says above the form. */
+      notice(): { banner?: string; bannerNote?: string; isAlert?: boolean } {
+        if (this.renzhengStatus !== VERIFICATION.rejected)
+          return { banner: spec.held[this.renzhengStatus]?.banner }
+        const bannerNote = this.rejectReason || '请核对下列信息后重新提交认证'
+        return { banner: '审核未通过', bannerNote, isAlert: true }
+      },
+
+      btnText(): string {
+        return BUTTON_TEXTS[this.renzhengStatus] ?? '确认并提交'
+      },
+
+      /** All photos are there, and nothing is under review. */
+      canSubmit(): boolean {
+        const names = spec.photos.flatMap((group) => group.names)
+        return !isHeld(this.renzhengStatus) && names.every((name) => this.photo(name).src)
+      },
+    },
+
+    onLoad() {
+      void this.openForm(undefined)
+      this.resumeUploads()
+      void this.loadApplication()
+    },
+
+    methods: {
+      localDraftFields: () => ['form'],
+
+      async loadApplication(): Promise<void> {
+        await this.loadAuthStatus()
+        if (this.renzhengStatus === VERIFICATION.rejected) await this.restoreRejectedApply()
+      },
+
+      reloadForOfflineRetry(): Promise<void> {
+        return this.loadApplication()
+      },
+
+      async restoreRejectedApply(): Promise<void> {
+        const record = await lastApplication(spec.kind)
+        if (!record) return
+
+        this.rejectReason = rejectReasonOf(record) || this.rejectReason
+        const isUntouched = this.formNow() === this.savedForm
+        this.fillForm(spec.extract(record))
+        if (isUntouched) this.savedForm = this.formNow() // the server has all of it: the phone keeps no copy
+      },
+
+      /** Only what is still empty. */
+      fillForm(known: Record<string, string>): void {
+        const form: Form = this.form
+        for (const [name, value] of Object.entries(known)) {
+          const field = form[name]
+          if (!value) continue
+          if (typeof field === 'string') form[name] = field || value
+          else if (!field?.path) form[name] = { path: resolveMediaUrl(value), src: value }
+        }
+      },
+
+      photo(name: string): DocumentPhoto {
+        return this.form[name] as DocumentPhoto
+      },
+
+      async choosePhoto(name: string): Promise<void> {
+        const { names, failText } = spec.photos.find((group) => group.names.includes(name))!
+        const isBusy = (): boolean => names.some((other) => this.uploading.includes(other))
+        if (isBusy()) return
+
+        const path = await choosePicture()
+        if (path && !isBusy()) await this.sendPhoto(name, path, failText)
+      },
+
+      /** Until the new photo is there nothing can be sent, and if it fails the one before comes back. */
+      async sendPhoto(name: string, path: string, failText: string): Promise<void> {
+        const form: Form = this.form
+        const before = form[name]!
+        form[name] = { path, src: '' }
+        this.uploading.push(name)
+        try {
+          form[name] = { path, src: await uploadDocument(path) }
+        } catch (error) {
+          logger.error('[renzheng] 证件上传失败:', error)
+          form[name] = before
+          showFailure(error, failText)
+        } finally {
+          this.uploading = this.uploading.filter((other) => other !== name)
+        }
+      },
+
+      /** The app may have ended in the middle of an upload. */
+      resumeUploads(): void {
+        for (const { names, failText } of spec.photos)
+          for (const name of names) {
+            const { path, src } = this.photo(name)
+            if (!path || src) continue
+            const form: Form = this.form
+            form[name] = noPhoto()
+            if (files.exists(path)) void this.sendPhoto(name, path, failText)
+          }
+      },
+
+      async submitAuth(): Promise<void> {
+        const { sent, fault } = spec.application(this.form as OwnForm)
+        const held = spec.held[this.renzhengStatus]
+        await this.sendForm(
+          'submit-auth',
+          held ? { field: '', text: held.answer } : fault,
+          async (clientId) => {
+            await submitRenzheng(spec.kind, sent, clientId)
+            this.formSaved(0)
+            this.authStatus = { ...this.authStatus, [spec.state]: VERIFICATION.inReview }
+            this.openConfirm(
+              { title: '提交成功', content: '认证信息已提交，等待审核', showCancel: false },
+              () => returnTo(HUB),
+            )
+          },
+          { failToast: '提交失败，请重试' },
+        )
+      },
+    },
+  })

@@ -1,0 +1,52 @@
+import { defineComponent } from 'vue'
+import { getMineUserInfo } from '@/api/homepage'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
+import { openPage } from '@/utils/page/open'
+import { VERIFICATION } from '@/utils/verification'
+import { authStatusMixin } from './authStatusMixin'
+import type { VerificationKind } from './kinds'
+
+/** A page that tells how far one is with being verified in one way, and leads on from there. */
+export const statusPageMixin = (kind: VerificationKind) =>
+  defineComponent({
+    mixins: [authStatusMixin],
+
+    data() {
+      return { kind, userInfo: getUserInfo() ?? ({} as LoggedInUser) }
+    },
+
+    computed: {
+      renzhengStatus(): number {
+        return this.authStatus[kind.field]
+      },
+    },
+
+    onShow() {
+      void this.loadData()
+    },
+
+    methods: {
+      async loadData(): Promise<void> {
+        await Promise.all([this.loadUserInfo(), this.loadAuthStatus()])
+      },
+
+      async loadUserInfo(): Promise<void> {
+        try {
+          this.userInfo = (await getMineUserInfo()).data ?? this.userInfo
+        } catch (error) {
+          logger.error('[renzheng] 获取用户信息失败', error)
+        }
+      },
+
+      async reloadForOfflineRetry(): Promise<void> {
+        await this.loadData()
+      },
+
+      goToAuth(): void {
+        if (this.renzhengStatus === VERIFICATION.inReview) dialogs.toast('认证审核中')
+        else if (this.renzhengStatus !== VERIFICATION.verified) void openPage(kind.next)
+      },
+    },
+  })
