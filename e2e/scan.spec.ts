@@ -1,32 +1,18 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { test as base, expect } from '@playwright/test'
 import sharp from 'sharp'
-import { buildQrMatrix } from '../src/utils/qrCode'
 import { fixtureURL } from './fixtureUrl.ts'
+import { pictureOfCode } from './support/codePicture'
 
 const LINK = 'https://example.com/#/pages/user/user?userId=15'
 const FILM = `test-results/code-${process.pid}.mjpeg`
-
-/** A code of `side` px, somewhere on a grey picture. */
-async function pictureOfCode(width: number, height: number, side: number): Promise<Buffer> {
-  const { modules, size } = buildQrMatrix(LINK)
-  const dark = modules.flatMap((line, row) =>
-    line.flatMap((isDark, column) => (isDark ? [`M${column + 4} ${row + 4}h1v1h-1z`] : [])),
-  )
-  const full = size + 8
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 ${full} ${full}" shape-rendering="crispEdges"><path fill="#fff" d="M0 0h${full}v${full}H0z"/><path d="${dark.join('')}"/></svg>`
-  return sharp({ create: { width, height, channels: 3, background: '#999' } })
-    .composite([{ input: Buffer.from(svg), left: 40, top: 30 }])
-    .jpeg({ quality: 95 })
-    .toBuffer()
-}
 
 /** The browser's camera shows a film of a code. */
 const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   launchOptions: [
     async ({ launchOptions }, use) => {
       mkdirSync('test-results', { recursive: true })
-      writeFileSync(FILM, await pictureOfCode(640, 480, 300))
+      writeFileSync(FILM, await pictureOfCode(LINK, 640, 480, 300))
       await use({
         ...launchOptions,
         args: [...launchOptions.args!, `--use-file-for-fake-video-capture=${FILM}`],
@@ -78,7 +64,7 @@ test('a photo gives its code also when that is small, and a photo without one gi
       .toBuffer(),
   )
   await expect(page.getByRole('status')).toHaveText('nothing')
-  await read(await pictureOfCode(4000, 3000, 130))
+  await read(await pictureOfCode(LINK, 4000, 3000, 130))
   await expect(page.getByRole('status')).toHaveText(LINK)
 })
 

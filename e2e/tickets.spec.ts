@@ -3,6 +3,7 @@ import { type Browser, expect, type Page } from '@playwright/test'
 import sharp from 'sharp'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
+import { pictureOfCode } from './support/codePicture'
 import { loaded, served } from './support/platform'
 import { enterAs, type OwnServer, test as base } from './support/ownServer'
 import { told } from './support/told'
@@ -39,6 +40,7 @@ async function phones(browser: Browser, server: OwnServer) {
   const newPhone = async () => (await browser.newContext()).newPage()
   const [host, guest] = [await newPhone(), await newPhone()]
   const user_id = await enterAs(host, server, '晚来茶事')
+  await host.addInitScript(() => localStorage.setItem('app:album_prefers_chooser', 'true'))
   await enterAs(guest, server, '林小舟')
   const start_at = server.context.now() + 48 * HOUR
   const times = { start_at, end_at: start_at + 2 * HOUR }
@@ -55,9 +57,8 @@ async function signUp(page: Page, activityId: number): Promise<void> {
 }
 
 async function scanPhoto(page: Page, photo: string | Buffer): Promise<void> {
-  await page.getByRole('button', { name: '相册' }).tap()
   const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  await page.getByRole('button', { name: '相册' }).tap()
   const buffer = typeof photo === 'string' ? readFileSync(photo) : photo
   await (await chooser).setFiles({ name: 'ticket.png', mimeType: 'image/png', buffer })
 }
@@ -92,6 +93,24 @@ test('a guest gets in by the saved picture of the ticket, once', async ({ browse
   const [number] = server.context.db.column<string>('SELECT no FROM orders')
   await guest.goto(`/#/pages/mine/piaojiainfo?id=${number.slice(0, 14)}${(Number(number[14]) + 1) % 10}`)
   await expect(guest.getByText('票券不存在')).toBeVisible()
+})
+
+test('rubbish is called so, a foreign page is asked about, and the scanner goes on', async ({
+  browser,
+  server,
+}) => {
+  await showToCameras(await pictureOfCode('6901234567892', 640, 480, 300))
+  const { host, id } = await phones(browser, server)
+  await host.goto('/#/pages/mine/scan_native')
+  await told(host, '无法识别此二维码')
+
+  await scanPhoto(host, await pictureOfCode('https://shop.example/user/88', 640, 480, 300))
+  const question = host.getByRole('alertdialog', { name: '即将打开外部网页' })
+  await expect(question).toContainText('shop.example')
+  await question.getByRole('button', { name: '取消' }).tap()
+
+  await scanPhoto(host, await pictureOfCode(`${server.url}/info/activity/?id=${id}`, 640, 480, 300))
+  await expect(host.getByRole('heading', { name: '手冲茶会' })).toBeVisible()
 })
 
 test.describe('with the app on the phone', () => {

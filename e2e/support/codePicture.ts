@@ -1,0 +1,21 @@
+import sharp from 'sharp'
+import { buildQrMatrix } from '../../src/utils/qrCode'
+
+/** The code of a text, `side` px wide, somewhere on a grey picture. */
+export async function pictureOfCode(
+  text: string,
+  width: number,
+  height: number,
+  side: number,
+): Promise<Buffer> {
+  const { modules, size } = buildQrMatrix(text)
+  const dark = modules.flatMap((line, row) =>
+    line.flatMap((isDark, column) => (isDark ? [`M${column + 4} ${row + 4}h1v1h-1z`] : [])),
+  )
+  const full = size + 8
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 ${full} ${full}" shape-rendering="crispEdges"><path fill="#fff" d="M0 0h${full}v${full}H0z"/><path d="${dark.join('')}"/></svg>`
+  return sharp({ create: { width, height, channels: 3, background: '#999' } })
+    .composite([{ input: Buffer.from(svg), left: 40, top: 30 }])
+    .jpeg({ quality: 95 })
+    .toBuffer()
+}
