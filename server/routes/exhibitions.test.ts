@@ -123,7 +123,7 @@ test('a country offers the cities where something is ahead', async () => {
   const cities = async (more = {}) =>
     (await server.guest.get('/open/durad/region/cities', { countryId: china, ...more })).data
   expect(await cities()).toEqual([
-    { id: beijing, name: '北京市', count: 1, children: [] },
+    { id: capital, name: '北京市', count: 1, children: [] },
     {
       id: guangdong,
       name: '广东省',

@@ -25,9 +25,10 @@ export function citiesWithExhibitions(
   const counted = ({ children, ...node }: ChoiceNode): CityNode => {
     const inside = shown(children)
     const count = inside.reduce((sum, city) => sum + city.count, counts.get(node.id) ?? 0)
-    // Peking is a province and its only city.
-    const isCity = children.length === 1 && children[0].name === node.name
-    return { ...node, count, children: isCity ? [] : inside }
+    // Peking is a province and its only city: the list has the city.
+    const [only] = children
+    const isCity = children.length === 1 && only.name === node.name
+    return isCity ? { ...only, count, children: [] } : { ...node, count, children: inside }
   }
   const shown = (nodes: ChoiceNode[]): CityNode[] =>
     nodes.map(counted).filter(({ count }) => includesEmpty || count)

@@ -101,7 +101,7 @@ test('an entry whose own list comes late is the choice of who does not wait for 
   const props = {
     modelValue: [],
     titles: ['选择国家', '选择城市'],
-    load: async () => reply([{ id: 1, name: '中国' }]),
+    load: async () => reply([{ id: 1, name: '中国', children: [] }]),
     loadBelow: () => new Promise<never>(() => {}),
   }
   const field = mount(TreeField, { props, attachTo: document.body })
