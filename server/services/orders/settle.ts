@@ -6,7 +6,7 @@ import { type StepContext, takeStep } from './steps'
 const HOUR_MS = 3_600_000
 
 /** So many at a time, that nobody waits for it. */
-const AT_ONCE = 200
+const AT_ONCE = 50
 
 /** Does what time does to orders: those that stay unpaid end, and a tour that has come home is done. */
 export function settleOrders(context: StepContext): void {

@@ -26,6 +26,8 @@ export interface OrderRow {
 }
 
 interface Step {
+  /** The kind of order that takes it. */
+  of: OrderRow['kind']
   from: OrderStatus
   to: OrderStatus
   /** Why it can't be taken from where the order stands. */
@@ -38,6 +40,7 @@ interface Step {
 /** All that can happen to an order, a booking or a sign-up. Nothing else changes its status. */
 const STEPS = {
   pay: {
+    of: 'product',
     from: 'unpaid',
     to: 'open',
     refusal: '订单不在待支付状态',
@@ -45,40 +48,45 @@ const STEPS = {
     sellerReads: '买家已付款',
   },
   cancel: {
+    of: 'product',
     from: 'unpaid',
     to: 'cancelled',
     refusal: '仅待支付的订单可以取消',
     sellerReads: '买家已取消订单',
   },
   expire: {
+    of: 'product',
     from: 'unpaid',
     to: 'cancelled',
     refusal: '订单不在待支付状态',
     buyerReads: '订单超时未支付，已自动取消',
     sellerReads: '订单超时未支付，已自动取消',
   },
-  finish: { from: 'open', to: 'done', refusal: '订单不在待出行状态' },
+  finish: { of: 'product', from: 'open', to: 'done', refusal: '订单不在待出行状态' },
   askRefund: {
+    of: 'product',
     from: 'open',
     to: 'refunding',
     refusal: '仅待出行的订单可以申请退款',
     sellerReads: '买家申请退款，请及时处理',
   },
   refuseRefund: {
+    of: 'product',
     from: 'refunding',
     to: 'open',
     refusal: '该订单没有待处理的退款申请',
     buyerReads: '商家已拒绝您的退款申请',
   },
   grantRefund: {
+    of: 'product',
     from: 'refunding',
     to: 'refunded',
     refusal: '该订单没有待处理的退款申请',
     buyerReads: '商家已同意退款',
   },
   /** A ticket for an activity is given back without anybody's consent. */
-  returnTicket: { from: 'open', to: 'refunded', refusal: '该票券已使用或已退款' },
-  checkIn: { from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
+  returnTicket: { of: 'signup', from: 'open', to: 'refunded', refusal: '该票券已使用或已退款' },
+  checkIn: { of: 'signup', from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
 } satisfies Record<string, Step>
 
 export type StepName = keyof typeof STEPS
@@ -92,13 +100,13 @@ export type StepContext = Pick<Context, 'db' | 'now' | 'notify'>
  */
 export function takeStep(context: StepContext, id: number, name: StepName): void {
   const { db, now, notify } = context
-  const { from, to, refusal, buyerReads, sellerReads }: Step = STEPS[name]
+  const { of, from, to, refusal, buyerReads, sellerReads }: Step = STEPS[name]
   const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
   const { buyer_id, seller_id, sku_id, qty } = order
   db.transaction(() => {
     const changed = db.run(
-      'UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND status = :from',
-      { id, from, to, now: now() },
+      'UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind = :of AND status = :from',
+      { id, of, from, to, now: now() },
     )
     if (!changed) fail(409, refusal)
     // The places of tours and activities are counted from their orders; only the stock is a number of its own.

@@ -1,5 +1,23 @@
-import type { SoldOrder } from '@/api/qiyehao'
+import { type ActivityOrder, type BookOrder, qiyehaoApi, type SoldOrder } from '@/api/qiyehao'
+import type { Id, Page } from '@/api/records'
+import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { activityUrl, exhibitionUrl } from '@/utils/page/open'
+import type { PageUrl } from '@/platform/navigation'
+import { priceOf, sellerTone, type Tone } from './orderTexts'
+
+/** Something that the user has sold, as its card shows it. */
+export interface Sale {
+  id: Id
+  card: { cover: string; title: string; lines: string[]; status: string; tone: Tone; price?: string }
+  /** What a tap opens. */
+  url: PageUrl
+  /** Buyers of tours and visas leave a number; with all others one chats. */
+  contact: { text: string; phone: string } | { text: string; userId: Id }
+  canDelete?: boolean
+}
+
+const CANCELLED = 3
 
 export const soldCover = (imgs: unknown): string => firstImageUrl(imgs, '/static/img/bg01.png')
 
@@ -8,3 +26,77 @@ export function soldLines({ chuxingTime, orderNo }: Partial<SoldOrder>): string[
   if (chuxingTime) return [`出行日期：${chuxingTime}`]
   return orderNo ? [`订单号：${orderNo}`] : []
 }
+
+const given = (...texts: string[]): string[] => texts.filter(Boolean)
+
+const saleOfProduct = (order: SoldOrder): Sale => ({
+  id: order.id,
+  card: {
+    cover: soldCover(order.imgs),
+    title: order.productName || '商品',
+    lines: [
+      ...soldLines(order),
+      ...given(given(order.yudingName, order.renNum ? `${order.renNum}人` : '').join(' · ')),
+    ],
+    status: order.statusName,
+    tone: sellerTone(order.statusId),
+    price: priceOf(order.orderFee),
+  },
+  url: `/pages/create/orderinfo?orderId=${order.id}`,
+  contact: { text: '联系买家', phone: order.yudingPhone },
+  canDelete: order.statusId === CANCELLED,
+})
+
+const saleOfBooking = (booking: BookOrder): Sale => ({
+  id: booking.id,
+  card: {
+    cover: soldCover(booking.lordImg),
+    title: booking.lordName || '展会',
+    lines: given(booking.nickname, booking.comname, given(booking.zhantype, booking.zhanmianji).join(' ')),
+    status: '已预订',
+    tone: 'good',
+  },
+  url: exhibitionUrl(booking.lordId),
+  contact: { text: '联系预订人', userId: booking.userId },
+})
+
+const saleOfSignUp = (order: ActivityOrder): Sale => ({
+  id: order.id,
+  card: {
+    cover: soldCover(order.coverImage),
+    title: order.productName || '活动',
+    lines: given(
+      order.startTime ? `活动时间：${order.startTime}` : `订单号: ${order.orderNo}`,
+      order.buyerName,
+    ),
+    status: order.statusName,
+    tone: sellerTone(order.status),
+    price: priceOf(order.fee),
+  },
+  url: activityUrl(order.productId),
+  contact: { text: '联系买家', userId: order.buyerId },
+})
+
+const salesOf = <Row>({ data }: { data: Page<Row> }, toSale: (row: Row) => Sale): ListPage<Sale> => ({
+  rows: data.list.map(toSale),
+  hasMore: data.hasMore,
+})
+
+const products = (typeId: number) => async (page: number) =>
+  salesOf(await qiyehaoApi.getSoldOrders('all', page, undefined, typeId), saleOfProduct)
+
+const bookings = (typeId: number) => async (page: number) =>
+  salesOf(await qiyehaoApi.getPublisherBookOrders(typeId, page), saleOfBooking)
+
+/** One tab each. */
+export const SOLD_ORDER_KINDS = [
+  { key: 'group', text: '展团订单', load: products(1) },
+  { key: 'visa', text: '签证订单', load: products(2) },
+  { key: 'ticket', text: '展会门票', load: bookings(2) },
+  { key: 'booth', text: '展位预定', load: bookings(1) },
+  {
+    key: 'activity',
+    text: '活动订单',
+    load: async (page: number) => salesOf(await qiyehaoApi.getActivityOrders('all', '', page), saleOfSignUp),
+  },
+]
