@@ -16,6 +16,11 @@ export function scrollAreaOf(inner: Element): HTMLElement | null {
   return inner.closest<HTMLElement>('.scroll-area:not(.scroll-area--horizontal), .page:not(.page--still)')
 }
 
+/** What the area keeps free below its content, in px: a tab bar lies there. */
+export function roomBelow(area: HTMLElement | null): number {
+  return area ? parseFloat(getComputedStyle(area).paddingBottom) || 0 : 0
+}
+
 /** A strip that only scrolls sideways, or a text field with room left: browsers call both "auto" as well. */
 function isStill(element: HTMLElement): boolean {
   const isStrip = element.scrollWidth > element.clientWidth

@@ -121,7 +121,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/icosearch2.png': icon('search', faint, 18),
   '/static/img/new_icosearch.png': icon('search', faint, 18),
   '/static/img/icosearch_txl.png': icon('search', faint, 18),
-  '/static/img/search_icon.svg': icon('search', faint, 18),
   '/static/img/icosearch.png': icon('binoculars', brand, 20),
   '/static/img/activesearch.png': icon('sliders-horizontal', ink, 20),
   '/static/img/activeadd.png': icon('layout-grid-plus', ink, 20),

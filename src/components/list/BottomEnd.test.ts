@@ -24,6 +24,16 @@ test.each([
   expect(end.text()).toBe(text)
 })
 
+test('a list that ends behind the tab bar has an end text', async () => {
+  at(740)
+  const area = document.createElement('div')
+  area.style.cssText = 'overflow-y: auto; padding-bottom: 52px'
+  document.body.append(area)
+  const end = mount(BottomEnd, { attachTo: area })
+  await vi.advanceTimersByTimeAsync(1600)
+  expect(end.text()).toBe(END)
+})
+
 test('a list whose pictures make it longer keeps its end text', async () => {
   at(300)
   const end = mount(BottomEnd)

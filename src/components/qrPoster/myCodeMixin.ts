@@ -9,6 +9,7 @@ import { saveImageToAlbum } from '@/utils/media/saveMedia'
 import { qrPicture } from '@/utils/qrCode/picture'
 import { siteHashLink } from '@/utils/sharer/links'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import type CodeCard from './CodeCard.vue'
 import { drawPoster, type PosterLook } from './drawings'
 
 /**
@@ -21,7 +22,6 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
 
     data() {
       return {
-        PROMPTS: prompts,
         loading: true,
         user: {} as LoggedInUser,
         /** The path of the drawn code; empty until it is ready. */
@@ -32,6 +32,12 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
     computed: {
       nickname(): string {
         return this.user.nickname || '用户'
+      },
+
+      /** For `CodeCard`. */
+      codeCard(): Omit<InstanceType<typeof CodeCard>['$props'], 'label'> {
+        const { qrcodeData: code, nickname: name, loading } = this
+        return { code, name, userId: this.user.userId, prompts, loading }
       },
     },
 
