@@ -109,6 +109,10 @@ export function addPeople(context: Context): void {
     addMark(context, id, 'follow', main, context.now() - hoursAgo * HOUR)
   }
   for (let id = firstAuthor; id <= lastAuthor; id += 2) addMark(context, main, 'follow', id)
+  const authors = [friend, fan, followed, merchant, ...range(firstAuthor, lastAuthor)]
+  for (const id of range(firstAuthor, lastAuthor + VISITORS))
+    for (const author of new Set([1, 4, 6, 9].map((step) => authors[(id * step) % authors.length])))
+      if (author !== id) addMark(context, id, 'follow', author, context.now() - (id + author) * 9 * HOUR)
   addMark(context, main, 'block', blocked)
   addMark(context, blocking, 'block', main)
 
@@ -141,6 +145,9 @@ export function addPeople(context: Context): void {
   }
   verify(context, newcomer, 'qy', company, { status: 1, decided_at: null })
 }
+
+const range = (first: number, last: number): number[] =>
+  Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
 function face(index: number, gender: number): string {
   const styles =
