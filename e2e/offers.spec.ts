@@ -158,6 +158,22 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await expect(page.getByRole('button', { name: '门票预订' })).toBeVisible()
   await page.goBack()
   await expect(page.getByPlaceholder('添加展会标题')).toHaveValue('')
+
+  const id = server.context.db.value('SELECT id FROM content')
+  await page.goto('about:blank')
+  await page.goto(`/#/pages/post/post_zhan?id=${id}`)
+  await expect(page.getByText('该展会已上架，暂不可编辑。如需修改请先下架。')).toBeVisible()
+  await agree(page, '下架')
+  await expect(page.getByRole('button', { name: '举办地区/国家 中国 · 上海市' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '展会类别 消费品 · 家具' })).toBeVisible()
+  await page.getByLabel('观众人数').fill('85000')
+  await button(page, '保存').tap()
+  await told(page, '保存成功')
+  expect(
+    server.context.db.all(`SELECT status, data ->> '$.shows.listener' AS listener FROM content`),
+  ).toEqual([{ status: 6, listener: '85000' }])
+  await visitor.page.reload()
+  await expect(visitor.page.getByRole('heading', { name: /下架/ })).toBeVisible()
 })
 
 test('each form is there again after the app has ended', async ({ browser, server }) => {

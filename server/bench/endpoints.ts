@@ -29,6 +29,7 @@ export const endpoints = (first: Ids): string[] => [
   '/open/durad/zhan/tx-proxy?apiPath=/ws/place/v1/search&paramsJson={"boundary":"nearby(31.2,121.4,1000)"}',
   '/open/durad/zhan/tx-proxy?apiPath=/ws/place/v1/suggestion&paramsJson={"keyword":"中心"}',
   '/open/durad/region/cities?countryId=2',
+  '/open/durad/region/city/match?countryId=2&addr=上海市崧泽大道333号',
   '/open/durad/industry/tree',
   `/open/exhibition/detail?id=${first.exhibition}`,
   `/open/exhibition/recommend?excludeId=${first.exhibition}`,

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { filledBy } from './autoFill'
+import { emptyExhibition, type ExhibitionForm } from './exhibitionForm'
+import { parseExhibitionText } from './text/parseExhibitionText'
+
+const china = { id: 2, name: '中国' }
+const asia = { id: 1, name: '亚洲' }
+const trees = {
+  regions: [{ ...asia, children: [china] }],
+  categories: [{ id: 5, name: '消费品', children: [{ id: 6, name: '家具' }] }],
+}
+const text = '展会名称：华东家具展\n展会时间：2026年9月10日-13日\n展会地点：上海崧泽大道333号'
+
+const fill = (known: Partial<ExhibitionForm>, forced = false) =>
+  filledBy(parseExhibitionText(text), { ...emptyExhibition(), ...known }, trees, forced)
+
+test('a text fills what is empty', () => {
+  expect(fill({})).toEqual({
+    keys: ['title', 'showtime', 'addr', 'area1', 'typecode1'],
+    changes: {
+      title: '华东家具展',
+      startDate: '2026-09-10',
+      endDate: '2026-09-13',
+      place: { name: '上海崧泽大道333号', address: '上海崧泽大道333号', lat: 0, lng: 0 },
+      region: [asia, china],
+      category: [
+        { id: 5, name: '消费品' },
+        { id: 6, name: '家具' },
+      ],
+    },
+  })
+})
+
+test('what somebody has filled in changes only when he asks for it', () => {
+  const known = { title: '我的展会', region: [{ id: '9', name: '欧洲' }] }
+  expect(fill(known).keys).toEqual(['showtime', 'addr', 'typecode1'])
+  expect(fill(known, true).changes).toMatchObject({ title: '华东家具展', region: [asia, china] })
+})
+
+test('read again, a text leaves the point on the map and the city of its country', () => {
+  const place = { name: '东岸会展中心', address: '上海崧泽大道333号', lat: 31.19, lng: 121.3 }
+  const region = [asia, china, { id: 3, name: '上海市' }]
+  expect(fill({ place, region }, true).changes).toMatchObject({ place, region })
+})
