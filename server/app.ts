@@ -11,6 +11,7 @@ import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
 import { Refusal, WholeReply } from './http/reply'
+import { takeTurns } from './http/turns'
 import { routes } from './routes'
 import { liveRoute } from './routes/live'
 import { sharedLinks } from './routes/sharedLinks'
@@ -84,6 +85,7 @@ export async function buildApp(options: Options): Promise<Running> {
   rememberOrigins(app)
   resolveLogins(app, context)
   holdWrites(app, context)
+  takeTurns(app)
   answerFailures(app)
   await app.register(async (scope) => {
     wrapReplies(scope)

@@ -9,9 +9,13 @@ export function pairsOf(text: string | null, mark = ''): string {
   return letters.map((letter, i) => mark + letter + (letters[i + 1] ?? '')).join(' ')
 }
 
+/** Texts that share so many letters are the same to a search, and each letter of a word costs it time. */
+const MOST_LETTERS = 20
+
 /** Finds in such an index the texts that contain this word; nothing for an empty one. */
 export function phraseOf(word: string, mark = ''): string {
-  const quoted = `"${pairsOf(word, mark).replaceAll('"', '""')}`
+  const letters = lettersOf(word).slice(0, MOST_LETTERS)
+  const quoted = `"${pairsOf(letters.join(''), mark).replaceAll('"', '""')}`
   // The last letter of the word stands alone, but in a text another one may follow it.
-  return lettersOf(word).length === 1 ? `${quoted}" *` : `${quoted.replace(/ [^ ]+$/, '')}"`
+  return letters.length === 1 ? `${quoted}" *` : `${quoted.replace(/ [^ ]+$/, '')}"`
 }

@@ -3,6 +3,7 @@ import formBodies from '@fastify/formbody'
 import type { FastifyInstance } from 'fastify'
 import { ORDINARY_BODY } from './limits'
 import { Refusal } from './reply'
+import { takeTurn } from './turns'
 
 /** Names beyond these are left out: no form has so many. */
 const MOST_NAMES = 300
@@ -19,8 +20,11 @@ export async function readBodies(app: FastifyInstance): Promise<void> {
 
   const parseJson = app.getDefaultJsonParser('error', 'error')
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text: string, done) => {
-    const isIntricate = text.length > ORDINARY_BODY && text.replace(STRING, '').length > MOST_BETWEEN
-    if (isIntricate) done(new Refusal(413, '内容过大', 413))
-    else void parseJson(request, text, done)
+    if (text.length <= ORDINARY_BODY) return void parseJson(request, text, done)
+    void takeTurn(request).then(() => {
+      const isIntricate = text.replace(STRING, '').length > MOST_BETWEEN
+      if (isIntricate) done(new Refusal(413, '内容过大', 413))
+      else void parseJson(request, text, done)
+    })
   })
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { addContent, addMark } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
 import { startServer } from '../testing'
@@ -104,4 +104,18 @@ test('an exhibition is also found by what it is and where it is, a post only by 
   addContent(context, { kind: KIND.exhibition, title: '去年的照明', end_at: clock.now - 1, ...place })
   const { list } = (await guest.get('/open/api/search', { keyword: '照明', type: 1 })).data
   expect(list.map(({ title }: { title: string }) => title)).toEqual(['照明', '去年的照明'])
+})
+
+test('a word of any length finds the text that begins with it, and costs no more than a short one', async () => {
+  const { guest, user, context } = await startServer()
+  const body = '长江后浪推前浪'.repeat(40)
+  addContent(context, { kind: KIND.picturePost, user_id: user().id, title: '潮', body })
+  const asked = vi.spyOn(context.db, 'column')
+
+  const { total } = (await guest.get('/open/api/search', { keyword: body.slice(0, 50) })).data
+  expect(total).toBe(1)
+  const phrases = asked.mock.calls.map(([, phrase]) => String(phrase).match(/"[^"]+"/g) ?? [])
+  const lengths = phrases.flat().map((phrase) => phrase.split(' ').length)
+  expect(Math.max(...lengths)).toBeLessThan(25)
+  expect(lengths.length).toBeGreaterThan(0)
 })

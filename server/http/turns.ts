@@ -1,0 +1,74 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+
+declare module 'fastify' {
+  interface FastifyInstance {
+    turns: Turns
+  }
+}
+
+type Who = number | string
+
+/**
+ * Whose request is next, when several wait for the one thread that answers them: whoever has cost it the least since
+ * they wait. So a thousand requests of one user hold up that user alone.
+ */
+export class Turns {
+  private readonly waiting = new Map<Who, (() => void)[]>()
+  /** What each has cost, on a scale that begins for all newcomers at `level`: the cost of whoever went last. */
+  private readonly costs = new Map<Who, number>()
+  private level = 0
+  private isBusy = false
+
+  take(who: Who): Promise<void> {
+    return new Promise((begin) => {
+      const begins = this.waiting.get(who) ?? []
+      this.waiting.set(who, begins)
+      begins.push(begin)
+      if (this.isBusy) return
+      this.isBusy = true
+      setImmediate(() => this.next())
+    })
+  }
+
+  /** Runs one request. Those that have arrived meanwhile are read before the next one is chosen. */
+  private next(): void {
+    const who = this.cheapest()
+    if (who === undefined) {
+      this.isBusy = false
+      this.costs.clear()
+      return
+    }
+    const begins = this.waiting.get(who)!
+    const begin = begins.shift()!
+    if (!begins.length) this.waiting.delete(who)
+
+    this.level = this.costOf(who)
+    const start = performance.now()
+    begin()
+    setImmediate(() => {
+      this.costs.set(who, this.level + performance.now() - start)
+      this.next()
+    })
+  }
+
+  private readonly costOf = (who: Who): number => Math.max(this.level, this.costs.get(who) ?? 0)
+
+  private cheapest(): Who | undefined {
+    let cheapest: Who | undefined
+    for (const who of this.waiting.keys())
+      if (cheapest === undefined || this.costOf(who) < this.costOf(cheapest)) cheapest = who
+    return cheapest
+  }
+}
+
+/** Ends when it is this request's turn. Guests count by their address. */
+export const takeTurn = (request: FastifyRequest): Promise<void> =>
+  request.server.turns.take(request.userId || request.ip)
+
+export function takeTurns(app: FastifyInstance): void {
+  app.decorate('turns', new Turns())
+  // A websocket costs next to nothing to open, and has limits of its own.
+  app.addHook('preHandler', async (request) => {
+    if (!request.ws) await takeTurn(request)
+  })
+}
