@@ -22,6 +22,11 @@ test.each([
     value: [{ code: '481923' }, { code: 1001 }, 'phone=1&code=481923 {"code":"481923"} {"code":1001}'],
     shown: [{ code: '***' }, { code: 1001 }, 'phone=***&code=*** {"code":"***"} {"code":1001}'],
   },
+  {
+    rule: 'numbers of documents',
+    value: { legalIdcard: '31', travelers: [{ cardNo: 'E1', cardType: '护照' }], certNo: 'E2' },
+    shown: { legalIdcard: '***', travelers: [{ cardNo: '***', cardType: '护照' }], certNo: '***' },
+  },
   { rule: 'phone numbers in a sentence', value: '已发送至 13800138000', shown: '已发送至 ***' },
   {
     rule: 'times and ids stay',

@@ -93,6 +93,8 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       async loadApplication(): Promise<void> {
         await this.loadAuthStatus()
         if (this.renzhengStatus === VERIFICATION.rejected) await this.restoreRejectedApply()
+        // It was sent, and only the reply was lost: the phone needs no copy of the documents.
+        else if (isHeld(this.renzhengStatus)) this.formSaved(0)
       },
 
       reloadForOfflineRetry(): Promise<void> {

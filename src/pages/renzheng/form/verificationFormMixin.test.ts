@@ -1,0 +1,79 @@
+import { shallowMount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as files from '@/platform/files'
+import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import { choosePicture } from '@/utils/media/uploadPictures'
+import { privacy } from '@/utils/privacy'
+import PersonPage from '../geren2.vue'
+import { uploadDocument } from './documentPhotos'
+
+vi.mock('@/utils/media/uploadPictures')
+vi.mock('./documentPhotos', async (original) => ({ ...(await original<object>()), uploadDocument: vi.fn() }))
+
+const REFUSED = {
+  id: 5,
+  type: 'gr',
+  reason: '不清晰',
+  realname: '林小舟',
+  idcard: '31010119900307451X',
+  idcardFront: 'https://a.example/old.jpg?s=1',
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  localStorage.clear()
+  privacy.markAgreed()
+  setToken('t')
+  setUserInfo({ id: 1 })
+})
+
+const openForm = () => shallowMount(PersonPage, { global: { stubs: { 'status-bar': true } } }).vm
+
+test('what was refused comes back, but never over what was filled in meanwhile', async () => {
+  const list = held<ReturnType<typeof ok>>()
+  fakeServer(({ path }) => {
+    if (path.endsWith('status')) return ok({ renzhengGr: 3 })
+    return path.endsWith('list') ? list.reply : ok(REFUSED)
+  })
+  const form = openForm()
+  const loading = form.loadApplication()
+  form.form.realname = '陈安'
+  form.form.idcardBack = { path: '_doc/new.jpg', src: 'new.jpg' }
+  list.give(ok([REFUSED]))
+  await loading
+
+  expect(form.form).toMatchObject({ realname: '陈安', idcard: REFUSED.idcard })
+  expect(form.form.idcardFront.src).toBe(REFUSED.idcardFront)
+  expect(form.form.idcardBack.src).toBe('new.jpg')
+  expect(form.notice).toMatchObject({ banner: '审核未通过', bannerNote: '不清晰' })
+})
+
+test('a photo counts once it is stored; one that fails gives its place back to the one before', async () => {
+  const form = openForm()
+  const before = { path: '_doc/1.jpg', src: '1.jpg' }
+  form.form.idcardFront = before
+  const upload = held<string>()
+  vi.mocked(choosePicture).mockResolvedValue('_doc/2.jpg')
+  vi.mocked(uploadDocument).mockReturnValueOnce(upload.reply.then(() => Promise.reject(new Error('lost'))))
+
+  const choosing = form.choosePhoto('idcardFront')
+  await vi.waitFor(() => expect(form.form.idcardFront).toEqual({ path: '_doc/2.jpg', src: '' }))
+  await form.choosePhoto('idcardBack') // one side at a time
+  expect(uploadDocument).toHaveBeenCalledOnce()
+  upload.give('')
+  await choosing
+  expect(form.form.idcardFront).toEqual(before)
+  expect(form.uploading).toEqual([])
+})
+
+test('an upload that the end of the app has cut off begins again', async () => {
+  vi.spyOn(files, 'exists').mockImplementation((path) => path === '_doc/1.jpg')
+  vi.mocked(uploadDocument).mockResolvedValue('1.jpg')
+  const form = openForm()
+  form.form.idcardFront = { path: '_doc/1.jpg', src: '' }
+  form.form.idcardBack = { path: '_doc/gone.jpg', src: '' }
+  form.resumeUploads()
+  await vi.waitFor(() => expect(form.form.idcardFront.src).toBe('1.jpg'))
+  expect(form.form.idcardBack.path).toBe('')
+})
