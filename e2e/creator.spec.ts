@@ -63,7 +63,7 @@ test('a work is pinned and deleted by what lies behind its row', async ({ page, 
   const me = await enterAs(page, server, '小舟')
   for (const title of ['第一篇', '第二篇', '第三篇']) addWork(server, me, title)
   await page.goto('/#/pages/create/data_zuopin')
-  const rows = page.getByRole('button', { name: /第.篇/ })
+  const rows = page.getByRole('button', { name: /第.篇.*发布于/ })
   await expect(rows).toHaveText([/第三篇/, /第二篇/, /第一篇/])
 
   await uncover(page, rows.last())

@@ -16,6 +16,9 @@ const SCREENS = [
   'messages/tongxunlv',
   'messages/tongxunlv_search',
   'mine/mine',
+  'create/create',
+  'create/data_fensi',
+  'create/qiyehao_list_fabu',
   'login/fuwu',
 ]
 

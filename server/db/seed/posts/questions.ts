@@ -177,4 +177,17 @@ export const QUESTIONS: readonly Question[] = [
       ['medical', '抄下来了，这就是“三七法则”吗。'],
     ],
   },
+  {
+    by: 'planner',
+    hoursAgo: 62,
+    title: '撤展时剩下的绿植，你们都送去哪了？',
+    text: '三十盆龟背竹，扔了心疼，搬回去没地方。',
+    imgs: [],
+    likes: 34,
+    answers: [
+      ['venue', '馆里的保安室。去年的那批现在比我还高。'],
+      ['tea', '给我。茶室永远缺一盆。'],
+      ['planner', '@顾晚 已经在车上了。'],
+    ],
+  },
 ]
