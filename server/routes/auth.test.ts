@@ -107,6 +107,21 @@ test('a deleted account takes its own pictures along, not those of others', asyn
   expect(context.db.all('SELECT key FROM files')).toEqual([{ key: foreign }])
 })
 
+test('others are answered while an account with a thousand posts goes', async () => {
+  const { context, user, guest } = await startServer()
+  const anna = user()
+  for (let i = 0; i < 1000; i++) addContent(context, { kind: KIND.picturePost, user_id: anna.id })
+
+  const left: number[] = []
+  const gone = anna.post('/open/auth/deleteAccount', { keepContent: false })
+  do {
+    await guest.get('/open/home/index')
+    left.push(context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')!)
+  } while (left.at(-1))
+  await gone
+  expect(new Set(left).size).toBeGreaterThan(3)
+})
+
 test.each([
   { keepContent: false, stays: ['said.png'] },
   { keepContent: true, stays: ['post.png', 'comment.png', 'sticker.png', 'said.png'] },

@@ -8,8 +8,8 @@ import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
 import { removeFile } from '../files/files'
 
-/** So many marks go at a time, between the requests of others: there may be a hundred thousand. */
-const MARKS_AT_ONCE = 100
+/** So many records go at a time, between the requests of others: there may be a hundred thousand. */
+const AT_ONCE = 50
 
 const endedBy = (token: string): string => `account ended ${sha256(token)}`
 
@@ -28,8 +28,23 @@ export async function deleteAccount(
   db.insert('answered', { user_id: 0, request: endedBy(token), at: now() })
   endSessions(context, userId)
   while (removeSomeMarks(context, userId)) await setImmediate()
+  for (const table of ['notices', 'searches'])
+    while (
+      db.run(
+        `DELETE FROM ${table} WHERE rowid IN (SELECT rowid FROM ${table} WHERE user_id = ? LIMIT ${AT_ONCE})`,
+        userId,
+      )
+    )
+      await setImmediate()
+  const pictures = new Pictures()
+  await inPortions(db.column('SELECT id FROM content WHERE user_id = ?', userId), (ids) =>
+    removeContent(context, ids, keepContent, pictures),
+  )
+  await inPortions(db.column('SELECT id FROM comments WHERE user_id = ?', userId), (ids) =>
+    removeComments(context, ids, keepContent, pictures),
+  )
 
-  const files = filesToRemove(context, userId, keepContent)
+  addOtherPictures(context, userId, pictures)
   db.transaction(() => {
     endSessions(context, userId)
     const groups = db.all<{ id: number }>(
@@ -39,20 +54,11 @@ export async function deleteAccount(
     )
     for (const { id } of groups) leaveGroup(context, userId, id)
 
-    const kept = keepContent ? 'AND public = 0' : ''
-    db.run(
-      `UPDATE content SET deleted_at = ? WHERE user_id = ? AND deleted_at IS NULL ${kept}`,
-      now(),
-      userId,
-    )
-    if (!keepContent)
-      db.run(
-        `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL AND id IN (
-           SELECT id FROM comments WHERE user_id = :userId
-           UNION SELECT a.id FROM comments c CROSS JOIN comments a
-             ON a.content_id = c.content_id AND a.kind = 'comment' AND a.parent_id = c.id WHERE c.user_id = :userId)`,
-        { now: now(), userId },
-      )
+    // What another login has published in the meantime.
+    const late = keepContent
+      ? []
+      : db.column('SELECT id FROM content WHERE user_id = ? AND public = 1', userId)
+    removeContent(context, JSON.stringify(late), keepContent, pictures)
 
     for (const table of ['answered', 'applications', 'edits', 'notices', 'stickers', 'searches'])
       db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
@@ -69,7 +75,7 @@ export async function deleteAccount(
       userId,
     )
   })
-  for (const key of files) await removeFile(context, userId, key)
+  for (const key of pictures.gone()) await removeFile(context, userId, key)
 }
 
 /** Whether there were any. Those whom the user has followed lose a fan. */
@@ -78,7 +84,7 @@ function removeSomeMarks(context: Context, userId: number): boolean {
   return db.transaction(() => {
     const marks = db.all<{ kind: string; user_id: number; target_id: number }>(
       `DELETE FROM marks WHERE id IN (SELECT id FROM marks WHERE user_id = :userId
-         UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${MARKS_AT_ONCE})
+         UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${AT_ONCE})
        RETURNING kind, user_id, target_id`,
       { userId },
     )
@@ -88,24 +94,70 @@ function removeSomeMarks(context: Context, userId: number): boolean {
   })
 }
 
-/** Documents, what the profile showed, and the pictures of everything that goes. */
-function filesToRemove({ db }: Context, userId: number, keepContent: boolean): string[] {
-  const texts = (sql: string): string => db.column<string | null>(sql, userId).join(' ')
-  const ownContent = "SELECT imgs || ' ' || body || ' ' || data FROM content WHERE user_id = ? AND public"
-  const ownComments = 'SELECT imgs FROM comments WHERE user_id = ? AND deleted_at IS NULL'
-  const going = [
-    texts('SELECT key FROM files WHERE user_id = ? AND private = 1'),
-    texts("SELECT concat_ws(' ', avatar, cover, trail_cover) FROM users WHERE id = ?"),
-    texts('SELECT url FROM stickers WHERE user_id = ?'),
-    texts(`${ownContent} = 0`),
-    texts('SELECT row FROM edits WHERE user_id = ?'),
-  ]
-  const published = [texts(`${ownContent} = 1`), texts(ownComments)]
-  // What was said to others stays with them. A sticker may stand in it, as in a comment.
-  const sent = texts(
+/** Which of a user's pictures go: those that nothing shows any longer. */
+class Pictures {
+  private readonly going = new Set<string>()
+  private readonly staying = new Set<string>()
+
+  add(text: string | null, stays: boolean): void {
+    for (const key of keysIn(text ?? '')) (stays ? this.staying : this.going).add(key)
+  }
+
+  gone(): string[] {
+    return [...this.going].filter((key) => !this.staying.has(key))
+  }
+}
+
+async function inPortions(ids: number[], remove: (ids: string) => void): Promise<void> {
+  for (let i = 0; i < ids.length; i += AT_ONCE) {
+    remove(JSON.stringify(ids.slice(i, i + AT_ONCE)))
+    await setImmediate()
+  }
+}
+
+function removeContent({ db, now }: Context, ids: string, keepPublic: boolean, pictures: Pictures): void {
+  const rows = db.all<{ text: string; public: number }>(
+    `SELECT imgs || ' ' || body || ' ' || data AS text, public FROM content
+     WHERE id IN (SELECT value FROM json_each(?))`,
+    ids,
+  )
+  for (const row of rows) pictures.add(row.text, keepPublic && row.public === 1)
+  db.run(
+    `UPDATE content SET deleted_at = :now WHERE id IN (SELECT value FROM json_each(:ids)) AND deleted_at IS NULL
+     ${keepPublic ? 'AND public = 0' : ''}`,
+    { ids, now: now() },
+  )
+}
+
+/** Those of others that answer them go too. */
+function removeComments({ db, now }: Context, ids: string, keep: boolean, pictures: Pictures): void {
+  const rows = db.all<{ imgs: string | null; deleted_at: number | null }>(
+    'SELECT imgs, deleted_at FROM comments WHERE id IN (SELECT value FROM json_each(?))',
+    ids,
+  )
+  for (const row of rows) pictures.add(row.imgs, keep && !row.deleted_at)
+  if (keep) return
+  db.run(
+    `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL AND id IN (
+       SELECT value FROM json_each(:ids)
+       UNION SELECT a.id FROM json_each(:ids) i CROSS JOIN comments c ON c.id = i.value CROSS JOIN comments a
+         ON a.content_id = c.content_id AND a.kind = 'comment' AND a.parent_id = c.id)`,
+    { ids, now: now() },
+  )
+}
+
+/** Documents and what the profile showed go. What was said to others stays with them. */
+function addOtherPictures({ db }: Context, userId: number, pictures: Pictures): void {
+  const add = (stays: boolean, sql: string): void =>
+    db.column<string | null>(sql, userId).forEach((text) => pictures.add(text, stays))
+  add(false, 'SELECT key FROM files WHERE user_id = ? AND private = 1')
+  add(false, "SELECT concat_ws(' ', avatar, cover, trail_cover) FROM users WHERE id = ?")
+  add(false, 'SELECT url FROM stickers WHERE user_id = ?')
+  add(false, 'SELECT row FROM edits WHERE user_id = ?')
+  // A sticker may stand in a message, as in a comment.
+  add(
+    true,
     `SELECT x.media FROM members m CROSS JOIN messages x ON x.chat_id = m.chat_id AND x.user_id = m.user_id
      WHERE m.user_id = ? AND x.media IS NOT NULL AND x.recalled_at IS NULL`,
   )
-  const staying = new Set(keysIn([sent, ...(keepContent ? published : [])].join(' ')))
-  return keysIn([...going, ...(keepContent ? [] : published)].join(' ')).filter((key) => !staying.has(key))
 }
