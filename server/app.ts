@@ -119,6 +119,9 @@ function doChores(context: Context): () => void {
   const timers = [
     every(SECOND_MS, deliverFrames),
     every(60 * SECOND_MS, settleOrders),
+    every(60 * SECOND_MS, function keepRoom({ db }) {
+      db.keepRoom()
+    }),
     every(HOUR_MS, function renewStatistics({ db }) {
       db.renewStatistics()
     }),

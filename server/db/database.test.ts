@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { startSession, userOfToken } from '../services/accounts/sessions'
 import { startServer } from '../testing'
 import { Database } from './database'
 
@@ -34,4 +35,19 @@ test('how a server has grown is measured every hour, and a search index never co
         detail: expect.stringContaining('SEARCH'),
       },
     )
+})
+
+test('a thousand people log in after the disk has become full', async () => {
+  const { context, user } = await startServer()
+  const { db } = context
+  const { id } = user()
+  db.keepRoom()
+  db.value(`PRAGMA max_page_count = ${db.value('PRAGMA page_count')}`)
+
+  for (let i = 0; i < 1000; i++) startSession(context, id)
+  db.renewStatistics()
+  db.keepRoom()
+  const fill = () => db.insert('config', { key: 'x', value: 'x'.repeat(5_000_000) })
+  expect(fill).toThrow('full')
+  expect(userOfToken(context, startSession(context, id))).toBe(id)
 })

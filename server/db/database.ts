@@ -12,6 +12,9 @@ const CACHE_KB = 64 * 1024
 /** Rows, as SQLite assumes of a table that it has never measured. */
 const LARGE = 1_000_000
 
+/** So much stays free within the file: enough for ten thousand logins. */
+const ROOM_BYTES = 4 * 1024 * 1024
+
 /** One parameter of a statement: values for "?", or one record for ":name". */
 type Bound = string | number | bigint | Buffer | null | Record<string, unknown>
 
@@ -81,7 +84,7 @@ export class Database {
    */
   renewStatistics(): void {
     this.file.pragma('analysis_limit = 400')
-    this.transaction(() => {
+    this.unlessFull(() => {
       this.file.exec('ANALYZE migrations') // a new file has no statistics before this
       this.file.pragma('optimize = 0x10002')
       const shadows = "FROM pragma_table_list WHERE type = 'shadow'"
@@ -89,6 +92,15 @@ export class Database {
       this.run(`INSERT INTO sqlite_stat1 SELECT name, NULL, '${LARGE}' ${shadows} AND name GLOB '*_data'`)
     })
     this.file.exec('ANALYZE sqlite_schema')
+  }
+
+  /** Takes room from the disk ahead of time, where people can still log in when nothing else is free. */
+  keepRoom(): void {
+    const free = this.value('PRAGMA freelist_count')! * this.value('PRAGMA page_size')!
+    if (free > ROOM_BYTES / 2) return
+    this.unlessFull(() => this.file.exec(`CREATE TABLE room AS SELECT zeroblob(${ROOM_BYTES})`))
+    this.file.exec('DROP TABLE IF EXISTS room')
+    this.file.pragma('wal_checkpoint')
   }
 
   close(): void {
@@ -100,6 +112,15 @@ export class Database {
     const known = this.statements.get(sql) ?? this.file.prepare(sql)
     this.statements.set(sql, known)
     return known
+  }
+
+  /** For what can wait until there is room on the disk again. */
+  private unlessFull(work: () => void): void {
+    try {
+      this.transaction(work)
+    } catch (error) {
+      if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error
+    }
   }
 
   /** Runs each migration once, also one whose number comes late because several were written at a time. */
