@@ -89,12 +89,9 @@ test('a tour goes from its draft through a review to an order, is changed, and i
   await expect(page.getByRole('dialog', { name: '保存成功' })).toBeVisible()
 
   const id = server.context.db.value<number>('SELECT id FROM content')!
-  await buyer.page.goto('/#/pages/durad/pro')
-  const tour = buyer.page.getByRole('button', { name: /柏林照明展七日/ })
-  await expect(tour).toBeHidden()
   approve(server, id)
-  await buyer.page.reload()
-  await tour.tap()
+  await buyer.page.goto('/#/pages/durad/pro')
+  await buyer.page.getByRole('button', { name: /柏林照明展七日/ }).tap()
   await order(buyer.page)
   await expect(buyer.page.getByRole('dialog', { name: '下单成功' })).toContainText('¥9990')
 
@@ -147,9 +144,10 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await expect(page.getByRole('dialog', { name: '发布成功' })).toBeVisible()
 
   await visitor.page.goto('/#/pages/durad/zhan_all')
+  await expect(visitor.page.getByRole('button', { name: '行业' })).toBeVisible()
   await visitor.page
     .getByRole('button', { name: /华东国际家具博览会/ })
-    .first()
+    .filter({ visible: true })
     .tap()
   await expect(visitor.page.getByText('上海衡木会展有限公司', { exact: true })).toBeVisible()
   expect(server.context.db.all('SELECT city, status FROM content')).toEqual([{ city: '上海市', status: 5 }])

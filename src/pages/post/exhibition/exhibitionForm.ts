@@ -25,6 +25,32 @@ type Numbers = Record<keyof typeof NUMBERS, string>
 
 const NUMBER_NAMES = Object.keys(NUMBERS) as (keyof Numbers)[]
 
+interface NumberField {
+  name: keyof Numbers
+  label: string
+  hint: string
+  /** People and stands have no half ones. */
+  isCount?: boolean
+}
+
+export const SIZE_FIELDS: NumberField[] = [
+  { name: 'jijie', label: '举办届数', hint: '请输入举办届数', isCount: true },
+  { name: 'listener', label: '观众人数', hint: '请输入观众数量（人）', isCount: true },
+  { name: 'partner', label: '展商数量', hint: '请输入展商数量（家）', isCount: true },
+  { name: 'showarea', label: '展览面积', hint: '请输入展览面积（m²）' },
+]
+
+const standFields = (kind: 'good' | 'bad', label: string): NumberField[] => [
+  { name: `${kind}price`, label, hint: `请输入${label}（元/m²）` },
+  { name: `${kind}areamin`, label: '起订面积', hint: 'm²（最小预定面积）' },
+  { name: `${kind}area`, label: '总面积', hint: 'm²（总可售面积）' },
+]
+
+export const STANDS = [
+  { title: '标摊', fields: standFields('good', '标摊单价') },
+  { title: '光摊', fields: standFields('bad', '光摊价格') },
+]
+
 /** What an organiser fills in. */
 export interface ExhibitionForm extends Numbers {
   title: string
