@@ -1,4 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test'
+import { addMark } from '../server/db/seed/insert'
 import { test } from './support/ownServer'
 import { type Phone, phoneOf } from './support/phones'
 import { pickPhotos } from './support/photos'
@@ -67,6 +68,45 @@ test('three photos become one post, though the app ends in between, a reply is l
   await expect(ben.page.getByText('人很多，收获也很多')).toBeVisible()
   const pictures = ben.page.getByRole('button', { name: /图片/ }).locator('img')
   await expect.poll(() => ratios(pictures)).toEqual(['2.0', '1.0', '0.5'])
+})
+
+test('a post for one fan is found by that fan in the feed, by search and by its link, and by no other', async ({
+  browser,
+  server,
+}) => {
+  const people = ['安娜', '本', '卡拉'].map((name) => phoneOf(browser, server, name))
+  const [anna, ben, carla] = await Promise.all(people)
+  for (const { userId } of [ben, carla]) addMark(server.context, userId, 'follow', anna.userId)
+  const { page } = anna
+  await openHub(anna)
+  await page.getByRole('button', { name: '从相册选择' }).tap()
+  await pickPhotos(page, [400, 200])
+  await page.getByPlaceholder('添加标题').fill('内部看样')
+  await words(page).fill('周三下午三点')
+  await page.getByRole('button', { name: /权限设置/ }).tap()
+  await page.getByRole('option', { name: '部分可见' }).tap()
+  await page.getByRole('button', { name: '本', exact: true }).tap()
+  await page.getByRole('button', { name: '确认（1）' }).tap()
+  await page.getByRole('button', { name: '发布', exact: true }).tap()
+  await expect(page).toHaveURL(/publishSuccess/)
+  const id = server.context.db.value('SELECT id FROM content')
+
+  const post = (reader: Phone) => reader.page.getByRole('button', { name: '内部看样 安娜' })
+  for (const path of ['index/index_tuwen', `index/search_list?keyword=${encodeURIComponent('内部看样')}`]) {
+    for (const reader of [ben, carla]) await reader.page.goto(`/#/pages/${path}`)
+    await expect(post(ben)).toBeVisible()
+    await expect(
+      carla.page
+        .getByText(/暂无|没有/)
+        .filter({ visible: true })
+        .first(),
+    ).toBeVisible()
+    await expect(post(carla)).toHaveCount(0)
+  }
+  for (const reader of [ben, carla]) await reader.page.goto(`/#/pages/info/info?id=${id}`)
+  await expect(ben.page.getByText('周三下午三点')).toBeVisible()
+  await expect(carla.page.getByRole('heading', { name: /内容/ })).toBeVisible()
+  await expect(carla.page.getByText('周三下午三点')).toHaveCount(0)
 })
 
 test('a question is asked in two steps', async ({ browser, server }) => {
