@@ -1,7 +1,8 @@
-import { type Browser, expect, type Locator, type Page } from '@playwright/test'
+import { type Browser, expect, type Page } from '@playwright/test'
 import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
+import { fillVisitor } from './support/buying'
 import { addKeyboard } from './support/keyboard'
 import { enter } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
@@ -22,12 +23,6 @@ function addExhibition({ context }: OwnServer, row: Partial<NewContent> = {}): n
   const user_id = addUser(context, { nickname: '茶展组委会' })
   const end_at = context.now() + 3 * DAY
   return addContent(context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at, ...row })
-}
-
-async function fillVisitor(visitor: Locator, name: string): Promise<void> {
-  await visitor.getByPlaceholder('请输入观展公司名称').fill('一苇工作室')
-  await visitor.getByPlaceholder('请输入观展人姓名').fill(name)
-  await visitor.getByPlaceholder('请输入观展人手机号').fill('13800000001')
 }
 
 test('from a card to tickets for two: a lost reply and a second tap leave one booking', async ({

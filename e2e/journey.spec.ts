@@ -1,9 +1,13 @@
 import { expect, type Page } from '@playwright/test'
+import { addChoices } from '../server/db/seed/choices'
+import { fillVisitor, orderTour, scanPhoto, signUp, swipeTo } from './support/buying'
 import { readGuide, slide } from './support/login'
-import { test } from './support/ownServer'
+import { command, test } from './support/ownServer'
 import { phoneOf, write } from './support/phones'
 import { pickPhotos } from './support/photos'
+import { addPhoto, agree, INTRODUCTION, paste, publishActivity } from './support/publishing'
 import { told } from './support/told'
+import { choosePhoto, chooseValidity, send } from './support/verification'
 
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).first().tap()
@@ -77,4 +81,150 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
   await tap(anna, '评论和@ 1')
   await anna.getByText('名片和好鞋').tap()
   await expect(anna.getByRole('heading', { name: '第一次参展' })).toBeVisible()
+})
+
+test('a merchant sells a tour, gives one buyer the money back, changes it, and reads his figures', async ({
+  browser,
+  server,
+}) => {
+  addChoices(server.context)
+  const [seller, buyer] = [await phoneOf(browser, server, '海棠商旅'), await phoneOf(browser, server, '小舟')]
+  const { page } = seller
+  await page.goto('/#/pages/post/post_group')
+  await addPhoto(page)
+  await page.getByPlaceholder('添加展团标题').fill('柏林照明展七日')
+  await page.locator('[contenteditable=true]').fill('七天六晚，住在展馆旁')
+  await tap(page, '完成')
+  await page.getByLabel('展团可报名人数').fill('20')
+  await page.getByLabel('展团可补位人数').fill('4')
+  await page.getByRole('button', { name: /展团地区|区域\/国家/ }).tap()
+  await page.getByRole('option', { name: '欧洲' }).tap()
+  await page.getByRole('option', { name: '德国' }).tap()
+  await tap(page, '确定')
+  await page.getByLabel('供应商', { exact: true }).fill('海棠商旅')
+  await page.getByLabel('供应商联系方式').fill('13800000002')
+  await page.getByRole('button', { name: /展团日期/ }).tap()
+  await page.getByRole('spinbutton', { name: '年' }).press('ArrowDown')
+  await tap(page, '下一步')
+  await tap(page, '确定')
+  await page.getByLabel('出发地').fill('上海')
+  await page.getByLabel('房间类型').fill('双床房')
+  await page.getByLabel('商品价格').fill('9990')
+  await page.getByLabel('商品数量').fill('5')
+  await page.getByLabel('费用包含').fill('机票、酒店')
+  await page.getByLabel('费用不包含').fill('签证')
+  await tap(page, '存草稿')
+  await tap(page, '继续编辑')
+  await agree(page, '提交审核')
+  await expect(page.getByRole('dialog', { name: '保存成功' })).toBeVisible()
+
+  const id = server.context.db.value<number>('SELECT id FROM content')!
+  command(server, 'approve', id)
+  await buyer.page.goto('/#/pages/durad/pro')
+  await buyer.page.getByRole('button', { name: /柏林照明展七日/ }).tap()
+  await orderTour(buyer.page)
+  await expect(buyer.page.getByRole('dialog', { name: '下单成功' })).toContainText('¥9990')
+  const orderId = server.context.db.value<number>('SELECT id FROM orders')!
+  command(server, 'pay', orderId)
+  await buyer.page.goto('/#/pages/create/orderlist')
+  const bought = buyer.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
+  await expect(bought).toContainText('待出行')
+  await page.goto('/#/pages/create/qiyehao')
+  await expect(page.getByText('9990')).toBeVisible()
+
+  await swipeTo(buyer.page, bought, '取消')
+  await buyer.page.getByRole('alertdialog').getByRole('button', { name: '确认取消' }).tap()
+  await tap(page, '售后订单')
+  await tap(page, '确认退款')
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).tap()
+  await expect(bought).toContainText('已退款')
+  await page.goBack()
+  await expect(page.getByText('9990')).toBeHidden()
+
+  await page.goto('about:blank')
+  await page.goto(`/#/pages/post/post_group?id=${id}`)
+  await expect(page.getByText('该展团已上架，暂不可编辑。如需修改请先下架。')).toBeVisible()
+  await agree(page, '下架')
+  await page.getByLabel('商品价格').fill('8880')
+  await agree(page, '提交审核')
+  await expect(page.getByRole('dialog', { name: '保存成功' })).toBeVisible()
+  command(server, 'approve', id)
+  await buyer.page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
+  await expect(buyer.page.getByText('8880').first()).toBeVisible()
+
+  await page.goto('about:blank')
+  await page.goto(`/#/pages/post/post_group?id=${id}`)
+  await agree(page, '下架')
+  await told(page, '已下架')
+  await buyer.page.reload()
+  await expect(buyer.page.getByRole('heading', { name: /下架/ })).toBeVisible()
+})
+
+test('an organiser is verified, publishes an exhibition and a dinner, and a visitor comes to both', async ({
+  browser,
+  server,
+}) => {
+  addChoices(server.context)
+  server.context.db.insert('dics', { type: 8, parent_id: 0, name: '同行饭局' })
+  const [host, guest] = [await phoneOf(browser, server, '衡木会展'), await phoneOf(browser, server, '本')]
+  const { page } = host
+  await page.goto('/#/pages/renzheng/geren2')
+  await choosePhoto(page, '正面', '#c33')
+  await choosePhoto(page, '反面', '#33c')
+  await page.getByRole('textbox', { name: '姓名' }).fill('林小舟')
+  await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119900307451x')
+  await chooseValidity(page)
+  await send(page, '确认并提交')
+  command(server, 'approve', 'verification', server.context.db.value<number>('SELECT id FROM applications')!)
+
+  await page.goto('/#/pages/post/post_zhan')
+  await paste(page, INTRODUCTION)
+  await addPhoto(page)
+  await tap(page, '发布')
+  await expect(page.getByRole('dialog', { name: '发布成功' })).toBeVisible()
+  await page.evaluate(() => localStorage.removeItem('app:album_prefers_chooser')) // it asks again where photos are
+  await page.goto('about:blank')
+  await page.goto('/#/pages/post/post_activity')
+  await publishActivity(page, '馆外的晚饭', '同行饭局')
+
+  const visitor = guest.page
+  await visitor.goto('/#/pages/index/search')
+  const find = async (word: string, tab: string) => {
+    await visitor.getByRole('searchbox', { name: '搜索' }).fill(word)
+    await visitor.getByRole('searchbox', { name: '搜索' }).press('Enter')
+    await visitor.getByRole('tab', { name: tab }).tap()
+    await visitor.getByRole('main').getByRole('button').filter({ hasText: word }).first().tap()
+  }
+  await find('家具博览会', '展会')
+  await expect(visitor.getByRole('heading', { name: /家具博览会/ })).toBeVisible()
+  await visitor.goBack()
+  await find('晚饭', '活动')
+  await expect(visitor.getByRole('heading', { name: '馆外的晚饭' })).toBeVisible()
+
+  await signUp(visitor, Number(new URL(visitor.url().replace('#/', '')).searchParams.get('id')))
+  await visitor.goto('/#/pages/mine/piaojia')
+  await visitor.getByRole('button', { name: '馆外的晚饭' }).tap()
+  const saving = visitor.waitForEvent('download')
+  await tap(visitor, '保存图片到手机')
+  await page.goto('/#/pages/mine/scan_native')
+  await scanPhoto(page, await (await saving).path())
+  await told(page, '验票成功')
+
+  await visitor.goto('/#/pages/info/zhan?id=1')
+  await tap(visitor, '门票预订')
+  const form = visitor.getByRole('group', { name: '观展人1' })
+  await fillVisitor(form, '本')
+  await tap(visitor, '立即提交')
+  await told(visitor, '预订成功')
+
+  await visitor.goto('/#/pages/create/orderlist')
+  await visitor.getByRole('tab', { name: '预定门票' }).tap()
+  await swipeTo(visitor, visitor.getByRole('article'), '评论')
+  const sheet = visitor.getByRole('dialog', { name: '评价' })
+  await sheet.getByRole('radio', { name: '5 星' }).tap()
+  await sheet.getByLabel('评价内容').fill('值得再来')
+  await sheet.getByRole('button', { name: '评价', exact: true }).tap()
+  await told(visitor, '评价成功')
+  await page.goto('/#/pages/info/zhan?id=1')
+  await expect(page.getByText('值得再来')).toBeVisible()
 })

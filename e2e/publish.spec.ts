@@ -3,6 +3,7 @@ import { addMark } from '../server/db/seed/insert'
 import { test } from './support/ownServer'
 import { type Phone, phoneOf } from './support/phones'
 import { pickPhotos } from './support/photos'
+import { publishActivity } from './support/publishing'
 
 test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sent
 
@@ -147,26 +148,9 @@ test('an activity is published, taken offline, and remembers what it was', async
   const type = server.context.db.insert('dics', { type: 8, parent_id: 0, name: '同行饭局' })
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const { page } = anna
-  await page.context().grantPermissions(['geolocation'])
-  await page.context().setGeolocation({ latitude: 31.23, longitude: 121.47 })
   await openHub(anna)
   await page.getByRole('button', { name: /发活动/ }).tap()
-  await page.getByRole('button', { name: '添加优质图片' }).tap()
-  await pickPhotos(page, [400, 200])
-  await page.getByPlaceholder('添加活动标题').fill('馆外的晚饭')
-  await page.getByRole('button', { name: /活动类型/ }).tap()
-  await page.getByRole('button', { name: '同行饭局' }).tap()
-  await page.getByRole('button', { name: '确认活动类型' }).tap()
-  await page.getByRole('button', { name: /活动时间/ }).tap()
-  await page.getByRole('button', { name: '下一步' }).tap()
-  await page.getByRole('button', { name: '确定' }).tap()
-  await page.getByRole('button', { name: /活动地点/ }).tap()
-  await page.getByRole('button', { name: '确认活动地点' }).tap()
-  await page.getByLabel('活动人数').fill('12 人')
-  await page.getByRole('button', { name: '发布活动' }).tap()
-  await page.getByRole('alertdialog').getByRole('button', { name: '发布', exact: true }).dblclick()
-  await expect(page).toHaveURL(/publishSuccess/)
-
+  await publishActivity(page, '馆外的晚饭', '同行饭局')
   const id = new URL(page.url().replace('#/', '')).searchParams.get('publishedId')
   await ben.page.goto(`/#/pages/durad/activeinfo?id=${id}`)
   await expect(ben.page.getByRole('heading', { name: '馆外的晚饭' })).toBeVisible()

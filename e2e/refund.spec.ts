@@ -1,12 +1,11 @@
-import { execFileSync } from 'node:child_process'
 import sharp from 'sharp'
-import { expect, type Locator, type Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
-import { type OwnServer, test } from './support/ownServer'
+import { orderTour, swipeTo } from './support/buying'
+import { command, type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { told } from './support/told'
-import { centreOf, drag } from './support/touch'
 
 const DAY = 24 * 3_600_000
 
@@ -16,19 +15,6 @@ function addTour({ context }: OwnServer, sellerId: number): number {
   const id = addContent(context, { ...tour, data: { groupchuxingtime: '下月初' } })
   context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海', item: '双床房' })
   return id
-}
-
-/** As somebody does at the server's keyboard. */
-const command = ({ dataDir }: OwnServer, ...words: string[]) =>
-  execFileSync('node', ['--import', 'tsx', 'server/admin.ts', ...words], {
-    env: { ...process.env, DATA_DIR: dataDir },
-  })
-
-/** Moves a row aside and taps one of the buttons behind it. */
-async function swipeTo(page: Page, row: Locator, action: string): Promise<void> {
-  const { x, y } = await centreOf(row)
-  await drag(page, { x: x + 100, y }, { x: x - 120, y })
-  await page.getByRole('button', { name: action, exact: true }).tap()
 }
 
 const agree = (page: Page, answer: string) =>
@@ -43,15 +29,7 @@ test('buyer and seller see each step of an order, from its payment to the money 
   const id = addTour(server, seller.userId)
 
   await buyer.page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
-  await buyer.page.getByRole('button', { name: '立即购买' }).tap()
-  await buyer.page.getByRole('button', { name: '确定' }).tap()
-  const traveler = buyer.page.getByRole('group', { name: '出行人1' })
-  await traveler.getByLabel('中文姓名').fill('林小舟')
-  await traveler.getByLabel('证件号码').fill('E0001')
-  await traveler.getByLabel('联系电话').fill('13800000001')
-  await buyer.page.getByLabel('姓名', { exact: true }).fill('林小舟')
-  await buyer.page.getByLabel('手机').fill('13800000001')
-  await buyer.page.getByRole('button', { name: '提交订单' }).tap()
+  await orderTour(buyer.page)
   await buyer.page.getByRole('button', { name: '查看订单' }).tap()
   const mine = buyer.page.getByRole('heading', { level: 1 })
   await expect(mine).toHaveText('待支付')
@@ -59,8 +37,8 @@ test('buyer and seller see each step of an order, from its payment to the money 
   await seller.page.goto('/#/pages/create/qiyehao_list_maichu')
   const sold = seller.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
   await expect(sold).toContainText('待支付')
-  const orderId = server.context.db.value('SELECT id FROM orders')!
-  command(server, 'pay', String(orderId))
+  const orderId = server.context.db.value<number>('SELECT id FROM orders')!
+  command(server, 'pay', orderId)
   await expect(mine).toHaveText('待出行')
   await expect(sold).toContainText('待出行')
 

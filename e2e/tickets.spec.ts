@@ -1,8 +1,9 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { type Browser, expect, type Page } from '@playwright/test'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { type Browser, expect } from '@playwright/test'
 import sharp from 'sharp'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
+import { scanPhoto, signUp } from './support/buying'
 import { pictureOfCode } from './support/codePicture'
 import { loaded, served } from './support/platform'
 import { enterAs, type OwnServer, test as base } from './support/ownServer'
@@ -46,21 +47,6 @@ async function phones(browser: Browser, server: OwnServer) {
   const times = { start_at, end_at: start_at + 2 * HOUR }
   const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会', ...times })
   return { host, guest, id }
-}
-
-async function signUp(page: Page, activityId: number): Promise<void> {
-  await page.goto(`/#/pages/durad/active_buy?id=${activityId}`)
-  await page.getByPlaceholder('证件号码').fill('E12345678')
-  await page.getByPlaceholder('联系电话').fill('13800000001')
-  await page.getByRole('button', { name: '确认报名' }).tap()
-  await expect(page.getByRole('dialog', { name: '报名成功' })).toBeVisible()
-}
-
-async function scanPhoto(page: Page, photo: string | Buffer): Promise<void> {
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '相册' }).tap()
-  const buffer = typeof photo === 'string' ? readFileSync(photo) : photo
-  await (await chooser).setFiles({ name: 'ticket.png', mimeType: 'image/png', buffer })
 }
 
 test('a guest gets in by the saved picture of the ticket, once', async ({ browser, server }) => {

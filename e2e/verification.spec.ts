@@ -1,33 +1,12 @@
-import { expect, type Page } from '@playwright/test'
-import sharp from 'sharp'
+import { expect } from '@playwright/test'
 import { reviewApplication, waitingApplications } from '../server/services/accounts/applications'
 import { type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
+import { choosePhoto, chooseValidity, send } from './support/verification'
 import { told } from './support/told'
-
-const photo = (colour: string): Promise<Buffer> =>
-  sharp({ create: { width: 1600, height: 1000, channels: 3, background: colour } })
-    .jpeg()
-    .toBuffer()
-
-async function choosePhoto(page: Page, side: string, colour: string): Promise<void> {
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: side }).tap()
-  const stored = page.waitForResponse(/\/open\/file\/upload/)
-  await (await chooser).setFiles({ name: 'card.jpg', mimeType: 'image/jpeg', buffer: await photo(colour) })
-  await stored
-  await expect(page.getByRole('button', { name: `已上传${side}` })).toBeVisible()
-}
 
 const review = ({ context }: OwnServer, refusal?: string): void =>
   reviewApplication(context, waitingApplications(context, '')[0].id, refusal)
-
-async function send(page: Page, button: string): Promise<void> {
-  await page.getByRole('button', { name: button, exact: true }).tap()
-  const done = page.getByRole('alertdialog', { name: '提交成功' })
-  await done.getByRole('button', { name: '确定' }).tap()
-  await expect(page.getByRole('heading', { name: '认证', exact: true })).toBeVisible()
-}
 
 test('somebody is refused, reads why, corrects it and is verified; nobody else gets the documents', async ({
   browser,
@@ -52,10 +31,7 @@ test('somebody is refused, reads why, corrects it and is verified; nobody else g
   await page.getByRole('button', { name: '确认并提交' }).tap()
   await told(page, '身份证号格式不正确')
   await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119900307451x')
-  await page.getByRole('button', { name: /身份证有效期/ }).tap()
-  await page.getByRole('button', { name: '下一步' }).tap()
-  await page.getByText('长期有效').tap()
-  await page.getByRole('button', { name: '确定' }).tap()
+  await chooseValidity(page)
   await send(page, '确认并提交')
   await expect(page.getByRole('button', { name: /^实名认证\s*审核中/ })).toBeDisabled()
 

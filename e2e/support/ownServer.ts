@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -57,3 +58,10 @@ export async function enterAs(page: Page, { context }: OwnServer, nickname: stri
   await enter(page, 'agreed', { token: startSession(context, userId), user_info: user })
   return userId
 }
+
+/** Decides something as its operator does, on the server's own machine: `npm run admin -- approve 12`. */
+export const command = ({ dataDir }: OwnServer, ...words: (string | number)[]): string =>
+  execFileSync(process.execPath, ['--import', 'tsx', 'server/admin.ts', ...words.map(String)], {
+    env: { ...process.env, DATA_DIR: dataDir },
+    encoding: 'utf8',
+  })

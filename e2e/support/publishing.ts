@@ -1,0 +1,55 @@
+import { expect, type Page } from '@playwright/test'
+import { pickPhotos } from './photos'
+
+export async function addPhoto(page: Page): Promise<void> {
+  await page.getByRole('button', { name: '添加优质图片' }).tap()
+  await pickPhotos(page, [400, 300])
+}
+
+/** Puts a text from the clipboard into the introduction. */
+export async function paste(page: Page, text: string): Promise<void> {
+  const words = page.locator('[contenteditable=true]')
+  await words.tap()
+  await words.evaluate((editor, pasted) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', pasted)
+    editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, text)
+  await page.getByRole('button', { name: '完成', exact: true }).tap()
+}
+
+/** Fills in all that an exhibition's form asks, but for the photo. */
+export const INTRODUCTION = `2099第十二届华东国际家具博览会
+（East China International Furniture Expo）
+展会时间：2099年9月10日-13日
+展会地点：上海市崧泽大道333号 5.1H馆
+主办单位：上海衡木会展有限公司
+举办周期：一年一届
+展览面积：12万平方米 参展商数量：1200家
+媒体联系：press@hengmu.example 021-5555 0123`
+
+/** From the empty form of an activity to what its author sees at the end. */
+export async function publishActivity(page: Page, title: string, type: string): Promise<void> {
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 31.23, longitude: 121.47 })
+  await addPhoto(page)
+  await page.getByPlaceholder('添加活动标题').fill(title)
+  await page.getByRole('button', { name: /活动类型/ }).tap()
+  await page.getByRole('button', { name: type }).tap()
+  await page.getByRole('button', { name: '确认活动类型' }).tap()
+  await page.getByRole('button', { name: /活动时间/ }).tap()
+  await page.getByRole('button', { name: '下一步' }).tap()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await page.getByRole('button', { name: /活动地点/ }).tap()
+  await page.getByRole('button', { name: '确认活动地点' }).tap()
+  await page.getByLabel('活动人数').fill('12 人')
+  await page.getByRole('button', { name: '发布活动' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '发布', exact: true }).dblclick()
+  await expect(page).toHaveURL(/publishSuccess/)
+}
+
+/** Taps a button, and the one of the same name in the question that follows. */
+export async function agree(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name, exact: true }).tap()
+}
