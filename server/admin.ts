@@ -31,6 +31,8 @@ const actions: Record<string, (id: number) => void> = {
   'reject verification': (id) => reviewApplication(context, id, reason || '请核对信息后重新提交认证'),
   pay: (id) => takeStep(context, id, 'pay'),
   finish: (id) => takeStep(context, id, 'finish'),
+  /** For a merchant who no longer answers. */
+  refund: (id) => takeStep(context, id, 'grantRefund'),
 }
 
 /** Their documents open by these addresses for ten minutes. */

@@ -8,9 +8,4 @@ type PageFile = { default: Component }
  */
 const files = import.meta.glob<PageFile>(['./pages/*/*.vue', '!./pages/index/index.vue'])
 
-const placeholder = () => import('./pages/NotBuilt.vue')
-
-export function loadPage(path: string): Promise<PageFile> {
-  const load = files[`./${path}.vue`] ?? placeholder
-  return load()
-}
+export const loadPage = (path: string): Promise<PageFile> => files[`./${path}.vue`]()

@@ -15,9 +15,8 @@ test('the app starts on one page alone', () => {
   expect(routes.filter((route) => route.isEntry).map((route) => route.path)).toEqual(['pages/guide/launch'])
 })
 
-test('every page file stands in the table, so every page can be opened', () => {
-  const paths = routes.map((route) => route.path)
-  expect(files.filter((file) => !paths.includes(file))).toEqual([])
+test('every page in the table has its file, and every file its place there', () => {
+  expect([...new Set(routes.map((route) => route.path))].sort()).toEqual(files.sort())
 })
 
 test('every layer laid over a page is in the table', () => {
