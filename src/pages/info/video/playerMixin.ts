@@ -6,7 +6,9 @@ import { takeVideoList } from '@/components/feed/videoLists'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/offline/networkState'
+import { onNetworkReturn } from '@/utils/offline/offlineDisplay'
 import { recordView } from '@/utils/recordView'
+import { endWith } from '@/utils/page/endWith'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
 import { panelsMixin } from './panels/panelsMixin'
 import { danmakuMixin } from './danmaku/danmakuMixin'
@@ -124,6 +126,13 @@ export const playerMixin = (variant: PlayerVariant) =>
         this._preloads.hold(this.videoBuffering)
         if (variant.preloadsFiles) this.preloadLater(isSteady ? STEADY_MS : PRELOAD_LATEST_MS)
       },
+    },
+
+    created() {
+      endWith(
+        this,
+        onNetworkReturn(this, () => this.detailState === 'error' && this.loadDetail()),
+      )
     },
 
     onLoad({ id, lordid, feedIndex, feed }) {
