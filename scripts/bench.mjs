@@ -113,7 +113,7 @@ async function measureTaps(page) {
   await page.reload()
   await page.waitForTimeout(4000) // an idle phone fetches what the first taps need
 
-  const area = page.locator('main .scroll-area')
+  const area = page.locator('main .scroll-area.list')
   await area.evaluate((element) => element.scrollBy(0, 1000))
   await page.waitForTimeout(500)
   const place = await area.evaluate((element) => element.scrollTop)
@@ -157,7 +157,7 @@ async function measureTaps(page) {
 /** From the finger that leaves the screen to the first picture of the next video. */
 async function measureVideos(page) {
   // Further down, the tabs are folded away.
-  await page.locator('main .scroll-area').evaluate((element) => element.scrollTo(0, 0))
+  await page.locator('main .scroll-area.list').evaluate((element) => element.scrollTo(0, 0))
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
   await page.waitForTimeout(1000) // a page just opened takes no taps
   await page

@@ -7,17 +7,20 @@ import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
 const SIZE = {
   users: 20_000,
   contents: 100_000,
-  likes: 1_100_000,
+  likes: 1_050_000,
   collects: 100_000,
-  views: 200_000,
+  views: 150_000,
   follows: 200_000,
   comments: 300_000,
-  events: 300_000,
+  events: 200_000,
   notices: 200_000,
   orders: 50_000,
   chats: 20_000,
-  messages: 200_000,
+  messages: 150_000,
   searches: 100_000,
+  cards: 30_000,
+  applications: 10_000,
+  stickers: 20_000,
   topics: 1000,
 }
 
@@ -176,7 +179,8 @@ export function fill(context: Context): void {
   )
   repeat(SIZE.orders, (i) => {
     const kind = oneOf(['product', 'booth', 'ticket', 'signup'])
-    const status = oneOf(['unpaid', 'open', 'used', 'done', 'cancelled', 'refunding', 'refunded'])
+    const paid = ['open', 'used', 'done', 'cancelled', 'refunding', 'refunded']
+    const status = oneOf(kind === 'product' ? ['unpaid', ...paid] : paid)
     db.insert('orders', {
       no: String(i),
       kind,
@@ -211,6 +215,25 @@ export function fill(context: Context): void {
   repeat(SIZE.searches, () =>
     db.insert('searches', { user_id: author(), word: words(popular(3)), at: ago(60) }),
   )
+  repeat(SIZE.cards, (i) =>
+    db.insert('cards', {
+      from_id: author(),
+      to_id: any(SIZE.users),
+      status: i % 3,
+      created_at: ago(300),
+      handled_at: i % 3 ? now() : null,
+    }),
+  )
+  repeat(SIZE.applications, (i) =>
+    db.insert('applications', {
+      user_id: author(),
+      kind: oneOf(['gr', 'qy', 'js']),
+      status: 1 + (i % 3),
+      data: '{}',
+      created_at: ago(300),
+    }),
+  )
+  repeat(SIZE.stickers, () => db.insert('stickers', { user_id: author(), url: '/static/img/logo.png' }))
   repeat(SIZE.topics, (i) => {
     db.insert('topics', { name: `${words(3)}${i}`, info: words(9) })
     const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => any(SIZE.contents)))

@@ -12,7 +12,7 @@ const AT_ONCE = 50
 export function settleOrders(context: StepContext): void {
   const { db, now } = context
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS
-  const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND created_at <= ? LIMIT ${AT_ONCE}`
+  const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ? LIMIT ${AT_ONCE}`
   for (const id of db.column(unpaid, unpaidSince)) takeStep(context, id, 'expire')
 
   const travelled = `SELECT o.id FROM content c CROSS JOIN orders o ON o.content_id = c.id AND o.kind = 'product'
