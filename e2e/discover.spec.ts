@@ -22,7 +22,7 @@ async function lookedBefore(page: Page, userId: number, at: number): Promise<voi
 test('who follows somebody finds the new post in the feed, answers it there and opens its topic', async ({
   page,
 }) => {
-  const { userId, headers } = await logIn(page, '13800000020')
+  const { userId, headers } = await logIn(page, '13800000004') // follows nobody
   const { addcode, adddate } = (
     await (await page.request.get('/open/home/detail', { params: { lordid: POST } })).json()
   ).data
