@@ -98,7 +98,7 @@ test('a post for one fan is found by that fan in the feed, by search and by its 
     await expect(post(ben)).toBeVisible()
     await expect(
       carla.page
-        .getByText(/暂无|没有/)
+        .getByText(/暂无|未找到/)
         .filter({ visible: true })
         .first(),
     ).toBeVisible()
