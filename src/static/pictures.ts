@@ -61,7 +61,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/ico_sticky_share.svg': icon('forward', ink),
   '/static/img/ico_banner_share1.svg': art('disc', 32, 32, { color: veil }),
   '/static/img/ico_banner_share2.svg': icon('forward', white, 20),
-  '/static/img/icofenxiangzhan.png': onDisc('forward', white, veil, 32),
   '/static/img/icofenxiang.png': onDisc('forward', white, veil, 32),
   '/static/img/icomore.png': onDisc('ellipsis', white, veil, 32),
   '/static/img/user03.png': onDisc('ellipsis', white, veil, 32),
@@ -78,7 +77,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/post4.png': onDisc('x', ink, white, 48),
   '/static/img/activeclose.png': onDisc('x', white, red, 16),
   '/static/img/messageclose.png': onDisc('x', white, pale, 18),
-  '/static/img/tag_close.svg': icon('x', brand, 12),
   '/static/img/icodel.png': icon('trash-2', soft, 18),
 
   // Arrows
@@ -86,9 +84,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/icoyoujiantou2.png': icon('chevron-right', faint, 16),
   '/static/img/icoyoujiantou4.png': icon('chevron-right', white, 16),
   '/static/img/postjiantou.png': icon('chevron-right', faint, 16),
-  '/static/img/renzheng_geren06.png': icon('chevron-right', faint, 16),
   '/static/img/icoyou.png': icon('chevron-right', soft, 14),
-  '/static/img/icoyou8.png': icon('chevron-right', white, 14),
   '/static/img/icoyouactive.png': icon('chevron-right', faint, 16),
   '/static/img/nearby04.png': icon('chevron-right', faint, 14),
   '/static/img/ico_group_arrow_white.svg': icon('chevron-right', white, 14),
@@ -96,7 +92,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/activego.png': icon('navigation', brand, 14, { solid: true }),
   '/static/img/ico_visa_step_arrow.svg': icon('chevrons-right', pale, 16),
   '/static/img/pinglunpinglun.png': art('triangle-right', 10, 10, { color: faint }),
-  '/static/img/icosanjiao.png': art('triangle-down', 12, 12, { color: soft }),
   '/static/img/icoxiajiantou.png': icon('chevron-down', soft, 16),
   '/static/img/icoxiajiantou2.png': icon('chevron-down', ink, 16),
   '/static/img/ico_xiajiantou.png': art('triangle-down', 10, 10, { color: pale }),
@@ -109,7 +104,6 @@ export const pictures: Record<string, Drawing> = {
   // The mark under the current tab, and beside large titles
   '/static/img/ico_cur.png': art('wave', 22, 7, { color: brand }),
   '/static/img/loginpie.png': art('wave', 22, 7, { color: brand }),
-  '/static/img/minepie.svg': art('wave', 22, 7, { color: brand }),
   '/static/img/activepie.png': art('boat', 22, 22, { color: brand }),
   '/static/img/guide4_2.png': art('wave-long', 200, 18),
   '/static/img/ico_popup_divider.svg': art('divider', 343, 1),
@@ -144,11 +138,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/icopostok.png': art('success', 96),
 
   // Switches
-  '/static/img/icokaiguan.png': art('switch-on', 46, 28),
-  '/static/img/icogongkai2.png': art('switch-on', 46, 28),
   '/static/img/messagekai.png': art('switch-on', 46, 28),
-  '/static/img/activetab.png': art('switch-on', 46, 28),
-  '/static/img/icokaiguan3.png': art('switch-off', 46, 28),
   '/static/img/messageguan.png': art('switch-off', 46, 28),
 
   // Like, collect, comment
@@ -158,7 +148,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/icoreview1.png': icon('heart', ink, 24),
   '/static/img/activebom33.png': icon('heart', red, 24, { solid: true }),
   '/static/img/pinglunzan.png': icon('heart', faint, 18),
-  '/static/img/wendazan.png': icon('heart', white, 18),
   '/static/img/icowendaxin.png': icon('heart', ink, 18),
   '/static/img/video7.png': icon('star', gold, 28, { solid: true }),
   '/static/img/icoc.png': icon('star', ink, 22),
@@ -179,8 +168,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/bofang.png': icon('play', white, 18, overVideo),
   '/static/img/ico_play.png': art('play', 72),
   '/static/img/danmu.png': art('danmaku', 28),
-  '/static/img/danmuheng.png': art('danmaku-pill-off', 44, 32),
-  '/static/img/danmuheng2.png': art('danmaku-pill-on', 180, 32),
   '/static/img/video_fullscreen.png': icon('maximize', white, 18, { shadow: true }),
   '/static/img/video_more.png': icon('ellipsis', white),
   '/static/img/fenxiang.png': art('share-solid', 24, 24, { color: white }),
@@ -224,10 +211,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/danmu_emoji.png': icon('smile', ink),
   '/static/img/pinglunbiaoqing.png': icon('smile', ink),
   '/static/img/pinglunshoucang.png': icon('heart', ink),
-  '/static/img/emoji/tab_emoji.svg': icon('smile', ink),
-  '/static/img/emoji/tab_fav.svg': icon('heart', ink),
   '/static/img/emoji/del_btn.svg': icon('delete', ink),
-  '/static/img/emoji/fav_upload.svg': onTile('plus', faint, grey, 64),
   '/static/img/addshoucangjpg.png': onTile('plus', faint, grey, 64),
   '/static/img/icomessage1.png': icon('mic', ink, 26),
   '/static/img/icomessage4.png': icon('keyboard', ink, 26),
@@ -250,7 +234,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/ico_msg_system.png': onDisc('bell', white, brand, 48),
   '/static/img/ico_msg_activity.png': onDisc('flag', white, amber, 48),
   '/static/img/ico_msg_interact.png': onDisc('heart', white, red, 48),
-  '/static/img/ico_message5.png': onDisc('bell', brand, blueTint, 48),
   '/static/img/message1.png': icon('messages-square', ink, 20),
   '/static/img/message2.png': icon('user-round-plus', ink, 20),
   '/static/img/message3.png': icon('scan-line', ink, 20),
@@ -314,7 +297,6 @@ export const pictures: Record<string, Drawing> = {
   // Exhibitions, tours, visas
   '/static/img/ico_banner_view.svg': icon('eye', white, 16),
   '/static/img/ico_banner_like.svg': icon('footprints', white, 16),
-  '/static/img/ico_banner_star_bg.svg': art('disc', 24, 24, { color: 'rgba(255,255,255,0.24)' }),
   '/static/img/ico_banner_star_icon.svg': icon('star', white, 16, { solid: true }),
   '/static/img/zhanjihuaadd.png': icon('calendar-plus', white, 18),
   '/static/img/zhanjihuaaddok.png': icon('calendar-check', white, 18),
@@ -332,7 +314,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/activequbaoming.png': onDisc('arrow-right', white, brand, 28),
   '/static/img/activestatusbg.svg': art('status', 64, 24, { color: '#00824a' }),
   '/static/img/activestatusend.svg': art('status', 64, 24, { color: '#6b7280' }),
-  '/static/img/addghuanzhu.png': icon('plus', white, 14),
   '/static/img/activebomzhan.png': icon('store', brand, 20),
   '/static/img/activebomshijian.png': icon('clock', brand, 20),
   '/static/img/activebomuser.png': icon('users-round', brand, 20),
@@ -364,7 +345,6 @@ export const pictures: Record<string, Drawing> = {
 
   // People
   '/static/img/user.png': art('person', 96),
-  '/static/img/mineuser.png': art('person', 96),
   '/static/img/icouser2.png': art('photo-missing', 96, 96, { density: 2 }),
   '/static/img/qunliao.png': art('group', 96),
   '/static/img/iconan.png': onDisc('mars', white, '#3d8bff', 16),
@@ -550,7 +530,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/bg03.png': art('cover-topic', 360, 270, { density: 2 }),
 
   // Grounds of cards and headers
-  '/static/img/minebg.png': art('cover-sea', 390, 300, { density: 2 }),
   '/static/img/mineedit02.png': art('cover-sea', 390, 300, { density: 2 }),
   '/static/img/userbg.png': art('cover-sea', 390, 300, { density: 2 }),
   '/static/img/activebgbg.png': art('cover-hills', 390, 300, { density: 2 }),

@@ -21,7 +21,6 @@ export const ICON_SEARCH_NEW = '/static/img/new_icosearch.png'
 // Marks under the current tab and beside titles
 export const ICON_CUR = '/static/img/ico_cur.png'
 export const TAB_INDICATOR_IMAGE = '/static/img/loginpie.png'
-export const ICON_TAB_ACTIVE = '/static/img/minepie.svg'
 export const ACTIVE_PIE_IMAGE = '/static/img/activepie.png'
 export const GUIDE4_PICTURE_2 = '/static/img/guide4_2.png'
 export const POPUP_DIVIDER_ICON = '/static/img/ico_popup_divider.svg'
@@ -29,10 +28,8 @@ export const POPUP_DIVIDER_ICON = '/static/img/ico_popup_divider.svg'
 // Arrows
 export const RIGHT_ARROW_ICON_2 = '/static/img/icoyoujiantou2.png'
 export const ARROW_RIGHT_ICON = '/static/img/icoyoujiantou.png'
-export const ICON_POST_ARROW = '/static/img/postjiantou.png'
 export const DOWN_ARROW_ICON_2 = '/static/img/icoxiajiantou2.png'
 export const DROPDOWN_ICON = '/static/img/icoxiajiantou.png'
-export const DROPDOWN_TRIANGLE_ICON = '/static/img/icosanjiao.png'
 export const NEARBY_IMAGE_4 = '/static/img/nearby04.png'
 
 // Closing and clearing
