@@ -12,9 +12,12 @@ const bar = (page: Page) => page.locator('.user-bar')
 const cards = (page: Page) => page.locator('.homepage-frame .post-card')
 const area = (page: Page) => page.locator('.homepage-frame > .scroll-area')
 
+/** On the homepage: the home feed behind it may hold the same work. */
+const title = (page: Page, text: string) => page.locator('.homepage-frame').getByText(text, { exact: true })
+
 /** Scrolls on until the text is in sight. */
 async function scrollTo(page: Page, text: string): Promise<void> {
-  const wanted = page.getByText(text, { exact: true })
+  const wanted = title(page, text)
   while (!(await wanted.isVisible())) {
     await area(page).evaluate((element) => element.scrollBy(0, 1500))
     await page.evaluate(() => new Promise(requestAnimationFrame))
@@ -48,7 +51,7 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
   await expect(tab(page, '商品')).toHaveCount(0) // there are none
 
   await tab(page, '作品').tap()
-  await expect(page.getByText('作品300', { exact: true })).toBeInViewport()
+  await expect(title(page, '作品300')).toBeInViewport()
   expect(await area(page).evaluate((element) => element.scrollTop)).toBeCloseTo(place, -1)
 })
 

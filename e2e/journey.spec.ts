@@ -179,6 +179,7 @@ test('an organiser is verified, publishes an exhibition and a dinner, and a visi
 
   await page.goto('/#/pages/post/post_zhan')
   await paste(page, INTRODUCTION)
+  await expect(page.getByRole('heading', { name: /已根据描述填入/ })).toBeVisible()
   await addPhoto(page)
   await tap(page, '发布')
   await expect(page.getByRole('dialog', { name: '发布成功' })).toBeVisible()

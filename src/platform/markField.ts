@@ -18,6 +18,11 @@ export function markField(within: HTMLElement, name: string): void {
   bringIntoSight(field)
 }
 
+/** Takes all marks away: something else has filled the fields in. */
+export function unmarkFields(within: HTMLElement): void {
+  for (const field of within.querySelectorAll('[aria-invalid]')) field.removeAttribute('aria-invalid')
+}
+
 /** Brings the field with this name into sight. */
 export function showField(within: HTMLElement, name: string): void {
   const field = fieldOf(within, name)
