@@ -1,10 +1,10 @@
-import sharp from 'sharp'
 import { expect, type Page } from '@playwright/test'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { orderTour, swipeTo } from './support/buying'
 import { command, type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
+import { photo } from './support/photos'
 import { told } from './support/told'
 
 const DAY = 24 * 3_600_000
@@ -82,12 +82,9 @@ test('a review with a picture stands below what was bought', async ({ browser, s
   const sheet = page.getByRole('dialog', { name: '评价' })
   await sheet.getByRole('radio', { name: '4 星' }).tap()
   await sheet.getByLabel('评价内容').fill('酒店离展馆很近')
-  const photo = await sharp({ create: { width: 40, height: 30, channels: 3, background: '#aaccee' } })
-    .jpeg()
-    .toBuffer()
   const chooser = page.waitForEvent('filechooser')
   await sheet.getByRole('button', { name: '添加图片' }).tap()
-  await (await chooser).setFiles({ name: 'hotel.jpg', mimeType: 'image/jpeg', buffer: photo })
+  await (await chooser).setFiles(await photo(40, 30))
   await expect(sheet.getByAltText('图片 1')).toBeVisible()
   await sheet.getByRole('button', { name: '评价', exact: true }).tap()
   await told(page, '评价成功')

@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises'
 import { expect, type Locator, type Page } from '@playwright/test'
-import sharp from 'sharp'
 import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
@@ -8,18 +7,11 @@ import { KIND } from '../server/services/content/kinds'
 import { cutNetwork } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
+import { photo, pickPhotos } from './support/photos'
 import { served } from './support/platform'
 import { told } from './support/told'
 import { hold } from './support/touch'
 import { expectToPlay, playing } from './support/videos'
-
-const picture = async (width: number, height: number) => ({
-  name: `${width}x${height}.jpg`,
-  mimeType: 'image/jpeg',
-  buffer: await sharp({ create: { width, height, channels: 3, background: '#0a84ff' } })
-    .jpeg()
-    .toBuffer(),
-})
 
 async function openTool(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: '更多功能' }).tap()
@@ -29,9 +21,7 @@ async function openTool(page: Page, name: string): Promise<void> {
 /** Sends pictures out of the album, as the system's own window gives them. */
 async function sendPictures({ page }: Phone, ...sizes: [number, number][]): Promise<void> {
   await openTool(page, '相册')
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '用系统相册选择' }).tap()
-  await (await chooser).setFiles(await Promise.all(sizes.map((size) => picture(...size))))
+  await pickPhotos(page, ...sizes)
 }
 
 const pictures = ({ page }: Phone): Locator => page.getByRole('button', { name: '查看图片' }).locator('img')
@@ -281,7 +271,7 @@ test('the documents of a folder are listed in the app, and a sticker goes by one
   await page.getByRole('tab', { name: '收藏' }).tap()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '添加表情' }).tap()
-  await (await chooser).setFiles(await picture(100, 100))
+  await (await chooser).setFiles(await photo(100, 100))
   await page.getByRole('button', { name: '自定义' }).tap()
   await expect.poll(() => ratios(ben)).toEqual(['1.0'])
 })

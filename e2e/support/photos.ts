@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 
-const photo = async (width: number, height: number) => ({
+/** A new photo, as a field for files takes it. */
+export const photo = async (width: number, height: number) => ({
   name: `${width}x${height}.jpg`,
   mimeType: 'image/jpeg',
   buffer: await sharp({ create: { width, height, channels: 3, background: '#0a84ff' } })
