@@ -4,6 +4,7 @@ import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { appWorker } from './scripts/appWorker.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
+import { picturesAtStart } from './scripts/pictures/atStart.ts'
 import { picturesPlugin } from './scripts/pictures/plugin.ts'
 
 /** `52rpx` in a style is 52/750 of the app column's width, whatever the window measures. */
@@ -61,6 +62,7 @@ export default defineConfig({
   plugins: [
     vue({ template: { transformAssetUrls: false } }),
     picturesPlugin(),
+    picturesAtStart(),
     eagerStart,
     contentPolicy(),
     appWorker(),

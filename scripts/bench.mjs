@@ -1,10 +1,14 @@
-// `npm run bench`: how quick the app feels on a processor slowed 4 times. Made for people to read: it fails nothing.
+// `npm run bench`: how quick the app feels on a phone of middling speed. Made for people to read: it fails nothing.
 import { spawn } from 'node:child_process'
 import { browser as findBrowser, buildApp, installPackages, stop } from './setup.mjs'
 
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
-const SLOWDOWN = 4
+/**
+ * What `fixedWork` takes on that phone, and on the computer that the limits were set on, slowed 4 times. Any other
+ * computer is slowed until it takes as long there.
+ */
+const PHONE_MS = 50
 const CARDS = 500
 /** One start may be disturbed; the one in the middle counts. */
 const STARTS = 5
@@ -20,8 +24,10 @@ const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
 })
 const { chromium, devices } = await import('@playwright/test')
 const browser = await chromium.launch({ executablePath: await findBrowser() })
+let slowdown = 1
 try {
   await untilServed()
+  slowdown = await measureSlowdown()
   await measureFirstVisits()
   const page = await openPhone()
   await measureStarts(page)
@@ -49,6 +55,34 @@ async function untilServed() {
   throw new Error(`The server does not answer at ${HOME}`)
 }
 
+async function measureSlowdown() {
+  const page = await browser.newPage()
+  await page.goto(`${HOME}manifest.webmanifest`) // a page without the app
+  const times = []
+  for (let run = 0; run < 200; run++) times.push(await page.evaluate(fixedWork))
+  await page.close()
+  const rate = PHONE_MS / median(times)
+  console.log(`The processor is slowed ${rate.toFixed(1)} times, to the speed of a phone.`)
+  if (rate < 1) console.log('It is slower than the phone as it is, so all times are too long.')
+  return Math.max(1, rate)
+}
+
+/** What an app does most, in the page: it makes elements out of data and lays them out. */
+function fixedWork() {
+  const begun = performance.now()
+  const list = document.createElement('div')
+  for (let i = 0; i < 1000; i++) {
+    const row = document.createElement('p')
+    row.className = `row-${i % 7}`
+    row.textContent = JSON.stringify({ i, text: 'a row'.padEnd(i % 40, '.') })
+    list.append(row)
+  }
+  document.body.append(list)
+  list.getBoundingClientRect()
+  list.remove()
+  return performance.now() - begun
+}
+
 /** A phone whose user knows the app. */
 async function openPhone() {
   const context = await browser.newContext({ ...devices['Pixel 7'], locale: 'zh-CN' })
@@ -69,7 +103,7 @@ async function openPhone() {
   })
   const page = await context.newPage()
   page.devtools = await context.newCDPSession(page)
-  await page.devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await page.devtools.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
   return page
 }
 
@@ -110,13 +144,8 @@ async function measureTaps(page) {
   await page.route(feed, (route) =>
     route.fulfill({ json: { code: 0, msg: '', data: { list: posts, page: 0, hasMore: false } } }),
   )
-  await page.reload()
-  await page.waitForTimeout(4000) // an idle phone fetches what the first taps need
-
   const area = page.locator('main .scroll-area.list')
-  await area.evaluate((element) => element.scrollBy(0, 1000))
-  await page.waitForTimeout(500)
-  const place = await area.evaluate((element) => element.scrollTop)
+  const placeOf = () => area.evaluate((element) => element.scrollTop)
 
   const open = async () => {
     const opened = page.evaluate(async () => {
@@ -144,12 +173,22 @@ async function measureTaps(page) {
     await page.waitForTimeout(1500) // a page takes no taps as soon as it appears
     return ms
   }
-  tell('first tap to a post that can be read', await open(), 220, 'ms')
+  const first = []
+  let place
+  for (let start = 0; start < STARTS; start++) {
+    await page.reload()
+    await page.waitForTimeout(4000) // an idle phone fetches what the first taps need
+    await area.evaluate((element) => element.scrollBy(0, 1000))
+    await page.waitForTimeout(500)
+    place = await placeOf()
+    first.push(await open())
+  }
+  tell('first tap to a post that can be read', median(first), 220, 'ms')
   const later = []
   for (let tap = 0; tap < STARTS; tap++) later.push(await open())
   tell('the same later', median(later), 140, 'ms')
 
-  const moved = Math.abs((await area.evaluate((element) => element.scrollTop)) - place)
+  const moved = Math.abs((await placeOf()) - place)
   tell('the feed has moved on return', moved, 0, 'px')
   await page.unroute(feed)
 }

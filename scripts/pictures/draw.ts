@@ -13,6 +13,8 @@ const cacheFolder = path.join(root, '.cache/pictures')
 
 /** Icons are drawn for the sharpest phones. */
 const DENSITY = 3
+/** Enough for the edges of a line in one colour. */
+const SHADES = 16
 
 /** The file that stands at `name`, in the format its ending says. */
 export async function drawPicture(name: string, drawing: Drawing): Promise<Buffer> {
@@ -20,9 +22,18 @@ export async function drawPicture(name: string, drawing: Drawing): Promise<Buffe
   if (name.endsWith('.svg')) return Buffer.from(svg)
 
   const density = ('density' in drawing && drawing.density) || DENSITY
+  const isOneColor = 'icon' in drawing && !drawing.ground && !drawing.shadow
   const format: Format = name.endsWith('.jpg')
     ? { type: 'jpeg', options: { quality: 82, mozjpeg: true } }
-    : { type: 'png', options: { palette: density === DENSITY, effort: 9, compressionLevel: 9 } }
+    : {
+        type: 'png',
+        options: {
+          palette: density === DENSITY,
+          effort: 9,
+          compressionLevel: 9,
+          ...(isOneColor && { colours: SHADES, dither: 0 }),
+        },
+      }
 
   const key = createHash('sha256')
     .update(JSON.stringify([format, density, svg]))
