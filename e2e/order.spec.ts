@@ -97,25 +97,31 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()
 })
 
-test('when the answer is lost, a second tap meets the first order', async ({ page, server }) => {
-  const { orders } = await openTour(page, server)
-  await choose(page, 1)
-  await fillForm(page, 1)
-  await page.route(
-    '**/order/create',
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
-  await submit(page)
-  await expect.poll(() => orders().length).toBe(1)
-  await expect(page.getByText('提交中...')).toBeHidden()
-  await submit(page)
-  await expect(success(page)).toBeVisible()
-  expect(orders()).toHaveLength(1)
-})
+for (const again of ['a second tap', 'the same form filled in anew'])
+  test(`when the answer is lost, ${again} meets the first order`, async ({ page, server }) => {
+    const { orders } = await openTour(page, server)
+    await choose(page, 1)
+    await fillForm(page, 1)
+    await page.route(
+      '**/order/create',
+      async (route) => {
+        await route.fetch()
+        await route.abort()
+      },
+      { times: 1 },
+    )
+    await submit(page)
+    await expect.poll(() => orders().length).toBe(1)
+    await expect(page.getByText('提交中...')).toBeHidden()
+    if (again !== 'a second tap') {
+      await page.goBack()
+      await page.getByRole('button', { name: '确定' }).tap()
+      await fillForm(page, 1)
+    }
+    await submit(page)
+    await expect(success(page)).toBeVisible()
+    expect(orders()).toHaveLength(1)
+  })
 
 test('who comes too late for the last place reads why, and keeps the form', async ({ page, server }) => {
   const { first, orders } = await openTour(page, server, 1)

@@ -14,8 +14,16 @@ const ALREADY_SENT = '您已提交过，以首次提交的内容为准'
  * Does a write once for each `clientId` that its sender gives it: sent again after a lost reply, or tapped five
  * times, it answers what it answered first, and says so when something has been changed since. `write` gives plain
  * data, and what comes out is the route's reply.
+ *
+ * A form that can be saved again and again brings `rewrite`: it puts what has been changed since over what the first
+ * one has made.
  */
-export function once<Data>(context: Context, request: FastifyRequest, write: () => Data): Data {
+export function once<Data>(
+  context: Context,
+  request: FastifyRequest,
+  write: () => Data,
+  rewrite?: (first: Data) => Data,
+): Data {
   const { db, now } = context
   const clientId = text(request, 'clientId', 64)
   if (!clientId) return write()
@@ -33,7 +41,18 @@ export function once<Data>(context: Context, request: FastifyRequest, write: () 
     )
     if (known) {
       const data = (known.answer === null ? undefined : JSON.parse(known.answer)) as Data
-      return known.sent === sent ? data : (replyWith({ data: data ?? null, msg: ALREADY_SENT }) as Data)
+      if (known.sent === sent) return data
+      if (!rewrite) return replyWith({ data: data ?? null, msg: ALREADY_SENT }) as Data
+
+      const rewritten = rewrite(data)
+      db.run(
+        'UPDATE answered SET answer = ?, sent = ? WHERE user_id = ? AND request = ?',
+        JSON.stringify(rewritten),
+        sent,
+        user_id,
+        name,
+      )
+      return rewritten
     }
 
     const data = write()

@@ -208,6 +208,8 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect(await save({ statusId: 0, clientId: 'tap' })).toBe(id)
   const detail = async (who: typeof me) => who.get(`/open/api/activity/detail/${id}`)
   expect((await detail(other)).msg).toBe('活动尚未公开')
+  expect(await save({ statusId: 1, clientId: 'tap', title: '晚茶会' })).toBe(id) // no reply had come to the draft
+  expect((await detail(other)).data.title).toBe('晚茶会')
 
   expect(await save({ id, statusId: 1 })).toBe(id)
   const { data } = await detail(other)
@@ -223,6 +225,10 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect((await other.post('/open/api/activity/offline', { id })).code).toBe(404)
   await me.post('/open/api/activity/offline', { id })
   expect((await detail(other)).msg).toBe('活动已下架')
+  server.clock.now += 9 * 24 * HOUR
+  expect(await save({ id, statusId: 1 })).toBe(id) // what took place may be corrected
+  const late = await me.post('/open/api/activity/save', { ...form, statusId: 1 })
+  expect(late.msg).toBe('活动时间已过，请重新选择')
   await me.post('/open/api/activity/delete', { id })
   expect((await detail(me)).code).toBe(404)
 })

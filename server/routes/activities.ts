@@ -137,7 +137,13 @@ export const activityRoutes: Routes = (app, context) => {
 
   app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
-    return once(context, request, () => saveActivity(context, me, activityForm(request)))
+    const form = activityForm(request)
+    return once(
+      context,
+      request,
+      () => saveActivity(context, me, form),
+      (id) => saveActivity(context, me, { ...form, id }),
+    )
   })
 
   app.post('/open/api/activity/offline', (request) =>

@@ -13,6 +13,7 @@ import {
   type ProductForm,
   productForm,
   type ProductSpec,
+  saveChangedProduct,
   saveProduct,
   takeProductOffline,
   withdrawProduct,
@@ -41,7 +42,13 @@ export const productFormRoutes: Routes = (app, context) => {
     app.post(`/open/${path}/save`, { ...perMinute(30), ...LONG_TEXT }, (request) => {
       const me = requireUser(request)
       const facts = kind === KIND.visa ? visaFacts(request) : tourFacts(request)
-      return once(context, request, () => saveProduct(context, me, kind, readProduct(request, facts)))
+      const form = readProduct(request, facts)
+      return once(
+        context,
+        request,
+        () => saveProduct(context, me, kind, form),
+        ({ id }) => saveChangedProduct(context, me, kind, { ...form, id }),
+      )
     })
 
     app.get(`/open/${path}/detail`, (request) =>

@@ -1,5 +1,6 @@
 import type { BoothForm, Visitor } from '@/utils/booking'
 import { http, type RequestOptions } from '@/utils/request'
+import { sendOnce } from '@/utils/request/postOnce'
 import {
   type Exhibition,
   type Id,
@@ -86,8 +87,16 @@ export const exhibitionApi = {
     http.post<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
 
   bookTicket: (lordid: Id, visitors: Visitor[], clientId: string) =>
-    http.post<null>('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify(visitors), clientId }),
+    sendOnce(['ticket', lordid, visitors], clientId, (clientId) =>
+      http.post<null>('/open/exhibition/book/ticket', {
+        lordid,
+        visitors: JSON.stringify(visitors),
+        clientId,
+      }),
+    ),
 
   bookBooth: (lordid: Id, form: BoothForm, clientId: string) =>
-    http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
+    sendOnce(['booth', lordid, form], clientId, (clientId) =>
+      http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
+    ),
 }

@@ -1,4 +1,5 @@
 import { http } from '@/utils/request'
+import { sendOnce } from '@/utils/request/postOnce'
 import { type Id, type Page, type Product } from './records'
 
 export interface SavedProduct {
@@ -80,7 +81,9 @@ export const productApi = {
   getSkus: (id: Id) => http.get<Sku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
 
   createOrder: (order: object, clientId: string) =>
-    http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
+    sendOnce(['order', order], clientId, (clientId) =>
+      http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
+    ),
 }
 
 const formApi = (path: 'group' | 'visa') => ({

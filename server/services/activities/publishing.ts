@@ -74,7 +74,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     const id =
       form.id || db.insert('content', { ...row, kind: KIND.activity, user_id: me, created_at: now() })
     if (form.id) updateOwn(context, me, id, row)
-    if (form.statusId === PUBLIC) goPublic(context, me, id, form.title)
+    if (form.statusId === PUBLIC) goPublic(context, me, id, row)
     return id
   })
 }
@@ -105,8 +105,19 @@ function updateOwn({ db }: Context, me: number, id: number, row: object): void {
 }
 
 /** From now on it is listed, and its guests have a group to talk in. */
-function goPublic({ db, now }: Context, me: number, id: number, name: string): void {
-  db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
+function goPublic(
+  { db, now }: Context,
+  me: number,
+  id: number,
+  { title: name, end_at }: { title: string; end_at: number | null },
+): void {
+  const isFirst = db.run(
+    'UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL',
+    now(),
+    id,
+  )
+  // One that took place may still be corrected; a draft that lay too long would appear nowhere.
+  if (isFirst && end_at! <= now()) fail(400, '活动时间已过，请重新选择')
   if (db.value('SELECT 1 FROM chats WHERE content_id = ?', id)) return
 
   const chat_id = db.insert('chats', {

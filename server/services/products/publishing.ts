@@ -79,6 +79,14 @@ export function saveProduct(context: Context, me: number, kind: ProductKind, for
   })
 }
 
+/** The same for a form that was changed after its reply got lost: nobody has to review what was sent first. */
+export const saveChangedProduct = (context: Context, me: number, kind: ProductKind, form: ProductForm) =>
+  context.db.transaction(() => {
+    const { status } = ownProduct(context, me, form.id, kind)
+    if (status === IN_REVIEW || status === OFFLINE_IN_REVIEW) withdrawProduct(context, me, form.id)
+    return saveProduct(context, me, kind, form)
+  })
+
 function statusAfter(status: number, isSubmitted: boolean): number {
   if (status === ON_SALE) fail(409, '商品已上架，请先下架后再修改')
   if (!OPEN.includes(status)) fail(409, '商品正在审核中，请先撤回审核后再修改')

@@ -10,7 +10,7 @@ const Form = defineComponent({
   mixins: [storedFormMixin('post_lord4')],
   data: () => ({ title: '', images: [] as { path: string; src?: string }[] }),
   methods: {
-    localDraftFields: () => ['title', 'images', 'draftId'],
+    localDraftFields: () => ['title', 'images'],
 
     async loadRecord(): Promise<void> {
       this.title = '旧帖'
@@ -19,8 +19,8 @@ const Form = defineComponent({
   render: () => null,
 })
 
-async function open(id?: string, skip?: string[]) {
-  const form = mount(Form).vm
+async function open(id?: string, skip?: string[], fullPath?: string) {
+  const form = mount(Form, { global: { mocks: { $page: { fullPath } } } }).vm
   await form.openForm(id, skip)
   return form
 }
@@ -52,7 +52,7 @@ test('what was typed comes back to the same user, until it is taken out again', 
   expect((await open()).title).toBe('')
 })
 
-test('what the server has is no draft; what is changed afterwards is one', async () => {
+test('what the server has is no draft; what is changed afterwards waits there, not in the next new form', async () => {
   const form = await open()
   form.title = '展会见闻'
   form.saveLocalDraft()
@@ -62,7 +62,8 @@ test('what the server has is no draft; what is changed afterwards is one', async
 
   form.title = '展会见闻二'
   form.saveLocalDraft()
-  expect(storage.get(KEY)).toMatchObject({ title: '展会见闻二', draftId: 7 })
+  expect(await open()).toMatchObject({ title: '', draftId: 0 })
+  expect(await open('7')).toMatchObject({ title: '展会见闻二', draftId: 7 })
 })
 
 test('a stored record has a draft of its own', async () => {
@@ -78,6 +79,14 @@ test('a stored record has a draft of its own', async () => {
 test('fields that the page fills itself are skipped', async () => {
   await leave('草稿')
   expect((await open(undefined, ['title'])).title).toBe('')
+})
+
+test('the same address opened again, as after a login, gives them back as they were left', async () => {
+  const form = await open(undefined, ['title'], '/form?title=甲')
+  form.title = '甲乙'
+  form.saveLocalDraft()
+  expect((await open(undefined, ['title'], '/form?title=甲')).title).toBe('甲乙')
+  expect((await open(undefined, ['title'], '/form?title=丙')).title).toBe('')
 })
 
 test('photos that have gone from the device are left out, uploaded ones stay', async () => {

@@ -13,6 +13,8 @@ interface StoredForm {
 }
 
 const KEEP_MS = 1000
+/** Beside the fields: the address of the page on which the draft was written. */
+const BEGUN_AT = 'begunAt'
 const TOKEN_CHARACTERS = 24
 const LOCAL_FILE = /^(blob:|_doc\/)/
 
@@ -62,7 +64,10 @@ export const storedFormMixin = (key: string) =>
     },
 
     methods: {
-      /** `skip` names fields that the page fills itself. */
+      /**
+       * `skip` names fields that the page fills from its address. They are there already when the same address opens
+       * again, as after a login or a restart: what has become of them since is in the draft.
+       */
       async openForm(id: string | undefined, skip: string[] = []): Promise<void> {
         this.savedForm = this.formNow()
         this.openedId = this.draftId = parseInt(id ?? '') || 0
@@ -88,9 +93,9 @@ export const storedFormMixin = (key: string) =>
 
       /** The server has the form as it stands. */
       formSaved(id: number): void {
+        this.clearLocalDraft()
         this.draftId = id
         this.savedForm = this.formNow()
-        this.clearLocalDraft()
       },
 
       /** The names of the page's own fields to keep. */
@@ -98,8 +103,9 @@ export const storedFormMixin = (key: string) =>
         return []
       },
 
+      /** What is changed after a save belongs to what was saved: the next new form must not write over that. */
       localDraftKey(): string {
-        const id = this.openedId || ''
+        const id = this.draftId || ''
         const owner = this.draftOwner || draftOwner()
         return ['post_local_draft', key, id, owner].filter(Boolean).join('_')
       },
@@ -107,12 +113,12 @@ export const storedFormMixin = (key: string) =>
       /** A form as it was opened or last saved leaves none, and only takes away what it has offered. */
       saveLocalDraft(): void {
         const draft = this.draftNow()
-        if (asText(draft) === this.savedForm) {
+        if (JSON.stringify(draft) === this.savedForm) {
           if (this.isRestored) this.clearLocalDraft()
           return
         }
         try {
-          storage.set(this.localDraftKey(), draft)
+          storage.set(this.localDraftKey(), { ...draft, [BEGUN_AT]: this.$page?.fullPath })
         } catch (error) {
           logger.warn(`[${key}] 本地草稿保存失败`, error)
         }
@@ -121,8 +127,10 @@ export const storedFormMixin = (key: string) =>
       /** Fills the form. `skip` names the fields that the page fills otherwise. */
       restoreLocalDraft(skip: string[] = []): void {
         this.isRestored = true
-        for (const [name, value] of Object.entries(readDraft(this.localDraftKey())))
-          if (!skip.includes(name) && !isLost(value))
+        const { [BEGUN_AT]: begunAt, ...draft } = readDraft(this.localDraftKey())
+        const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
+        for (const [name, value] of Object.entries(draft))
+          if (!skipped.includes(name) && !isLost(value))
             (this as unknown as LocalDraft)[name] = Array.isArray(value)
               ? value.filter((item) => !isLost(item))
               : value
@@ -142,13 +150,10 @@ export const storedFormMixin = (key: string) =>
       },
 
       formNow(): string {
-        return asText(this.draftNow())
+        return JSON.stringify(this.draftNow())
       },
     },
   })
-
-/** The id comes with the first save, and is no change. */
-const asText = ({ draftId: _id, ...form }: LocalDraft): string => JSON.stringify(form)
 
 function draftOwner(): string {
   const token = getToken()

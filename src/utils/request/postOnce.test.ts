@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { privacy } from '../privacy'
-import { postOnce } from './postOnce'
+import { postOnce, sendOnce } from './postOnce'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -26,4 +26,19 @@ test('a write keeps its name until it has succeeded, and an equal one after that
   const [lost, another, again, later] = names
   expect(again).toBe(lost)
   expect(new Set([lost, another, later]).size).toBe(3)
+})
+
+test('a form that is filled in anew after a lost reply goes under its first name, a changed one too', async () => {
+  const names: string[] = []
+  const send = (content: string, clientId: string, isLost = false) =>
+    sendOnce(content, clientId, async (name) => {
+      names.push(name)
+      if (isLost) throw new Error('no reply')
+    }).catch(() => {})
+
+  await send('for two', 'first page', true)
+  await send('for three', 'first page', true)
+  await send('for two', 'second page')
+  await send('for three', 'third page')
+  expect(names).toEqual(['first page', 'first page', 'first page', 'third page'])
 })
