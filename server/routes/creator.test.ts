@@ -1,5 +1,6 @@
+import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { addContent, addMark } from '../db/seed/insert'
+import { addContent, addFile, addMark } from '../db/seed/insert'
 import { deleteAccount } from '../services/accounts/deletion'
 import { KIND } from '../services/content/kinds'
 import { startServer, type TestUser } from '../testing'
@@ -127,4 +128,23 @@ test('the hot works are those that most people like', async () => {
   addMark(context, reader.id, 'like', post)
   const { list } = (await reader.get('/open/creator/works')).data
   expect(list.map(({ lordid }: { lordid: number }) => lordid)).toEqual([post, video])
+})
+
+test('the film of a deleted video goes, unless somebody else still shows it', async () => {
+  const { context, user } = await startServer()
+  const [author, friend] = [user(), user()]
+  const film = (name: string) => addFile(context, author.id, name, Buffer.from('film'))
+  const [own, copied, sent, drafted] = ['own.mp4', 'copied.mp4', 'sent.mp4', 'drafted.mp4'].map(film)
+  const video = (videos: string, row = {}) =>
+    addContent(context, { kind: KIND.video, user_id: author.id, data: { videos }, ...row })
+  const works = [own, copied, sent].map((key) => video(key))
+  const draft = video(drafted, { status: 0 })
+  video(copied, { user_id: friend.id })
+  const { sessionId } = (await author.get('/open/chat/chat', { userId: friend.id })).data
+  await author.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: sent })
+
+  for (const id of works) await author.post('/open/creator/works/delete', { id })
+  await author.postJson('/open/mine/draft/batch-delete', [draft])
+  expect(readdirSync(context.filesDir).sort()).toEqual([copied, sent].sort())
+  expect(context.db.column('SELECT key FROM files ORDER BY key')).toEqual([copied, sent].sort())
 })

@@ -5,6 +5,7 @@ import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
 import { firstPicture, LISTED } from './content'
+import { removeFilms } from './films'
 import { KIND, type Kind, PRODUCTS } from './kinds'
 import { postsOf } from './posts'
 import { dropEdits } from './publishing'
@@ -40,11 +41,11 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
  * Deletes drafts; of a published thing only what was changed since. Tells how many are gone, whoever has deleted
  * them: what has been published meanwhile is not.
  */
-export function removeDrafts(context: Context, me: number, ids: number[]): number {
+export async function removeDrafts(context: Context, me: number, ids: number[]): Promise<number> {
   const { db, now } = context
   const values = { me, ids: JSON.stringify(ids) }
   const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'
-  return db.transaction(() => {
+  const gone = db.transaction(() => {
     const dropped = dropEdits(context, me, ids)
     db.run(`UPDATE content SET deleted_at = :now WHERE ${own} AND status = 0 AND deleted_at IS NULL`, {
       ...values,
@@ -52,6 +53,8 @@ export function removeDrafts(context: Context, me: number, ids: number[]): numbe
     })
     return dropped + db.value(`SELECT count(*) FROM content WHERE ${own} AND deleted_at IS NOT NULL`, values)!
   })
+  await removeFilms(context, me, ids)
+  return gone
 }
 
 /** What a user has collected or looked at, the last one first, as far as it can still be seen. */

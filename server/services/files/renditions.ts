@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rename } from 'node:fs/promises'
+import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Context } from '../../context'
@@ -46,9 +46,9 @@ let working = 0
 async function make({ tempDir }: Context, original: string, path: string, size: object): Promise<string> {
   if (working < WORKERS) working += 1
   else await new Promise<void>((takeOver) => waiting.push(takeOver))
+  const temporary = join(tempDir, randomToken())
   try {
     await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
-    const temporary = join(tempDir, randomToken())
     await sharp(original, { limitInputPixels: MAX_PIXELS })
       .autoOrient()
       .resize({ ...size, withoutEnlargement: true })
@@ -59,6 +59,7 @@ async function make({ tempDir }: Context, original: string, path: string, size: 
     await rename(temporary, path)
     return path
   } catch {
+    await rm(temporary, { force: true }) // its folder may have gone with the original
     return original
   } finally {
     const next = waiting.shift()

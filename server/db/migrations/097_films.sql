@@ -1,0 +1,3 @@
+-- Who still shows a film, before its file goes.
+CREATE INDEX content_films ON content(data ->> 'videos') WHERE kind = 35 AND deleted_at IS NULL;
+CREATE INDEX messages_films ON messages(media) WHERE type = 8;
