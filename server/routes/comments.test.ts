@@ -86,7 +86,7 @@ test('comments of a hidden post are neither shown nor taken, nor liked', async (
   expect((await reader.post('/open/interaction/review/like', { reviewid: id })).code).toBe(404)
 })
 
-test('nobody reads comments of those they have blocked', async () => {
+test('nobody reads comments of those they have blocked, nor finds them counted', async () => {
   const { context, user, author, reader, lordid } = await startPost()
   const viewer = user()
   const parentid = (await author.post(ADD, { lordid, content: 'first' })).data.id
@@ -100,6 +100,9 @@ test('nobody reads comments of those they have blocked', async () => {
     pingluncount: 1,
     childcount: 0,
   })
+  addMark(context, viewer.id, 'follow', author.id)
+  expect((await viewer.get('/open/home/detail', { lordid })).data.talk).toBe(1)
+  expect((await viewer.get('/open/home/follow/list')).data.list[0].talk).toBe(1)
 })
 
 test.each([

@@ -69,6 +69,12 @@ function answersTo({ db }: Context, me: number, contentId: number, ids: number[]
   return answers
 }
 
+/** How many comments and answers `me` finds below a content. */
+export function commentCount(context: Context, me: number, contentId: number): number {
+  const { pingluncount, childcount } = countShown(context, me, contentId)
+  return pingluncount + childcount
+}
+
 /** The stored counts without what "SHOWN" hides: a reader blocks few, so those few are counted. */
 function countShown({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(

@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
+import { commentCount } from './commentList'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
 import { POSTS } from './kinds'
 import { hasMark } from './marks'
@@ -62,6 +63,7 @@ function wholePost(context: Context, me: number, post: ContentRow) {
     tags,
     extraData,
     ...postsOf(context, [post.id])[0],
+    talk: commentCount(context, me, post.id),
     title: post.title,
     imgs: mediaUrls(post.imgs),
     cover: mediaUrl(firstPicture(post)),

@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import { htmlOut } from '../../http/media'
 import type { Page, Paging } from '../../http/paging'
 import { findUser, haveExchangedCards, shown } from '../accounts/users'
+import { commentCount } from './commentList'
 import type { ContentRow } from './content'
 import { KIND } from './kinds'
 import { listIds } from './listing'
@@ -24,6 +25,7 @@ function rowItem(context: Context, me: number, post: PostItem) {
     hasMark(context, me, 'follow', post.addcode) && hasMark(context, post.addcode, 'follow', me)
   return {
     ...post,
+    talk: commentCount(context, me, post.lordid),
     /** What it is to the app where it has no `typeid`. */
     type: kind === KIND.video ? 'video' : kind,
     producetype: kind === KIND.groupTour ? 1 : kind === KIND.visa ? 2 : 0,

@@ -72,6 +72,34 @@ test('without a count of answers, those of all loaded pages count', async () => 
   expect(totals()).toEqual([21, 21])
 })
 
+test('who has read on keeps all pages while they load again; if that fails, the first one comes alone', async () => {
+  let written = 12
+  let failing = ''
+  const { list, texts, settled } = mountList(({ query, path }) =>
+    path !== '/info/addreview_list' && query.p !== failing
+      ? page(
+          comments(1, written)
+            .reverse()
+            .slice(10 * (Number(query.p) - 1), 10 * Number(query.p)),
+          written,
+          0,
+        )
+      : refused(500, '忙'),
+  )
+  await settled()
+  await list.vm.loadMore()
+  written = 13
+  const renewed = list.vm.load()
+  expect(texts()).toHaveLength(12)
+  await renewed
+  expect(texts()).toHaveLength(13)
+
+  written = 14
+  failing = '2'
+  await list.vm.load()
+  expect([texts()[0], texts().length]).toEqual(['第14条', 10])
+})
+
 test('another post begins at once, and late comments of the last one are dropped', async () => {
   const late = held<FakeReply>()
   const { list, texts, settled } = mountList(({ query }) =>
@@ -135,6 +163,18 @@ test('answers are folded; deleting a comment or an answer lowers the total by wh
   events.emit(COMMENT_DELETED, { lordId: 5, reviewId: 100 })
   events.emit(COMMENT_DELETED, { lordId: 5, reviewId: 2 })
   expect(totals()).toEqual([6, 5, 2])
+})
+
+test('what a user has written goes, also from the count, once the reader blocks him', async () => {
+  let written = 12
+  const { texts, totals, settled } = mountList(({ query }) =>
+    page(query.p === '1' ? comments(1, Math.min(written, 10)) : [], written, 0),
+  )
+  await settled()
+  written = 3
+  events.emit('bz:user-blocked')
+  await vi.waitFor(() => expect(texts()).toHaveLength(3))
+  expect(totals()).toEqual([12, 3])
 })
 
 test('a long press on what somebody wrote opens the menu', async () => {
