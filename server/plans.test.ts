@@ -31,13 +31,13 @@ function wholeReads(db: Database, sql: string): string[] {
     .filter((table) => GROWING.includes(table))
 }
 
-test('no list or detail reads a whole table of what users write', async () => {
+test('no list, detail or login reads a whole table of what users write', async () => {
   const { app, context } = await startServer()
   const { db } = context
   db.transaction(() => addDemoData(context))
-  const headers = { authorization: startSession(context, PEOPLE.main) }
   const { statements } = db as unknown as { statements: Map<string, unknown> }
   statements.clear()
+  const headers = { authorization: startSession(context, PEOPLE.main) }
 
   for (const id of [1, ...Object.values(FIRST)])
     for (const { method, url } of everyPath())

@@ -11,7 +11,7 @@ export function userOfToken({ db, now }: Context, token: string): number {
 /** A new login token. Only its hash is kept. */
 export function startSession({ db, now }: Context, userId: number): string {
   const token = randomToken()
-  db.run('DELETE FROM tokens WHERE expires_at <= ?', now())
+  db.run('DELETE FROM tokens WHERE expires_at BETWEEN 0 AND ?', now())
   db.insert('tokens', {
     hash: sha256(token),
     user_id: userId,

@@ -38,6 +38,7 @@ interface LastMessage {
 /** The user's conversations, those with news first. A private one begins with its first message. */
 export function listSessions(context: Context, me: number) {
   const { db } = context
+  const shortTime = shortTimes(context)
   return db
     .all<SessionRow>(
       `SELECT c.id, c.kind, m.mute, m.top_at, m.unread, p.user_id AS peer_id, u.seen_at,
@@ -56,10 +57,15 @@ export function listSessions(context: Context, me: number) {
        ORDER BY m.top_at IS NULL, m.last_id DESC`,
       { me },
     )
-    .map((session) => sessionItem(context, me, session))
+    .map((session) => sessionItem(context, me, session, shortTime))
 }
 
-function sessionItem(context: Context, me: number, session: SessionRow) {
+function sessionItem(
+  context: Context,
+  me: number,
+  session: SessionRow,
+  shortTime: ReturnType<typeof shortTimes>,
+) {
   const last = lastMessage(context, session.message_id)
   const at = last?.created_at ?? session.since
   return {
@@ -69,7 +75,7 @@ function sessionItem(context: Context, me: number, session: SessionRow) {
     avatar: session.kind === 'group' ? groupPicture(context, session) : mediaUrl(session.avatar),
     userId: session.peer_id ?? 0,
     msg: last ? preview(last, me, session.kind) : '',
-    time: shortTime(context, at),
+    time: shortTime(at),
     timestamp: at,
     unreadCount: session.unread,
     isMute: session.mute,
@@ -97,9 +103,12 @@ function preview(last: LastMessage, me: number, kind: SessionRow['kind']): strin
   return (kind === 'group' && !isOwn && !isSystemLine ? `${last.nickname}：` : '') + summaryOf(last)
 }
 
-/** "09:05" today, then "昨天", then "03-07". */
-function shortTime({ now }: Context, at: number): string {
+/** Tells times as "09:05" today, then "昨天", then "03-07". To find the two days takes long, so a list does it once. */
+function shortTimes({ now }: Context): (at: number) => string {
   const today = dayStart(now())
-  if (at >= today) return timeText(at).slice(11, 16)
-  return at >= dayStart(today - 1) ? '昨天' : timeText(at).slice(5, 10)
+  const yesterday = dayStart(today - 1)
+  return (at) => {
+    if (at >= today) return timeText(at).slice(11, 16)
+    return at >= yesterday ? '昨天' : timeText(at).slice(5, 10)
+  }
 }
