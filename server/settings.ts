@@ -31,6 +31,4 @@ export const settings = {
   autoReview: env.AUTO_REVIEW === '1',
   /** An order that is not paid after so many hours gives its places back. */
   payWithinHours: Number(env.PAY_WITHIN_HOURS || 24),
-  /** The zone of all times that are shown as text. */
-  timeZone: env.TIME_ZONE || 'Asia/Shanghai',
 }

@@ -1,17 +1,16 @@
-import { settings } from '../settings'
-
+/** Wherever the server stands: the app reads all times as China's (`parseMoment`). */
 const clock = new Intl.DateTimeFormat('sv-SE', {
-  timeZone: settings.timeZone,
+  timeZone: 'Asia/Shanghai',
   dateStyle: 'short',
   timeStyle: 'medium',
 })
 
-/** Epoch ms as "YYYY-MM-DD HH:mm:ss" in the server's zone; "" for none. */
+/** Epoch ms as "YYYY-MM-DD HH:mm:ss" in China; "" for none. */
 export const timeText = (ms: number | null | undefined): string => (ms ? clock.format(ms) : '')
 
 export const dateText = (ms: number | null | undefined): string => timeText(ms).slice(0, 10)
 
-/** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it, in the server's zone; null for no time, or one of another age. */
+/** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it, in China; null for no time, or one of another age. */
 export function readTime(text: string): number | null {
   const [, date, time = '00:00', seconds = ':00'] =
     /^((?:19|2\d)\d\d-\d\d-\d\d)(?:[ T](\d\d:\d\d)(:\d\d)?)?/.exec(text.trim().replaceAll('/', '-')) ?? []

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { closedText, placesLeft } from './signUp'
 
 test.each([
@@ -6,8 +6,9 @@ test.each([
   { activity: { joinedCount: 500, maxPeople: 0 }, left: 99, closed: '' },
   { activity: { joinedCount: 3, maxPeople: 5 }, left: 2, closed: '' },
   { activity: { joinedCount: 5, maxPeople: 5 }, left: 0, closed: '名额已满' },
-  { activity: { deadline: '2024-06-14 12:30' }, left: 99, closed: '报名已截止' },
-  { activity: { deadline: '2999-06-14 12:30' }, left: 99, closed: '' },
+  { activity: { deadline: '2026-03-10 12:00' }, left: 99, closed: '报名已截止' },
+  { activity: { deadline: '2026-03-10 12:01' }, left: 99, closed: '' },
 ])('$activity takes $left people, and says "$closed"', ({ activity, left, closed }) => {
+  vi.setSystemTime(new Date('2026-03-10T12:00:00+08:00')) // noon in China, wherever the phone is
   expect([placesLeft(activity), closedText(activity)]).toEqual([left, closed])
 })

@@ -1,6 +1,6 @@
 import { isValidMobile } from './booking'
 import { type Fault, firstFault, type Rule } from './form/faults'
-import { toTimestamp } from './text/date'
+import { parseMoment } from './text/date'
 
 /** Somebody who takes a place in an activity. */
 export interface Registrant {
@@ -34,7 +34,7 @@ interface Places {
 /** Why nobody can sign up any more; "" as long as one can. */
 export function closedText(activity: Places): string {
   if (placesLeft(activity) <= 0) return '名额已满'
-  return toTimestamp(activity.deadline) <= Date.now() ? '报名已截止' : ''
+  return parseMoment(activity.deadline).getTime() <= Date.now() ? '报名已截止' : ''
 }
 
 /** How many can come together. */

@@ -70,7 +70,7 @@ interface Booking {
 type StoredVisitor = ReturnType<typeof storedVisitor>
 
 /** Under the names by which the buyer's orders show them. */
-export const storedVisitor = (form: Visitor) => ({
+const storedVisitor = (form: Visitor) => ({
   comName: form.comname,
   lxrName: form.lxrname,
   lxrPhone: form.lxrphone,

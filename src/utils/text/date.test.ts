@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { formatDateRange, parseDate, parseMoment, toTimestamp } from './date'
+import { expect, test, vi } from 'vitest'
+import { formatDateRange, isDayOver, parseDate, parseMoment, toTimestamp } from './date'
 
 const instant = Date.UTC(2024, 4, 1, 10)
 const local = (...parts: [number, number, number, number?, number?]) => new Date(...parts).getTime()
@@ -39,6 +39,16 @@ test.each([
   ['昨天', NaN],
 ])('%s has happened at the same moment for every phone', (value, time) => {
   expect(parseMoment(value).getTime()).toBe(time)
+})
+
+test.each([
+  ['2026-12-31', true],
+  ['2027-01-01', false],
+  ['待定', false],
+  [undefined, false],
+])('on the first of January in China, %s is over: %s', (day, isOver) => {
+  vi.setSystemTime(new Date('2027-01-01T00:00:00+08:00'))
+  expect(isDayOver(day)).toBe(isOver)
 })
 
 test('a date comes back as it is', () => {
