@@ -71,6 +71,7 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
   await told(anna.page, '关注成功')
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
+  await expect(anna.page.getByRole('button', { name: '1 粉丝' })).toBeVisible()
   await tab(anna.page, '资料').tap()
   await expect(anna.page.getByText('家居')).toBeVisible()
   await expect(anna.page.locator('.homepage-frame').getByText(/杭州|木作展|居住城市/)).toHaveCount(0)
@@ -97,4 +98,35 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
   await told(anna.page, '关注成功')
   await ben.page.goto('/#/pages/mine/mine')
   await expect(ben.page.getByRole('button', { name: '1 粉丝' })).toBeVisible()
+})
+
+test('an answer from before the tap takes no follow back', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  let answer = () => {}
+  const mayAnswer = new Promise<void>((resolve) => (answer = resolve))
+  const asked = new Promise<void>((resolve) => {
+    void anna.page.route('**/open/user/info?*', async (route) => {
+      const response = await route.fetch()
+      resolve()
+      await mayAnswer
+      await route.fulfill({ response })
+    })
+  })
+  await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
+  await asked
+  await bar(anna.page).getByRole('button', { name: '关注' }).tap()
+  await told(anna.page, '关注成功')
+  answer()
+  await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
+  await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
+})
+
+test('a homepage that could not tell whose it is asks again at a tap', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  addMark(server.context, anna.userId, 'follow', ben.userId)
+  await anna.page.route('**/open/user/info?*', (route) => route.fulfill({ status: 500 }), { times: 1 })
+  await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
+  await anna.page.getByRole('button', { name: '点击重试' }).tap()
+  await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
+  await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
 })

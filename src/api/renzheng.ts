@@ -3,6 +3,7 @@ import { CACHE_KEYS } from '@/utils/cacheKeys'
 import { logger } from '@/utils/logger'
 import { currentUserId, getToken } from '@/utils/login/session'
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
+import { UNKNOWN_STATE } from '@/utils/verification'
 import type { Id } from './records'
 
 const RENZHENG_STATUS_CACHE_KEY = CACHE_KEYS.verification
@@ -99,7 +100,12 @@ export async function refreshRenzhengStatus(known: RenzhengStatus): Promise<Renz
 }
 
 /** For the pages that have shown nothing yet. */
-export const knownRenzhengStatus = (): RenzhengStatus => getCachedRenzhengStatus() ?? statesOf({})
+export const knownRenzhengStatus = (): RenzhengStatus =>
+  getCachedRenzhengStatus() ?? {
+    renzhengGr: UNKNOWN_STATE,
+    renzhengQy: UNKNOWN_STATE,
+    renzhengJs: UNKNOWN_STATE,
+  }
 
 /** All that the user has ever applied for. Servers differ in the shape of this. */
 export const listRenzheng = (options: RequestOptions = {}) =>

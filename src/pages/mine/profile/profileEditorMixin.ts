@@ -114,7 +114,7 @@ function keepForOthers({ nickname, avatar }: ProfileChange): void {
 }
 
 /** The touched fields that differ from the stored ones, without blanks around their texts. */
-export function changesOf(touched: ProfileChange, stored: MineProfile | null): ProfileChange {
+function changesOf(touched: ProfileChange, stored: MineProfile | null): ProfileChange {
   const clean = Object.entries(touched).map(([name, value]) => [
     name,
     typeof value === 'string' ? value.trim() : value,

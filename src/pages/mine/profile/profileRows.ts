@@ -1,7 +1,7 @@
 import type { MineProfile } from '@/api/mine'
 import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
-import { VERIFICATION } from '@/utils/verification'
+import { UNKNOWN_STATE, VERIFICATION } from '@/utils/verification'
 
 /** One line of the profile, and the editor behind it. */
 export interface ProfileRow {
@@ -41,6 +41,7 @@ export const profileRows = { card: rowsOf(CARD), facts: rowsOf(FACTS) }
 
 /** What the user is verified as. */
 export function certificatesOf({ renzhengGr, renzhengQy, renzhengJs }: RenzhengStatus): string {
+  if (renzhengGr === UNKNOWN_STATE) return ''
   const held = [
     renzhengGr === VERIFICATION.verified && '已实名认证',
     renzhengQy === VERIFICATION.verified && '企业已认证',

@@ -1,15 +1,26 @@
 import { defineComponent } from 'vue'
 import { knownRenzhengStatus, refreshRenzhengStatus } from '@/api/renzheng'
+import { loadInPlace } from '@/utils/request'
+import { UNKNOWN_STATE } from '@/utils/verification'
 
 /** A page that depends on how far one is with being verified: it begins with what was last known. */
 export const authStatusMixin = defineComponent({
   data() {
-    return { authStatus: knownRenzhengStatus() }
+    return { authStatus: knownRenzhengStatus(), authFailed: false }
+  },
+
+  computed: {
+    authKnown(): boolean {
+      return this.authStatus.renzhengGr !== UNKNOWN_STATE
+    },
   },
 
   methods: {
     async loadAuthStatus(): Promise<void> {
-      this.authStatus = await refreshRenzhengStatus(this.authStatus)
+      const load = () => refreshRenzhengStatus(this.authStatus)
+      this.authFailed = false
+      this.authStatus = await (this.authKnown ? load() : loadInPlace(load))
+      this.authFailed = !this.authKnown
     },
 
     reloadForOfflineRetry(): Promise<void> {

@@ -4,6 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
 import { openPage } from '@/utils/page/open'
+import { loadInPlace } from '@/utils/request'
 import { VERIFICATION } from '@/utils/verification'
 import { authStatusMixin } from './authStatusMixin'
 import type { VerificationKind } from './kinds'
@@ -14,12 +15,24 @@ export const statusPageMixin = (kind: VerificationKind) =>
     mixins: [authStatusMixin],
 
     data() {
-      return { kind, userInfo: getUserInfo() ?? ({} as LoggedInUser) }
+      return { userInfo: getUserInfo() ?? ({} as LoggedInUser) }
     },
 
     computed: {
       renzhengStatus(): number {
         return this.authStatus[kind.field]
+      },
+
+      /** All that `StatusView` needs. */
+      statusView() {
+        return {
+          kind,
+          user: this.userInfo,
+          state: this.renzhengStatus,
+          failed: this.authFailed,
+          onApply: () => this.goToAuth(),
+          onRetry: () => void this.loadData(),
+        }
       },
     },
 
@@ -34,7 +47,7 @@ export const statusPageMixin = (kind: VerificationKind) =>
 
       async loadUserInfo(): Promise<void> {
         try {
-          this.userInfo = (await getMineUserInfo()).data ?? this.userInfo
+          this.userInfo = (await loadInPlace(() => getMineUserInfo())).data ?? this.userInfo
         } catch (error) {
           logger.error('[renzheng] 获取用户信息失败', error)
         }
