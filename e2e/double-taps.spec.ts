@@ -1,7 +1,8 @@
 import { expect, type Locator, type Page } from '@playwright/test'
-import { addContent, addUser } from '../server/db/seed/insert'
+import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, type OwnServer, test } from './support/ownServer'
+import { photo } from './support/photos'
 import { centreOf } from './support/touch'
 
 const DAY = 24 * 3_600_000
@@ -108,6 +109,37 @@ test('a tap right after the one that opens a sheet opens no second one', async (
   const places = [await centreOf(booth!), await centreOf(ticket!)]
   for (const { x, y } of places) await page.touchscreen.tap(x, y)
   await expect(page.getByRole('dialog')).toHaveAccessibleName('展位预定')
+})
+
+test('a second tap on "follow" does not open the author, whose name takes its place', async ({
+  page,
+  server,
+}) => {
+  await enterAs(page, server, '小舟')
+  const user_id = addUser(server.context, { nickname: '茶友' })
+  const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
+  await page.goto(`/#/pages/info/info?id=${id}`)
+  const author = page.getByRole('button', { name: '茶友' })
+  const follow = page.getByRole('banner').filter({ has: author }).getByRole('button', { name: '关注' })
+  await tapTwice(page, follow, 'when the answer shows', () => follow.waitFor({ state: 'detached' }))
+  await author.tap({ trial: true })
+  await expect(page).toHaveURL(/info\/info/)
+})
+
+test('a second tap on a picture does not close it again', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  const user_id = addUser(server.context)
+  const { buffer } = await photo(600, 600)
+  const imgs = addFile(server.context, user_id, 'tea.png', buffer)
+  const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶', imgs })
+  await page.goto(`/#/pages/info/info?id=${id}`)
+  const viewer = page.locator('.image-preview')
+  await tapTwice(page, page.getByRole('button', { name: '图片 1' }), 'when the answer shows', () =>
+    viewer.waitFor(),
+  )
+  await expect(page.locator('#app')).not.toHaveAttribute('data-holds-taps')
+  await viewer.tap()
+  await expect(viewer).toBeHidden()
 })
 
 test('Enter in a booking sends nothing', async ({ page, server }) => {

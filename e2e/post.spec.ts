@@ -257,3 +257,14 @@ test('a reader keeps the post when the network goes, and the next one waits for 
   await expect(page.getByRole('heading', { name: next.title })).toBeVisible()
   await expect(comments).toBeAttached()
 })
+
+test('who does not wait for a slow post reads nothing of it on the page before', async ({ page }) => {
+  await enter(page)
+  await page.route(DETAIL, () => {}) // never answered
+  await openPost(page, 2003)
+  const loading = page.getByText('加载中...')
+  await expect(loading).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(page).not.toHaveURL(/info/)
+  await expect(loading).toBeHidden()
+})

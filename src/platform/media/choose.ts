@@ -1,3 +1,4 @@
+import * as dialogs from '../dialogs'
 import { PlatformError } from '../errors'
 import { chooseFiles } from '../fileChooser'
 import * as files from '../files'
@@ -25,7 +26,10 @@ export interface PickedVideo extends Picked {
   poster: string
 }
 
-/** Lets the user pick or take up to `count` pictures. To close the chooser rejects with "cancel". */
+/**
+ * Lets the user pick or take up to `count` pictures; no browser holds them to it, so they hear when there were more.
+ * To close the chooser rejects with "cancel".
+ */
 export async function chooseImages(o: {
   count: number
   from?: Source[]
@@ -34,6 +38,8 @@ export async function chooseImages(o: {
 }): Promise<Picked[]> {
   const chosen = await chooseFiles({ accept: PICTURES, multiple: o.count > 1, capture: onlyCamera(o.from) })
   if (!chosen.length) throw new PlatformError('chooseImages', 'cancel')
+
+  if (chosen.length > o.count) dialogs.toast(`最多选择${o.count}张`)
 
   const pictures: Picked[] = []
   for (const file of chosen.slice(0, o.count)) pictures.push(await keepPicture(file, o.compressed))

@@ -1,5 +1,7 @@
+import { listen } from '../listen'
 import { tellNotLoaded } from '../newBuild'
 import { onSystemBack } from '../systemBack'
+import { holdTaps } from '../taps'
 import { closeByPullDown } from './pullDown'
 
 let stops: (() => void)[] = []
@@ -15,10 +17,15 @@ export async function previewImages(
 ): Promise<void> {
   if (!urls.length) return
 
+  const { hash } = location
   const module = await import('./imagePreview').catch(() => null)
+  if (location.hash !== hash) return // the user has gone on to another page
   if (!module) return tellNotLoaded()
 
   end()
+  const app = document.querySelector<HTMLElement>('#app')!
+  let isSecondTap = false // of the two that have opened it
+  holdTaps(app)
   const preview = module.showImagePreview({
     images: urls,
     startPosition: start,
@@ -29,10 +36,12 @@ export async function previewImages(
     overlayClass: 'image-preview-overlay',
     closeOnPopstate: false,
     onChange: onSwipe,
+    beforeClose: () => !isSecondTap,
     onClose: end,
   })
   const close = () => preview?.close()
   stops = [
+    listen(document, ['touchstart'], () => (isSecondTap = 'holdsTaps' in app.dataset)),
     closeByPullDown(close),
     onSystemBack(() => {
       close()

@@ -20,6 +20,7 @@ export const postLoadMixin = defineComponent({
       /** The first attempt to load has ended, whatever came of it. */
       detailLoaded: false,
       _pendingLoad: null as Promise<void> | null,
+      _saysLoading: false,
     }
   },
 
@@ -47,6 +48,11 @@ export const postLoadMixin = defineComponent({
     if (this.lordId) void this.loadDetail(false)
   },
 
+  /** Whoever does not wait reads nothing of it on the page below. */
+  onUnload() {
+    this._endLoading()
+  },
+
   methods: {
     /** One at a time: a second call joins the first. */
     loadDetail(showsLoading = true): Promise<void> {
@@ -55,7 +61,10 @@ export const postLoadMixin = defineComponent({
     },
 
     async loadDetailInner(showsLoading: boolean): Promise<void> {
-      if (showsLoading) dialogs.showLoading('加载中...')
+      if (showsLoading) {
+        this._saysLoading = true
+        dialogs.showLoading('加载中...')
+      }
       const askedAt = Date.now()
       try {
         const { data } = await homeApi.getDetail(this.lordId, this.isPreview, { silent: true })
@@ -64,8 +73,13 @@ export const postLoadMixin = defineComponent({
         logger.error('加载详情失败:', error)
         this._onLoadFailed(error)
       }
-      if (showsLoading) dialogs.hideLoading()
+      this._endLoading()
       this.detailLoaded = true
+    },
+
+    _endLoading(): void {
+      if (this._saysLoading) dialogs.hideLoading()
+      this._saysLoading = false
     },
 
     _showReply(post: PostRecord | null, askedAt: number): void {
