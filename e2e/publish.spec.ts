@@ -110,7 +110,7 @@ test('a post for one fan is found by that fan in the feed, by search and by its 
   await expect(carla.page.getByText('周三下午三点')).toHaveCount(0)
 })
 
-test('a question is asked in two steps', async ({ browser, server }) => {
+test('a question is asked in two steps, and both are over when it is out', async ({ browser, server }) => {
   const anna = await phoneOf(browser, server, '安娜')
   const { page } = anna
   await openHub(anna)
@@ -121,28 +121,33 @@ test('a question is asked in two steps', async ({ browser, server }) => {
   await page.getByRole('button', { name: '发布', exact: true }).tap()
   await expect(page).toHaveURL(/publishSuccess/)
   await expect(page.getByText('展位怎么选？').first()).toBeVisible()
+  await page.goBack()
+  await expect(page).toHaveURL(/post\/post$/)
 })
 
-test('a film becomes a video with the cover that its author chose', async ({ browser, server }) => {
-  const anna = await phoneOf(browser, server, '安娜')
-  const { page } = anna
-  await openHub(anna)
-  await page.getByRole('button', { name: '从相册选择' }).tap()
-  await pickPhotos(page)
-  const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('tab', { name: '视频' }).tap()
-  await (await chooser).setFiles('server/db/seed/films/hall.mp4')
+for (const cover of ['the cover that its author chose', 'its first picture'])
+  test(`a film becomes a video with ${cover}`, async ({ browser, server }) => {
+    const anna = await phoneOf(browser, server, '安娜')
+    const { page } = anna
+    await openHub(anna)
+    await page.getByRole('button', { name: '从相册选择' }).tap()
+    await pickPhotos(page)
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('tab', { name: '视频' }).tap()
+    await (await chooser).setFiles('server/db/seed/films/hall.mp4')
 
-  await page.getByRole('button', { name: '设置封面' }).tap()
-  await page.getByRole('button', { name: '第2帧' }).tap()
-  await page.getByRole('button', { name: '确认' }).tap()
-  await page.getByPlaceholder('添加标题').fill('开馆')
-  await page.getByRole('button', { name: '发布', exact: true }).dblclick()
-  await expect(page).toHaveURL(/publishSuccess/)
-  const video = page.getByRole('button', { name: '开馆 安娜' })
-  await expect(video).toHaveCount(1)
-  await expect.poll(() => ratios(video.locator('img').first())).toEqual(['0.6'])
-})
+    if (cover !== 'its first picture') {
+      await page.getByRole('button', { name: '设置封面' }).tap()
+      await page.getByRole('button', { name: '第2帧' }).tap()
+      await page.getByRole('button', { name: '确认' }).tap()
+    }
+    await page.getByPlaceholder('添加标题').fill('开馆')
+    await page.getByRole('button', { name: '发布', exact: true }).dblclick()
+    await expect(page).toHaveURL(/publishSuccess/)
+    const video = page.getByRole('button', { name: '开馆 安娜' })
+    await expect(video).toHaveCount(1)
+    await expect.poll(() => ratios(video.locator('img').first())).toEqual(['0.6'])
+  })
 
 test('an activity is published, taken offline, and remembers what it was', async ({ browser, server }) => {
   const type = server.context.db.insert('dics', { type: 8, parent_id: 0, name: '同行饭局' })

@@ -17,7 +17,7 @@ export interface BoothForm extends Visitor {
 }
 
 export const ID_TYPES = ['身份证', '护照', '港澳通行证', '台胞证']
-export const MAX_VISITORS = 20
+const MAX_VISITORS = 20
 
 /** How long each field may be; the app's inputs and the server hold it. */
 export const FIELD_LIMITS: Record<keyof BoothForm, number> = {

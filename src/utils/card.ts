@@ -3,6 +3,7 @@ import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from './logger'
 import type { ApiError } from './request'
+import { failureText } from './showFailure'
 
 export interface CardSendResult {
   /** The request has reached the other user, now or earlier. */
@@ -16,6 +17,7 @@ export interface CardSendResult {
 }
 
 const ALREADY_SENT = 409
+const FAILED = '名片发送失败，请稍后重试'
 /** What `http` says of replies that no user can read. */
 const TECHNICAL = /错误页面|error|https?:\/\//i
 
@@ -41,7 +43,8 @@ export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult
       dialogs.toast('您已向该用户递出过名片')
       return { ok: true, duplicate: true, data: null, msg: message }
     }
-    dialogs.toast(!message || TECHNICAL.test(message) ? '名片发送失败，请稍后重试' : message)
+    const reason = failureText(error, FAILED)
+    dialogs.toast(TECHNICAL.test(reason) ? FAILED : reason)
     return failed(message)
   }
 }

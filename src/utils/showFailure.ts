@@ -12,9 +12,13 @@ export function markTold<Failure extends object>(failure: Failure): Failure {
 
 /** `http` tells most failures itself, and answers a missing login: a further toast would cover its own. */
 export function isErrorAlreadyToasted(error: unknown): boolean {
-  const { code, message } = (error ?? {}) as { code?: number; message?: string }
-  return code !== undefined || LOGIN_MISSING.test(message ?? '') || told.has(error as object)
+  const { code } = (error ?? {}) as { code?: number }
+  return code !== undefined || isLoginMissing(error) || told.has(error as object)
 }
+
+/** Whatever failed, only a login helps. */
+export const isLoginMissing = (error: unknown): boolean =>
+  LOGIN_MISSING.test((error as Error | undefined)?.message ?? '')
 
 /** What a form throws itself is written for its user; the platform's own errors are English. */
 const FOR_USERS = /[\u4e00-\u9fff]/

@@ -2,6 +2,7 @@ import { fileApi } from '@/api/file'
 import * as dialogs from '@/platform/dialogs'
 import { chooseImages, smallerCopy } from '@/platform/media'
 import { logger } from '@/utils/logger'
+import { isLoginMissing } from '@/utils/showFailure'
 import { stripStaticHost } from './mediaUrl'
 
 export interface UploadPace {
@@ -55,7 +56,7 @@ async function upload(path: string, tries: number): Promise<string> {
 
 /**
  * Uploads the pictures of a form; those that are on the web already stay there. Resolves with the object keys in the
- * same order, rejects with the text that names the first picture that failed.
+ * same order, rejects with the text that names the first picture that failed, or says that a login is missing.
  */
 export async function uploadPictures(
   paths: string[],
@@ -71,7 +72,7 @@ export async function uploadPictures(
       } catch (error) {
         next = paths.length // the form will not be sent: no need for the others
         logger.error('[picture] 图片上传失败', index + 1, error)
-        throw new Error(`第${index + 1}张图片上传失败`)
+        throw isLoginMissing(error) ? error : new Error(`第${index + 1}张图片上传失败`)
       }
     }
   }

@@ -66,11 +66,14 @@ function turnedAway(options: RequestOptions, sameLogin: boolean): Error {
   return failure('您还没有登录', options)
 }
 
-function refusal(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
-  const message = body.msg || '操作失败'
-  const loginFailed = body.code === 401 || body.code === 403 || LOGIN_FAILURE.test(message)
+export const isLoginRefused = ({ code, msg = '' }: ApiResponse): boolean =>
+  code === 401 || code === 403 || LOGIN_FAILURE.test(msg)
 
-  if (!loginFailed) toast(message, options)
+/** What the server says instead of doing it. Without a valid login, the session ends here. */
+export function refusal(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
+  const message = body.msg || '操作失败'
+
+  if (!isLoginRefused(body)) toast(message, options)
   else if (sameLogin && !privacy.isBrowsing() && !options.silent) {
     loginCare.endSession()
     toast('您还没有登录', options)

@@ -4,7 +4,7 @@ import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { privacy } from '../privacy'
 import { setToken } from '@/utils/login/session'
-import { http } from '.'
+import { http, onLoginMissing } from '.'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -38,6 +38,16 @@ test.each([
   fakeServer(() => reply)
   await expect(uploadPhoto()).rejects.toThrow(message)
   expect(await shownToast()).toBe(message)
+})
+
+test('a file that nobody is logged in for ends the session, as any request does', async () => {
+  const endSession = vi.fn()
+  onLoginMissing({ openLoginPage() {}, endSession })
+  setToken('old')
+  fakeServer(() => refused(401, '登录已过期，请重新登录'))
+  await expect(uploadPhoto()).rejects.toThrow('登录已过期')
+  expect(await shownToast()).toBe('您还没有登录')
+  expect(endSession).toHaveBeenCalledOnce()
 })
 
 test('a reply that is no JSON is no success', async () => {

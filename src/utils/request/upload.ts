@@ -6,7 +6,7 @@ import { logger } from '../logger'
 import { privacy } from '../privacy'
 import { markTold } from '../showFailure'
 import { getToken } from '@/utils/login/session'
-import { isSuccess } from './reply'
+import { isLoginRefused, isSuccess, refusal } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 
 const TIMEOUT_MS = 120000
@@ -26,6 +26,7 @@ export async function upload<T = any>(
     throw new Error('privacy_not_agreed')
   }
 
+  const token = getToken()
   const { status, data: text } = await send(url, filePath, name, formData)
   const body = parse(text)
   if (status === 200 && body === undefined) {
@@ -33,6 +34,7 @@ export async function upload<T = any>(
     throw new Error('服务器响应异常')
   }
   if (status === 200 && isSuccess(body)) return body
+  if (status === 200 && isLoginRefused(body)) throw refusal(body, { silent }, getToken() === token)
 
   const message = status === 200 ? body.msg || '上传失败' : statusText(status, body)
   if (status !== 200) logger.error('[http.upload] HTTP错误:', status, message)

@@ -61,7 +61,7 @@ export function formOf(activity: ActivityDetail): ActivityForm {
 }
 
 /** An end before its start moves to the end of that day. */
-export function endBy(start: string, end: string): string {
+function endBy(start: string, end: string): string {
   return start && end && end < start ? `${start.split(' ', 1)[0]} 23:50` : end
 }
 

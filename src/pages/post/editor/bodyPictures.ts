@@ -1,6 +1,7 @@
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { uploadPicture } from '@/utils/media/uploadPictures'
+import { isLoginMissing } from '@/utils/showFailure'
 import { IMG_TAG, pickImageSrc } from '@/utils/text/htmlImages'
 
 const LOCAL = /^(blob:|data:|_doc\/)/i
@@ -18,6 +19,7 @@ export async function uploadBodyPictures(html: string): Promise<string> {
       const address = resolveMediaUrl(await uploadPicture(path))
       sent = sent.replaceAll(path, address)
     } catch (error) {
+      if (isLoginMissing(error)) throw error
       logger.error('[content-editor] 正文图片上传失败', error)
       failed += 1
     }

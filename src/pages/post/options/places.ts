@@ -9,7 +9,7 @@ export interface LocationItem extends MarkedPlace {
 
 const KM = 1000
 
-export function metresText(metres: number | undefined): string {
+function metresText(metres: number | undefined): string {
   if (metres === undefined || !(metres >= 0)) return ''
   return metres < KM ? `${Math.trunc(metres)}m` : `${(metres / KM).toFixed(1)}km`
 }

@@ -21,6 +21,8 @@ export interface PostKind {
   page: navigation.PagePath
   /** Where it appears. */
   feed: navigation.PagePath
+  /** The step before the form, which is over as well once the post is out. */
+  entry?: navigation.PagePath
   /** Where one goes who has saved a draft, unless it is the first page. */
   home?: navigation.PagePath
 }
@@ -97,9 +99,9 @@ export const postFormMixin = (kind: PostKind) =>
       publish(): Promise<void> {
         const toFeed = (id: number, { imgs, videos }: PostFields): Promise<unknown> => {
           const cover = videos && (imgs || coverOf(videos))
-          return navigation.redirect(
-            navigation.pageUrl(kind.feed, { publishSuccess: 'true', publishedId: id, cover }),
-          )
+          const feed = navigation.pageUrl(kind.feed, { publishSuccess: 'true', publishedId: id, cover })
+          const isAfterEntry = `/${navigation.pages().at(-2)?.route}` === kind.entry
+          return navigation.redirect(feed, isAfterEntry ? 2 : 1)
         }
         return this.savePost(PUBLIC, '发布失败，请重试', toFeed)
       },

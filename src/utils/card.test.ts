@@ -1,0 +1,22 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import * as dialogs from '@/platform/dialogs'
+import { fakeServer, refused } from '@/testing/fakeServer'
+import { sendBusinessCard } from './card'
+import { setToken } from './login/session'
+import { privacy } from './privacy'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  privacy.markAgreed()
+  setToken('t')
+})
+
+test.each([
+  { reply: 'no reply' as const, told: '名片发送失败，请稍后重试' },
+  { reply: refused(400, '对方不接收名片'), told: '对方不接收名片' },
+])('a card that was not sent says why in words for its user: $told', async ({ reply, told }) => {
+  fakeServer(() => reply)
+  const toast = vi.spyOn(dialogs, 'toast')
+  expect(await sendBusinessCard(2)).toMatchObject({ ok: false })
+  expect(toast).toHaveBeenLastCalledWith(told)
+})
