@@ -39,7 +39,8 @@ async function fill(registrant: Locator, name: string): Promise<void> {
 test('from the filters to places for three, which a second user sees', async ({ browser, server }) => {
   const { db } = server.context
   const [tea, sport] = ['茶会', '运动'].map((name) => db.insert('dics', { type: 8, name }))
-  addActivity(server, '手冲茶会', { cat_id: tea, price: 1990, data: { maxPeople: 5 } })
+  const place = '国际会展中心三号馆二层西侧的宴会厅与露台花园'
+  addActivity(server, '手冲茶会', { cat_id: tea, price: 1990, place, data: { maxPeople: 5 } })
   addActivity(server, '明年的茶会', { cat_id: tea, start_at: server.context.now() + 9000 * HOUR })
   addActivity(server, '夜跑', { cat_id: sport })
 
@@ -53,6 +54,8 @@ test('from the filters to places for three, which a second user sees', async ({ 
   await filter.getByRole('button', { name: '确定' }).tap()
   await expect(rows(page)).toHaveCount(1)
   await rows(page).filter({ hasText: '手冲茶会' }).tap()
+  const map = await page.getByRole('button', { name: `在地图中查看${place}` }).boundingBox()
+  expect(map!.x + map!.width).toBeLessThan(page.viewportSize()!.width)
 
   await page.getByRole('button', { name: /^去报名/ }).tap()
   const more = page.getByRole('button', { name: '增加' })

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
+import { enterAs, test as testAlone } from './support/ownServer'
 
 /** Where the buttons in `bars` leave the window's width or lie over each other, by name. */
 const clashes = (page: Page, bars: string): Promise<string[]> =>
@@ -53,4 +54,23 @@ test.describe('on its side', () => {
     await page.goBack()
     await expect.poll(width).toBe(430)
   })
+})
+
+testAlone.describe('with the longest name', () => {
+  testAlone.use({ viewport: { width: 360, height: 640 } })
+
+  for (const route of [
+    'pages/mine/mine',
+    'pages/mine/edit',
+    'pages/create/create',
+    'pages/post/card_yu_mingpian',
+  ] as const)
+    testAlone(`nothing leaves the screen on ${route}`, async ({ page, server }) => {
+      const name = '欧阳诸葛慕容上官司马夏侯端木公孙令狐轩辕'
+      await enterAs(page, server, name)
+      await page.goto(`/#/${route}`)
+      const shown = page.locator('.one-line:visible', { hasText: name }).last()
+      await expect(shown).toBeVisible()
+      expect(await shown.evaluate((text) => text.getBoundingClientRect().right)).toBeLessThan(360)
+    })
 })
