@@ -109,3 +109,10 @@ export function formatSessionTime(value: unknown, now = new Date()): string {
   if (date.toDateString() === new Date(noon.getTime() - DAY_MS).toDateString()) return '昨天'
   return `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
+
+/**
+ * When something last happened in a row, by the clock of this phone. The server's own words are about China's day, and
+ * about the day on which they were kept.
+ */
+export const sessionTime = ({ timestamp, time }: CentreRow, now = new Date()): string =>
+  timestamp ? formatSessionTime(timestamp, now) : time
