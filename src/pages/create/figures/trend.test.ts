@@ -19,8 +19,8 @@ test.each([
 
 test.each([
   { largest: undefined, overview: '10 8 7 5 3 2 0', fans: '6 5 4 3 2 1 0' },
-  { largest: 0, overview: '1 1 1 1 0 0 0', fans: '6 5 4 3 2 1 0' },
-  { largest: 1, overview: '1 1 1 1 0 0 0', fans: '1.2 1 0.8 0.6 0.4 0.2 0' },
+  { largest: 0, overview: '6 5 4 3 2 1 0', fans: '6 5 4 3 2 1 0' },
+  { largest: 1, overview: '6 5 4 3 2 1 0', fans: '1.2 1 0.8 0.6 0.4 0.2 0' },
   { largest: 7, overview: '12 10 8 6 4 2 0', fans: '9 7.5 6 4.5 3 1.5 0' },
   { largest: 13, overview: '30 25 20 15 10 5 0', fans: '15 12.5 10 7.5 5 2.5 0' },
   { largest: 130, overview: '150 125 100 75 50 25 0', fans: '150 125 100 75 50 25 0' },

@@ -35,10 +35,8 @@ export function spread<Entry>(entries: Entry[]): Entry[] {
 export function overviewTrend(report: TrendPoint[]): Trend {
   const points = spread(report)
   const max = points.length ? roundMax(largest(points)) : 10
-  const places = placesOf(points, Math.max(max, largest(points), 1))
-  const ticks = Array.from({ length: STEPS + 1 }, (_, i) =>
-    String(Math.round((Math.max(max, 1) * (STEPS - i)) / STEPS)),
-  )
+  const places = placesOf(points, max)
+  const ticks = Array.from({ length: STEPS + 1 }, (_, i) => String(Math.round((max * (STEPS - i)) / STEPS)))
   return {
     points,
     places,
@@ -64,16 +62,16 @@ export function fansTrend(points: TrendPoint[]): Trend {
 
 const largest = (points: TrendPoint[]): number => Math.max(0, ...points.map(({ num }) => num || 0))
 
-/** The top of a scale whose steps are 1, 2, 2.5 (from 25 on), 5 or 10 times a power of ten. */
-export function roundMax(value: number): number {
-  const step = Math.max(value, 1) / STEPS
+/** The top of a scale whose steps are 1, 2, 2.5 (from 25 on), 5 or 10 times a power of ten, and never less than 1. */
+function roundMax(value: number): number {
+  const step = Math.max(value / STEPS, 1)
   const power = 10 ** Math.floor(Math.log10(step))
   const factor = [1, 2, 2.5, 5].find((one) => step / power <= one && (one !== 2.5 || power >= 10)) ?? 10
   return STEPS * factor * power
 }
 
 /** The least round step that is not below `value`. */
-export function roundStep(value: number): number {
+function roundStep(value: number): number {
   if (value <= 0) return 1
   const power = 10 ** Math.floor(Math.log10(value))
   const factor = [1, 1.5, 2, 2.5, 3, 4, 5, 6, 8].find((one) => value / power <= one + 1e-9) ?? 10

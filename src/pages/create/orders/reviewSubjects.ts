@@ -15,7 +15,7 @@ export interface ReviewSubject {
   hint: string
   /** What the stars are for. */
   measure: string
-  send: (review: BoughtReview) => Promise<unknown>
+  send: (review: BoughtReview) => Promise<{ msg: string }>
 }
 
 const ofOrder = ({ id, imgs }: Order) => ({
