@@ -129,8 +129,11 @@ test('a request waits a week for its answer; only then it can be sent again', as
   expect(await state()).toEqual([null, 0])
   expect([await send(), await send()]).toEqual([0, 409])
   expect(await state()).toEqual([0, 7])
+  const waiting = async () => (await other.get('/open/user/pending')).data.list
+  expect(await waiting()).toMatchObject([{ userId: me.id }])
 
   clock.now += 8 * DAY
+  expect(await waiting()).toEqual([])
   expect(await state()).toEqual([3, 0])
   expect((await me.get('/open/chat/card/sent')).data).toEqual([])
   expect((await me.get('/open/chat/card/sent', { includeExpired: 1 })).data).toMatchObject([

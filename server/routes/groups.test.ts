@@ -71,6 +71,11 @@ const DEEDS: { what: string; by: (keyof Group)[]; act: (as: TestUser, group: Gro
         as.post('/open/chat/group/removeMember', { groupId, targetUserId: admin.id }),
     },
     {
+      what: 'closes the group',
+      by: ['owner'],
+      act: (as, { groupId }) => as.post('/open/chat/dissolve', { groupId }),
+    },
+    {
       what: 'reads what was said',
       by: ['owner', 'admin', 'member'],
       act: (as, { groupId }) => as.get('/open/chat/messages/search', { sessionId: groupId, keyword: '早' }),

@@ -5,6 +5,7 @@ import { requireUser } from '../http/login'
 import { once } from '../http/once'
 import { pagesFrom1 } from '../http/paging'
 import {
+  dissolveGroup,
   inviteMembers,
   listInvitable,
   listRemovable,
@@ -85,6 +86,10 @@ export const groupRoutes: Routes = (app, context) => {
   )
 
   app.post('/open/chat/quit', (request) => quitGroup(context, requireUser(request), id(request, 'groupId')))
+
+  app.post('/open/chat/dissolve', (request) =>
+    dissolveGroup(context, requireUser(request), id(request, 'groupId')),
+  )
 
   app.get('/open/chat/group/search', SEARCH, (request) =>
     searchGroups(context, requireUser(request), text(request, 'keyword'), pagesFrom1(request)),

@@ -20,14 +20,11 @@ export const listingRoutes: Routes = (app, context) => {
     return ownListings(context, me, isShelf(shelf) ? shelf : 'published', kinds, pagesFrom1(request, 10))
   })
 
-  app.get('/open/api/activity/mine', (request) =>
-    ownActivities(
-      context,
-      requireUser(request),
-      whole(request, 'statusId', 1, 0, 2),
-      pagesFrom1(request, 10),
-    ),
-  )
+  for (const path of ['mine', 'my-activities'])
+    app.get(`/open/api/activity/${path}`, (request) => {
+      const filter = { status: whole(request, 'statusId', 1, 0, 2), keyword: text(request, 'keyword') }
+      return ownActivities(context, requireUser(request), filter, pagesFrom1(request, 10))
+    })
 
   app.post('/open/qiyehao/products/submit', (request) =>
     submitProduct(context, requireUser(request), id(request, 'productId')),

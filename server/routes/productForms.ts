@@ -54,6 +54,10 @@ export const productFormRoutes: Routes = (app, context) => {
     app.get(`/open/${path}/detail`, (request) =>
       productForm(context, requireUser(request), kind, id(request, 'id')),
     )
+
+    app.post(`/open/${path}/delete`, (request) =>
+      deleteProduct(context, requireUser(request), id(request, 'id')),
+    )
   }
 
   const moves = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
@@ -70,8 +74,6 @@ export const productFormRoutes: Routes = (app, context) => {
   app.post('/open/group/offline', (request) =>
     takeProductOffline(context, requireUser(request), id(request, 'id')),
   )
-
-  app.post('/open/group/delete', (request) => deleteProduct(context, requireUser(request), id(request, 'id')))
 
   function visaFacts(request: FastifyRequest): Record<string, unknown> {
     const files = rowsOf(request, 'files').map((row) => ({

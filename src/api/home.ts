@@ -56,7 +56,10 @@ export interface CommentPage {
   childcount: number
 }
 
-/** The home feeds, a post and what one does with it. The marks are only set: `toggleMark` also takes them back. */
+/**
+ * The home feeds, a post and what one does with it. The marks are only sent: buttons take
+ * `toggleMark`, which also takes them back and tells every page.
+ */
 export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
 
@@ -74,4 +77,24 @@ export const homeApi = {
 
   getComments: (lordid: Id, page: number, pageSize: number) =>
     http.get<CommentPage>('/open/interaction/review/list', { lordid, p: page, pageSize }),
+
+  sendComment: (lordid: Id, content: string, parentid?: Id, location?: string) =>
+    http.post<{ id: number }>('/open/interaction/review/add', { lordid, content, parentid, location }),
+
+  like: (lordid: Id) => http.post<null>('/open/interaction/like', { lordid, state: 1 }, { dedupe: true }),
+
+  /** `typeid`: 2 for an exhibition, 50 for an activity. */
+  collect: (lordid: Id, typeid?: number) =>
+    http.post<null>(
+      '/open/interaction/collect',
+      { lordid, state: 1, typeid: typeid || undefined },
+      { dedupe: true },
+    ),
+
+  likeComment: (reviewid: Id) =>
+    http.post<null>('/open/interaction/review/like', { reviewid }, { dedupe: true }),
+
+  follow: (usero: Id) => http.post<null>('/open/interaction/follow/add', { usero }, { dedupe: true }),
+
+  unfollow: (usero: Id) => http.post<null>('/open/interaction/follow/cancel', { usero }, { dedupe: true }),
 }

@@ -53,6 +53,16 @@ test.each([
     sent: ['GET', '/open/chat/chat', { userId: 3, create: 'false' }],
   },
   {
+    rule: 'only 1 follows',
+    call: () => api.user.follow(3, 0),
+    sent: ['POST', '/open/user/unfollow', { targetUserId: 3 }],
+  },
+  {
+    rule: 'a post is collected without a type',
+    call: () => api.home.collect(5),
+    sent: ['POST', '/open/interaction/collect', { lordid: 5, state: 1 }],
+  },
+  {
     rule: 'all notices need no type',
     call: () => api.message.getAllMessages(1, 20, undefined, ''),
     sent: ['GET', '/open/message/list', { page: 1, pageSize: 20 }],
@@ -96,6 +106,12 @@ test.each([
   expect(request).toHaveBeenCalledOnce()
   expect(request.mock.calls[0][0]).toMatchObject({ method, url: expect.stringMatching(`${path}$`) })
   expect(request.mock.calls[0][0].data).toEqual(data)
+})
+
+test('a second like of the same post shares the first one', async () => {
+  const replies = await Promise.all([api.home.like(5), api.home.like(5)])
+  expect(request).toHaveBeenCalledOnce()
+  expect(replies[0]).toBe(replies[1])
 })
 
 test('notices arrive with pictures that can be shown', async () => {

@@ -50,6 +50,14 @@ export const userApi = {
   search: (keyword: string, options?: RequestOptions) =>
     http.get<Page<User>>('/open/api/search/users', { keyword }, options),
 
+  /** Follows with 1, else unfollows. */
+  follow: (targetUserId: Id, flag: number) =>
+    flag === 1 ? userApi.followUser(targetUserId) : userApi.unfollowUser(targetUserId),
+
+  followUser: (targetUserId: Id) => http.post<null>('/open/user/follow', { targetUserId }),
+
+  unfollowUser: (targetUserId: Id) => http.post<null>('/open/user/unfollow', { targetUserId }),
+
   /** Whether the viewer follows somebody. */
   checkFollow: (userid: Id) =>
     http.get<{ isFollow?: boolean }>('/open/home/follow/check', { userid }, { silent: true }),

@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
+import { OPEN_MS } from '../cards/requests'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUser, type UserItem, userItem } from './users'
 
@@ -17,7 +18,12 @@ const CIRCLES = {
       UNION ALL SELECT to_id, handled_at FROM cards WHERE from_id = :user AND status = 1
       UNION ALL SELECT from_id, handled_at FROM cards WHERE to_id = :user AND status = 1)
     GROUP BY id`,
+  /** They wait for the user's answer to their business card. */
+  pending: `SELECT from_id AS id, created_at AS at FROM cards
+    WHERE to_id = :user AND to_hid = 0 AND status = 0 AND created_at > :open`,
 }
+
+export type Circle = keyof typeof CIRCLES
 
 interface Found {
   id: number
@@ -28,14 +34,14 @@ interface Found {
 export function listPeople(
   context: Context,
   me: number,
-  { circle, user, keyword }: { circle: keyof typeof CIRCLES; user: number; keyword: string },
+  { circle, user, keyword }: { circle: Circle; user: number; keyword: string },
   paging: Paging,
 ): Page<UserItem> {
   const found = context.db.all<Found>(
     `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
      WHERE u.deleted_at IS NULL AND instr(lower(u.nickname), lower(:keyword))
      ORDER BY m.at DESC LIMIT :size + 1 OFFSET :offset`,
-    { user, keyword, size: paging.size, offset: paging.offset },
+    { user, keyword, open: context.now() - OPEN_MS, size: paging.size, offset: paging.offset },
   )
   return pageFrom(peopleOf(context, me, found), paging)
 }

@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
-import { type ChatRow, isMember, openPrivateChat, ownChat } from './chats'
+import { type ChatRow, isMember, memberIds, openPrivateChat, ownChat } from './chats'
 import { existingGroup, leaveGroup } from './groups'
 import { MESSAGE, sendMessage } from './messages'
 
@@ -119,4 +119,11 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
 
   leaveGroup(context, userId, groupId)
   context.notify(userId, { type: 'unread' })
+}
+
+/** Closes a group for all its members. */
+export function dissolveGroup(context: Context, userId: number, groupId: number): void {
+  groupAs(context, userId, groupId, ROLE.owner, '只有群主可以解散群聊')
+  context.db.run('UPDATE chats SET closed_at = ? WHERE id = ?', context.now(), groupId)
+  for (const member of memberIds(context, groupId)) context.notify(member, { type: 'unread' })
 }

@@ -82,12 +82,18 @@ function listingItem(row: ListingRow) {
 }
 
 /** Own activities of one `status`, the latest first. */
-export function ownActivities(context: Context, me: number, status: number, paging: Paging) {
+export function ownActivities(
+  context: Context,
+  me: number,
+  { status, keyword }: { status: number; keyword: string },
+  paging: Paging,
+) {
   const { list, ...page } = selectPage<{ id: number }, number>(
     context.db,
     `SELECT id FROM content WHERE user_id = :me AND kind = ${KIND.activity} AND status = :status AND deleted_at IS NULL
+       AND instr(lower(ifnull(title, '')), lower(:keyword))
      ORDER BY created_at DESC, id DESC`,
-    { me, status },
+    { me, status, keyword },
     paging,
     ({ id }) => id,
   )

@@ -1,3 +1,4 @@
+import { homeApi } from '@/api/home'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { type InteractionKind, listInteractionState } from '@/utils/listInteractionState'
@@ -45,7 +46,7 @@ export function toggleCollect(
 /** Follows a user, or stops; returns whether the viewer follows them now. `toast` tells of a new follow. */
 export async function toggleFollow(userId: Id, follows: boolean, toast = '关注成功'): Promise<boolean> {
   const { active, isAccepted } = await toggle('follow', userId, follows, () =>
-    http.post(`/open/interaction/follow/${follows ? 'cancel' : 'add'}`, { usero: userId }),
+    follows ? homeApi.unfollow(userId) : homeApi.follow(userId),
   )
   if (isAccepted) dialogs.toast(active ? toast : '已取消关注')
   return active
