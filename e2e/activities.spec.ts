@@ -92,8 +92,11 @@ test('a refused sign-up says why and keeps what was filled in', async ({ browser
   await expect(page.getByPlaceholder('证件号码')).toHaveValue('E12345678')
 
   server.clock.aheadMs = 0
+  server.context.db.run('UPDATE content SET price = 1990 WHERE id = ?', id)
   await submit.tap()
-  await expect(page.getByRole('dialog', { name: '报名成功' })).toBeVisible()
+  await told(page, '价格已变为¥19.9，请确认后重新提交')
+  await page.getByRole('button', { name: '确认支付 ¥19.9' }).tap()
+  await expect(page.getByRole('dialog', { name: '报名成功' })).toContainText('1人报名 · ¥19.9')
 })
 
 test('a position that comes late adds the distances and moves nothing', async ({ browser, server }) => {

@@ -123,6 +123,21 @@ for (const again of ['a second tap', 'the same form filled in anew'])
     expect(orders()).toHaveLength(1)
   })
 
+test('a price that changes meanwhile is read before it is ordered', async ({ page, server }) => {
+  const { orders } = await openTour(page, server)
+  await choose(page, 2)
+  await fillForm(page, 2)
+  server.context.db.run('UPDATE skus SET price = 25000')
+  await submit(page)
+  await told(page, '价格已变为¥500，请确认后重新提交')
+  await expect(page.getByText('总价 ¥500')).toBeVisible()
+  expect(orders()).toEqual([])
+
+  await submit(page)
+  await expect(success(page)).toContainText('订单金额 ¥500')
+  expect(orders()).toMatchObject([{ qty: 2, total: 50_000 }])
+})
+
 test('who comes too late for the last place reads why, and keeps the form', async ({ page, server }) => {
   const { first, orders } = await openTour(page, server, 1)
   await choose(page, 1)

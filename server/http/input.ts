@@ -54,6 +54,10 @@ export function number(request: FastifyRequest, name: string, fallback = 0): num
   return value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
 }
 
+/** The same for what need not be sent: undefined when it isn't. */
+export const optionalNumber = (request: FastifyRequest, name: string): number | undefined =>
+  isSent(request, name) ? number(request, name) : undefined
+
 /** A whole number held between `min` and `max`. */
 export function whole(
   request: FastifyRequest,

@@ -100,8 +100,12 @@ test('three places cost three prices; whoever has one takes no second, and other
       quantity: count,
       registrants: JSON.stringify(Array(count).fill(registrant)),
       clientId,
+      feeAmount,
     })
 
+  let feeAmount = 15
+  expect((await signUp(me, 3, 'tap')).msg).toBe('价格已变为¥19.9，请确认后重新提交')
+  feeAmount = 19.9
   const [first, again] = [await signUp(me, 3, 'tap'), await signUp(me, 3, 'tap')]
   expect(first.data).toMatch(/^\d{15}$/)
   expect(again.data).toBe(first.data)

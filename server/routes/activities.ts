@@ -1,7 +1,19 @@
 import type { FastifyRequest } from 'fastify'
 import type { Point } from '../../src/utils/location/distance'
 import type { Routes } from '../context'
-import { cut, flag, id, isSent, json, number, optionalId, rawText, text, whole } from '../http/input'
+import {
+  cut,
+  flag,
+  id,
+  isSent,
+  json,
+  number,
+  optionalId,
+  optionalNumber,
+  rawText,
+  text,
+  whole,
+} from '../http/input'
 import { LONG_TEXT, perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { once } from '../http/once'
@@ -108,13 +120,11 @@ export const activityRoutes: Routes = (app, context) => {
   app.post('/open/api/activity/signup', perMinute(30), (request) => {
     const me = requireUser(request)
     return once(context, request, () =>
-      signUp(
-        context,
-        me,
-        id(request, 'activityId'),
-        number(request, 'quantity'),
-        json(request, 'registrants'),
-      ),
+      signUp(context, me, id(request, 'activityId'), {
+        quantity: number(request, 'quantity'),
+        people: json(request, 'registrants'),
+        shownFee: optionalNumber(request, 'feeAmount'),
+      }),
     )
   })
 

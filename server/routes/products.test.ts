@@ -79,7 +79,7 @@ test('an order costs what the server says, and one that is sent again is the fir
   const [seller, me] = [server.user(), server.user()]
   const id = addProduct(server, seller.id)
   const sku = addSku(server, id)
-  const order = orderOf(id, sku, 3, { skufee: 1, orderfee: 3, productname: '假的', clientId: 'a' })
+  const order = orderOf(id, sku, 3, { skufee: 1, productname: '假的', clientId: 'a' })
 
   const first = await me.postJson('/open/durad/pro/order/create', order)
   expect(first.data.orderfee).toBe(299.7)
@@ -92,6 +92,20 @@ test('an order costs what the server says, and one that is sent again is the fir
   expect(JSON.parse(orders[0].people)[2]).toMatchObject({ name: '林小舟', cardType: '护照', cardNo: 'E1' })
   expect(server.context.db.value('SELECT stock FROM skus')).toBe(2)
   expect((await seller.get('/open/message/unread')).data.system).toBe(1)
+})
+
+test('nobody orders at another price than the one that he has read', async () => {
+  const server = await startServer()
+  const [seller, me] = [server.user(), server.user()]
+  const id = addProduct(server, seller.id)
+  const sku = addSku(server, id)
+  const order = async (orderfee: number) =>
+    me.postJson('/open/durad/pro/order/create', orderOf(id, sku, 3, { orderfee, clientId: 'a' }))
+
+  server.context.db.run('UPDATE skus SET price = 12050')
+  expect(await order(299.7)).toMatchObject({ code: 409, msg: '价格已变为¥361.5，请确认后重新提交' })
+  expect(server.context.db.value('SELECT stock FROM skus')).toBe(5)
+  expect((await order(361.5)).data.orderfee).toBe(361.5)
 })
 
 test('the last place goes to one of two buyers, and the other reads why', async () => {

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../context'
-import { fields, id, json, optionalId, whole } from '../http/input'
+import { fields, id, json, optionalId, optionalNumber, whole } from '../http/input'
 import { perMinute } from '../http/limits'
 import { requireUser, viewer } from '../http/login'
 import { once } from '../http/once'
@@ -50,6 +50,7 @@ export const productRoutes: Routes = (app, context) => {
           people: whole(request, 'rennum', 0, 0, 1000),
           travelers: readTravelers(json(request, 'chuxingrenList')),
           booker: readBooker(fields(request)),
+          shownFee: optionalNumber(request, 'orderfee'),
         }),
       )
     })

@@ -217,11 +217,12 @@ export const activityApi = {
       pageSize: 20,
     }),
 
-  /** Takes a place for each of them; resolves with the number of the first ticket. */
-  signUp: (activityId: Id, registrants: Registrant[], clientId: string) =>
+  /** Takes a place for each of them, at `feeAmount` yuan; resolves with the number of the first ticket. */
+  signUp: (activityId: Id, registrants: Registrant[], feeAmount: number, clientId: string) =>
     http.post<string>('/open/api/activity/signup', {
       activityId,
       quantity: registrants.length,
+      feeAmount,
       registrants: JSON.stringify(registrants),
       clientId,
     }),

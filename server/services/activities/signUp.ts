@@ -6,13 +6,23 @@ import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '..
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { orderNumber } from '../orders/number'
+import { refuseOtherPrice } from '../orders/price'
 import { requireSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
 import { factsOf, hasJoined } from './detail'
 
+export interface NewSignUp {
+  quantity: number
+  /** As they were sent. */
+  people: unknown
+  /** What the buyer has read for each place, in yuan. */
+  shownFee?: number
+}
+
 /** Takes a place for each registrant and gives the number of the first ticket. All get in, or nobody. */
-export function signUp(context: Context, me: number, id: number, quantity: number, sent: unknown): string {
-  const registrants = (Array.isArray(sent) ? sent : []).map(readRegistrant)
+export function signUp(context: Context, me: number, id: number, form: NewSignUp): string {
+  const { quantity, people, shownFee } = form
+  const registrants = (Array.isArray(people) ? people : []).map(readRegistrant)
   if (!registrants.length || registrants.length !== quantity) fail(400, '报名人数与报名人信息不符')
   const fault = signUpFault(registrants)
   if (fault) fail(400, fault.text)
@@ -23,6 +33,7 @@ export function signUp(context: Context, me: number, id: number, quantity: numbe
     requireSeller(context, activity.user_id)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
     refuseCrowd(activity, quantity)
+    refuseOtherPrice(shownFee, activity.price ?? 0)
 
     // The buyer's own ticket comes last: the newest one stands for the buyer among those who come.
     const numbers = registrants.toReversed().map((registrant) => addTicket(context, me, activity, registrant))

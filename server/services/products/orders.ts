@@ -16,6 +16,7 @@ import { type ContentRow, firstPicture, pageOfContent } from '../content/content
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { orderNumber } from '../orders/number'
+import { refuseOtherPrice } from '../orders/price'
 import { requireSeller } from '../orders/seller'
 import { settleOrders } from '../orders/settle'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
@@ -26,6 +27,8 @@ export interface NewOrder {
   people: number
   travelers: Traveler[]
   booker: Booker
+  /** The total that the buyer has read, in yuan. */
+  shownFee?: number
 }
 
 /** Takes the places from the stock and keeps them for the buyer, at the price of this moment. */
@@ -43,6 +46,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
       fail(409, '该展团已出发，无法预订')
 
     const sku = takeStock(context, me, product, order)
+    refuseOtherPrice(order.shownFee, sku.price * people)
     return addOrder(context, me, product, sku, order)
   })
 }

@@ -1,0 +1,10 @@
+import { fail } from '../../http/reply'
+
+/**
+ * Nobody orders at another price than the one on the screen: what has changed since is told instead. `shown` is in
+ * yuan; undefined when the request doesn't say.
+ */
+export function refuseOtherPrice(shown: number | undefined, fen: number): void {
+  if (shown === undefined || Math.round(shown * 100) === fen) return
+  fail(409, `价格已变为¥${fen / 100}，请确认后重新提交`)
+}
