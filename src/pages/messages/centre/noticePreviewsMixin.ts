@@ -41,7 +41,7 @@ export const noticePreviewsMixin = defineComponent({
     async loadInteractPreview(): Promise<void> {
       try {
         const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, QUIETLY))
-        this.interactPreview = toPreview(notice)
+        if (notice || !this.interactPreview) this.interactPreview = toPreview(notice)
       } catch (error) {
         logger.warn('[消息] 加载互动消息失败:', error)
       }
