@@ -126,6 +126,23 @@ test('a second tap on "follow" does not open the author, whose name takes its pl
   await expect(page).toHaveURL(/info\/info/)
 })
 
+test('a second tap on "send" opens no functions, and whoever writes goes on writing', async ({
+  page,
+  server,
+}) => {
+  await enterAs(page, server, '小舟')
+  await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
+  await page.getByRole('button', { name: '键盘' }).tap()
+  await page.getByPlaceholder('发送消息').fill('你好')
+  const functions = page.getByRole('button', { name: '更多功能' })
+  await tapTwice(page, page.getByRole('button', { name: '发送' }), 'when the answer shows', () =>
+    functions.waitFor(),
+  )
+  await functions.tap({ trial: true })
+  await expect(functions).toHaveAttribute('aria-expanded', 'false')
+  await expect(page.getByPlaceholder('发送消息')).toBeFocused()
+})
+
 test('a second tap on a picture does not close it again', async ({ page, server }) => {
   await enterAs(page, server, '小舟')
   const user_id = addUser(server.context)
