@@ -50,6 +50,20 @@ test('a device that comes back gets a fresh chance before any request has succee
   expect(state.hasRecentRequestFail()).toBe(true)
 })
 
+test('what fails while the connection is only just back gets another chance soon', () => {
+  setDevice(false)
+  setDevice(true)
+  state.reportRequestFail(failure)
+  expect(state.isOffline()).toBe(true)
+  vi.advanceTimersByTime(2_000)
+  expect(state.isOffline()).toBe(false)
+
+  vi.advanceTimersByTime(10_000)
+  state.reportRequestFail(failure)
+  vi.advanceTimersByTime(HOUR_MS)
+  expect(state.isOffline()).toBe(true)
+})
+
 test.each(['request:fail abort', 'chooseImage:fail Cancel'])(
   '"%s" says nothing about the network',
   (errMsg) => {

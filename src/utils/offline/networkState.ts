@@ -8,6 +8,9 @@ const SERVER_FAIL_TOAST_TEXT = '服务器连接失败，请稍后重试'
 const TOAST_MS = 2500
 const TOAST_PAUSE_MS = 3000
 const RECENT_FAIL_MS = 15000
+/** So long after its return a connection may reach nothing yet. */
+const SETTLING_MS = 5000
+const NEXT_CHANCE_MS = 2000
 
 type Listener = (value: boolean) => void
 /** `page` is the one for which was asked: undefined when that is not known, null for what no page shows. */
@@ -22,6 +25,8 @@ let networkType = 'unknown'
 /** No request has succeeded since the last one failed, on a device that kept its connection. */
 let serverUnreachable = false
 let lastFailAt = 0
+let deviceBackAt = 0
+let nextChance: ReturnType<typeof setTimeout> | undefined
 let lastToastAt = 0
 let toastSuppressed = false
 let pendingProbe: Promise<boolean> | null = null
@@ -64,6 +69,7 @@ async function askDevice(): Promise<boolean> {
 }
 
 function setDevice(offline: boolean, type: string): void {
+  if (deviceOffline && !offline) deviceBackAt = Date.now()
   change(() => {
     deviceOffline = offline
     networkType = type || networkType
@@ -91,6 +97,11 @@ function reportRequestFail(failure: unknown, page?: PageHandle | null): void {
     lastFailAt = Date.now()
   })
   tell(requestListeners, '[net] 请求结果监听器执行失败', false, page)
+
+  // Phones report a connection a moment before it works: without this, what was just loaded again stays empty.
+  if (Date.now() - deviceBackAt > SETTLING_MS) return
+  clearTimeout(nextChance)
+  nextChance = setTimeout(() => change(() => (serverUnreachable = false)), NEXT_CHANCE_MS)
 }
 
 function change(update: () => void): void {
