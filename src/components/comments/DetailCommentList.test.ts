@@ -172,7 +172,7 @@ test('what a user has written goes, also from the count, once the reader blocks 
   )
   await settled()
   written = 3
-  events.emit('bz:user-blocked')
+  events.emit('bz:user-blocked', { userId: 8 })
   await vi.waitFor(() => expect(texts()).toHaveLength(3))
   expect(totals()).toEqual([12, 3])
 })

@@ -12,6 +12,8 @@ export interface FeedCard {
   ratio?: number
   avatar: string
   nickname: string
+  /** The author's id. */
+  addcode?: number
   /** Where a tap on the author doesn't open the post, but tells of the author. */
   userId?: number | string
   likeCount: number
@@ -45,6 +47,7 @@ export function feedCard(item: FeedItem): FeedCard {
     ratio: item.width && item.height ? item.width / item.height : undefined,
     avatar: avatar ? imgCache.cachedCover(avatar, AVATAR_WIDTH) : DEFAULT_AVATAR,
     nickname: item.nickname || item.username || item.addname || '',
+    addcode: item.addcode,
     likeCount: item.laud ?? 0,
     isLiked: false,
     typeid: item.typeid!,

@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import type { FeedPage } from '@/api/home'
 import * as dialogs from '@/platform/dialogs'
 import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
+import { blockedAuthorMixin } from '@/components/feed/blockedAuthorMixin'
 import type { FeedItem } from '@/components/feed/feedItems'
 import { listInteractionMixin } from '@/components/marks/listInteractionMixin'
 import { isInFront } from '@/utils/page/isInFront'
@@ -42,6 +43,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
       publishShareMixin,
       tabsCollapseMixin,
       listInteractionMixin,
+      blockedAuthorMixin,
       backExitRefreshMixin,
       offlineListMixin,
       pagedListMixin,

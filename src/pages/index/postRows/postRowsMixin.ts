@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import { blockedAuthorMixin } from '@/components/feed/blockedAuthorMixin'
 import { nolikeListMixin } from '@/components/feed/nolikeListMixin'
 import { pagedListMixin } from '@/components/list/pagedListMixin'
 import { type InteractionKeys, listInteractionMixin } from '@/components/marks/listInteractionMixin'
@@ -15,7 +16,7 @@ const KEYS: InteractionKeys = {
 
 /** A list of whole posts, one below the other, that are liked and answered in place. */
 export const postRowsMixin = defineComponent({
-  mixins: [nolikeListMixin, listInteractionMixin, pagedListMixin],
+  mixins: [nolikeListMixin, blockedAuthorMixin, listInteractionMixin, pagedListMixin],
 
   data() {
     return { contentList: [] as ShownPost[] }

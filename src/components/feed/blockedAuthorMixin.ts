@@ -1,0 +1,32 @@
+import { defineComponent } from 'vue'
+import type { Id } from '@/api/records'
+import type { pagedListMixin } from '@/components/list/pagedListMixin'
+import * as events from '@/platform/events'
+import { endWith } from '@/utils/page/endWith'
+
+/** Cards name their author in one of two ways. */
+interface AuthoredRow {
+  addcode?: Id
+  userId?: Id
+}
+
+/** Takes the posts of somebody whom the user blocks off a list that has loaded them. Goes with `pagedListMixin`. */
+export const blockedAuthorMixin = defineComponent({
+  created() {
+    endWith(
+      this,
+      events.on('bz:user-blocked', ({ userId }) => this._dropPostsOf(userId)),
+    )
+  },
+
+  methods: {
+    _dropPostsOf(userId: Id): void {
+      const list = this as unknown as InstanceType<typeof pagedListMixin>
+      const isByThem = ({ addcode, userId: author }: AuthoredRow) =>
+        String(addcode || author) === String(userId)
+      const rows = list._listRows() as AuthoredRow[]
+      const ids = rows.filter(isByThem).map(list.listRowId)
+      if (ids.length) list.removeListRows(...ids)
+    },
+  },
+})
