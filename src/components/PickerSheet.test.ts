@@ -22,12 +22,12 @@ test.each([
 
 test('a choice counts when it is confirmed, and the next opening begins with the one that is kept', async () => {
   const { sheet, option, button, marked, confirmed } = open({ options: objects, value: 7 })
-  await button('确定').trigger('click')
+  await button('确认').trigger('click')
   await option('1').trigger('click')
   expect(confirmed()).toEqual([[7]])
-  await button('确定').trigger('click')
+  await button('确认').trigger('click')
   await option('不限').trigger('click')
-  await button('确定').trigger('click')
+  await button('确认').trigger('click')
   expect(confirmed()).toEqual([[7], [1], [undefined]])
 
   await sheet.setProps({ visible: false })
