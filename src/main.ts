@@ -21,7 +21,7 @@ const SPLASH_LIMITS_MS = [6000, 12000, 18000]
 onUnhandledRejection((reason) => {
   if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
   // Tabs and the like open their pages and wait for nothing. Before the first page the platform tells it itself.
-  if (isNotLoaded(reason) && pages().at(-1)?.vm) dialogs.toast('打开失败，请稍后重试')
+  if (isNotLoaded(reason) && isPageOpen()) dialogs.toast('打开失败，请稍后重试')
 })
 
 networkState.initNet()
@@ -31,8 +31,10 @@ networkState.subscribe((offline) => {
 })
 events.on('globalLoginGuard', answerLoginGuard)
 
-// The first page ends the splash; this only makes sure that it never stays.
-for (const ms of SPLASH_LIMITS_MS) setTimeout(runtime.closeSplash, ms)
+const isPageOpen = () => Boolean(pages().at(-1)?.vm)
+
+// The first page ends the splash; this only makes sure that it never stays above one.
+for (const ms of SPLASH_LIMITS_MS) setTimeout(() => isPageOpen() && runtime.closeSplash(), ms)
 
 let isOpen = false
 
