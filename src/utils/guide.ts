@@ -12,8 +12,7 @@ export function startPage(): navigation.PageUrl {
 }
 
 /** Ends what comes before the app's first use: goes to the page of the link that began it, else home. */
-export async function openFirstPage(): Promise<void> {
-  const first = startPage()
+export async function openFirstPage(first = startPage()): Promise<void> {
   const target = first === HOME_PAGE && navigation.toPageUrl(privacy.consumePendingTarget())
   if (target && (await navigation.relaunch(target).catch(() => false))) return
   await navigation.relaunch(first)
