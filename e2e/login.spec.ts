@@ -159,7 +159,7 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
   expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: PHONE }])
 })
 
-test('a scanned code lets a computer in, once', async ({ page, server }) => {
+test('a scanned code lets a computer in, while it is fresh', async ({ page, server }) => {
   const me = await addAccount(server)
   const { context } = server
   const times = { created_at: context.now(), expires_at: context.now() + 5 * MINUTE }
@@ -177,6 +177,7 @@ test('a scanned code lets a computer in, once', async ({ page, server }) => {
   expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me)
 
   await expect(page.getByRole('button', { name: '确认登录' })).toBeHidden()
+  server.clock.aheadMs = 5 * MINUTE
   await confirm()
   await told(page, '二维码已过期，请在电脑上刷新后重试')
   await page.getByRole('button', { name: '取消' }).tap()

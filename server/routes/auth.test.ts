@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { addComment, addContent, addFile, fileKey } from '../db/seed/insert'
 import { openPrivateChat } from '../services/chats/chats'
 import { sendMessage } from '../services/chats/messages'
-import { hashPassword } from '../services/secrets'
+import { hashPassword, sha256 } from '../services/secrets'
 import { KIND } from '../services/content/kinds'
 import { client, startServer } from '../testing'
 
@@ -44,6 +44,19 @@ test('a code works once, for five minutes and five tries', async () => {
   await send()
   for (let i = 0; i < 5; i++) await enter(wrong())
   expect(await enter(codes[2].code)).toMatchObject({ code: 400 })
+})
+
+test('a scanned code lets a computer in for one user, who may confirm again when no reply has come', async () => {
+  const { context, user, clock } = await startServer()
+  const [me, other] = [user(), user()]
+  const times = { created_at: clock.now, expires_at: clock.now + 5 * MINUTE }
+  context.db.insert('codes', { purpose: 'qr', target: sha256('token'), ...times })
+  const confirm = async (by: typeof me) => (await by.post('/open/auth/qrconfirm?token=token')).code
+
+  expect([await confirm(me), await confirm(other), await confirm(me)]).toEqual([0, 404, 0])
+  expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me.id)
+  clock.now = times.expires_at
+  expect(await confirm(me)).toBe(404)
 })
 
 test('a number gets one code a minute and five an hour, an address twenty', async () => {

@@ -153,6 +153,7 @@ test('a like counts once; only its writer deletes a comment, and its answers go 
 
   expect((await remove(author)).code).toBe(460)
   expect((await remove(reader)).code).toBe(0)
+  expect((await remove(reader)).code).toBe(0) // the first reply may have been lost
   expect((await guest.get(LIST, { lordid })).data).toEqual({
     pinglunlist: [],
     pingluncount: 0,

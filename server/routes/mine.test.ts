@@ -18,8 +18,10 @@ test('favourite stickers are everyone’s own, the newest first', async () => {
     { id: second, url: expect.stringMatching(`^http.*/files/${bear}$`), label: '自定义' },
     { id: first, url: expect.stringMatching(`^http.*/files/${tea}$`), label: '自定义' },
   ])
-  expect((await ben.post('/open/mine/sticker/delete', { id: first })).code).toBe(404)
-  expect((await anna.post('/open/mine/sticker/delete', { id: first })).code).toBe(0)
+  await ben.post('/open/mine/sticker/delete', { id: first })
+  expect(await list()).toHaveLength(2)
+  for (const _try of ['lost', 'again'])
+    expect((await anna.post('/open/mine/sticker/delete', { id: first })).code).toBe(0)
   expect(await list()).toHaveLength(1)
 })
 

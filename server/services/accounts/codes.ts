@@ -72,15 +72,12 @@ export function takeCode(
   db.run('UPDATE codes SET used_at = ? WHERE target = ? AND purpose = ?', now(), target, purpose)
 }
 
-/** Lets the computer in that shows this QR code. */
+/** Lets the computer in that shows this QR code. Who has heard no reply may confirm again. */
 export function confirmQrLogin({ db, now }: Context, userId: number, token: string): void {
   const confirmed = db.run(
-    `UPDATE codes SET user_id = ?, used_at = ?
-     WHERE purpose = 'qr' AND target = ? AND used_at IS NULL AND expires_at > ?`,
-    userId,
-    now(),
-    sha256(token),
-    now(),
+    `UPDATE codes SET user_id = :userId, used_at = ifnull(used_at, :now)
+     WHERE purpose = 'qr' AND target = :target AND (used_at IS NULL OR user_id = :userId) AND expires_at > :now`,
+    { userId, target: sha256(token), now: now() },
   )
   if (!confirmed) fail(404, '二维码已过期，请在电脑上刷新后重试')
 }

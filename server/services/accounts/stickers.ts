@@ -20,7 +20,7 @@ export function addSticker(context: Context, userId: number, picture: string, la
   return context.db.insert('stickers', { user_id: userId, url, label })
 }
 
+/** One that is gone already is no failure: the reply that said so may have been lost. */
 export function removeSticker({ db }: Context, userId: number, id: number): void {
-  if (!db.run('DELETE FROM stickers WHERE id = ? AND user_id = ?', id, userId))
-    fail(404, '表情不存在或已删除')
+  db.run('DELETE FROM stickers WHERE id = ? AND user_id = ?', id, userId)
 }

@@ -119,14 +119,15 @@ export function likeComment(context: Context, me: number, id: number, on: boolea
   else clearMark(context, me, 'clike', id)
 }
 
-/** Removes an own comment and with it the answers to it. */
-export function deleteComment(context: Context, me: number, id: number): void {
-  const { user_id, content_id } = findComment(context, id)
-  if (user_id !== me) fail(460, '无权删除该评论')
-  context.db.run(
+/** Removes an own comment and with it the answers to it. Who has heard no reply may remove it again. */
+export function deleteComment({ db, now }: Context, me: number, id: number): void {
+  const comment = db.get<CommentRow>("SELECT * FROM comments WHERE id = ? AND kind = 'comment'", id)
+  if (!comment) return fail(404, '评论不存在或已删除')
+  if (comment.user_id !== me) fail(460, '无权删除该评论')
+  db.run(
     `UPDATE comments SET deleted_at = :now
      WHERE content_id = :content_id AND (id = :id OR parent_id = :id) AND deleted_at IS NULL`,
-    { id, content_id, now: context.now() },
+    { id, content_id: comment.content_id, now: now() },
   )
 }
 
