@@ -21,15 +21,21 @@ export interface StickerItem {
 
 const LABEL = '自定义'
 
-/** The user's favourite stickers, kept on the server. The page places a `ConfirmDialog` for `confirmDialogMixin`. */
+/** The user's favourite stickers, kept on the server, and whether they or the emoji show. The page places a `ConfirmDialog` for `confirmDialogMixin`. */
 export const favouriteStickersMixin = defineComponent({
   mixins: [confirmDialogMixin],
 
   data() {
-    return { favEmojis: [] as StickerItem[] }
+    return { emojiTab: 'sys' as 'sys' | 'fav', favEmojis: [] as StickerItem[] }
   },
 
   methods: {
+    /** What could not be loaded before is asked for again. */
+    chooseEmojiTab(tab: 'sys' | 'fav'): void {
+      this.emojiTab = tab
+      if (tab === 'fav' && !this.favEmojis.length) void this.loadFavEmojis()
+    },
+
     async loadFavEmojis(): Promise<void> {
       if (!isLoggedIn()) {
         this.favEmojis = []
