@@ -25,6 +25,8 @@ export interface PostKind {
   entry?: navigation.PagePath
   /** Where one goes who has saved a draft, unless it is the first page. */
   home?: navigation.PagePath
+  /** Says that a draft could not be saved. */
+  draftFailure?: string
 }
 
 interface PostFields {
@@ -89,7 +91,8 @@ export const postFormMixin = (kind: PostKind) =>
       },
 
       saveDraft(): Promise<void> {
-        return this.savePost(DRAFT, '草稿保存失败，请重试', () => (this.showDraftPopup = true))
+        const { draftFailure = '保存失败，请重试' } = kind
+        return this.savePost(DRAFT, draftFailure, () => (this.showDraftPopup = true))
       },
 
       preview(): Promise<void> {
