@@ -166,5 +166,6 @@ test('an activity is published, taken offline, and remembers what it was', async
   await expect(page.getByLabel('活动人数')).toHaveValue('12')
   await ben.page.reload()
   await expect(ben.page.getByRole('heading', { name: '内容已下架' })).toBeVisible()
-  expect(server.context.db.all('SELECT cat_id FROM content')).toEqual([{ cat_id: type }])
+  const kept = server.context.db.all(`SELECT cat_id, data ->> '$.tagNames' AS tag FROM content`)
+  expect(kept).toEqual([{ cat_id: type, tag: '夜宵' }])
 })

@@ -36,6 +36,8 @@ export async function publishActivity(page: Page, title: string, type: string): 
   await page.getByPlaceholder('添加活动标题').fill(title)
   await page.getByRole('button', { name: /活动类型/ }).tap()
   await page.getByRole('button', { name: type }).tap()
+  await page.getByPlaceholder('输入自定义标签').fill('夜宵')
+  await page.getByRole('button', { name: '添加', exact: true }).tap()
   await page.getByRole('button', { name: '确认活动类型' }).tap()
   await page.getByRole('button', { name: /活动时间/ }).tap()
   await page.getByRole('button', { name: '下一步' }).tap()

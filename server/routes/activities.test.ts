@@ -226,6 +226,9 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect(data.content).toMatch(/^<p>三点 &lt; 四点<\/p><img src="[^"]*\/files\/\w+\.jpg">$/)
   expect((await detail(me)).data.tags).toEqual(['只给我看'])
 
+  const moment = { ...form, statusId: 1, endTime: form.startTime } // as its form lets one choose
+  expect((await me.post('/open/api/activity/save', moment)).code).toBe(0)
+
   expect((await other.post('/open/api/activity/offline', { id })).code).toBe(404)
   await me.post('/open/api/activity/offline', { id })
   expect((await detail(other)).msg).toBe('活动已下架')

@@ -38,10 +38,11 @@ export interface ActivityForm {
 /** Stores an activity and gives its id. Only a public one has to be complete. */
 export function saveActivity(context: Context, me: number, form: ActivityForm): number {
   const { db, now } = context
-  const [start_at, end_at] = [readTime(form.startTime), readTime(form.endTime)]
+  const start_at = readTime(form.startTime)
+  const end_at = readTime(form.endTime) ?? start_at // who names no end means the start
   if (form.statusId === PUBLIC) {
     if (!form.title) fail(400, '请填写活动标题')
-    if (!start_at || !end_at || end_at <= start_at) fail(400, '请填写正确的活动时间')
+    if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
   }
 
   const { locationLat: lat, locationLng: lng } = form
