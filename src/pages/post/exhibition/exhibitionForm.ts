@@ -34,7 +34,6 @@ interface NumberField {
 }
 
 export const SIZE_FIELDS: NumberField[] = [
-  { name: 'jijie', label: '举办届数', hint: '请输入举办届数', isCount: true },
   { name: 'listener', label: '观众人数', hint: '请输入观众数量（人）', isCount: true },
   { name: 'partner', label: '展商数量', hint: '请输入展商数量（家）', isCount: true },
   { name: 'showarea', label: '展览面积', hint: '请输入展览面积（m²）' },
@@ -42,8 +41,8 @@ export const SIZE_FIELDS: NumberField[] = [
 
 const standFields = (kind: 'good' | 'bad', label: string): NumberField[] => [
   { name: `${kind}price`, label, hint: `请输入${label}（元/m²）` },
-  { name: `${kind}areamin`, label: '起订面积', hint: 'm²（最小预定面积）' },
-  { name: `${kind}area`, label: '总面积', hint: 'm²（总可售面积）' },
+  { name: `${kind}areamin`, label: '起订面积', hint: 'm²(最小预定面积)' },
+  { name: `${kind}area`, label: '总面积', hint: 'm²(总可售面积)' },
 ]
 
 export const STANDS = [

@@ -33,6 +33,7 @@ const KINDS = {
     api: groupApi,
     others: productApi.getTours,
     listEvent: 'refreshGroupList',
+    submitFailure: '失败，请重试',
   },
   visa: {
     word: '签证',
@@ -41,6 +42,7 @@ const KINDS = {
     api: visaApi,
     others: productApi.getVisas,
     listEvent: 'refreshVisaList',
+    submitFailure: '发布失败，请重试',
   },
 } as const
 
@@ -137,7 +139,7 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
         if (fault) return this.showFault(fault)
 
         this.openConfirm({ content: '确定要提交审核吗？', confirmText: '提交审核' }, () =>
-          this.save(STATUS.inReview, '保存中...', '失败，请重试', () => (this.showSuccessPopup = true)),
+          this.save(STATUS.inReview, '保存中...', kind.submitFailure, () => (this.showSuccessPopup = true)),
         )
       },
 
