@@ -63,7 +63,7 @@ test('buyer and seller see each step of an order, from its payment to the money 
   expect(server.context.db.value('SELECT stock FROM skus')).toBe(9)
 })
 
-test('a review with a picture stands below what was bought', async ({ browser, server }) => {
+test('a review with a picture stands below what was bought, and is asked for once', async ({ browser, server }) => {
   const seller = await phoneOf(browser, server, '海棠商旅')
   const { page, userId } = await phoneOf(browser, server, '林小舟')
   const id = addTour(server, seller.userId)
@@ -89,6 +89,7 @@ test('a review with a picture stands below what was bought', async ({ browser, s
   await sheet.getByRole('button', { name: '评价', exact: true }).tap()
   await told(page, '评价成功')
   await expect(sheet).toBeHidden()
+  await expect(page.getByText('评论', { exact: true })).toHaveCount(0)
 
   await page.goto(`/#/pages/durad/pro_groupinfo?id=${id}`)
   await expect(page.getByText('酒店离展馆很近')).toBeVisible()

@@ -173,13 +173,17 @@ test('a buyer reviews each paid order and each booking once, with own pictures',
   const photo = addFile(context, buyer.id, 'a.png', Buffer.from(''))
   const review = async (more: object = {}, path = 'order') =>
     (await buyer.post(`/open/mine/${path}/review`, { orderId, score: 4, content: '很好', ...more })).msg
+  const isOffered = async () => (await buyer.get('/open/mine/order/detail', { orderId })).data.canReview
 
+  expect(await isOffered()).toBe(false)
   expect(await review()).toBe('该订单未完成支付，无法评价')
   takeStep(context, orderId, 'pay')
+  expect(await isOffered()).toBe(true)
   expect(await review({ score: 6 })).toBe('请选择1至5星')
   expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')
   expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')
   expect(await review()).toBe('您已评价过该订单')
+  expect(await isOffered()).toBe(false)
 
   const { reviewList, reviewnum, reviewscore } = (await server.guest.get(`/open/durad/pro/detail/${id}`)).data
   expect([reviewnum, reviewscore]).toEqual([1, 4])
@@ -195,12 +199,13 @@ test('a buyer reviews each paid order and each booking once, with own pictures',
   }
   await buyer.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
   const [booking] = (await buyer.get('/open/mine/book/list', { typeId: 2 })).data.list
-  expect(booking).toMatchObject({ title: '茶展', lxrName: '林小舟', comName: '一苇', statusName: '已预定' })
+  expect(booking).toMatchObject({ title: '茶展', lxrName: '林小舟', comName: '一苇', canReview: true })
   expect((await buyer.get('/open/mine/book/detail', { bookId: booking.id })).data.visitors).toHaveLength(1)
   expect((await organiser.get('/open/qiyehao/orders/book', { typeId: 2 })).data.list).toMatchObject([
     { lordId: lordid, userId: buyer.id, comname: '一苇' },
   ])
   expect(await review({ bookId: booking.id }, 'book')).toBe('')
+  expect((await buyer.get('/open/mine/book/list', { typeId: 2 })).data.list[0].canReview).toBe(false)
   expect((await buyer.post('/open/mine/order/cancel', { orderId: booking.id })).code).toBe(404)
 })
 

@@ -8,6 +8,8 @@ export interface Order extends Omit<ProductOrder, 'travelers'> {
   travelers?: ProductOrder['travelers']
   /** The seller has turned down the last wish for a refund. */
   isRefundRefused: boolean
+  /** It is paid, and has no review yet. */
+  canReview: boolean
 }
 
 interface Person {
@@ -35,6 +37,7 @@ export interface Booking extends Person {
   statusName: string
   visitors?: Person[]
   gongyingshangId: Id
+  canReview: boolean
 }
 
 const SIZE = 20

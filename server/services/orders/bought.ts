@@ -14,6 +14,7 @@ import {
   statusOfNumber,
   yuan,
 } from './records'
+import { canReview } from './review'
 import { type OrderRow, ownOrder, takeStep } from './steps'
 
 const REFUND_UNTIL_MS = 24 * 3_600_000
@@ -38,6 +39,7 @@ const boughtOrder = (order: ListedOrder) => ({
   skuName: order.sku_name ?? '',
   skuFee: yuan(order.unit),
   gongyingshangId: order.seller_id,
+  canReview: canReview(order),
   /** The seller has turned down the last wish for a refund. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
@@ -89,6 +91,7 @@ const booking = ({ contact, ...order }: ListedOrder) => ({
   addTime: timeText(order.created_at),
   statusName: '已预定',
   gongyingshangId: order.seller_id,
+  canReview: canReview(order),
 })
 
 export function bookingDetail(context: Context, me: number, id: number) {

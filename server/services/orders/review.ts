@@ -3,7 +3,8 @@ import { fail } from '../../http/reply'
 import type { ContentRow } from '../content/content'
 import { firstPicture, pageOfContent } from '../content/content'
 import { addNotice, NOTICE } from '../notices'
-import { type OrderRow, ownOrder } from './steps'
+import type { ListedOrder } from './records'
+import { type OrderRow, type OrderStatus, ownOrder } from './steps'
 
 export interface NewReview {
   /** 1 to 5. */
@@ -12,6 +13,11 @@ export interface NewReview {
   /** File keys joined by ";". */
   imgs: string
 }
+
+const isPaid = (status: OrderStatus): boolean => status !== 'unpaid' && status !== 'cancelled'
+
+export const canReview = ({ status, reviewed }: Pick<ListedOrder, 'status' | 'reviewed'>): boolean =>
+  isPaid(status) && !reviewed
 
 /** The buyer's verdict on what was ordered or booked: one for each order, below the content for all to read. */
 export function reviewOrder(
@@ -23,7 +29,7 @@ export function reviewOrder(
 ): void {
   const { db, now } = context
   const { status, content_id } = ownOrder(context, me, id, 'buyer', kinds)
-  if (status === 'unpaid' || status === 'cancelled') fail(409, '该订单未完成支付，无法评价')
+  if (!isPaid(status)) fail(409, '该订单未完成支付，无法评价')
   if (db.value('SELECT 1 FROM comments WHERE order_id = ?', id)) fail(409, '您已评价过该订单')
 
   const content = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', content_id)!
