@@ -7,7 +7,7 @@ export type Facts = [label: string, value: string][]
 type Traveler = NonNullable<Order['travelers']>[number]
 type Visitor = NonNullable<Booking['visitors']>[number]
 
-export const personFacts = ({ name, cardType, cardNo, phone }: Traveler): Facts => [
+export const travelerFacts = ({ name, cardType, cardNo, phone }: Traveler): Facts => [
   ['中文姓名', orDash(name)],
   ['证件类型', orDash(cardType)],
   ['证件号码', orDash(maskCardNo(cardNo))],
@@ -16,6 +16,21 @@ export const personFacts = ({ name, cardType, cardNo, phone }: Traveler): Facts 
 
 export const visitorFacts = ({ comName, lxrName, lxrPhone, cardType, cardNo, email }: Visitor): Facts => [
   ['公司名称', orDash(comName)],
-  ...personFacts({ name: lxrName, cardType, cardNo, phone: lxrPhone }),
+  ['中文姓名', orDash(lxrName)],
+  ['联系电话', orDash(lxrPhone)],
+  ['证件类型', orDash(cardType)],
+  ['证件号码', orDash(maskCardNo(cardNo))],
   ['邮箱', orDash(email)],
 ]
+
+/** Whom the organiser asks about a stand. */
+export const contactFacts = (booking: Booking): Facts => [
+  ['联系人', orDash(booking.lxrName)],
+  ['手机号', orDash(booking.lxrPhone)],
+  ['邮箱', orDash(booking.email)],
+  ['证件', documentText(booking)],
+]
+
+/** "护照 E****0001" */
+export const documentText = ({ cardType, cardNo }: Pick<Visitor, 'cardType' | 'cardNo'>): string =>
+  orDash([cardType, maskCardNo(cardNo)].filter(Boolean).join(' '))
