@@ -63,7 +63,10 @@ test('buyer and seller see each step of an order, from its payment to the money 
   expect(server.context.db.value('SELECT stock FROM skus')).toBe(9)
 })
 
-test('a review with a picture stands below what was bought, and is asked for once', async ({ browser, server }) => {
+test('a review with a picture stands below what was bought, and is asked for once', async ({
+  browser,
+  server,
+}) => {
   const seller = await phoneOf(browser, server, '海棠商旅')
   const { page, userId } = await phoneOf(browser, server, '林小舟')
   const id = addTour(server, seller.userId)
