@@ -117,7 +117,7 @@ describe('a form', () => {
     ])
     await form.vm.sendForm('save', rules, send)
     expect(send).not.toHaveBeenCalled()
-    expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('请选择种类')
+    expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('请选择种类', expect.anything())
     expect(form.get('fieldset').attributes('aria-invalid')).toBe('true')
     expect(document.activeElement).toBe(form.get('button').element)
 

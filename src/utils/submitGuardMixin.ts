@@ -84,8 +84,8 @@ export const submitGuardMixin = defineComponent({
     },
 
     /** Says what is wrong and where. */
-    showFault({ field, text }: Fault): undefined {
-      dialogs.toast(text)
+    showFault({ field, text, ms }: Fault): undefined {
+      dialogs.toast(text, { duration: ms })
       markField(this.$page?.el ?? this.$el, field)
     },
 

@@ -2,12 +2,17 @@
 export interface Fault {
   field: string
   text: string
+  /** How long the words stay, where they take longer to read than others. */
+  ms?: number
 }
 
-export type Rule = [field: string, isBroken: unknown, text: string]
+export type Rule = [field: string, isBroken: unknown, text: string, ms?: number]
 
 /** The first rule that is broken; undefined when all is well. */
 export function firstFault(rules: Rule[]): Fault | undefined {
   const broken = rules.find(([, isBroken]) => isBroken)
-  return broken && { field: broken[0], text: broken[2] }
+  if (!broken) return
+
+  const [field, , text, ms] = broken
+  return { field, text, ms }
 }
