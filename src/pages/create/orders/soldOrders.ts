@@ -22,10 +22,12 @@ const CANCELLED = 3
 export const soldCover = (imgs: unknown): string => firstImageUrl(imgs, '/static/img/bg01.png')
 
 /** When it is for, or by which number it goes. */
-export function soldLines({ chuxingTime, orderNo }: Partial<SoldOrder>): string[] {
+export function soldLines({ chuxingTime, orderNo }: SoldOrder, numberLabel = '订单号：'): string[] {
   if (chuxingTime) return [`出行日期：${chuxingTime}`]
-  return orderNo ? [`订单号：${orderNo}`] : []
+  return orderNo ? [numberLabel + orderNo] : []
 }
+
+const NUMBER_LABEL = '订单号: '
 
 const given = (...texts: string[]): string[] => texts.filter(Boolean)
 
@@ -35,7 +37,7 @@ const saleOfProduct = (order: SoldOrder): Sale => ({
     cover: soldCover(order.imgs),
     title: order.productName || '商品',
     lines: [
-      ...soldLines(order),
+      ...soldLines(order, NUMBER_LABEL),
       ...given(given(order.yudingName, order.renNum ? `${order.renNum}人` : '').join(' · ')),
     ],
     status: order.statusName,
@@ -66,7 +68,7 @@ const saleOfSignUp = (order: ActivityOrder): Sale => ({
     cover: soldCover(order.coverImage),
     title: order.productName || '活动',
     lines: given(
-      order.startTime ? `活动时间：${order.startTime}` : `订单号: ${order.orderNo}`,
+      order.startTime ? `活动时间：${order.startTime}` : NUMBER_LABEL + order.orderNo,
       order.buyerName,
     ),
     status: order.statusName,
