@@ -3,7 +3,7 @@ import { toggleCollect, toggleFollow, toggleLike } from '@/components/marks/togg
 import { ContentType } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
-import { currentUserId } from '@/utils/login/session'
+import { currentUserId, isLoggedIn } from '@/utils/login/session'
 import { saveFilm } from '@/utils/media/saveMedia'
 import { endWith } from '@/utils/page/endWith'
 import { openUser } from '@/utils/page/open'
@@ -84,7 +84,10 @@ export async function openDanmakuInput(page: PlayerPage): Promise<void> {
 }
 
 export function openShareSheet(page: PlayerPage): void {
-  if (page.detail && !page.checkPreview()) page.openPanel = 'share'
+  if (!page.detail || page.checkPreview()) return
+
+  page.openPanel = 'share'
+  if (!isLoggedIn()) dialogs.toast('您还没有登录') // why no fans are there to choose from
 }
 
 /** What leaves the player: a card in a chat, or a link in another app. */
