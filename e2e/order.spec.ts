@@ -138,6 +138,25 @@ test('a price that changes meanwhile is read before it is ordered', async ({ pag
   expect(orders()).toMatchObject([{ qty: 2, total: 50_000 }])
 })
 
+test('who leaves while the order is on its way reads that it stands', async ({ page, server }) => {
+  const { orders } = await openTour(page, server)
+  await choose(page, 1)
+  await fillForm(page, 1)
+  let answer = (): void => {}
+  const hasLeft = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/order/create', async (route) => {
+    await hasLeft
+    await route.continue()
+  })
+  await submit(page)
+  await expect(page.getByText('提交中...')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: '规格选择' })).toBeVisible()
+  answer()
+  await told(page, '下单成功')
+  expect(orders()).toHaveLength(1)
+})
+
 test('who comes too late for the last place reads why, and keeps the form', async ({ page, server }) => {
   const { first, orders } = await openTour(page, server, 1)
   await choose(page, 1)
