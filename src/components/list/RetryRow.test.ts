@@ -1,8 +1,11 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { PlatformError } from '@/platform/errors'
+import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
+import { setToken, setUserInfo } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
+import { privacy } from '@/utils/privacy'
 import RetryRow from './RetryRow.vue'
 
 vi.mock('@/platform/navigation', { spy: true })
@@ -20,4 +23,20 @@ test.each([
   networkState.markOnline()
   expect(row.emitted('retry') ?? []).toHaveLength(times)
   row.unmount()
+})
+
+test('on a personal page whose session has ended, another try asks for the login', async () => {
+  privacy.markAgreed()
+  const $page = { route: 'pages/mine/mine', fullPath: '/pages/mine/mine' } as navigation.PageHandle
+  vi.mocked(navigation.pages).mockReturnValue([$page])
+  const ask = vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed: false, text: '' })
+  const row = mount(RetryRow, { global: { mocks: { $page } } })
+  await row.get('button').trigger('click')
+  expect(row.emitted('retry')).toBeUndefined()
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ confirmText: '去登录' }))
+
+  setToken('t')
+  setUserInfo({ userId: 7 })
+  await row.get('button').trigger('click')
+  expect(row.emitted('retry')).toHaveLength(1)
 })
