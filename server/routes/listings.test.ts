@@ -97,12 +97,16 @@ test('the desk counts what was paid, by the name that was verified', async () =>
   const { addTour, me, user, context } = await openShop()
   const content_id = addTour(2)
   const buyer_id = user().id
-  const statuses = ['unpaid', 'open', 'done', 'refunding', 'refunded', 'cancelled']
-  for (const status of statuses)
+  const product = ['unpaid', 'open', 'done', 'refunding', 'refunded', 'cancelled']
+  const orders = [
+    ...product.map((status) => ({ kind: 'product', status })),
+    { kind: 'ticket', status: 'open' },
+  ]
+  for (const { kind, status } of orders)
     context.db.insert('orders', {
       ...{
-        no: status,
-        kind: 'product',
+        no: kind + status,
+        kind,
         buyer_id,
         seller_id: me.id,
         content_id,

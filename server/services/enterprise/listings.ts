@@ -109,9 +109,10 @@ export function enterpriseDashboard({ db }: Context, me: number) {
      FROM content WHERE user_id = ? AND kind IN(${PRODUCTS}) AND deleted_at IS NULL`,
     me,
   )!
+  // Tickets of exhibitions are only booked here.
   const paid = db.get<{ payOrders: number; fen: number }>(
     `SELECT count(*) AS payOrders, ifnull(sum(total), 0) AS fen FROM orders
-     WHERE seller_id = ? AND total > 0 AND status IN('open', 'used', 'done', 'refunding')`,
+     WHERE seller_id = ? AND kind <> 'ticket' AND total > 0 AND status IN('open', 'used', 'done', 'refunding')`,
     me,
   )!
   return {
