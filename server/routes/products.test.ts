@@ -27,6 +27,7 @@ const orderOf = (productid: number, skuid: number, people = 1, more = {}) => ({
 test('recommended are products of both kinds, those that sell best first, at their lowest price', async () => {
   const server = await startServer()
   const seller = server.user()
+  addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY }) // it has left
   const tour = addProduct(server, seller.id)
   const visa = addProduct(server, seller.id, { kind: KIND.visa, sold: 7 })
   addProduct(server, seller.id, { status: 1 })
@@ -40,6 +41,7 @@ test('recommended are products of both kinds, those that sell best first, at the
   ])
   expect(data.pageInfo.hasMore).toBe(false)
   expect((await server.guest.get('/open/durad/pro/visa')).data.list).toMatchObject([{ id: visa }])
+  expect((await server.guest.get('/open/durad/pro/group')).data.list).toMatchObject([{ id: tour }])
 })
 
 test('a tour tells who is on it, and from when on one waits for a place', async () => {

@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
+import { dayStart } from '../../http/time'
 import { firstPicture } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { listIds } from '../content/listing'
@@ -19,7 +20,12 @@ interface ProductRow {
 
 const MOST_SIMILAR = 6
 
-const ON_SALE = `FROM content INDEXED BY content_products WHERE kind IN(11, 12) AND public = 1`
+/** What can be ordered: no tour that has left. */
+const ON_SALE = 'kind IN(11, 12) AND public = 1 AND ifnull(start_at, :today) >= :today'
+
+const BY_SALES = `FROM content INDEXED BY products_sold WHERE ${ON_SALE}`
+
+const today = ({ now }: Context): number => dayStart(now())
 
 /** In fen, of the cheapest choice of the product `c`. */
 export const LOWEST_PRICE = '(SELECT min(price) FROM skus WHERE content_id = c.id AND gone = 0)'
@@ -29,14 +35,16 @@ export const productType = (kind: ProductKind): number => PRODUCTS.indexOf(kind)
 
 /** Tours and visa services, those that sell best first. */
 export function recommendProducts(context: Context, me: number, paging: Paging): Page<ProductItem> {
-  const ids = context.db.column(`SELECT id ${ON_SALE} ORDER BY sold DESC, id LIMIT ${MAX_ROWS}`)
+  const best = `SELECT id ${BY_SALES} ORDER BY sold DESC, id LIMIT ${MAX_ROWS}`
+  const ids = context.db.column(best, { today: today(context) })
   return listProducts(context, me, ids, paging)
 }
 
 /** Those of one kind, the newest first. */
 export function newestProducts(context: Context, me: number, kind: ProductKind, paging: Paging) {
-  const newest = `SELECT id FROM content WHERE public = 1 AND kind = ? ORDER BY published_at DESC, id DESC`
-  return listProducts(context, me, context.db.column(`${newest} LIMIT ${MAX_ROWS}`, kind), paging)
+  const newest = `SELECT id FROM content INDEXED BY products_newest WHERE ${ON_SALE} AND kind = :kind
+    ORDER BY published_at DESC, id DESC LIMIT ${MAX_ROWS}`
+  return listProducts(context, me, context.db.column(newest, { kind, today: today(context) }), paging)
 }
 
 /** Those that a user sells, of one `type` (1 group tour, 2 visa service) or (0) of both. */
@@ -58,8 +66,8 @@ export function similarProducts(
   me: number,
   { id, kind }: Pick<ProductRow, 'id' | 'kind'>,
 ): ProductItem[] {
-  const best = `SELECT id ${ON_SALE} AND kind = ? AND id <> ? ORDER BY sold DESC, id LIMIT ${MOST_SIMILAR * 4}`
-  const ids = context.db.column(best, kind, id)
+  const best = `SELECT id ${BY_SALES} AND kind = :kind AND id <> :id ORDER BY sold DESC, id LIMIT ${MOST_SIMILAR * 4}`
+  const ids = context.db.column(best, { kind, id, today: today(context) })
   return listProducts(context, me, ids, { page: 1, size: MOST_SIMILAR, offset: 0 }).list
 }
 
