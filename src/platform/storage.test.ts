@@ -20,6 +20,18 @@ test('keys and clear leave the entries of others alone', () => {
   expect(Object.keys(localStorage)).toEqual(['other'])
 })
 
+test('where the browser blocks its store, values stay until the app ends', () => {
+  const blocked = vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
+    throw new DOMException('denied', 'SecurityError')
+  })
+  storage.set('mode', 'agreed')
+  storage.set('token', 'abc')
+  storage.remove('token')
+  expect(storage.keys()).toEqual(['mode'])
+  expect(storage.get('mode')).toBe('agreed')
+  blocked.mockRestore()
+})
+
 test('a full store gives up what can be loaded again, until the login fits', () => {
   const full = new DOMException('full', 'QuotaExceededError')
   const store = localStorage

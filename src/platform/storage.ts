@@ -5,18 +5,18 @@ const spares: (() => boolean)[] = []
 /** The value under `key`, with its type; null when it is absent or cannot be read. */
 export function get<T = unknown>(key: string): T | null {
   try {
-    return JSON.parse(localStorage.getItem(PREFIX + key) ?? 'null') as T | null
+    return JSON.parse(store().getItem(PREFIX + key) ?? 'null') as T | null
   } catch {
     return null
   }
 }
 
-/** Stores any JSON value. Throws when the store is blocked, or full with nothing left to give up. */
+/** Stores any JSON value. Throws when the store is full, with nothing left to give up. */
 export function set(key: string, value: unknown): void {
   const text = JSON.stringify(value ?? null)
   for (;;) {
     try {
-      return localStorage.setItem(PREFIX + key, text)
+      return store().setItem(PREFIX + key, text)
     } catch (error) {
       const full = (error as DOMException).name === 'QuotaExceededError'
       if (!full || !spares.some((giveUp) => giveUp())) throw error
@@ -33,7 +33,7 @@ export function onFull(giveUpOldest: () => boolean): void {
 }
 
 export function remove(key: string): void {
-  localStorage.removeItem(PREFIX + key)
+  store().removeItem(PREFIX + key)
 }
 
 export function clear(): void {
@@ -41,7 +41,7 @@ export function clear(): void {
 }
 
 export function keys(): string[] {
-  return Object.keys(localStorage)
+  return Object.keys(store())
     .filter((key) => key.startsWith(PREFIX))
     .map((key) => key.slice(PREFIX.length))
 }
@@ -49,8 +49,35 @@ export function keys(): string[] {
 /** The room taken by these records, or by all, at two bytes a character. */
 export function sizeKB(counted = keys()): number {
   const characters = counted.reduce(
-    (sum, key) => sum + PREFIX.length + key.length + (localStorage.getItem(PREFIX + key)?.length ?? 0),
+    (sum, key) => sum + PREFIX.length + key.length + (store().getItem(PREFIX + key)?.length ?? 0),
     0,
   )
   return (characters * 2) / 1024
 }
+
+function store(): Storage | PassingStore {
+  try {
+    return localStorage ?? passing
+  } catch {
+    return passing
+  }
+}
+
+/** Where the browser blocks its store: what is kept here lives until the app ends. */
+class PassingStore {
+  [key: string]: unknown
+
+  getItem(key: string): string | null {
+    return (this[key] as string | undefined) ?? null
+  }
+
+  setItem(key: string, text: string): void {
+    this[key] = text
+  }
+
+  removeItem(key: string): void {
+    delete this[key]
+  }
+}
+
+const passing = new PassingStore()
