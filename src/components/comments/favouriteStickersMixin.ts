@@ -26,7 +26,11 @@ export const favouriteStickersMixin = defineComponent({
   mixins: [confirmDialogMixin],
 
   data() {
-    return { emojiTab: 'sys' as 'sys' | 'fav', favEmojis: [] as StickerItem[] }
+    return {
+      emojiTab: 'sys' as 'sys' | 'fav',
+      favEmojis: [] as StickerItem[],
+      favLoading: false,
+    }
   },
 
   methods: {
@@ -41,6 +45,7 @@ export const favouriteStickersMixin = defineComponent({
         this.favEmojis = []
         return
       }
+      this.favLoading = true
       try {
         const reply = await getStickerList()
         this.favEmojis = (reply.data ?? reply).map(({ id, url, label }) => ({
@@ -51,6 +56,8 @@ export const favouriteStickersMixin = defineComponent({
       } catch (error) {
         logger.error('加载收藏表情失败:', error)
         this.favEmojis = []
+      } finally {
+        this.favLoading = false
       }
     },
 
