@@ -34,6 +34,9 @@ const KINDS = {
     others: productApi.getTours,
     listEvent: 'refreshGroupList',
     submitFailure: '失败，请重试',
+    /** Said before the preview opens. */
+    previewText: '',
+    removing: '删除中...',
   },
   visa: {
     word: '签证',
@@ -43,6 +46,8 @@ const KINDS = {
     others: productApi.getVisas,
     listEvent: 'refreshVisaList',
     submitFailure: '发布失败，请重试',
+    previewText: '已保存为未发布，正在打开预览',
+    removing: '处理中...',
   },
 } as const
 
@@ -131,7 +136,10 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
       },
 
       preview(): Promise<void> {
-        return this.save(STATUS.draft, '生成预览...', '预览失败，请重试', () => this.viewDetail())
+        return this.save(STATUS.draft, '生成预览...', '预览失败，请重试', () => {
+          if (kind.previewText) dialogs.toast(kind.previewText)
+          this.viewDetail()
+        })
       },
 
       submit(): void {
@@ -186,16 +194,17 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
           dialogs.toast('已删除')
           this.closeFormIn(DONE_MS, '/pages/post/post')
         }
-        this.askAndSend(`确定要删除该${kind.word}吗？删除后不可恢复。`, '删除', send, '#FF3B30')
+        const looks = { confirmColor: '#FF3B30', loading: kind.removing }
+        this.askAndSend(`确定要删除该${kind.word}吗？删除后不可恢复。`, '删除', send, looks)
       },
 
       askAndSend(
         content: string,
         confirmText: string,
         send: () => Promise<void>,
-        confirmColor?: string,
+        { confirmColor, loading = '处理中...' }: { confirmColor?: string; loading?: string } = {},
       ): void {
-        const guard = { key: 'product-move', loading: '处理中...', failToast: `${confirmText}失败，请重试` }
+        const guard = { key: 'product-move', loading, failToast: `${confirmText}失败，请重试` }
         this.openConfirm({ content, confirmText, confirmColor }, () => this.guardedSubmit(send, guard))
       },
 
