@@ -58,6 +58,14 @@ test('an exhibition comes with its facts, its first reviews and what the viewer 
   expect(data.reviews).toHaveLength(2)
 })
 
+test('a visit whose reply was lost is noted at the next tap, and counts once', async () => {
+  const server = await startServer()
+  const [organiser, me] = [server.user(), server.user()]
+  const lordid = addExhibition(server, organiser.id)
+  const mark = async (state: 0 | 1) => (await me.post('/open/interaction/go', { lordid, state })).data?.goend
+  expect([await mark(1), await mark(1), await mark(0), await mark(0)]).toEqual([1, 1, 0, 0])
+})
+
 test('who may not see an exhibition learns why, and nothing of it', async () => {
   const server = await startServer()
   const [organiser, stranger] = [server.user(), server.user()]

@@ -6,9 +6,9 @@ import { replyWith } from '../http/reply'
 import {
   addShare,
   addView,
-  countVisits,
   dislike,
   follow,
+  markVisited,
   ownMarks,
   toggleMark,
   unfollow,
@@ -26,11 +26,9 @@ export const interactionRoutes: Routes = (app, context) => {
     return replyWith({ msg: on ? '收藏成功' : '已取消收藏' })
   })
 
-  app.post('/open/interaction/go', (request) => {
-    const exhibition = id(request, 'lordid')
-    toggleMark(context, requireUser(request), 'go', exhibition, flag(request, 'state'))
-    return { goend: countVisits(context, exhibition) }
-  })
+  app.post('/open/interaction/go', (request) => ({
+    goend: markVisited(context, requireUser(request), id(request, 'lordid'), flag(request, 'state')),
+  }))
 
   app.post('/open/interaction/nolike', (request) =>
     dislike(context, requireUser(request), id(request, 'lordid')),

@@ -51,14 +51,13 @@ export function addEvent({ db, now }: Context, event: NewEvent): void {
 const REFUSALS = {
   like: { on: '已点赞', off: '未点赞' },
   collect: { on: '已收藏', off: '未收藏' },
-  go: { on: '已标记去过', off: '未标记去过' },
 }
 
-/** Likes or collects a content, marks an exhibition as visited, or takes that back. */
+/** Likes or collects a content, or takes that back. */
 export function toggleMark(
   context: Context,
   userId: number,
-  kind: 'like' | 'collect' | 'go',
+  kind: 'like' | 'collect',
   id: number,
   on: boolean,
 ): void {
@@ -70,7 +69,6 @@ export function toggleMark(
 
     const content = visibleContent(context, userId, id)
     if (!setMark(context, userId, kind, id)) fail(409, REFUSALS[kind].on)
-    if (kind === 'go') return
     addNotice(context, {
       user_id: content.user_id,
       type: NOTICE[kind],
@@ -81,9 +79,13 @@ export function toggleMark(
   })
 }
 
-/** How many users have marked an exhibition as visited. */
-export const countVisits = ({ db }: Context, id: number): number =>
-  db.value('SELECT visits FROM content WHERE id = ?', id) ?? 0
+/** Notes whether a user has been to an exhibition, and tells how many have. What is said twice stays as it is. */
+export function markVisited(context: Context, userId: number, id: number, on: boolean): number {
+  visibleContent(context, userId, id)
+  const change = on ? setMark : clearMark
+  change(context, userId, 'go', id)
+  return context.db.value('SELECT visits FROM content WHERE id = ?', id) ?? 0
+}
 
 /** Keeps a content out of the user's lists. */
 export function dislike(context: Context, userId: number, id: number): void {
