@@ -121,6 +121,17 @@ test('an owner changes name, look and helpers, but gives the group away to nobod
   })
 })
 
+test('the longest name that a new group can have outlives a change of something else', async () => {
+  const { owner } = await groupOfThree()
+  const sessionName = '长'.repeat(200)
+  const { sessionId } = (await owner.post('/open/chat/group', { name: sessionName })).data
+  await owner.postJson('/open/chat/group/manage', { sessionId, sessionName, sessionIntro: '吃饭' })
+  expect((await owner.get('/open/chat/group/manage', { groupId: sessionId })).data).toMatchObject({
+    sessionName,
+    sessionIntro: '吃饭',
+  })
+})
+
 test.each([0, 1])(
   'who is invited joins; who was taken out needs a new invitation (open group: %i)',
   async (isPublic) => {

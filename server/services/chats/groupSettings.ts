@@ -5,7 +5,8 @@ import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
 import { groupAs, ROLE } from './groupMembers'
 
-const MAX_NAME = 50
+/** As long as a new group's name: its owner may save something else. */
+const MAX_NAME = 200
 const MAX_INTRO = 500
 
 /** What an owner changes; what is undefined stays as it is. */
