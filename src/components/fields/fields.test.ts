@@ -112,19 +112,25 @@ test('an entry whose own list comes late is the choice of who does not wait for 
   expect(field.emitted('update:modelValue')).toEqual([[[{ id: 1, name: '中国' }]]])
 })
 
-test('a period ends the day after its start unless somebody says otherwise', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 11, 31, 10), toFake: ['Date'] })
-  const field = mount(DateField, {
-    props: { modelValue: '', end: '', label: '日期' },
-    attachTo: document.body,
-  })
-  await field.get('button').trigger('click')
-  await flushPromises()
-  await tap('下一步')
-  await tap('确定')
-  expect(field.emitted()).toMatchObject({
-    'update:modelValue': [['2026-12-31']],
-    'update:end': [['2027-01-01']],
-  })
-  vi.useRealTimers()
-})
+test.each([
+  { now: new Date(2026, 11, 31, 10), timed: false, start: '2026-12-31', end: '2027-01-01' },
+  { now: new Date(2027, 0, 31, 23, 20), timed: true, start: '2027-02-01 00:00', end: '2027-02-01 01:00' },
+])(
+  'unless somebody says otherwise, a period lasts from $start to $end',
+  async ({ now, timed, start, end }) => {
+    vi.useFakeTimers({ now, toFake: ['Date'] })
+    const field = mount(DateField, {
+      props: { modelValue: '', end: '', label: '日期', timed },
+      attachTo: document.body,
+    })
+    await field.get('button').trigger('click')
+    await flushPromises()
+    await tap('下一步')
+    await tap('确定')
+    expect(field.emitted()).toMatchObject({
+      'update:modelValue': [[start]],
+      'update:end': [[end]],
+    })
+    vi.useRealTimers()
+  },
+)
