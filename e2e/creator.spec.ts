@@ -2,6 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { addView, follow, toggleMark } from '../server/services/content/marks'
+import { cutNetwork } from './support/network'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 
@@ -57,6 +58,22 @@ test('the chart shows what people have done, day by day', async ({ page, server 
   await page.getByRole('button', { name: '粉丝分析' }).tap()
   await page.getByRole('button', { name: '新增粉丝数 2' }).tap()
   expect(await courseOf(page, '新增粉丝数')).toEqual([0, 0, 0, 0, 0, 0, 2])
+})
+
+test('without a network the last figures and their course stay in sight', async ({ page, server }) => {
+  const me = await enterAs(page, server, '小舟')
+  addView(server.context, addUser(server.context), addWork(server, me, '一面会呼吸的墙'))
+  await page.goto('/#/pages/create/create')
+  const views = page.getByRole('button', { name: '7日总浏览量 1' })
+  await views.tap()
+  const course = await courseOf(page, '总浏览量')
+  await page.goBack()
+
+  await cutNetwork(page)
+  await views.tap()
+  await expect(page.getByRole('button', { name: '总浏览量 1' })).toBeVisible()
+  expect(await courseOf(page, '总浏览量')).toEqual(course)
+  await expect(page.getByText('加载失败')).toHaveCount(0)
 })
 
 test('a work is pinned and deleted by what lies behind its row', async ({ page, server }) => {
