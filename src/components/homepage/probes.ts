@@ -1,7 +1,7 @@
 import { activityApi } from '@/api/activity'
 import type { Id } from '@/api/records'
 import { logger } from '@/utils/logger'
-import type { ApiResponse } from '@/utils/request'
+import { type ApiResponse, loadInPlace } from '@/utils/request'
 
 /** Whether a tab has anything to show; null when that can't be told. */
 export type TabContent = boolean | null
@@ -11,12 +11,12 @@ interface CountedPage {
   total?: unknown
 }
 
-/** Asks for one page of a tab's list. */
+/** Asks for one page of a tab's list. When that fails, the tab itself tells it. */
 export async function probeTabHasContent(
   fetcher: () => Promise<ApiResponse<CountedPage | null>>,
 ): Promise<TabContent> {
   try {
-    const reply = await fetcher()
+    const reply = await loadInPlace(fetcher)
     return reply?.code === 0 ? hasRows(reply.data) : null
   } catch (error) {
     logger.error('[tabContentProbe] 栏目内容探测失败', error)
@@ -32,7 +32,9 @@ export function hasRows(page: CountedPage | null | undefined): boolean {
 export async function probeActivityTabHasContent(userId: Id): Promise<TabContent> {
   if (!userId) return null
   try {
-    const [page, history] = await Promise.all([activityApi.getPage(userId), activityApi.getHistory(userId)])
+    const [page, history] = await loadInPlace(() =>
+      Promise.all([activityApi.getPage(userId), activityApi.getHistory(userId)]),
+    )
     if (page?.code !== 0 || history?.code !== 0) return null
     return [page.data?.activityHistory, history.data].some((list) => Array.isArray(list) && list.length > 0)
   } catch (error) {
