@@ -82,7 +82,7 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
   await expect(ben.page.getByRole('heading', { name: '安娜' })).toBeVisible()
   await ben.page.getByRole('button', { name: '更多' }).tap()
   await ben.page.getByRole('button', { name: '拉黑该用户' }).tap()
-  await ben.page.getByRole('alertdialog').getByRole('button', { name: '确定' }).tap()
+  await ben.page.getByRole('alertdialog').getByRole('button', { name: '确认' }).tap()
   await told(ben.page, '已拉黑该用户')
 
   await anna.page.reload()

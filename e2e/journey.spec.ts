@@ -39,7 +39,7 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
   await tap(anna, '编辑资料')
   await anna.locator('.menu-row').filter({ hasText: '昵称', visible: true }).tap()
   await anna.getByRole('textbox').filter({ visible: true }).fill('安娜')
-  await tap(anna, '确定')
+  await tap(anna, '确认')
   await told(anna, '保存成功')
   await expect(anna.getByRole('heading', { name: '编辑资料' })).toBeVisible()
   await tap(anna, '返回')

@@ -17,7 +17,7 @@ prepareZXingModule({
 })
 
 const row = (page: Page, name: RegExp) => page.locator('.menu-row').filter({ hasText: name, visible: true })
-const save = (page: Page) => page.getByRole('button', { name: '确定', exact: true }).tap()
+const save = (page: Page) => page.getByRole('button', { name: '确认', exact: true }).tap()
 
 /** Waits until the editor has closed by itself. */
 async function saved(page: Page): Promise<void> {
@@ -94,7 +94,7 @@ test('a large photo that was held sideways becomes an upright face on both phone
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '用系统相册选择' }).tap()
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo })
-  await page.getByRole('dialog', { name: '预览' }).getByRole('button', { name: '确定' }).tap()
+  await page.getByRole('dialog', { name: '预览' }).getByRole('button', { name: '确认' }).tap()
   await told(page, '头像更新成功')
 
   await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}`)
