@@ -9,8 +9,9 @@ import type { TimelineEntry } from './months'
 const NO_PICTURE = '/static/img/createitemimg.png'
 const PICTURE_HEIGHT = 100
 const MOST_FAVOURITES = 3
-/** So many of the exhibitions that somebody has looked at tell what they like. */
-const JUDGED = 10
+
+/** An exhibition, as far as it tells what its visitors like. */
+export type Categorised = Pick<Partial<Exhibition>, 'typename1'>
 
 const readable = (value: unknown): Date | undefined => {
   const date = parseDate(value)
@@ -53,11 +54,10 @@ function dayText(date: Date | undefined): string {
 
 /** What somebody likes, read from their exhibitions; where these say too little, from what they tell of themselves. */
 export function favouriteCategories(
-  published: Pick<Partial<Exhibition>, 'typename1'>[],
-  seen: Pick<Partial<Exhibition>, 'typename1'>[],
+  exhibitions: Categorised[],
   { business1, tag }: HomepageRecord,
 ): string[] {
-  const found = mainCategories([...published, ...seen.slice(0, JUDGED)].map(({ typename1 }) => typename1))
+  const found = mainCategories(exhibitions.map(({ typename1 }) => typename1))
   const told = mainCategories([business1, ...tagWords(tag)])
   return [...new Set([...found, ...told])].slice(0, MOST_FAVOURITES)
 }

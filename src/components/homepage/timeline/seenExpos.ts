@@ -1,7 +1,9 @@
 import { type ExpoHistoryItem, fetchUserExhibitions, fetchUserExpoHistory } from '@/api/homepage'
-import type { Exhibition, Id } from '@/api/records'
+import type { Id } from '@/api/records'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { logger } from '@/utils/logger'
+import type { ApiResponse } from '@/utils/request'
+import type { Categorised } from './expoTimeline'
 
 const PAGE_SIZE = 10
 /** So many exhibitions tell what somebody likes. */
@@ -14,13 +16,23 @@ export async function loadSeen(userId: Id, page: number): Promise<ListPage<ExpoH
   return { rows: list, hasMore: data?.hasMore ?? list.length >= PAGE_SIZE }
 }
 
-/** The latest exhibitions that somebody has published; none when they can't be read. */
-export async function loadPublished(userId: Id): Promise<Exhibition[]> {
+/** The latest exhibitions that somebody has published, and then those that they have looked at: they tell what they like. */
+export async function loadTelling(userId: Id): Promise<Categorised[]> {
+  const lists = await Promise.all([
+    listOrNone(fetchUserExhibitions(userId, 1, JUDGED), '获取发布展会类别失败'),
+    listOrNone(fetchUserExpoHistory(userId, 1, JUDGED), '获取浏览展会类别失败'),
+  ])
+  return lists.flat()
+}
+
+async function listOrNone(
+  asked: Promise<ApiResponse<{ list: Categorised[] }>>,
+  failure: string,
+): Promise<Categorised[]> {
   try {
-    const { data } = await fetchUserExhibitions(userId, 1, JUDGED)
-    return data?.list ?? []
+    return (await asked).data?.list ?? []
   } catch (error) {
-    logger.error('获取发布展会类别失败', error)
+    logger.error(failure, error)
     return []
   }
 }

@@ -32,8 +32,8 @@ test.each([
 
 test('what the exhibitions do not tell of their visitor, the profile does', () => {
   const exhibitions = [{ typename1: 'A/B' }, { typename1: 'A/C' }, { typename1: ' ' }, {}]
-  expect(favouriteCategories(exhibitions, [], { business1: 'D', tag: 'E，F' })).toEqual(['A', 'D', 'E'])
-  expect(favouriteCategories([], [], {})).toEqual([])
+  expect(favouriteCategories(exhibitions, { business1: 'D', tag: 'E，F' })).toEqual(['A', 'D', 'E'])
+  expect(favouriteCategories([], {})).toEqual([])
 })
 
 test('an activity whose time cannot be read counts as now and shows it as it is', () => {

@@ -10,7 +10,8 @@ export interface ProfileRow {
   url: PageUrl
 }
 
-type Field = [label: string, value: (profile: MineProfile) => string, url: PageUrl, unset?: string]
+type Known = Partial<MineProfile>
+type Field = [label: string, value: (known: Known) => string | undefined, url: PageUrl, unset?: string]
 
 const CARD: Field[] = [
   ['昵称', ({ nickname }) => nickname, '/pages/mine/edit_nicheng'],
@@ -27,13 +28,13 @@ const FACTS: Field[] = [
   ['id', ({ username }) => username, '/pages/mine/edit_id'],
 ]
 
-/** Nothing is said to be missing before the profile is there. */
+/** Nothing is said to be missing before the whole profile is there. */
 const rowsOf =
   (fields: Field[]) =>
-  (profile: MineProfile | null): ProfileRow[] =>
+  (known: Known, isWhole: boolean): ProfileRow[] =>
     fields.map(([label, read, url, unset = '未设置']) => ({
       label,
-      value: profile ? read(profile) || unset : '',
+      value: read(known) || (isWhole ? unset : ''),
       url,
     }))
 
