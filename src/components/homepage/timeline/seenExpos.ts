@@ -2,7 +2,7 @@ import { type ExpoHistoryItem, fetchUserExhibitions, fetchUserExpoHistory } from
 import type { Id } from '@/api/records'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { logger } from '@/utils/logger'
-import type { ApiResponse } from '@/utils/request'
+import { type ApiResponse, loadInPlace } from '@/utils/request'
 import type { Categorised } from './expoTimeline'
 
 const PAGE_SIZE = 10
@@ -19,18 +19,18 @@ export async function loadSeen(userId: Id, page: number): Promise<ListPage<ExpoH
 /** The latest exhibitions that somebody has published, and then those that they have looked at: they tell what they like. */
 export async function loadTelling(userId: Id): Promise<Categorised[]> {
   const lists = await Promise.all([
-    listOrNone(fetchUserExhibitions(userId, 1, JUDGED), '获取发布展会类别失败'),
-    listOrNone(fetchUserExpoHistory(userId, 1, JUDGED), '获取浏览展会类别失败'),
+    listOrNone(() => fetchUserExhibitions(userId, 1, JUDGED), '获取发布展会类别失败'),
+    listOrNone(() => fetchUserExpoHistory(userId, 1, JUDGED), '获取浏览展会类别失败'),
   ])
   return lists.flat()
 }
 
 async function listOrNone(
-  asked: Promise<ApiResponse<{ list: Categorised[] }>>,
+  ask: () => Promise<ApiResponse<{ list: Categorised[] }>>,
   failure: string,
 ): Promise<Categorised[]> {
   try {
-    return (await asked).data?.list ?? []
+    return (await loadInPlace(ask)).data?.list ?? []
   } catch (error) {
     logger.error(failure, error)
     return []

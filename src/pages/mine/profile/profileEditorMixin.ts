@@ -6,6 +6,7 @@ import type { Fault } from '@/utils/form/faults'
 import { logger } from '@/utils/logger'
 import { getUserInfo, setUserInfo } from '@/utils/login/session'
 import { goBackOr } from '@/utils/page/goBack'
+import { loadInPlace } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/submitGuardMixin'
 
 /** Below every editor. */
@@ -66,7 +67,7 @@ export const profileEditorMixin = defineComponent({
     async loadProfile(): Promise<void> {
       this.profileFailed = false
       try {
-        this.profile = (await getMineProfile()).data
+        this.profile = (await loadInPlace(() => getMineProfile())).data
       } catch (error) {
         logger.error('[profile] 加载用户资料失败', error)
         this.profileFailed = true
