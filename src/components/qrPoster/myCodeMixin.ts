@@ -49,14 +49,11 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
       async loadUserQrcode(): Promise<void> {
         this.loading = true
         try {
-          this.user = await findUser()
-          const { userId, avatar } = this.user
-          const link = siteHashLink('/pages/user/user', { userId })
-          this.qrcodeData = await qrPicture(link, {
-            face: resolveMediaUrl(avatar),
-            otherFace: DEFAULT_AVATAR,
-            hasMargin: true,
-          })
+          const user = await findUser()
+          if (user) {
+            this.user = user
+            this.qrcodeData = await codeOf(user)
+          } else dialogs.toast('您还没有登录')
         } catch (error) {
           logger.error('[我的二维码] 生成失败', error)
           dialogs.toast('二维码生成失败')
@@ -86,7 +83,14 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
     },
   })
 
-async function findUser(): Promise<LoggedInUser> {
+async function findUser(): Promise<LoggedInUser | null> {
   const known = getUserInfo()
   return known?.userId ? known : (await getMineUserInfo()).data
 }
+
+const codeOf = ({ userId, avatar }: LoggedInUser): Promise<string> =>
+  qrPicture(siteHashLink('/pages/user/user', { userId }), {
+    face: resolveMediaUrl(avatar),
+    otherFace: DEFAULT_AVATAR,
+    hasMargin: true,
+  })
