@@ -23,6 +23,8 @@ interface OfflineListHost {
 }
 
 const EXIT_REFRESH_MS = 8000
+/** Less than the network takes to offer a second chance. */
+const RETRY_PAUSE_MS = 1500
 
 /**
  * Shows the last first screen of a list when the network fails, or says why there is none, and loads again
@@ -40,6 +42,7 @@ export const offlineListMixin = defineComponent({
       /** When that was saved; 0 for a list that was loaded. */
       offlineUpdatedAt: 0,
       _networkWatches: [] as (() => void)[],
+      _networkRetryAt: 0,
     }
   },
 
@@ -197,11 +200,15 @@ export const offlineListMixin = defineComponent({
       ]
     },
 
+    /** A retry that fails asks the device, which still has a network: that alone must not begin the next one. */
     _reloadAfterOffline(): void {
+      const hasJustTried = Date.now() - this._networkRetryAt < RETRY_PAUSE_MS
+      if (hasJustTried && networkState.hasRecentRequestFail()) return
       if (this.offlineBlocked) logger.log('[offline] 网络恢复，自动重试首屏')
       else if (this.offlineRendering) logger.log('[offline] 网络恢复，静默刷新缓存内容')
       else return
 
+      this._networkRetryAt = Date.now()
       void this.onOfflineRetry()
     },
 
