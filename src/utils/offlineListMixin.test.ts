@@ -57,6 +57,9 @@ test('the last first screen stands in when the server fails, and is replaced whe
   failRequest() // it was too early: the next success tries again
   await page.vm.handleLoadError()
   failRequest()
+  await networkState.probeNetwork() // the device has a network, which says nothing of the server
+  expect(page.vm.loads).toBe(1)
+  failRequest()
   networkState.markOnline()
   expect(page.vm.loads).toBe(2)
 })
