@@ -1,5 +1,6 @@
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
+import { holdTaps } from '@/platform/taps'
 
 const USUAL_KEYBOARD_PX = 300
 /** A keyboard that has not come by then is none of the screen's. */
@@ -67,9 +68,16 @@ export const keyboardRoomMixin = defineComponent({
     giveRoomToKeyboard(): void {
       this._toolHasRoom = false
       clearTimeout(this._keyboardTimer)
-      this._keyboardTimer = setTimeout(() => {
-        if (!this.keyboardHeight && !this._toolHasRoom) usualPx = this.emojiPanelHeight = 0
-      }, KEYBOARD_COMES_MS)
+      this._keyboardTimer = setTimeout(this._giveUpKeyboard, KEYBOARD_COMES_MS)
+    },
+
+    /** The bar sinks: a tap that was meant for it would meet the veil above, and close it with all that was written. */
+    _giveUpKeyboard(): void {
+      if (this.keyboardHeight || this._toolHasRoom || !this.emojiPanelHeight) return
+
+      usualPx = this.emojiPanelHeight = 0
+      const frame = this.$page?.el
+      if (frame) holdTaps(frame)
     },
 
     _onKeyboard(px: number): void {
