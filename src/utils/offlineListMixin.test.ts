@@ -27,12 +27,14 @@ const Page = defineComponent({
 const failRequest = () => networkState.reportRequestFail(new PlatformError('request', 'timeout'))
 const setDevice = (type: string) => vi.mocked(network.networkType).mockResolvedValue(type)
 let page: ReturnType<typeof openPage>
+let now = Date.now()
 
 function openPage() {
   return mount(Page, { global: { mocks: { $page: {} } } })
 }
 
 beforeEach(() => {
+  vi.useFakeTimers({ now: (now += 60_000) }) // the last return of the network is long past
   localStorage.clear()
   setDevice('wifi')
   networkState.markOnline()
@@ -52,15 +54,17 @@ test('the last first screen stands in when the server fails, and is replaced whe
 
   failRequest()
   networkState.markOnline()
+  vi.runAllTimers()
   expect(page.vm.$data).toMatchObject({ loads: 1, page: 0, hasMore: true, offlineRendering: false })
 
   failRequest() // it was too early: the next success tries again
   await page.vm.handleLoadError()
   failRequest()
   await networkState.probeNetwork() // the device has a network, which says nothing of the server
+  vi.advanceTimersByTime(10_000)
   expect(page.vm.loads).toBe(1)
-  failRequest()
   networkState.markOnline()
+  vi.runAllTimers()
   expect(page.vm.loads).toBe(2)
 })
 
@@ -75,6 +79,7 @@ test.each([
 
   failRequest()
   networkState.markOnline()
+  vi.runAllTimers()
   expect(page.vm.$data).toMatchObject({ offlineBlocked: false, loads: 1 })
 })
 
@@ -113,6 +118,7 @@ test('a kept screen that the user has refreshed is not loaded again when the pag
   networkState.markOnline()
   page.vm.saveOfflineCache(true)
   events.emit('bz:page-show')
+  vi.runAllTimers()
   expect(page.vm.loads).toBe(0)
 })
 
@@ -125,5 +131,6 @@ test('a covered page waits until it is in front again', async () => {
 
   vi.mocked(navigation.pages).mockReturnValue([])
   events.emit('bz:page-show')
+  vi.runAllTimers()
   expect(page.vm.loads).toBe(1)
 })

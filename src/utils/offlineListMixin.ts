@@ -23,8 +23,6 @@ interface OfflineListHost {
 }
 
 const EXIT_REFRESH_MS = 8000
-/** Less than the network takes to offer a second chance. */
-const RETRY_PAUSE_MS = 1500
 
 /**
  * Shows the last first screen of a list when the network fails, or says why there is none, and loads again
@@ -42,7 +40,6 @@ export const offlineListMixin = defineComponent({
       /** When that was saved; 0 for a list that was loaded. */
       offlineUpdatedAt: 0,
       _networkWatches: [] as (() => void)[],
-      _networkRetryAt: 0,
     }
   },
 
@@ -196,19 +193,16 @@ export const offlineListMixin = defineComponent({
       networkState.initNet()
       this._networkWatches = [
         networkState.subscribe((offline) => (this.offline = offline)),
-        onNetworkReturn(this, this._reloadAfterOffline),
+        // The reply that has told of it may bring all that is missing.
+        onNetworkReturn(this, () => void setTimeout(this._reloadAfterOffline)),
       ]
     },
 
-    /** A retry that fails asks the device, which still has a network: that alone must not begin the next one. */
     _reloadAfterOffline(): void {
-      const hasJustTried = Date.now() - this._networkRetryAt < RETRY_PAUSE_MS
-      if (hasJustTried && networkState.hasRecentRequestFail()) return
       if (this.offlineBlocked) logger.log('[offline] 网络恢复，自动重试首屏')
       else if (this.offlineRendering) logger.log('[offline] 网络恢复，静默刷新缓存内容')
       else return
 
-      this._networkRetryAt = Date.now()
       void this.onOfflineRetry()
     },
 

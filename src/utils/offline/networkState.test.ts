@@ -43,8 +43,11 @@ test('the loss of the device connection is told at once and names it', async () 
   expect(heard).toEqual([true, false])
 })
 
-test('a device that comes back gets a fresh chance before any request has succeeded', () => {
+test('a device that comes back gets a fresh chance before any request has succeeded', async () => {
   state.reportRequestFail(failure)
+  await state.probeNetwork() // it was there all the time
+  expect(state.isOffline()).toBe(true)
+
   setDevice(true)
   expect(state.isOffline()).toBe(false)
   expect(state.hasRecentRequestFail()).toBe(true)
@@ -62,6 +65,19 @@ test('what fails while the connection is only just back gets another chance soon
   state.reportRequestFail(failure)
   vi.advanceTimersByTime(HOUR_MS)
   expect(state.isOffline()).toBe(true)
+})
+
+test('where one request gets through and another does not, what is missing is loaded every 5 s, not all the time', () => {
+  vi.advanceTimersByTime(10_000)
+  const reload = vi.fn()
+  const stop = state.subscribeReturn(reload)
+  for (let ms = 0; ms < 12_000; ms += 100) {
+    state.reportRequestFail(failure)
+    state.markOnline()
+    vi.advanceTimersByTime(100)
+  }
+  stop()
+  expect(reload).toHaveBeenCalledTimes(3)
 })
 
 test.each(['request:fail abort', 'chooseImage:fail Cancel'])(

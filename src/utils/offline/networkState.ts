@@ -11,6 +11,8 @@ const RECENT_FAIL_MS = 15000
 /** So long after its return a connection may reach nothing yet. */
 const SETTLING_MS = 5000
 const NEXT_CHANCE_MS = 2000
+/** Where one request gets through and another doesn't, each reply is a return: retries would follow without a pause. */
+const RETURN_PAUSE_MS = 5000
 
 type Listener = (value: boolean) => void
 /** `page` is the one for which was asked: undefined when that is not known, null for what no page shows. */
@@ -18,6 +20,7 @@ type RequestListener = (succeeded: boolean, page?: PageHandle | null) => void
 
 const availabilityListeners = new Set<Listener>()
 const requestListeners = new Set<RequestListener>()
+const returnListeners = new Set<() => void>()
 
 let watching = false
 let deviceOffline = false
@@ -27,6 +30,8 @@ let serverUnreachable = false
 let lastFailAt = 0
 let deviceBackAt = 0
 let nextChance: ReturnType<typeof setTimeout> | undefined
+let lastReturnAt = 0
+let nextReturn: ReturnType<typeof setTimeout> | undefined
 let lastToastAt = 0
 let toastSuppressed = false
 let pendingProbe: Promise<boolean> | null = null
@@ -38,7 +43,7 @@ function initNet(): void {
   watching = true
   void probeNetwork().then((offline) => logger.log('[net] 初始化完成，offline =', offline))
   try {
-    network.onNetworkChange(({ connected, type }) => setDevice(!connected || type === 'none', type))
+    network.onNetworkChange(({ connected, type }) => setDevice(!connected || type === 'none', type, true))
   } catch (error) {
     logger.warn('[net] 无法监听网络变化，仅依赖探测与请求结果:', error)
   }
@@ -68,12 +73,13 @@ async function askDevice(): Promise<boolean> {
   return deviceOffline
 }
 
-function setDevice(offline: boolean, type: string): void {
+/** `isNews`: the device tells it by itself. An answer that changes nothing says nothing of the server either. */
+function setDevice(offline: boolean, type: string, isNews = false): void {
   if (deviceOffline && !offline) deviceBackAt = Date.now()
   change(() => {
+    if (!offline && (deviceOffline || isNews)) serverUnreachable = false // a device that comes back gets a fresh chance
     deviceOffline = offline
     networkType = type || networkType
-    if (!offline) serverUnreachable = false // a device that comes back gets a fresh chance
   })
 }
 
@@ -113,6 +119,18 @@ function change(update: () => void): void {
   if (!offline) lastToastAt = 0 // the next loss is told at once
   logger.log('[net] 网络可用性变化 →', offline ? '不可用（页面走离线兜底）' : '可用', '| type =', networkType)
   tell(availabilityListeners, '[net] 监听器执行失败', offline)
+  clearTimeout(nextReturn)
+  if (!offline) tellReturn()
+}
+
+function tellReturn(): void {
+  const pause = lastReturnAt + RETURN_PAUSE_MS - Date.now()
+  if (pause > 0) {
+    nextReturn = setTimeout(tellReturn, pause) // unless the network goes again meanwhile
+    return
+  }
+  lastReturnAt = Date.now()
+  tell(returnListeners, '[net] 监听器执行失败')
 }
 
 function tell<Told extends unknown[]>(
@@ -158,6 +176,8 @@ export const networkState = {
   getNetworkType: (): string => networkType,
   /** Calls `listener` with the new `isOffline` at each change, until the returned function is called. */
   subscribe: (listener: Listener) => add(availabilityListeners, listener),
+  /** Calls `listener` when the app is available again, to load what is missing; not more often than every 5 s. */
+  subscribeReturn: (listener: () => void) => add(returnListeners, listener),
   /** Calls `listener` after each request: true for a reply, false for none. */
   subscribeRequest: (listener: RequestListener) => add(requestListeners, listener),
   notifyOffline,

@@ -67,6 +67,6 @@ export function onNetworkReturn(
   const check = (): void => {
     if (!networkState.isOffline() && isInFront(component)) reload()
   }
-  const stops = [networkState.subscribe(check), events.on('bz:page-show', check)]
+  const stops = [networkState.subscribeReturn(check), events.on('bz:page-show', check)]
   return () => stops.forEach((stop) => stop())
 }
