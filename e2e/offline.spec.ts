@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
 import { publicKey } from '../scripts/updateKey'
-import { laterVersion, newKey } from './support/laterVersion'
+import { damage, laterVersion, newKey } from './support/laterVersion'
 import { type OwnServer, test } from './support/ownServer'
 import { loaded, openApp, platformScript } from './support/platform'
 
@@ -161,16 +161,13 @@ test('an update that does not get as far as a page is dropped at the next start'
   await expect(firstPage(page)).toBeVisible()
 })
 
-test('a changed byte, a foreign signature or an older version leaves the app as it is', async ({
+test('a damaged file, a foreign signature or an older version leaves the app as it is', async ({
   page,
   server,
 }) => {
   await openApp(page, server.url, script)
   const pack = laterVersion(key)
-  const changed = pack()
-  changed[changed.length >> 1]! ^= 1
-
-  expect(await install(page, server, changed)).toBe(1)
+  expect(await install(page, server, damage(pack()))).toBe(1)
   expect(await install(page, server, pack(9999, newKey()))).toBe(1)
   expect(await install(page, server, pack(1))).toBe(2)
 

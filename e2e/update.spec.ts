@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { privateKey } from '../scripts/updateKey'
-import { laterVersion, newKey } from './support/laterVersion'
+import { damage, laterVersion, newKey } from './support/laterVersion'
 import { enter } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
 import { loaded } from './support/platform'
@@ -69,10 +69,8 @@ test('an update that is damaged, foreign, older or cut off is refused, and the a
   page,
   server,
 }) => {
-  const damaged = pack()
-  damaged[damaged.length >> 1]! ^= 1
   const refusals = [
-    { archive: damaged, told: '更新包格式不正确，请检查更新包是否完整' },
+    { archive: damage(pack()), told: '更新包格式不正确，请检查更新包是否完整' },
     { archive: pack(9999, newKey()), told: '更新包格式不正确，请检查更新包是否完整' },
     { archive: pack(1), told: '更新包版本号低于当前版本' },
     { archive: pack().subarray(0, 5000), told: '更新包格式不正确，请检查更新包是否完整' },

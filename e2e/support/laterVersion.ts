@@ -15,3 +15,12 @@ export function laterVersion(key: KeyObject, startPage: (html: string) => string
   return (code = 9999, signedWith = key) =>
     Buffer.from(makePackage(folder, { appid: 'baizhouji', version: { name: 'later', code } }, signedWith))
 }
+
+/** Longer than what an archive writes between two files, and never reads again. */
+const FAULT_BYTES = 256
+
+/** The same archive with a fault in its middle. */
+export function damage(archive: Uint8Array): Uint8Array {
+  const middle = archive.length >> 1
+  return archive.map((byte, i) => (i >= middle && i < middle + FAULT_BYTES ? byte ^ 1 : byte))
+}
