@@ -131,6 +131,21 @@ test('emoji take the place of the keyboard, and it takes theirs, without a move'
   expect(await places()).toHaveLength(1)
 })
 
+test('a field that sinks because no keyboard comes is closed by no tap that was meant for it', async ({
+  page,
+}) => {
+  await logIn(page, WRITER)
+  await openPost(page, POST)
+  await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
+  const atTheSinking = await panel(page).evaluate(async (panel) => {
+    const veil = panel.previousElementSibling!
+    const below = panel.querySelector<HTMLElement>('.below')!
+    while (below.style.height !== '0px') await new Promise(requestAnimationFrame)
+    return getComputedStyle(veil).pointerEvents
+  })
+  expect(atTheSinking).toBe('none')
+})
+
 test('Esc closes one layer after the other, wherever the focus is', async ({ page }) => {
   await logIn(page, WRITER)
   await openPost(page, POST)

@@ -2,6 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, type OwnServer, test } from './support/ownServer'
+import { addKeyboard } from './support/keyboard'
 import { photo } from './support/photos'
 import { centreOf } from './support/touch'
 
@@ -132,14 +133,15 @@ test('a second tap on "send" opens no functions, and whoever writes goes on writ
 }) => {
   await enterAs(page, server, '小舟')
   await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
+  await page.getByRole('button', { name: '键盘' }).waitFor()
+  await addKeyboard(page, 300) // without one the field would sink under the taps
   await page.getByRole('button', { name: '键盘' }).tap()
   await page.getByPlaceholder('发送消息').fill('你好')
-  const functions = page.getByRole('button', { name: '更多功能' })
-  await tapTwice(page, page.getByRole('button', { name: '发送' }), 'when the answer shows', () =>
-    functions.waitFor(),
-  )
-  await functions.tap({ trial: true })
-  await expect(functions).toHaveAttribute('aria-expanded', 'false')
+  const [send, functions] = ['发送', '更多功能'].map((name) => page.getByRole('button', { name }))
+  await send!.tap({ trial: true })
+  await tapTwice(page, send!, 'when the answer shows', () => functions!.waitFor())
+  await functions!.tap({ trial: true })
+  await expect(functions!).toHaveAttribute('aria-expanded', 'false')
   await expect(page.getByPlaceholder('发送消息')).toBeFocused()
 })
 
