@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { fieldHasSunk } from './support/keyboard'
 import { enter, logIn } from './support/login'
 import { told } from './support/told'
 
@@ -48,6 +49,7 @@ test('who follows somebody finds the new post in the feed, answers it there and 
   await comments.tap()
   const text = `下次去找你喝茶 ${Date.now()}`
   await page.getByRole('textbox').fill(text)
+  await fieldHasSunk(page)
   await page.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('dialog', { name: '评论' }).getByText(text)).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).tap()

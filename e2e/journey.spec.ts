@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { addChoices } from '../server/db/seed/choices'
 import { fillVisitor, orderTour, scanPhoto, signUp, swipeTo } from './support/buying'
+import { fieldHasSunk } from './support/keyboard'
 import { readGuide, slide } from './support/login'
 import { command, test } from './support/ownServer'
 import { phoneOf, write } from './support/phones'
@@ -58,6 +59,7 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
   await post.getByRole('button').first().tap()
   await tap(ben.page, '说点什么吧!')
   await ben.page.getByRole('textbox').fill('名片和好鞋')
+  await fieldHasSunk(ben.page)
   await tap(ben.page, '发送')
   await expect(ben.page.getByRole('dialog', { name: '评论' }).getByText('名片和好鞋')).toBeVisible()
   await ben.page.goBack()

@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test'
+import { fieldHasSunk } from './support/keyboard'
 import { enter, logIn } from './support/login'
 
 const POST_WITH_PLACE = 2002
@@ -16,6 +17,7 @@ test('a post tells how far its place is, and a comment where it was written', as
 
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
   await page.locator('.cmt-panel').getByRole('textbox').fill('明天见')
+  await fieldHasSunk(page)
   const sent = page.waitForRequest('**/open/interaction/review/add')
   await page.locator('.cmt-panel').getByRole('button', { name: '发送' }).tap()
   expect(new URLSearchParams((await sent).postData()!).get('location')).toBe('上海')

@@ -1,4 +1,5 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test'
+import { fieldHasSunk } from './support/keyboard'
 import { enter, logIn } from './support/login'
 import { told } from './support/told'
 import { drag, hold } from './support/touch'
@@ -137,6 +138,7 @@ test('a comment stands first in the list, and counts', async ({ page }) => {
 
   await comments.tap()
   await page.getByRole('textbox').fill(text)
+  await fieldHasSunk(page)
   await page.getByRole('button', { name: '发送' }).tap()
   const sheet = page.getByRole('dialog', { name: '评论' })
   await expect(sheet.getByText(text)).toBeVisible()

@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { fieldHasSunk } from './support/keyboard'
 import { enter, logIn } from './support/login'
 import { told } from './support/told'
 import { hold } from './support/touch'
@@ -27,6 +28,7 @@ test('a reader answers a question and stays with it after turning it down', asyn
   const answer = `给他看第一张草图 ${Date.now()}`
   await page.getByRole('contentinfo').getByRole('button', { name: '评论' }).tap()
   await page.getByRole('textbox').fill(answer)
+  await fieldHasSunk(page)
   await page.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('article').filter({ hasText: answer })).toBeVisible()
 

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
 
 /** Lets the page see a keyboard that comes and goes with the focus; the test browser has none. */
 export async function addKeyboard(page: Page, px: number): Promise<void> {
@@ -28,3 +28,7 @@ export async function watchTop(element: Locator): Promise<() => Promise<number[]
   })
   return () => places.evaluate((seen) => [...seen])
 }
+
+/** Where no keyboard comes, the field for comments sinks soon after it has opened: a tap meanwhile may miss. */
+export const fieldHasSunk = (page: Page): Promise<void> =>
+  expect(page.locator('.cmt-panel .below')).toHaveCSS('height', '0px')
