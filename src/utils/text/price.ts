@@ -6,9 +6,6 @@ export function formatPrice(value: unknown): string {
   return Number.isFinite(yuan) ? String(Number(yuan.toFixed(2))) : '0'
 }
 
-/** "¥199.5", or "免费". */
-export const priceText = (value: unknown): string => (Number(value) > 0 ? `¥${formatPrice(value)}` : '免费')
-
 /** A price for a headline, in whole yuan. */
 export const wholePrice = (value: unknown): string => String(Math.round(parseFloat(String(value))) || 0)
 
