@@ -4,6 +4,7 @@ import { leaveFrame } from '../services/frames'
 import { KIND } from '../services/content/kinds'
 import { settleOrders } from '../services/orders/settle'
 import { takeStep } from '../services/orders/steps'
+import { reviewProduct } from '../services/products/publishing'
 import { startServer, type TestServer, type TestUser } from '../testing'
 
 const HOUR = 3_600_000
@@ -145,6 +146,39 @@ test('what does not fit the state of an order, or is not the own one, is refused
   expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('')
   expect((await buyer.get('/open/mine/order', { typeId: 1 })).data.list).toEqual([])
   expect((await seller.get('/open/qiyehao/orders/sold', { typeId: 1 })).data.list).toHaveLength(1)
+})
+
+test('who has booked a tour travels on the dates that he has read, and next season begins with every place free', async () => {
+  const server = await startServer()
+  const { context, clock } = server
+  const { seller, id, order, left } = await openShop(server, { seats: 6, stock: 6 })
+  const [buyer, friend, other] = [server.user(), server.user(), server.user()]
+  const [mine, friends] = [(await order(buyer, 2)).data.orderId, (await order(friend, 3)).data.orderId]
+  for (const paid of [mine, friends]) takeStep(context, paid, 'pay')
+
+  await seller.post('/open/qiyehao/products/offline', { productId: id })
+  await seller.post('/open/group/save', {
+    ...{ id, statusid: 1, name: '柏林七日', info: '', imgs: '', maxnum: 6 },
+    groupchuxingtime: '2026-09-03至2026-09-09',
+    specs: JSON.stringify([{ departure: '上海', roomType: '双床房', price: 9990, quantity: 6 }]),
+  })
+  reviewProduct(context, id)
+  const seats = async () => (await server.guest.get(`/open/durad/pro/detail/${id}`)).data.groupRegistered
+  expect(await seats()).toBe(0)
+  expect((await order(other, 3)).code).toBe(0)
+  expect(await seats()).toBe(3)
+
+  const look = async () => (await buyer.get('/open/mine/order/detail', { orderId: mine })).data
+  expect(await look()).toMatchObject({ chuxingTime: '2026-04-09至2026-04-16', statusName: '待出行' })
+  await bought(friend, friends, 'refund')
+  await sold(seller, friends, 'aftersale/confirm')
+  expect(left()).toBe(3) // a place of the last season is none of the next
+
+  clock.now += 9 * DAY + HOUR
+  expect((await bought(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
+  clock.now += 4 * DAY
+  settleOrders(context)
+  expect((await look()).statusName).toBe('已完成')
 })
 
 test('nobody keeps a tour for himself without paying, and what is not paid in time is free for others', async () => {

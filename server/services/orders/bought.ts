@@ -56,8 +56,8 @@ export const cancelOrder = (context: Context, me: number, id: number): void =>
 
 export function askRefund(context: Context, me: number, id: number): void {
   const order = ownOrder(context, me, id, 'buyer')
-  const start = context.db.value<number | null>('SELECT start_at FROM content WHERE id = ?', order.content_id)
-  if (start && start - context.now() < REFUND_UNTIL_MS) fail(409, '出行前24小时内不可取消')
+  if (order.leaves_at && order.leaves_at - context.now() < REFUND_UNTIL_MS)
+    fail(409, '出行前24小时内不可取消')
   takeStep(context, id, 'askRefund')
 }
 

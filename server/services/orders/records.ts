@@ -7,12 +7,10 @@ export interface ListedOrder extends OrderRow {
   content_kind: ProductKind
   imgs: string
   start_at: number | null
-  /** "2026-05-01至2026-05-09" */
-  travel: string | null
   reviewed: number
 }
 
-export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.data ->> 'groupchuxingtime' AS travel,
+export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at,
     EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id) AS reviewed
   FROM orders o CROSS JOIN content c ON c.id = o.content_id`
 

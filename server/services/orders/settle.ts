@@ -1,6 +1,5 @@
 import { dayStart } from '../../http/time'
 import { settings } from '../../settings'
-import { KIND } from '../content/kinds'
 import { type StepContext, takeStep } from './steps'
 
 const HOUR_MS = 3_600_000
@@ -15,7 +14,6 @@ export function settleOrders(context: StepContext): void {
   const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ? LIMIT ${AT_ONCE}`
   for (const id of db.column(unpaid, unpaidSince)) takeStep(context, id, 'expire')
 
-  const travelled = `SELECT o.id FROM content c CROSS JOIN orders o ON o.content_id = c.id AND o.kind = 'product'
-    WHERE c.kind = ${KIND.groupTour} AND c.end_at < ? AND o.status = 'open' LIMIT ${AT_ONCE}`
+  const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at < ? LIMIT ${AT_ONCE}`
   for (const id of db.column(travelled, dayStart(now()))) takeStep(context, id, 'finish')
 }

@@ -23,6 +23,10 @@ export interface OrderRow {
   contact: string
   refused_at: number | null
   created_at: number
+  /** Of a tour, as it was when it was bought. */
+  leaves_at: number | null
+  /** "2026-05-01至2026-05-09" */
+  travel: string | null
 }
 
 interface Step {
@@ -102,16 +106,23 @@ export function takeStep(context: StepContext, id: number, name: StepName): void
   const { db, now, notify } = context
   const { of, from, to, refusal, buyerReads, sellerReads }: Step = STEPS[name]
   const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
-  const { buyer_id, seller_id, sku_id, qty } = order
+  const { buyer_id, seller_id, sku_id, qty, leaves_at } = order
   db.transaction(() => {
     const changed = db.run(
       'UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind = :of AND status = :from',
       { id, of, from, to, now: now() },
     )
     if (!changed) fail(409, refusal)
-    // The places of tours and activities are counted from their orders; only the stock is a number of its own.
+    // The places of tours and activities are counted from their orders; only the stock is a number of its own, and
+    // that of a tour which now leaves on another day has none of these.
     if (to === 'cancelled' || to === 'refunded')
-      db.run('UPDATE skus SET stock = stock + ? WHERE id = ?', qty, sku_id)
+      db.run(
+        `UPDATE skus SET stock = stock + ? WHERE id = ?
+         AND (SELECT start_at FROM content WHERE id = skus.content_id) IS ?`,
+        qty,
+        sku_id,
+        leaves_at,
+      )
     if (name === 'askRefund') db.run('UPDATE orders SET aftersale = 1, refused_at = NULL WHERE id = ?', id)
     // It goes on, so it must not stay hidden.
     if (name === 'refuseRefund')

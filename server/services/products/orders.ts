@@ -70,9 +70,10 @@ function refuseHoarding(context: Context, me: number, product: ContentRow, peopl
   const { db } = context
   const held = db.value(
     `SELECT ifnull(sum(qty), 0) FROM orders
-     WHERE buyer_id = ? AND kind = 'product' AND content_id = ? AND status = 'unpaid'`,
+     WHERE buyer_id = ? AND kind = 'product' AND content_id = ? AND leaves_at IS ? AND status = 'unpaid'`,
     me,
     product.id,
+    product.start_at,
   )!
   const stock = db.value(
     'SELECT ifnull(sum(stock), 0) FROM skus WHERE content_id = ? AND gone = 0',

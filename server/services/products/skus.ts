@@ -33,14 +33,15 @@ export function listSkus(context: Context, me: number, id: number) {
     }))
 }
 
-/** A tour's places and, once those are taken, the waiting list behind them. */
-export function seatsOf({ db }: Context, { id, data }: Pick<ContentRow, 'id' | 'data'>) {
+/** A tour's places on its present dates and, once those are taken, the waiting list behind them. */
+export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
   const { maxnum, addnum } = JSON.parse(data) as Record<string, unknown>
   const [total, waiting] = [Number(maxnum) || 0, Number(addnum) || 0]
   const taken = db.value(
     `SELECT ifnull(sum(qty), 0) FROM orders
-     WHERE content_id = ? AND kind = 'product' AND status NOT IN('cancelled', 'refunded')`,
+     WHERE content_id = ? AND leaves_at IS ? AND kind = 'product' AND status NOT IN('cancelled', 'refunded')`,
     id,
+    start_at,
   )!
   return { total, waiting, taken }
 }
