@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { addFile } from '../db/seed/insert'
 import { startServer, type TestUser } from '../testing'
 
+const PHONE = '13800000001'
+
 async function startWithOrganiser() {
   const server = await startServer()
   const { db } = server.context
@@ -39,13 +41,15 @@ async function startWithOrganiser() {
   return { ...server, asia, china, cities, furniture, organiser, reader, exhibition, save, move }
 }
 
-test('an exhibition is found at once when it is published, and by nobody when it is offline', async () => {
-  const { reader, organiser, china, furniture, save, move } = await startWithOrganiser()
+test('an exhibition is found at once when it is published, by nobody when it is offline, and its guests hear of changes', async () => {
+  const { reader, organiser, china, furniture, exhibition, save, move } = await startWithOrganiser()
   const { data: id } = await save({ statusid: 0, clientId: 'one' })
   const listed = async () =>
     (await reader.get('/open/durad/zhan/list', { regionId: china, typecode2: furniture })).data.list
   const found = async () =>
     (await reader.get('/open/api/search/exhibitions', { keyword: '东岸会展' })).data.list
+  const told = async () =>
+    (await reader.get('/open/message/system')).data.map((notice: { content: string }) => notice.content)
   expect(await listed()).toEqual([])
 
   expect((await save({ lordid: id })).data).toBe(id)
@@ -69,7 +73,13 @@ test('an exhibition is found at once when it is published, and by nobody when it
   expect((await move('online', id)).code).toBe(0)
   expect(await listed()).toMatchObject([{ id, title: '华东家具与家居展' }])
   expect((await move('online', id)).msg).toBe('展会已上架')
+
+  const visitor = { comname: '一苇', lxrname: '林', lxrphone: PHONE, cardtype: '护照', cardno: 'E1' }
+  await reader.postJson('/open/exhibition/book/ticket', { lordid: id, visitors: [visitor] })
+  await move('offline', id)
+  await save({ lordid: id, shows: { ...exhibition.shows, showtime: '2099-10-10 至 2099-10-13' } })
   await move('delete', id)
+  expect(await told()).toEqual(['《华东家具展》已取消', '《华东家具展》时间改为2099-10-10至2099-10-13'])
   expect((await organiser.get('/open/home/detail', { lordid: id })).code).toBe(404)
 })
 

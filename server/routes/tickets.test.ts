@@ -88,6 +88,45 @@ test('a ticket is given back until a day before, which frees the place', async (
   expect(await refund(friends)).toBe('票券已验票，不能退票')
 })
 
+test('guests hear when their activity moves or is called off, and need not come at another time', async () => {
+  const { host, buyer, user, clock, first, activityId, start_at } = await teaParty()
+  const save = async (startTime: string, endTime: string, more: object = {}) =>
+    (
+      await host.post('/open/api/activity/save', {
+        ...{ id: activityId, statusId: 1, title: '手冲茶会', locationName: '水岸茶室', startTime, endTime },
+        ...more,
+      })
+    ).msg
+  const notices = async (who = buyer) => (await who.get('/open/message/activity')).data
+  const refund = async (id = first) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
+
+  await save('2026-03-12 12:00', '2026-03-12 14:00', { title: '晚茶会', content: '带上杯子' })
+  expect(await notices()).toEqual([])
+  clock.now = start_at - 23 * HOUR
+  expect(await refund()).toBe('距活动开始不足24小时，不能退票')
+  await save('2026-03-11 19:00', '2026-03-11 21:00', { locationName: '山房' })
+  expect(await notices()).toMatchObject([
+    {
+      content: '《手冲茶会》时间改为周三 03.11 19:00 - 21:00，地点改为山房，如不便参加，可在开始前退票',
+      link: `/pages/durad/activeinfo?id=${activityId}`,
+    },
+  ])
+  expect(await refund()).toBe('')
+
+  await host.post('/open/api/activity/delete', { id: activityId })
+  expect((await notices())[0]).toMatchObject({ content: '《手冲茶会》已取消', link: '/pages/mine/piaojia' })
+  expect(await notices(user())).toEqual([])
+})
+
+test('an activity that people have been to stays as it was', async () => {
+  const { host, clock, activityId, start_at } = await teaParty()
+  clock.now = start_at + 3 * HOUR
+  const form = { id: activityId, statusId: 1, title: '手冲茶会', startTime: '2026-03-19 12:00' }
+  expect((await host.post('/open/api/activity/save', form)).msg).toBe(
+    '活动已结束且有人参加，请发布一个新活动',
+  )
+})
+
 test('only a ticket that is of no more use leaves the wallet, and only the wallet', async () => {
   const { host, buyer, first, wallet, activityId } = await teaParty()
   const remove = async (id: string) => (await buyer.post('/open/mine/ticket/delete', { id })).msg

@@ -3,8 +3,10 @@ import { fail } from '../../http/reply'
 import { readTime, timeText } from '../../http/time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
+import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { storedPictures } from '../files/files'
+import { tellCancelled, tellMoved } from '../orders/guests'
 import { placeOfPoint } from '../places'
 
 const FEN = 100
@@ -74,7 +76,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
   return db.transaction(() => {
     const id =
       form.id || db.insert('content', { ...row, kind: KIND.activity, user_id: me, created_at: now() })
-    if (form.id) updateOwn(context, me, id, row)
+    if (form.id) changeOwn(context, me, id, row)
     if (form.statusId === PUBLIC) goPublic(context, me, id, row)
     return id
   })
@@ -91,18 +93,29 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
     ) ?? '',
   )
 
-function updateOwn({ db }: Context, me: number, id: number, row: object): void {
+/** Guests hear of another time or place. An activity that they have been to is not held again: theirs would be gone. */
+function changeOwn(context: Context, me: number, id: number, row: { end_at: number | null }): void {
+  const before = ownActivity(context, me, id)
+  const [ended, ends] = [before.end_at ?? Infinity, row.end_at ?? 0]
+  const now = context.now()
+  if (before.sold && ended <= now && ends > now) fail(409, '活动已结束且有人参加，请发布一个新活动')
+  update(context, id, row)
+  tellMoved(context, before)
+}
+
+const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>
+  db.get<ContentRow>(
+    `SELECT * FROM content WHERE id = ? AND user_id = ? AND kind = ${KIND.activity} AND deleted_at IS NULL`,
+    id,
+    me,
+  ) ?? fail(404, '活动不存在或已删除')
+
+function update({ db }: Context, id: number, row: object): void {
   // What the organiser has set elsewhere, such as the terms, stays in `data`.
   const columns = Object.keys(row).map((column) =>
     column === 'data' ? "data = json_patch(coalesce(data, '{}'), ?)" : `${column} = ?`,
   )
-  const changed = db.run(
-    `UPDATE content SET ${columns.join()} WHERE id = ? AND user_id = ? AND kind = ${KIND.activity} AND deleted_at IS NULL`,
-    ...Object.values(row),
-    id,
-    me,
-  )
-  if (!changed) fail(404, '活动不存在或已删除')
+  db.run(`UPDATE content SET ${columns.join()} WHERE id = ?`, ...Object.values(row), id)
 }
 
 /** From now on it is listed, and its guests have a group to talk in. */
@@ -133,10 +146,13 @@ function goPublic(
 
 /** Takes an own activity from the lists; its organiser may publish it again. */
 export function takeOffline(context: Context, me: number, id: number): void {
-  const status = context.db.value('SELECT status FROM content WHERE id = ? AND user_id = ?', id, me)
-  if (status === DRAFT) fail(409, '活动未上架')
-  updateOwn(context, me, id, { status: OFFLINE })
+  if (ownActivity(context, me, id).status === DRAFT) fail(409, '活动未上架')
+  update(context, id, { status: OFFLINE })
 }
 
-export const deleteActivity = (context: Context, me: number, id: number): void =>
-  updateOwn(context, me, id, { deleted_at: context.now() })
+export function deleteActivity(context: Context, me: number, id: number): void {
+  context.db.transaction(() => {
+    tellCancelled(context, ownActivity(context, me, id))
+    update(context, id, { deleted_at: context.now() })
+  })
+}

@@ -25,13 +25,15 @@ interface TicketRow {
   start_at: number | null
   end_at: number | null
   deleted_at: number | null
+  /** Its time or place has changed since it was taken. */
+  moved: number
   organiser: number
   category: string | null
 }
 
 /** The activity is read as it is now: it may have moved since the ticket was taken. */
 const TICKETS = `
-  SELECT o.id, o.no, o.buyer_id, c.title, o.status, o.people, o.changed_at, c.imgs, c.place, c.address, c.start_at,
+  SELECT o.id, o.no, o.buyer_id, c.title, o.status, o.people, o.changed_at, o.moved, c.imgs, c.place, c.address, c.start_at,
     c.end_at, c.deleted_at, c.user_id AS organiser, type.name AS category
   FROM orders o JOIN content c ON c.id = o.content_id LEFT JOIN dics type ON type.id = c.cat_id
   WHERE o.kind = 'signup'`
@@ -79,15 +81,16 @@ export function ticketDetail(context: Context, me: number, no: string) {
   return { ...commonFields(ticket), activityTime: times.filter(Boolean).join(' ~ ') }
 }
 
-/** Gives the place back. */
+/** Gives the place back. Who is to come at another time than he has agreed to may do so until it begins. */
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
-    const { id, status, start_at, deleted_at } = ownTicket(context, me, no)
+    const { id, status, start_at, deleted_at, moved } = ownTicket(context, me, no)
     if (status === 'refunded') return // the reply was lost
     if (status === 'used') fail(409, '票券已验票，不能退票')
-    if (deleted_at === null && start_at !== null && start_at - now() < REFUND_MS)
-      fail(409, '距活动开始不足24小时，不能退票')
+    const left = deleted_at === null && start_at !== null ? start_at - now() : Infinity
+    if (moved && left < 0) fail(409, '活动已开始，不能退票')
+    if (!moved && left < REFUND_MS) fail(409, '距活动开始不足24小时，不能退票')
     takeStep(context, id, 'returnTicket')
   })
 }

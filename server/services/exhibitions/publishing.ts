@@ -5,6 +5,7 @@ import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { type PostColumns, savePost, storedPost } from '../content/publishing'
+import { tellCancelled, tellMoved } from '../orders/guests'
 import { factsOf } from './detail'
 
 const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
@@ -85,6 +86,7 @@ export function saveExhibition(context: Context, me: number, form: ExhibitionFor
     const saved = savePost(context, me, { id, clientId, kind, status, columns, data })
     // When the reply is lost, the same form comes again.
     db.run('UPDATE OR IGNORE content SET client_id = ? WHERE id = ?', clientId || null, saved)
+    if (stored) tellMoved(context, stored)
     return saved
   })
 }
@@ -157,6 +159,9 @@ export function takeExhibitionOffline(context: Context, me: number, id: number):
 }
 
 export function deleteExhibition(context: Context, me: number, id: number): void {
-  ownExhibition(context, me, id)
-  context.db.run('UPDATE content SET deleted_at = ? WHERE id = ?', context.now(), id)
+  const { db, now } = context
+  db.transaction(() => {
+    tellCancelled(context, ownExhibition(context, me, id))
+    db.run('UPDATE content SET deleted_at = ? WHERE id = ?', now(), id)
+  })
 }

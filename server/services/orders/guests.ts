@@ -1,0 +1,62 @@
+import { periodTime } from '../../../src/utils/text/activityTime'
+import type { Context } from '../../context'
+import { dateText, timeText } from '../../http/time'
+import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
+import { KIND } from '../content/kinds'
+import { addNotice, NOTICE } from '../notices'
+
+const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
+
+/** Tells its guests when something they have booked takes place at another time or elsewhere than `before`. */
+export function tellMoved(context: Context, before: ContentRow): void {
+  const { db } = context
+  const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
+  const [time, place] = [timeOf(after), placeOf(after)]
+  const news = [
+    time && time !== timeOf(before) && `时间改为${time}`,
+    place && place !== placeOf(before) && `地点改为${place}`,
+  ].filter(Boolean)
+  if (!news.length || !isAhead(context, before)) return
+
+  const tickets = "content_id = ? AND kind = 'signup' AND status = 'open'"
+  if (db.run(`UPDATE orders SET moved = 1 WHERE ${tickets}`, after.id))
+    news.push('如不便参加，可在开始前退票')
+  tellGuests(context, after, () => news.join('，'), pageOfContent(after))
+}
+
+/** Tells them that it doesn't take place. */
+export function tellCancelled(context: Context, gone: ContentRow): void {
+  if (!isAhead(context, gone)) return
+  const news = (fee: number): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
+  tellGuests(context, gone, news, gone.kind === KIND.activity ? '/pages/mine/piaojia' : undefined)
+}
+
+/** Exhibitions last whole days. */
+const timeOf = ({ kind, start_at, end_at }: ContentRow): string =>
+  kind === KIND.activity
+    ? periodTime(timeText(start_at).slice(0, 16), timeText(end_at).slice(0, 16))
+    : [start_at, end_at].map(dateText).filter(Boolean).join('至')
+
+const placeOf = ({ place, address }: ContentRow): string => place || address || ''
+
+function tellGuests(
+  context: Context,
+  content: ContentRow,
+  news: (fee: number) => string,
+  link: string | undefined,
+): void {
+  const guests = context.db.all<{ user_id: number; fee: number }>(
+    `SELECT buyer_id AS user_id, sum(total) AS fee FROM orders
+     WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status = 'open' GROUP BY buyer_id`,
+    content.id,
+  )
+  for (const { user_id, fee } of guests)
+    addNotice(context, {
+      user_id,
+      type: content.kind === KIND.activity ? NOTICE.activity : NOTICE.system,
+      actor_id: content.user_id,
+      content: `《${content.title}》${news(fee)}`,
+      link,
+      img: firstPicture(content),
+    })
+}
