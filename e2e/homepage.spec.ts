@@ -53,6 +53,18 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
   await tab(page, '作品').tap()
   await expect(title(page, '作品300')).toBeInViewport()
   expect(await area(page).evaluate((element) => element.scrollTop)).toBeCloseTo(place, -1)
+
+  const ben = await phoneOf(browser, server, '本') // below the works he has a bar, which the profile lacks
+  await ben.page.goto(`/#/pages/user/user?userId=${userId}`)
+  for (const reader of [page, ben.page]) {
+    await scrollTo(reader, '作品300')
+    const tabs = await tab(reader, '作品').boundingBox()
+    await tab(reader, '资料').tap()
+    await expect(reader.getByRole('heading', { name: '关于我' })).toBeInViewport()
+    expect(await tab(reader, '作品').boundingBox()).toEqual(tabs)
+    await tab(reader, '作品').tap()
+    await expect(title(reader, '作品300')).toBeInViewport()
+  }
 })
 
 test('following, blocking and unblocking show on both phones, and a homepage keeps what its owner hides', async ({
