@@ -21,7 +21,7 @@ test('a match finds who is near enough and wants to be found, and nobody whom on
   const forVisitors = add({
     card: { privacy: { discover: '仅我选择的身份', discoverIdentities: ['采购商'] } },
   })
-  add(away(1200))
+  add(away(5000))
   add({ card: { privacy: { discover: '不允许任何人发现我' } } })
   add({ card: { privacy: { discover: '仅认证用户' } } })
   const [blocked, blocking, asked, partner] = [add(), add(), add(), add()]
@@ -42,6 +42,35 @@ test('a match finds who is near enough and wants to be found, and nobody whom on
     created_at: 1,
   })
   expect(await matchesOf(me)).toEqual([near, forVisitors, late])
+})
+
+test('from wherever one asks, nobody is told where within 2 km somebody is', async () => {
+  const { context, user } = await startServer()
+  // Corners of one square.
+  const [here, there] = [
+    { lat: 31.1941, lng: 121.3001 },
+    { lat: 31.2059, lng: 121.3159 },
+  ].map((place) => user({ ...FAIR, ...place }).id)
+  const stranger = user(FAIR).id
+  const told = { distances: new Set<string>(), found: new Set<boolean>() }
+  for (let i = 0; i < 49; i++) {
+    const me = user({ card: { range: '500m内' } })
+    const [latitude, longitude] = [31.17 + (i % 7) * 0.01, 121.27 + Math.floor(i / 7) * 0.01]
+    await me.post('/open/user/location', { latitude, longitude })
+    const found = await matchesOf(me)
+    expect(found.includes(here), `from ${latitude}, ${longitude}`).toBe(found.includes(there))
+    told.found.add(found.includes(here))
+    for (const userId of [here, there])
+      context.db.insert('events', { kind: 'match', user_id: me.id, owner_id: userId, at: 1 })
+
+    const distanceTo = async (userId: number): Promise<string> =>
+      (await me.get('/open/mine/card/match', { userId })).data.distance
+    const distance = await distanceTo(here)
+    expect(await distanceTo(there)).toBe(distance)
+    told.distances.add(distance)
+    if (!found.includes(stranger)) expect(await distanceTo(stranger)).toBe('')
+  }
+  expect([told.found.size, told.distances.has('2km内'), told.distances.has('3km')]).toEqual([2, true, true])
 })
 
 test('the eleventh match of a day is refused; who finds nobody loses none', async () => {

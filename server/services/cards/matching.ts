@@ -1,4 +1,4 @@
-import { distanceText } from '../../../src/utils/location/distance'
+import type { Point } from '../../../src/utils/location/distance'
 import { calcMatchScore, matchReasons } from '../../../src/utils/match-score/score'
 import { ANY_IDENTITY, DISCOVER, type MatchSettings } from '../../../src/utils/matchSettings/settings'
 import type { Context } from '../../context'
@@ -12,16 +12,16 @@ import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
 import { levelOf } from './level'
 import { hasMatched, matchesLeft, noteMatch } from './quota'
 import { OPEN_MS } from './requests'
+import { boxAround, distanceBetween, mayBeWithin } from './squares'
 
 /** How far each choice reaches; a hall is about so long. Without a limit: the whole fair. */
-const RANGE_METRES: Record<string, number> = {
-  同展馆内: 300,
-  '500m内': 500,
-  '1km内': 1000,
-  '3km内': 3000,
-  '5km内': 5000,
+const RANGE_KM: Record<string, number> = {
+  同展馆内: 0.3,
+  '500m内': 0.5,
+  '1km内': 1,
+  '3km内': 3,
+  '5km内': 5,
 }
-const METRES_A_DEGREE = 111_000
 /** So many of those who were here last are asked about, and so many of them compared. */
 const RECENT = 1000
 const LOOKED_AT = 200
@@ -86,11 +86,12 @@ function matchItem(
   const fields = cardFields(person, acquaintance)
   const { identities: lookFor, ...shownFields } = fields
   const me = ownMatchProfile(mine)
+  const [here, there] = [placeOf(mine), placeOf(person)]
   return {
     userId: person.id,
     nickname: person.nickname,
     avatar: mediaUrl(person.avatar),
-    distance: distanceBetween(mine, person),
+    distance: acquaintance.matched && here && there ? distanceBetween(here, there) : '',
     matchScore: calcMatchScore(me, fields),
     matchReasons: matchReasons(me, fields),
     ...shownFields,
@@ -99,13 +100,8 @@ function matchItem(
   }
 }
 
-function distanceBetween(one: Person, other: Person): string {
-  if (one.lat === null || one.lng === null || other.lat === null || other.lng === null) return ''
-  return distanceText(
-    { latitude: one.lat, longitude: one.lng },
-    { latitude: other.lat, longitude: other.lng },
-  )
-}
+const placeOf = ({ lat, lng }: Person): Point | undefined =>
+  lat === null || lng === null ? undefined : { latitude: lat, longitude: lng }
 
 /** Whom the user may meet, with what speaks for each of them. */
 function candidates(context: Context, mine: Person): (Candidate & { points: number })[] {
@@ -136,28 +132,37 @@ function candidates(context: Context, mine: Person): (Candidate & { points: numb
 }
 
 /** Within the chosen distance, as far as the user's place is known; never who was asked or blocked already. */
-function nearby({ db, now }: Context, mine: Person, { range }: MatchSettings): Candidate[] {
-  const metres = RANGE_METRES[range]
-  const isLimited = Boolean(metres && mine.lat !== null && mine.lng !== null)
-  const [lat, lng] = [mine.lat ?? 0, mine.lng ?? 0]
-  const high = (metres ?? 0) / METRES_A_DEGREE
-  const wide = high / Math.max(0.01, Math.cos((lat * Math.PI) / 180))
-  const place = isLimited
-    ? `u.lat BETWEEN :lat - :high AND :lat + :high AND u.lng BETWEEN :lng - :wide AND :lng + :wide
-       AND pow((u.lat - :lat) / :high, 2) + pow((u.lng - :lng) / :wide, 2) <= 1`
-    : 'u.seen_at BETWEEN 1 AND 1e15'
+function nearby(context: Context, mine: Person, { range }: MatchSettings): Candidate[] {
+  const { db, now } = context
+  const [km, here] = [RANGE_KM[range], placeOf(mine)]
+  const ids = km && here ? peopleWithin(context, km, here) : latestPeople(context)
   return db.all<Candidate>(
     `SELECT u.*, ${ROLE} AS role FROM users u
-     WHERE u.id IN (SELECT u.id FROM users u WHERE u.deleted_at IS NULL AND ${place}
-         ORDER BY u.seen_at DESC LIMIT ${RECENT}) AND u.id <> :me
+     WHERE u.id IN (SELECT value FROM json_each(:ids)) AND u.id <> :me
        AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = :me AND target_id = u.id)
        AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = u.id AND target_id = :me)
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = :me AND to_id = u.id AND (status OR created_at > :open))
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = u.id AND to_id = :me AND (status OR created_at > :open))
      ORDER BY u.seen_at DESC LIMIT ${LOOKED_AT}`,
-    { me: mine.id, open: now() - OPEN_MS, ...(isLimited && { lat, lng, high, wide }) },
+    { me: mine.id, ids: JSON.stringify(ids), open: now() - OPEN_MS },
   )
 }
+
+const latestPeople = ({ db }: Context): number[] =>
+  db.column(
+    `SELECT id FROM users WHERE deleted_at IS NULL AND seen_at BETWEEN 1 AND 1e15 ORDER BY seen_at DESC LIMIT ${RECENT}`,
+  )
+
+const peopleWithin = ({ db }: Context, km: number, here: Point): number[] =>
+  db
+    .all<Point & { id: number }>(
+      `SELECT id, lat AS latitude, lng AS longitude FROM users
+       WHERE deleted_at IS NULL AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
+       ORDER BY seen_at DESC LIMIT ${RECENT}`,
+      boxAround(km, here),
+    )
+    .filter((person) => mayBeWithin(km, here, person))
+    .map(({ id }) => id)
 
 const identityOf = (role: number | null): string => (role ? (ROLES[role] ?? '其他') : '')
 
