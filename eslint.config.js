@@ -4,7 +4,7 @@ import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 import { newFunctions, newGlobals } from './scripts/browserSupport.mjs'
 
-const source = ['src/**/*.{ts,vue}']
+const source = ['src/**/*.{ts,vue}', 'rules/**/*.ts']
 
 /** What stands above each layer; an import never points upwards. */
 const above = {
@@ -61,7 +61,7 @@ export default tseslint.config(
     },
   },
   {
-    files: source,
+    files: [...source, 'server/**/*.ts'],
     rules: {
       'import-x/no-restricted-paths': [
         'error',
@@ -78,6 +78,16 @@ export default tseslint.config(
               from: './src/App.vue',
             },
             { target: './src', from: './server', message: 'The app knows the server by its replies alone.' },
+            {
+              target: './server',
+              from: './src',
+              message: 'What app and server hold alike stands in `rules`.',
+            },
+            {
+              target: './rules',
+              from: ['./src', './server'],
+              message: 'App and server know the rules, not the other way.',
+            },
           ],
         },
       ],
@@ -110,7 +120,7 @@ export default tseslint.config(
   },
   {
     files: source,
-    ignores: ['src/platform/**', 'src/testing/**', 'src/**/*.test.ts'],
+    ignores: ['src/platform/**', 'src/testing/**', '**/*.test.ts'],
     rules: {
       'no-restricted-globals': [
         'error',

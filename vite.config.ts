@@ -84,7 +84,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'app',
-          include: ['src/**/*.test.ts'],
+          include: ['src/**/*.test.ts', 'rules/**/*.test.ts'],
           environment: 'happy-dom',
           setupFiles: ['src/testing/unmount.ts'],
         },

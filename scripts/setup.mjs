@@ -92,6 +92,7 @@ const buildSettings = () => Object.entries(process.env).filter(([name]) => name.
 export async function buildApp() {
   const files = fingerprint([
     'src',
+    'rules',
     'public',
     'scripts',
     'index.html',

@@ -1,4 +1,4 @@
-import { htmlToLine } from '../../src/utils/text/htmlText'
+import { htmlToLine } from '#rules/htmlText'
 import { KIND } from '../services/content/kinds'
 import { pairsOf, phraseOf } from './pairs'
 

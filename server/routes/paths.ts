@@ -1,7 +1,7 @@
 import type { FastifyInstance, RouteShorthandOptions } from 'fastify'
 import type { Context } from '../context'
 import { routes } from './index'
-import { storageRoutes } from './storage'
+import { storageRoutes } from './files/storage'
 
 export interface Path {
   method: 'GET' | 'POST' | 'DELETE'

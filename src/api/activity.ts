@@ -1,5 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
-import type { Registrant } from '@/utils/signUp'
+import type { Registrant } from '#rules/signUp'
 import type { Activity, Id, Page } from './records'
 
 /** A tab above a list of activities, and a tag of one. */

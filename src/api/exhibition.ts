@@ -1,4 +1,4 @@
-import type { BoothForm, Visitor } from '@/utils/booking'
+import type { BoothForm, Visitor } from '#rules/booking'
 import { http, type RequestOptions } from '@/utils/request'
 import { sendOnce } from '@/utils/request/postOnce'
 import {

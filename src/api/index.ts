@@ -1,5 +1,5 @@
 import { authApi } from './auth'
-import { cardRainApi } from './cardRain'
+import { cardRainApi } from './cards'
 import { chatApi } from './chat'
 import { creatorApi } from './creator'
 import { exhibitionApi } from './exhibition'

@@ -85,23 +85,3 @@ export const productApi = {
       http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
     ),
 }
-
-const formApi = (path: 'group' | 'visa') => ({
-  getOwn: (id: Id) => http.get<OwnProduct>(`/open/${path}/detail`, { id }, QUIETLY),
-
-  /** `clientId` names a new one, so that it is not made twice. `statusid` 1 asks for a review. */
-  save: (product: object) => http.post<SavedProduct>(`/open/${path}/save`, product),
-})
-
-/** The forms of those who sell. */
-export const groupApi = formApi('group')
-export const visaApi = formApi('visa')
-
-const own = (action: string) => (productId: Id) =>
-  http.post<null>(`/open/qiyehao/products/${action}`, { productId, type: 'shangpin' })
-
-export const ownProductApi = {
-  withdraw: own('withdraw'),
-  takeOffline: own('offline'),
-  delete: own('delete'),
-}

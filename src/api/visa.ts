@@ -10,9 +10,11 @@ import { type Id, type ReviewPage, type ReviewQuery } from './records'
 
 /** "/open/visa": visa services. */
 export const visaApi = {
+  /** `clientId` names a new one, so that it is not made twice. `statusid` 1 asks for a review. */
   save: (product: object) => http.post<SavedProduct>('/open/visa/save', product),
 
-  getDetail: (id: Id) => http.get<OwnProduct>('/open/visa/detail', { id }),
+  /** As its publisher sees it. The form says itself what has failed. */
+  getDetail: (id: Id) => http.get<OwnProduct>('/open/visa/detail', { id }, { silent: true }),
 
   delete: (id: Id) => http.post<null>('/open/visa/delete', { id }),
 

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { handleSystemBack } from '@/platform/systemBack'
-import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import ConfirmDialog from './ConfirmDialog.vue'
 
 const Page = defineComponent({

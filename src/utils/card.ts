@@ -3,7 +3,7 @@ import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from './logger'
 import type { ApiError } from './request'
-import { failureText } from './showFailure'
+import { failureText } from './request/showFailure'
 
 export interface CardSendResult {
   /** The request has reached the other user, now or earlier. */

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
 import * as storage from '@/platform/storage'
-import { type LordInteraction, listInteractionState } from './listInteractionState'
-import { clearNolikeIds, getNolikeIds, lordIdOf, markNolike } from './nolike'
+import { type LordInteraction, listInteractionState } from './marks/listInteractionState'
+import { clearNolikeIds, getNolikeIds, lordIdOf, markNolike } from './marks/nolike'
 import {
   addSearchHistory,
   clearSearchHistory,

@@ -1,4 +1,4 @@
-import { CARD_BASE_FIELDS, OWN_CHOICE } from '../../../src/utils/matchSettings/settings'
+import { CARD_BASE_FIELDS, OWN_CHOICE } from '#rules/matchSettings'
 import type { Context } from '../../context'
 import { addMark, addUser } from './insert'
 import { documents, portrait } from './pictures'

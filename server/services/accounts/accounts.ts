@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { isPhone } from '../../../src/utils/form/contacts'
+import { isPhone } from '#rules/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches } from '../secrets'

@@ -5,7 +5,7 @@ import {
   FANS_FOR_ROLE,
   personFault,
   VERIFICATION,
-} from '../../../src/utils/verification'
+} from '#rules/verification'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { origin } from '../../http/media'

@@ -1,4 +1,4 @@
-import { isEmail, isPhone, passwordFault } from '../../../src/utils/form/contacts'
+import { isEmail, isPhone, passwordFault } from '#rules/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hashPassword, passwordMatches } from '../secrets'

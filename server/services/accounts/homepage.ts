@@ -1,5 +1,5 @@
-import { calcMatchScore } from '../../../src/utils/match-score/score'
-import { namedIdentities } from '../../../src/utils/matchSettings/settings'
+import { calcMatchScore } from '#rules/matchScore'
+import { namedIdentities } from '#rules/matchSettings'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'

@@ -1,4 +1,4 @@
-import { isEmail } from '../../../src/utils/form/contacts'
+import { isEmail } from '#rules/contacts'
 import type { Context } from '../../context'
 import { cut } from '../../http/input'
 import { fail } from '../../http/reply'

@@ -1,4 +1,4 @@
-import { CARD_BASE_FIELDS, namedIdentities } from '../../../src/utils/matchSettings/settings'
+import { CARD_BASE_FIELDS, namedIdentities } from '#rules/matchSettings'
 import type { Context } from '../../context'
 import type { Database } from '../../db/database'
 import { mediaUrl } from '../../http/media'

@@ -1,5 +1,5 @@
-import { distanceText, type Point } from '../../../src/utils/location/distance'
-import { listTime } from '../../../src/utils/text/activityTime'
+import { distanceText, type Point } from '#rules/distance'
+import { listTime } from '#rules/activityTime'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { readTime, timeText } from '../../http/time'

@@ -1,4 +1,4 @@
-import type { Point } from '../../../src/utils/location/distance'
+import type { Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'

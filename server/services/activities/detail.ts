@@ -1,4 +1,4 @@
-import type { Point } from '../../../src/utils/location/distance'
+import type { Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'

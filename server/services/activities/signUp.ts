@@ -1,4 +1,4 @@
-import { MOST_PLACES, type Registrant, REGISTRANT_LIMITS, signUpFault } from '../../../src/utils/signUp'
+import { MOST_PLACES, type Registrant, REGISTRANT_LIMITS, signUpFault } from '#rules/signUp'
 import type { Context } from '../../context'
 import { cut } from '../../http/input'
 import { fail } from '../../http/reply'

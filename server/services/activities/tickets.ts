@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { dateText, timeText } from '../../http/time'
-import type { Registrant } from '../../../src/utils/signUp'
+import type { Registrant } from '#rules/signUp'
 import { firstPicture } from '../content/content'
 import { takeStep } from '../orders/steps'
 

@@ -1,4 +1,4 @@
-import type { MatchProfile } from '../../../src/utils/match-score/score'
+import type { MatchProfile } from '#rules/matchScore'
 import {
   CONTACT,
   DEFAULT_MATCH_SETTINGS,
@@ -6,7 +6,7 @@ import {
   namedIdentities,
   OWN_CHOICE,
   withChange,
-} from '../../../src/utils/matchSettings/settings'
+} from '#rules/matchSettings'
 import { shown, type UserRow } from '../accounts/users'
 
 /** How far two users know each other. */

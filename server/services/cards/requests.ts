@@ -1,4 +1,4 @@
-import { calcMatchScore } from '../../../src/utils/match-score/score'
+import { calcMatchScore } from '#rules/matchScore'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'

@@ -1,5 +1,5 @@
-import { htmlToText } from '../../../src/utils/text/htmlText'
-import { namesIn, TOPIC, USER } from '../../../src/utils/text/mentions'
+import { htmlToText } from '#rules/htmlText'
+import { namesIn, TOPIC, USER } from '#rules/mentions'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { addNotice, NOTICE } from '../notices'

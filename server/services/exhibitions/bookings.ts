@@ -5,8 +5,8 @@ import {
   FIELD_LIMITS,
   ticketFault,
   type Visitor,
-} from '../../../src/utils/booking'
-import type { Fault } from '../../../src/utils/form/faults'
+} from '#rules/booking'
+import type { Fault } from '#rules/faults'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'

@@ -1,4 +1,4 @@
-import { distanceText, type Point } from '../../../src/utils/location/distance'
+import { distanceText, type Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText } from '../../http/time'

@@ -1,4 +1,4 @@
-import { distanceKm, type Point } from '../../../src/utils/location/distance'
+import { distanceKm, type Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { CHOICE } from '../choices'

@@ -1,4 +1,4 @@
-import { periodTime } from '../../../src/utils/text/activityTime'
+import { periodTime } from '#rules/activityTime'
 import type { Context } from '../../context'
 import { dateText, timeText } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'

@@ -7,7 +7,7 @@ import {
   orderFault,
   stockFault,
   type Traveler,
-} from '../../../src/utils/productOrder'
+} from '#rules/productOrder'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'

@@ -3,7 +3,7 @@ import type { Activity, Id } from '@/api/records'
 import { type ActivityStatus, getActivityStatus } from './activityStatus'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { listTime } from '@/utils/text/activityTime'
+import { listTime } from '#rules/activityTime'
 
 /** Of an activity without a picture. */
 export const ACTIVITY_COVER = '/static/img/bg02.png'

@@ -1,4 +1,4 @@
-import { parseMoment } from '@/utils/text/date'
+import { parseMoment } from '#rules/date'
 
 export interface ActivityStatus {
   type: 'recruiting' | 'ongoing' | 'ended' | ''

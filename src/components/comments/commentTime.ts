@@ -1,4 +1,4 @@
-import { parseMoment, timeAgo } from '@/utils/text/date'
+import { parseMoment, timeAgo } from '#rules/date'
 
 /** How long ago a comment was written; its date when that is a month or more. Whatever is no time stays as it is. */
 export function commentTime(written: unknown, now = Date.now()): string {

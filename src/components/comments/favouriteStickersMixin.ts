@@ -1,13 +1,13 @@
 import { defineComponent } from 'vue'
 import { addSticker, deleteSticker, getStickerList } from '@/api/mine'
 import * as dialogs from '@/platform/dialogs'
-import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { choosePicture, uploadPicture } from '@/utils/media/uploadPictures'
 import { isLoggedIn } from '@/utils/login/session'
-import { showFailure } from '@/utils/showFailure'
+import { showFailure } from '@/utils/request/showFailure'
 
 /** A favourite sticker. */
 export interface StickerItem {

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
-import { getNolikeIds, lordIdOf } from '@/utils/nolike'
+import { getNolikeIds, lordIdOf } from '@/utils/marks/nolike'
 import { endWith } from '@/utils/page/endWith'
 
 /** Takes posts that the user is not interested in out of the page's lists, now and whenever one is loaded. */

@@ -4,7 +4,7 @@ import type { FeedCard } from './feedItems'
 import { type KnownPost, rememberPost } from './knownPosts'
 import { rememberVideoList, type VideoOrder } from './videoLists'
 import { isOpeningPage, openPage } from '@/utils/page/open'
-import { prefetchPostDetail, videoDetailUrl } from '@/utils/videoRoute'
+import { prefetchPostDetail, videoDetailUrl } from './videoRoute'
 
 const PICTURE_POST_PAGE: PagePath = '/pages/info/info'
 const PAGES: Record<number, PagePath> = {

@@ -1,5 +1,5 @@
 import type { Wheel } from '@/platform/elements/WheelPicker.vue'
-import { pageTime } from '@/utils/text/activityTime'
+import { pageTime } from '#rules/activityTime'
 
 /** The chosen row of each wheel. */
 export type WheelRows = readonly number[]

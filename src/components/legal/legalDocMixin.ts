@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as storage from '@/platform/storage'
-import { CACHE_KEYS } from '@/utils/cacheKeys'
+import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
 import { http } from '@/utils/request'

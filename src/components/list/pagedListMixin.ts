@@ -1,8 +1,8 @@
 import { defineComponent, toRaw } from 'vue'
 import { logger } from '@/utils/logger'
-import { lordIdOf } from '@/utils/nolike'
+import { lordIdOf } from '@/utils/marks/nolike'
 import { loadInPlace } from '@/utils/request'
-import { showFailure } from '@/utils/showFailure'
+import { showFailure } from '@/utils/request/showFailure'
 
 /** One page of a list as its endpoint gave it. */
 export interface ListPage<Row = any> {

@@ -1,8 +1,8 @@
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
-import { markNolike } from '@/utils/nolike'
+import { markNolike } from '@/utils/marks/nolike'
 import { http } from '@/utils/request'
-import { showFailure } from '@/utils/showFailure'
+import { showFailure } from '@/utils/request/showFailure'
 
 const inFlight = new Set<string>()
 

@@ -4,7 +4,7 @@ import {
   listInteractionState,
   type InteractionKind,
   type LordInteraction,
-} from '@/utils/listInteractionState'
+} from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
 import { endWith } from '@/utils/page/endWith'
 import { http } from '@/utils/request'

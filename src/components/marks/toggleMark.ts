@@ -1,7 +1,7 @@
 import { homeApi } from '@/api/home'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
-import { type InteractionKind, listInteractionState } from '@/utils/listInteractionState'
+import { type InteractionKind, listInteractionState } from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
 import { http } from '@/utils/request'

@@ -1,7 +1,7 @@
 import type { Id, Product } from '@/api/records'
 import { openGroupTour, openVisa } from '@/utils/page/open'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { decodeEntities } from '@/utils/text/htmlEntities'
+import { decodeEntities } from '#rules/htmlEntities'
 import { formatPrice, formatSales } from '@/utils/text/price'
 
 const DEFAULT_COVER = '/static/img/bg01.png'

@@ -9,7 +9,7 @@ import {
   roundRect,
   type TextStyle,
   wrapText,
-} from '@/utils/canvasTools'
+} from '@/utils/media/canvasTools'
 
 /** Where everything stands on a poster with somebody's code, in its pixels. */
 export interface PosterLook {

@@ -8,7 +8,7 @@ import { DEFAULT_AVATAR, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { saveImageToAlbum } from '@/utils/media/saveMedia'
 import { qrPicture } from '@/utils/qrCode/picture'
 import { siteHashLink } from '@/utils/sharer/links'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type CodeCard from './CodeCard.vue'
 import { drawPoster, type PosterLook } from './drawings'
 

@@ -4,8 +4,8 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { topicUrl, userUrl } from '@/utils/page/open'
-import { htmlToText } from '@/utils/text/htmlText'
-import { TOPIC, USER } from '@/utils/text/mentions'
+import { htmlToText } from '#rules/htmlText'
+import { TOPIC, USER } from '#rules/mentions'
 
 export interface Segment {
   type: 'text' | 'topic' | 'user'

@@ -1,5 +1,5 @@
 import * as storage from '@/platform/storage'
-import { CACHE_KEYS } from '../cacheKeys'
+import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 
 export interface Fix {
   latitude: number

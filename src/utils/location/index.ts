@@ -6,7 +6,7 @@ export {
   probeLocationAvailability,
   requestLocationPermission,
 } from './availability'
-export { distanceText } from './distance'
+export { distanceText } from '#rules/distance'
 export { getIpLocation, reverseGeocode } from './places'
 export { getLocation, type LocationFix, type LocationOptions } from './position'
 export { DEFAULT_LATITUDE, DEFAULT_LONGITUDE, PROVINCE_CAPITAL_COORDS } from './provinceCapitals'

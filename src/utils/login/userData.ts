@@ -1,8 +1,8 @@
 import * as storage from '@/platform/storage'
-import { CACHE_KEYS } from '@/utils/cacheKeys'
-import { listInteractionState } from '@/utils/listInteractionState'
+import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
+import { listInteractionState } from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
-import { clearNolikeIds } from '@/utils/nolike'
+import { clearNolikeIds } from '@/utils/marks/nolike'
 import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
 

@@ -2,9 +2,14 @@ import * as events from '@/platform/events'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
 import { http } from '@/utils/request'
-import { DEFAULT_MATCH_SETTINGS, type MatchSettings, type MatchSettingsChange, withChange } from './settings'
+import {
+  DEFAULT_MATCH_SETTINGS,
+  type MatchSettings,
+  type MatchSettingsChange,
+  withChange,
+} from '#rules/matchSettings'
 
-export * from './settings'
+export * from '#rules/matchSettings'
 
 const KEY = 'card_yu_set'
 const PATH = '/open/mine/match/setting'

@@ -1,7 +1,7 @@
 import * as dialogs from '@/platform/dialogs'
 import * as media from '@/platform/media'
 import * as network from '@/platform/network'
-import { tellMissingPermission } from '../missingPermission'
+import { tellMissingPermission } from './missingPermission'
 
 const HTTP_OK = 200
 

@@ -2,7 +2,7 @@ import * as files from '@/platform/files'
 import { compressImage } from '@/platform/media'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
-import { showFailure } from '../showFailure'
+import { showFailure } from '@/utils/request/showFailure'
 import { stripStaticHost } from './mediaUrl'
 import { uploadMedia } from './ossUpload'
 

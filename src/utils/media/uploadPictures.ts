@@ -2,7 +2,7 @@ import { fileApi } from '@/api/file'
 import * as dialogs from '@/platform/dialogs'
 import { chooseImages, smallerCopy } from '@/platform/media'
 import { logger } from '@/utils/logger'
-import { isLoginMissing } from '@/utils/showFailure'
+import { isLoginMissing } from '@/utils/request/showFailure'
 import { stripStaticHost } from './mediaUrl'
 
 export interface UploadPace {

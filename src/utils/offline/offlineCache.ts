@@ -1,5 +1,5 @@
 import * as storage from '@/platform/storage'
-import { CACHE_KEYS } from '../cacheKeys'
+import { CACHE_KEYS } from './cacheKeys'
 import { imgCache } from '../media/imgCache'
 
 /** What is stored, as JSON text. */

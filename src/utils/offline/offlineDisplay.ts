@@ -1,6 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import * as events from '@/platform/events'
-import type { ConfirmOptions } from '@/utils/confirmDialogMixin'
+import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { isInFront } from '@/utils/page/isInFront'
 import { networkState } from './networkState'
 

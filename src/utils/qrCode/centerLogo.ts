@@ -1,4 +1,4 @@
-import { drawCover } from '../canvasTools'
+import { drawCover } from '@/utils/media/canvasTools'
 
 /**
  * Puts a round picture into the middle of a code drawn on a canvas. `matrixSize` is the drawn code

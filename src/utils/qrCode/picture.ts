@@ -1,6 +1,6 @@
 import * as view from '@/platform/view'
 import { buildQrMatrix } from '.'
-import { beginPicture, loadPicture } from '../canvasTools'
+import { beginPicture, loadPicture } from '@/utils/media/canvasTools'
 import { drawQrCenterLogo } from './centerLogo'
 
 interface QrOptions {

@@ -4,7 +4,7 @@ import { shownQuestion, shownToast } from '@/testing/shown'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
 import { getToken, setToken, setUserInfo } from '@/utils/login/session'
-import { isErrorAlreadyToasted } from '../showFailure'
+import { isErrorAlreadyToasted } from './showFailure'
 import { http, loadInPlace, onLoginMissing } from '.'
 
 const HOUR_MS = 3600_000

@@ -2,7 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import { type HttpReply } from '@/platform/network'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
-import { markTold } from '../showFailure'
+import { markTold } from './showFailure'
 import { getToken, setToken } from '@/utils/login/session'
 import { ApiError, type ApiResponse, type RequestOptions } from './types'
 

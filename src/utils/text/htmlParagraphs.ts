@@ -1,7 +1,7 @@
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { decodeEntities } from './htmlEntities'
+import { decodeEntities } from '#rules/htmlEntities'
 import { IMG_TAG, pickImageSrc } from './htmlImages'
-import { stripTags } from './htmlText'
+import { stripTags } from '#rules/htmlText'
 
 /** A text, or pictures that follow each other; never both. */
 export interface HtmlParagraph {

@@ -1,6 +1,6 @@
 import type { TicketRecord } from '@/api/ticket'
-import { parseMoment, toTimestamp } from '@/utils/text/date'
-import { periodTime } from '@/utils/text/activityTime'
+import { parseMoment, toTimestamp } from '#rules/date'
+import { periodTime } from '#rules/activityTime'
 
 /** A ticket as the app keeps and shows it. */
 export interface Ticket {

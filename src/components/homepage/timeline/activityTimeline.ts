@@ -1,8 +1,8 @@
 import type { PastActivity } from '@/api/activity'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { listTime } from '@/utils/text/activityTime'
-import { parseDate } from '@/utils/text/date'
+import { listTime } from '#rules/activityTime'
+import { parseDate } from '#rules/date'
 import type { TimelineEntry } from './months'
 
 const PICTURE_WIDTH = 82

@@ -1,7 +1,7 @@
 import { activityApi } from '@/api/activity'
 import { qiyehaoApi } from '@/api/qiyehao'
-import type { ConfirmOptions } from '@/utils/confirmDialogMixin'
-import type { GuardOptions } from '@/utils/submitGuardMixin'
+import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
+import type { GuardOptions } from '@/utils/form/submitGuardMixin'
 import type { ListingAction, ListingCard } from './listings'
 
 const BLUE = '#0052ff'

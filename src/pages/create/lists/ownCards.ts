@@ -3,10 +3,10 @@ import { ContentType } from '@/api/records'
 import { type FeedCard, feedCard, type FeedItem } from '@/components/feed/feedItems'
 import { openPost, openVideo } from '@/components/feed/openPost'
 import type { PagePath, PageUrl } from '@/platform/navigation'
-import { distanceKm, type Point } from '@/utils/location/distance'
+import { distanceKm, type Point } from '#rules/distance'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { listTime } from '@/utils/text/activityTime'
+import { listTime } from '#rules/activityTime'
 
 /** Something in one of the user's own lists. */
 export interface OwnCard {

@@ -1,5 +1,5 @@
 import { getBrowseHistory } from '@/api/mine'
-import { parseMoment } from '@/utils/text/date'
+import { parseMoment } from '#rules/date'
 
 const LOOKED_AT = 100
 

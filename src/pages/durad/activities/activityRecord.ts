@@ -3,10 +3,10 @@ import { ACTIVITY_COVER } from '@/components/activities/activityCard'
 import { type ActivityStatus, getActivityStatus } from '@/components/activities/activityStatus'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { closedText } from '@/utils/signUp'
-import { periodTime } from '@/utils/text/activityTime'
+import { closedText } from '#rules/signUp'
+import { periodTime } from '#rules/activityTime'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
-import { htmlToText } from '@/utils/text/htmlText'
+import { htmlToText } from '#rules/htmlText'
 
 const FOLDED_CHARS = 120
 

@@ -3,7 +3,7 @@ import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
 import type { FramedList } from '@/components/list/ListPageFrame.vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
-import { offlineListMixin } from '@/utils/offlineListMixin'
+import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import type { ApiResponse } from '@/utils/request'
 
 /** One page of exhibitions or products as the server sends it. */

@@ -1,7 +1,7 @@
 import type { Id, Review } from '@/api/records'
 import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { decodeEntities } from '@/utils/text/htmlEntities'
+import { decodeEntities } from '#rules/htmlEntities'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { formatPrice, formatSales } from '@/utils/text/price'
 

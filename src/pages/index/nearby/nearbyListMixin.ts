@@ -3,7 +3,7 @@ import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { nearbyPlaceMixin } from '@/components/nearby/nearbyPlaceMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
-import { offlineListMixin } from '@/utils/offlineListMixin'
+import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import type { NearbyCard } from './nearbyCards'
 import type { NearbyPage } from './NearbyFrame.vue'
 

@@ -5,8 +5,8 @@ import { openPost, openVideo } from '@/components/feed/openPost'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { openGroupTour, openVisa } from '@/utils/page/open'
 import { countOf } from '@/utils/text/counts'
-import { parseMoment, timeAgo } from '@/utils/text/date'
-import { htmlToLine } from '@/utils/text/htmlText'
+import { parseMoment, timeAgo } from '#rules/date'
+import { htmlToLine } from '#rules/htmlText'
 
 /** A post as the row keeps it, with the viewer's marks. */
 export interface ShownPost extends RowPost {

@@ -1,7 +1,7 @@
 import { defineComponent, type PropType } from 'vue'
 import type { ExhibitionFacts } from '@/api/exhibition'
-import { FIELD_LIMITS, ID_TYPES } from '@/utils/booking'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { FIELD_LIMITS, ID_TYPES } from '#rules/booking'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 /** What one books. */
 export interface BookedExhibition {

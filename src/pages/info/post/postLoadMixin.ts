@@ -7,7 +7,7 @@ import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isLoggedIn } from '@/utils/login/session'
 import { goBackOr } from '@/utils/page/goBack'
-import { recordView } from '@/utils/recordView'
+import { recordView } from '@/utils/marks/recordView'
 import { postRecordMixin } from './postRecordMixin'
 import { isPost, type PostRecord } from './record'
 

@@ -1,4 +1,4 @@
-import { htmlToParagraphs } from '@/utils/text/htmlText'
+import { htmlToParagraphs } from '#rules/htmlText'
 import { bodyOf, type PostRecord } from './record'
 
 /** A part of a post with a heading of its own. The server may send types that the app does not show. */

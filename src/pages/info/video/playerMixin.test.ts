@@ -5,12 +5,12 @@ import { homeApi } from '@/api/home'
 import type { PostDetail } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { networkState } from '@/utils/offline/networkState'
-import { recordView } from '@/utils/recordView'
+import { recordView } from '@/utils/marks/recordView'
 import { ApiError } from '@/utils/request'
 import { playerMixin } from './playerMixin'
 import { IOS } from './variant'
 
-vi.mock('@/utils/recordView', { spy: true })
+vi.mock('@/utils/marks/recordView', { spy: true })
 
 const SECRET = { datapower: 2, addcode: 7 }
 

@@ -3,15 +3,15 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { auth, type LoggedInUser } from '@/utils/auth'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
-import { HOME_PAGE } from '@/utils/guide'
+import { HOME_PAGE } from '@/utils/page/guide'
 import { logger } from '@/utils/logger'
 import { getToken } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { openPage } from '@/utils/page/open'
 import { privacy } from '@/utils/privacy'
 import { type ApiResponse, http } from '@/utils/request'
-import { isErrorAlreadyToasted } from '@/utils/showFailure'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { isErrorAlreadyToasted } from '@/utils/request/showFailure'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 export type LoginReply = LoggedInUser & { token?: string }
 

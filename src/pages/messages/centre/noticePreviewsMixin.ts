@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import { messageApi, type Notice } from '@/api/message'
 import { logger } from '@/utils/logger'
 import { countOf } from '@/utils/text/counts'
-import { htmlToText } from '@/utils/text/htmlText'
+import { htmlToText } from '#rules/htmlText'
 import { noticesOf } from '../notices/noticeLists'
 import { formatSessionTime, type NoticeKind, type NoticePreview, parseTime } from './sessionOrder'
 

@@ -2,10 +2,10 @@ import { defineComponent } from 'vue'
 import { chatApi } from '@/api/chat'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
-import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
-import { offlineListMixin } from '@/utils/offlineListMixin'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { offlineListMixin } from '@/utils/offline/offlineListMixin'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { type SessionRecord, toSessionRecord } from './sessionOrder'
 
 const SHORT_TOAST = { duration: 1200 }

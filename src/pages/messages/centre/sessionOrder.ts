@@ -1,6 +1,6 @@
 import type { ChatSession } from '@/api/chat'
 import type { Id } from '@/api/records'
-import { parseMoment } from '@/utils/text/date'
+import { parseMoment } from '#rules/date'
 
 /** Where the newest one is shown by itself; "interact" are follows, likes, collects, comments and mentions. */
 export type NoticeKind = 'interact' | 'system' | 'activity'

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { messageApi, type Notice } from '@/api/message'
 import { logger } from '@/utils/logger'
-import { messageUnreadMixin } from '@/utils/messageUnreadMixin'
+import { messageUnreadMixin } from './messageUnreadMixin'
 import { noticesOf } from './noticeLists'
 import { type NoticePage, PAGE_SIZE } from './noticePageMixin'
 

@@ -2,8 +2,8 @@ import { defineComponent } from 'vue'
 import type { Notice } from '@/api/message'
 import type { Id } from '@/api/records'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
-import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
-import { messageManageMixin } from '@/utils/messageManageMixin'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
+import { messageManageMixin } from './messageManageMixin'
 import { NOTICE_LISTS, type NoticeListName, type NoticeListSettings, noticesOf } from './noticeLists'
 
 export const PAGE_SIZE = 20

@@ -2,11 +2,11 @@ import { defineComponent } from 'vue'
 import { chatApi } from '@/api/chat'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
-import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { goBackOr } from '@/utils/page/goBack'
 import type { RequestOptions } from '@/utils/request'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 const TOAST_MS = 1200
 

@@ -2,12 +2,12 @@ import { defineComponent } from 'vue'
 import { chatApi, type GroupCandidate, type GroupMember } from '@/api/chat'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
-import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
-import { showFailure } from '@/utils/showFailure'
+import { showFailure } from '@/utils/request/showFailure'
 import type { RequestOptions } from '@/utils/request'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 export const OWNER = 0
 export const ADMIN = 1

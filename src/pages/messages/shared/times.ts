@@ -1,4 +1,4 @@
-import { parseMoment } from '@/utils/text/date'
+import { parseMoment } from '#rules/date'
 
 const MINUTE_S = 60
 const HOUR_S = 60 * MINUTE_S

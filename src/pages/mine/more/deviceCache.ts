@@ -1,5 +1,5 @@
 import * as storage from '@/platform/storage'
-import { CACHE_KEYS } from '@/utils/cacheKeys'
+import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { imgCache } from '@/utils/media/imgCache'
 
 /** What can be loaded again: never a login, a consent, a draft or a setting. */

@@ -11,7 +11,7 @@ import {
   roundRect,
   type TextStyle,
   wrapText,
-} from '@/utils/canvasTools'
+} from '@/utils/media/canvasTools'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { ACTIVE_BG_IMAGE } from '@/utils/pictures'
 

@@ -1,4 +1,4 @@
-import { CARD_BASE_FIELDS, CARD_VISIBLE_FIELDS } from '@/utils/matchSettings/settings'
+import { CARD_BASE_FIELDS, CARD_VISIBLE_FIELDS } from '#rules/matchSettings'
 
 type Text = string | null
 

@@ -1,7 +1,7 @@
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { uploadPicture } from '@/utils/media/uploadPictures'
-import { isLoginMissing } from '@/utils/showFailure'
+import { isLoginMissing } from '@/utils/request/showFailure'
 import { IMG_TAG, pickImageSrc } from '@/utils/text/htmlImages'
 
 const LOCAL = /^(blob:|data:|_doc\/)/i

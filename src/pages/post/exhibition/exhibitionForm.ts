@@ -2,7 +2,7 @@ import type { ExhibitionDetail } from '@/api/exhibition'
 import type { ChoiceNode } from '@/api/exhibitionLists'
 import type { PostDetail } from '@/api/records'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
-import type { Rule } from '@/utils/form/faults'
+import type { Rule } from '#rules/faults'
 import type { MarkedPlace } from '../options/publishOptions'
 
 const NUMBER_MAX = 1_000_000

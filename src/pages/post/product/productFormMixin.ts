@@ -1,18 +1,21 @@
 import { defineComponent } from 'vue'
-import { groupApi, ownProductApi, productApi, visaApi, type OwnProduct } from '@/api/products'
+import { groupApi } from '@/api/group'
+import { type OwnProduct, productApi } from '@/api/products'
+import { qiyehaoApi } from '@/api/qiyehao'
+import { visaApi } from '@/api/visa'
 import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
-import { confirmDialogMixin } from '@/utils/confirmDialogMixin'
-import type { Fault } from '@/utils/form/faults'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
+import type { Fault } from '#rules/faults'
 import { storedFormMixin } from '@/utils/form/storedFormMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { uploadPictures } from '@/utils/media/uploadPictures'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
 import { openPage } from '@/utils/page/open'
-import { submitGuardMixin } from '@/utils/submitGuardMixin'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type { ListedForm } from '../saving/ListingFrame.vue'
 
 /** Where a product stands, by the numbers of the server. */
@@ -120,7 +123,7 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
 
     methods: {
       async loadRecord(id: number): Promise<void> {
-        const { data } = await kind.api.getOwn(id)
+        const { data } = await kind.api.getDetail(id)
         this.title = data.name
         this.content = data.info
         this.uploadedImages = String(data.imgs ?? '')
@@ -171,7 +174,7 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
 
       withdraw(): void {
         const send = async (): Promise<void> => {
-          await ownProductApi.withdraw(this.draftId)
+          await qiyehaoApi.withdrawProduct(this.draftId)
           this.status = this.status === STATUS.offlineInReview ? STATUS.offline : STATUS.draft
           dialogs.toast('已撤回审核，可继续修改')
         }
@@ -180,7 +183,7 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
 
       takeOffline(): void {
         const send = async (): Promise<void> => {
-          await ownProductApi.takeOffline(this.draftId)
+          await qiyehaoApi.offlineProduct(this.draftId)
           this.status = STATUS.offline
           dialogs.toast('已下架，可继续修改')
         }
@@ -189,7 +192,7 @@ export const productFormMixin = (name: keyof typeof KINDS) => {
 
       remove(): void {
         const send = async (): Promise<void> => {
-          await ownProductApi.delete(this.draftId)
+          await qiyehaoApi.deleteProduct(this.draftId)
           this.refreshLists()
           dialogs.toast('已删除')
           this.closeFormIn(DONE_MS, '/pages/post/post')

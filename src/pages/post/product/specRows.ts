@@ -1,4 +1,4 @@
-import type { Rule } from '@/utils/form/faults'
+import type { Rule } from '#rules/faults'
 
 interface Priced {
   price: string

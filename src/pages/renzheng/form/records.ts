@@ -1,4 +1,4 @@
-import { toTimestamp } from '@/utils/text/date'
+import { toTimestamp } from '#rules/date'
 
 /**
  * What a server knows of an earlier application. Servers differ in the names, in their spelling and in the shape of

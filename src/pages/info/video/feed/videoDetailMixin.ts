@@ -1,9 +1,9 @@
 import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
 import * as events from '@/platform/events'
-import type { LordInteraction } from '@/utils/listInteractionState'
+import type { LordInteraction } from '@/utils/marks/listInteractionState'
 import { endWith } from '@/utils/page/endWith'
-import { readPrefetchedPostDetail } from '@/utils/videoRoute'
+import { readPrefetchedPostDetail } from '@/components/feed/videoRoute'
 import { type VideoDetail, videoDetail } from './videoDetail'
 
 /** The videos that the page knows, by id, and which of them is on screen. */

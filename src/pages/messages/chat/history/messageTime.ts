@@ -1,4 +1,4 @@
-import { parseDate } from '@/utils/text/date'
+import { parseDate } from '#rules/date'
 
 /** A longer silence is marked with the time. */
 const PAUSE_MS = 5 * 60_000

@@ -1,5 +1,5 @@
 import type { Rect } from '@/platform/view'
-import { parseDate } from '@/utils/text/date'
+import { parseDate } from '#rules/date'
 import { summaryOf } from '../kinds/contents'
 import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
 

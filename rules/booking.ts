@@ -1,0 +1,88 @@
+import { type Fault, firstFault, type Rule } from './faults'
+
+/** Who comes to an exhibition with a ticket. */
+export interface Visitor {
+  comname: string
+  lxrname: string
+  lxrphone: string
+  email: string
+  cardtype: string
+  cardno: string
+}
+
+/** What an exhibitor asks for. */
+export interface BoothForm extends Visitor {
+  zhantype: string
+  zhanmianji: string
+}
+
+export const ID_TYPES = ['身份证', '护照', '港澳通行证', '台胞证']
+const MAX_VISITORS = 20
+
+/** How long each field may be; the app's inputs and the server hold it. */
+export const FIELD_LIMITS: Record<keyof BoothForm, number> = {
+  comname: 20,
+  zhantype: 20,
+  zhanmianji: 20,
+  lxrname: 20,
+  lxrphone: 11,
+  email: 60,
+  cardtype: 20,
+  cardno: 30,
+}
+
+export const emptyVisitor = (): Visitor => ({
+  comname: '',
+  lxrname: '',
+  lxrphone: '',
+  email: '',
+  cardtype: '',
+  cardno: '',
+})
+
+export const emptyBoothForm = (): BoothForm => ({
+  comname: '',
+  zhantype: '',
+  zhanmianji: '',
+  lxrname: '',
+  lxrphone: '',
+  email: '',
+  cardtype: '',
+  cardno: '',
+})
+
+export const isValidMobile = (text: string): boolean => /^1\d{10}$/.test(text.trim())
+
+/** A mobile, or a number of an office. */
+export const isValidContactPhone = (text: string): boolean => /^\d{7,11}$/.test(text.trim())
+
+/** The first thing that is missing or wrong. The fields of a visitor bear a number. */
+export function ticketFault(visitors: Visitor[]): Fault | undefined {
+  const isCrowd = visitors.length > MAX_VISITORS
+  return firstFault([['', isCrowd, `单次最多添加${MAX_VISITORS}位观展人`], ...visitors.flatMap(visitorRules)])
+}
+
+function visitorRules({ comname, lxrname, lxrphone, cardtype, cardno }: Visitor, index: number): Rule[] {
+  const number = index + 1
+  const visitor = `观展人${number}`
+  return [
+    [`comname${number}`, !comname.trim(), `请填写${visitor}的公司名称`],
+    [`lxrname${number}`, !lxrname.trim(), `请填写${visitor}的姓名`],
+    [`lxrphone${number}`, !lxrphone.trim(), `请填写${visitor}的手机号`],
+    [`lxrphone${number}`, !isValidMobile(lxrphone), `请填写正确的${visitor}手机号`],
+    [`cardtype${number}`, cardno.trim() && !cardtype, `请选择${visitor}的证件类型`],
+  ]
+}
+
+export function boothFault(form: BoothForm): Fault | undefined {
+  const { comname, zhantype, zhanmianji, lxrname, lxrphone, cardtype, cardno } = form
+  return firstFault([
+    ['comname', !comname.trim(), '请输入参展公司名称'],
+    ['zhantype', !zhantype.trim(), '请输入展位类型'],
+    ['zhanmianji', !zhanmianji.trim(), '请输入展位面积'],
+    ['lxrphone', !lxrphone.trim(), '请输入联系电话'],
+    ['lxrphone', !isValidContactPhone(lxrphone), '请输入正确的联系电话'],
+    ['lxrname', !lxrname.trim(), '请输入联系人姓名'],
+    ['cardtype', cardno.trim() && !cardtype, '请选择证件类型'],
+  ])
+}

@@ -1,0 +1,71 @@
+import { isValidMobile } from './booking'
+import { type Fault, firstFault, type Rule } from './faults'
+
+/** Somebody for whom a tour or a visa is ordered. */
+export interface Traveler {
+  name: string
+  cardType: string
+  cardNo: string
+  phone: string
+  email: string
+}
+
+/** Who orders it. */
+export interface Booker {
+  name: string
+  phone: string
+  email: string
+  remark: string
+}
+
+export const MAX_PEOPLE = 99
+
+/** How long each field may be; the app's inputs and the server hold it. */
+export const ORDER_LIMITS = { name: 20, cardType: 20, cardNo: 20, phone: 11, email: 60, remark: 100 }
+
+export const emptyTraveler = (): Traveler => ({
+  name: '',
+  cardType: '身份证',
+  cardNo: '',
+  phone: '',
+  email: '',
+})
+
+export const emptyBooker = (): Booker => ({ name: '', phone: '', email: '', remark: '' })
+
+/** In yuan, counted in fen: 99.9 for three are 299.7. */
+export const totalOf = (fee: number, people: number): number => (Math.round(fee * 100) * people) / 100
+
+/**
+ * The first thing that is missing or wrong. `isNumbered`: a traveller is named by number even when there is no other.
+ * The fields of travellers always bear one.
+ */
+export function orderFault(travelers: Traveler[], booker: Booker, isNumbered: boolean): Fault | undefined {
+  const rulesOf = (traveler: Traveler, index: number): Rule[] =>
+    travelerRules(traveler, index + 1, isNumbered || travelers.length > 1)
+  return firstFault([...travelers.flatMap(rulesOf), ...bookerRules(booker)])
+}
+
+function travelerRules({ name, cardNo, phone }: Traveler, number: number, isNumbered: boolean): Rule[] {
+  const traveler = `出行人${isNumbered ? number : ''}`
+  return [
+    [`name${number}`, !name.trim(), `请填写${traveler}姓名`],
+    [`cardNo${number}`, !cardNo.trim(), `请填写${traveler}证件号码`],
+    [`phone${number}`, !phone.trim(), `请填写${traveler}联系电话`],
+    [`phone${number}`, !isValidMobile(phone), `请填写正确的${traveler}联系电话`],
+  ]
+}
+
+function bookerRules({ name, phone }: Booker): Rule[] {
+  return [
+    ['name', !name.trim(), '请填写预定人姓名'],
+    ['phone', !phone.trim(), '请填写预定人手机'],
+    ['phone', !isValidMobile(phone), '请填写正确的预定人手机号'],
+  ]
+}
+
+/** Why so many cannot be had any more; "" when they can. */
+export function stockFault(left: number, wanted: number): string {
+  if (left <= 0) return '该规格已售罄，请选择其他规格'
+  return wanted > left ? `该规格仅剩${left}份，请减少数量` : ''
+}

@@ -1,0 +1,56 @@
+import { isValidMobile } from './booking'
+import { type Fault, firstFault, type Rule } from './faults'
+import { parseMoment } from './date'
+
+/** Somebody who takes a place in an activity. */
+export interface Registrant {
+  name: string
+  /** One of `CERT_TYPES`; empty until one is chosen. */
+  certType: string
+  certNo: string
+  phone: string
+}
+
+export const CERT_TYPES = ['身份证', '护照', '港澳台居民居住证', '军官证']
+
+/** How long each field may be; the app's inputs and the server hold it. */
+export const REGISTRANT_LIMITS: Record<keyof Registrant, number> = {
+  name: 20,
+  certType: 20,
+  certNo: 20,
+  phone: 11,
+}
+
+/** For an activity that sets no limit of its own. */
+export const MOST_PLACES = 99
+
+interface Places {
+  joinedCount?: number
+  /** 0: no limit. */
+  maxPeople?: number
+  deadline?: string
+}
+
+/** Why nobody can sign up any more; "" as long as one can. */
+export function closedText(activity: Places): string {
+  if (placesLeft(activity) <= 0) return '名额已满'
+  return parseMoment(activity.deadline).getTime() <= Date.now() ? '报名已截止' : ''
+}
+
+/** How many can come together. */
+export const placesLeft = ({ joinedCount = 0, maxPeople }: Places): number =>
+  Math.min(MOST_PLACES, maxPeople ? maxPeople - joinedCount : Infinity)
+
+/** The first thing that is missing or wrong. The fields of a registrant bear a number. */
+export const signUpFault = (registrants: Registrant[]): Fault | undefined =>
+  firstFault(registrants.flatMap(registrantRules))
+
+function registrantRules({ name, certNo, phone }: Registrant, index: number): Rule[] {
+  const number = index + 1
+  const registrant = `请填写报名人${number}的`
+  return [
+    [`name${number}`, !name.trim(), `${registrant}姓名`],
+    [`certNo${number}`, !certNo.trim(), `${registrant}证件号码`],
+    [`phone${number}`, !isValidMobile(phone), `${registrant}正确手机号`],
+  ]
+}

@@ -1,0 +1,77 @@
+import { type Fault, firstFault } from './faults'
+
+/** How far somebody is with being verified as a person, an enterprise or in a role. */
+export const VERIFICATION = { none: 0, inReview: 1, verified: 2, rejected: 3 } as const
+
+/** In place of a state that has not come yet: nothing is said or offered that may be wrong. */
+export const UNKNOWN_STATE = -1
+
+/** The fans that somebody needs who takes a role. */
+export const FANS_FOR_ROLE = 100
+
+export const APPLICATION_LIMITS = { name: 20, idCard: 18, company: 100, creditCode: 18, remark: 500 }
+
+/** What the server takes. Pictures go by their key or address. */
+export const emptyPersonApplication = () => ({
+  realname: '',
+  idcard: '',
+  idcardValid: '',
+  idcardFront: '',
+  idcardBack: '',
+})
+
+export const emptyEnterpriseApplication = () => ({
+  companyName: '',
+  creditCode: '',
+  /** The term of business and the validity of the identity card, joined by "|". */
+  idcardValid: '',
+  licenseImg: '',
+  legalName: '',
+  legalIdcard: '',
+  idcardFront: '',
+  idcardBack: '',
+})
+
+export type PersonApplication = ReturnType<typeof emptyPersonApplication>
+export type EnterpriseApplication = ReturnType<typeof emptyEnterpriseApplication>
+
+const CHINESE_NAME = /^[\u4e00-\u9fa5]{2,20}$/
+/** Place, birthday, number and check sign of an identity card. */
+const ID_CARD = /^[1-9]\d{5}(19|20)\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])\d{3}[\dX]$/
+/** Letters that look like digits don't occur. */
+const CREDIT_CODE = /^[\dA-HJ-NPQRTUW-Y]{2}\d{6}[\dA-HJ-NPQRTUW-Y]{10}$/
+
+/** For texts as they are typed. */
+export const chineseOnly = (text: string): string => text.replace(/[^\u4e00-\u9fa5]/g, '')
+export const idCardOnly = (text: string): string => text.replace(/[^\dXx]/g, '').toUpperCase()
+export const creditCodeOnly = (text: string): string => text.replace(/[^\da-z]/gi, '').toUpperCase()
+
+export function personFault(form: PersonApplication): Fault | undefined {
+  return firstFault([
+    ['realname', !form.realname.trim(), '请输入姓名'],
+    ['realname', !CHINESE_NAME.test(form.realname), '请输入正确的中文姓名'],
+    ['idcard', form.idcard.length !== APPLICATION_LIMITS.idCard, '请输入正确的身份证号'],
+    ['idcard', !ID_CARD.test(form.idcard), '身份证号格式不正确'],
+    ['idcardValid', !form.idcardValid, '请选择有效期'],
+    ['idcardFront', !form.idcardFront, '请上传身份证正面'],
+    ['idcardBack', !form.idcardBack, '请上传身份证反面'],
+  ])
+}
+
+export function enterpriseFault(form: EnterpriseApplication): Fault | undefined {
+  const [term, idcardValid] = form.idcardValid.split('|')
+  return firstFault([
+    ['licenseImg', !form.licenseImg, '请上传营业执照'],
+    ['companyName', !form.companyName.trim(), '请输入公司名称'],
+    ['creditCode', form.creditCode.length !== APPLICATION_LIMITS.creditCode, '请输入正确的统一社会信用代码'],
+    ['creditCode', !CREDIT_CODE.test(form.creditCode), '社会信用代码格式不正确'],
+    ['validDate', !term, '请选择营业期限'],
+    ['idcardFront', !form.idcardFront, '请上传法人身份证正面'],
+    ['idcardBack', !form.idcardBack, '请上传法人身份证反面'],
+    ['legalName', !form.legalName.trim(), '请输入法人名称'],
+    ['legalName', !CHINESE_NAME.test(form.legalName), '请输入正确的法人中文姓名'],
+    ['legalIdcard', form.legalIdcard.length !== APPLICATION_LIMITS.idCard, '请输入正确的法人身份证号'],
+    ['legalIdcard', !ID_CARD.test(form.legalIdcard), '法人身份证号格式不正确'],
+    ['idcardValid', !idcardValid, '请选择身份证有效期'],
+  ])
+}

@@ -1,0 +1,210 @@
+import { readdirSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { addComment, addContent, addFile, fileKey } from '../../db/seed/insert'
+import { openPrivateChat } from '../../services/chats/chats'
+import { sendMessage } from '../../services/chats/messages'
+import { hashPassword, sha256 } from '../../services/secrets'
+import { KIND } from '../../services/content/kinds'
+import { client, startServer } from '../../testing'
+
+const PHONE = '13800000001'
+const MINUTE = 60_000
+
+test('a new number signs up by code, and its token opens the own record until the logout', async () => {
+  const { app, guest, codes } = await startServer()
+  await guest.post('/open/auth/sendCode', { phone: PHONE })
+  const login = await guest.post('/open/auth/loginByCode', { phone: PHONE, code: codes[0].code })
+  expect(login).toMatchObject({
+    code: 0,
+    data: { phone: PHONE, hasPassword: false, token: expect.any(String) },
+  })
+
+  const me = client(app, login.data.token)
+  expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0, data: { userId: login.data.userId } })
+  await me.post('/open/auth/logout')
+  expect(await me.get('/open/mine/userinfo')).toMatchObject({ status: 200, code: 401 })
+  expect(await guest.get('/open/mine/userinfo')).toMatchObject({ status: 401 })
+})
+
+test('a code works once, for five minutes and five tries', async () => {
+  const { guest, codes, clock } = await startServer()
+  const send = () => guest.post('/open/auth/sendCode', { phone: PHONE })
+  const enter = (code: string) => guest.post('/open/auth/loginByCode', { phone: PHONE, code })
+  const wrong = () => (codes.at(-1)!.code === '000000' ? '111111' : '000000')
+
+  await send()
+  expect(await enter(codes[0].code)).toMatchObject({ code: 0 })
+  expect(await enter(codes[0].code)).toMatchObject({ code: 400 })
+
+  clock.now += MINUTE
+  await send()
+  clock.now += 5 * MINUTE
+  expect(await enter(codes[1].code)).toMatchObject({ code: 400 })
+
+  await send()
+  for (let i = 0; i < 5; i++) await enter(wrong())
+  expect(await enter(codes[2].code)).toMatchObject({ code: 400 })
+})
+
+test('a scanned code lets a computer in for one user, who may confirm again when no reply has come', async () => {
+  const { context, user, clock } = await startServer()
+  const [me, other] = [user(), user()]
+  const times = { created_at: clock.now, expires_at: clock.now + 5 * MINUTE }
+  context.db.insert('codes', { purpose: 'qr', target: sha256('token'), ...times })
+  const confirm = async (by: typeof me) => (await by.post('/open/auth/qrconfirm?token=token')).code
+
+  expect([await confirm(me), await confirm(other), await confirm(me)]).toEqual([0, 404, 0])
+  expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me.id)
+  clock.now = times.expires_at
+  expect(await confirm(me)).toBe(404)
+})
+
+test('a number gets one code a minute and five an hour, an address twenty', async () => {
+  const { guest, codes, clock } = await startServer()
+  const send = (phone: string) => guest.post('/open/auth/sendCode', { phone })
+
+  await send(PHONE)
+  expect(await send(PHONE)).toMatchObject({ code: 429 })
+  for (let i = 0; i < 4; i++) {
+    clock.now += MINUTE
+    await send(PHONE)
+  }
+  clock.now += MINUTE
+  expect(await send(PHONE)).toMatchObject({ code: 429 })
+
+  for (let i = 0; i < 20; i++) await send(`139000000${10 + i}`)
+  expect(codes).toHaveLength(20)
+})
+
+test('ten wrong passwords close the login for a quarter of an hour, also when they come at once', async () => {
+  const { guest, user, clock } = await startServer()
+  user({ phone: PHONE, password: await hashPassword('harbour-7') })
+  const login = (password: string) => guest.post('/open/auth/login', { phone: PHONE, password })
+
+  const answers = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))
+  expect(answers.map((answer) => answer.code).sort()).toEqual([...Array(10).fill(400), 429, 429])
+  expect(await login('harbour-7')).toMatchObject({ code: 429 })
+  clock.now += 15 * MINUTE
+  expect(await login('harbour-7')).toMatchObject({ code: 0, data: { hasPassword: true } })
+})
+
+test.each([
+  {
+    what: 'one address tries many numbers',
+    phone: (i: number) => `139000000${10 + i}`,
+    ip: () => '10.0.0.1',
+  },
+  { what: 'many addresses try one number', phone: () => PHONE, ip: (i: number) => `10.0.0.${i}` },
+])('guessing stops also when $what, and costs nothing any more', async ({ phone, ip }) => {
+  const { app, context } = await startServer()
+  const failure = { purpose: 'failure', created_at: context.now(), expires_at: context.now() }
+  for (let i = 0; i < 50; i++) context.db.insert('codes', { ...failure, target: phone(i), ip: ip(i) })
+  const reply = await app.inject({
+    method: 'POST',
+    url: '/open/auth/login',
+    payload: { phone: phone(51), password: 'guess' },
+    remoteAddress: ip(51),
+  })
+  expect(reply.json().code).toBe(429)
+})
+
+test('a deleted account takes its own pictures along, not those of others', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const own = addFile(context, anna.id, 'cover.png', Buffer.from('1'))
+  const foreign = addFile(context, ben.id, 'avatar.png', Buffer.from('2'))
+  context.db.run('UPDATE users SET cover = ?, avatar = ? WHERE id = ?', own, foreign, anna.id)
+
+  await anna.post('/open/auth/deleteAccount', { keepContent: false })
+  expect(readdirSync(context.filesDir)).toEqual([foreign])
+  expect(context.db.all('SELECT key FROM files')).toEqual([{ key: foreign }])
+})
+
+test('others are answered while an account with a thousand posts goes', async () => {
+  const { context, user, guest } = await startServer()
+  const anna = user()
+  for (let i = 0; i < 1000; i++) addContent(context, { kind: KIND.picturePost, user_id: anna.id })
+
+  const left: number[] = []
+  const gone = anna.post('/open/auth/deleteAccount', { keepContent: false })
+  do {
+    await guest.get('/open/home/index')
+    left.push(context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')!)
+  } while (left.at(-1))
+  await gone
+  expect(new Set(left).size).toBeGreaterThan(3)
+})
+
+test.each([
+  { keepContent: false, stays: ['said.png'] },
+  { keepContent: true, stays: ['post.png', 'comment.png', 'sticker.png', 'said.png'] },
+])('with keepContent $keepContent the pictures $stays stay', async ({ keepContent, stays }) => {
+  const { context, user } = await startServer()
+  const anna = user()
+  const add = (name: string) => addFile(context, anna.id, name, Buffer.from(name))
+  const post = { kind: KIND.picturePost, user_id: anna.id }
+  const content_id = addContent(context, { ...post, imgs: add('post.png') })
+  addContent(context, {
+    ...post,
+    status: 0,
+    body: `<img src="${add('draft.png')}"><img src="${fileKey('post.png')}">`,
+  })
+  addComment(context, { content_id, user_id: anna.id, imgs: add('comment.png') })
+  addComment(context, { content_id, user_id: anna.id, imgs: add('sticker.png') })
+  const sessionId = openPrivateChat(context, anna.id, user().id)
+  sendMessage(context, anna.id, sessionId, { type: 1, content: '', media: add('said.png') })
+  for (const name of ['sticker.png', 'said.png', 'unused.png'])
+    context.db.insert('stickers', { user_id: anna.id, url: fileKey(name) })
+  add('unused.png')
+
+  await anna.postJson('/open/auth/deleteAccount', { keepContent })
+  expect(readdirSync(context.filesDir).sort()).toEqual(stays.map(fileKey).sort())
+})
+
+test('a deleted account frees its number and leaves public posts under a neutral name', async () => {
+  const { context, user, guest } = await startServer()
+  const anna = user({ phone: PHONE, nickname: 'Anna' })
+  const post = addContent(context, { kind: KIND.picturePost, user_id: anna.id })
+  addContent(context, { kind: KIND.picturePost, user_id: anna.id, status: 0 })
+
+  for (const time of ['the first time', 'again, after a lost reply'])
+    expect(await anna.postJson('/open/auth/deleteAccount', { keepContent: true }), time).toMatchObject({
+      code: 0,
+    })
+  expect(await anna.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
+  expect(context.db.all('SELECT id FROM content WHERE deleted_at IS NULL')).toEqual([{ id: post }])
+  expect(context.db.get('SELECT nickname, phone FROM users')).toEqual({ nickname: '已注销用户', phone: null })
+  expect(await guest.post('/open/auth/sendCode', { phone: PHONE })).toMatchObject({ code: 0 })
+})
+
+test.each([
+  {
+    kind: KIND.exhibition,
+    path: '/open/exhibition/book/ticket',
+    order: {
+      visitors: [{ comname: '一苇', lxrname: '林', lxrphone: PHONE, cardtype: '护照', cardno: 'E1' }],
+    },
+  },
+  {
+    kind: KIND.activity,
+    path: '/open/api/activity/signup',
+    order: { quantity: 1, registrants: [{ name: '林', certType: '护照', certNo: 'E1', phone: PHONE }] },
+  },
+  {
+    kind: KIND.groupTour,
+    path: '/open/durad/pro/order/create',
+    order: {
+      rennum: 1,
+      yudingname: '林',
+      yudingphone: PHONE,
+      chuxingrenList: [{ name: '林', cardtype: '护照', cardno: 'E1', phone: PHONE }],
+    },
+  },
+])('what a deleted account leaves at $path can be read, not ordered', async ({ kind, path, order }) => {
+  const { context, user } = await startServer()
+  const [seller, me] = [user(), user()]
+  const id = addContent(context, { kind, user_id: seller.id, end_at: context.now() + 3 * 24 * 60 * MINUTE })
+  await seller.postJson('/open/auth/deleteAccount', { keepContent: true })
+  const reply = await me.postJson(path, { ...order, lordid: id, activityId: id, productid: id })
+  expect(reply.msg).toBe('发布者已注销，无法预订')
+})

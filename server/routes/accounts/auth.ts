@@ -1,0 +1,58 @@
+import { isPhone } from '#rules/contacts'
+import type { Routes } from '../../context'
+import { rawText, text } from '../../http/input'
+import { requireUser } from '../../http/login'
+import { fail } from '../../http/reply'
+import { accountOfPhone, checkPassword, signIn } from '../../services/accounts/accounts'
+import { confirmQrLogin, sendNewCode, takeCode } from '../../services/accounts/codes'
+import { deleteAccount, hasEndedAccount } from '../../services/accounts/deletion'
+import { endSession } from '../../services/accounts/sessions'
+import { isUsernameTaken, markSeen } from '../../services/accounts/users'
+
+/** "/open/auth": signing in and out. */
+export const authRoutes: Routes = (app, context) => {
+  app.post('/open/auth/login', async (request) => {
+    const userId = await checkPassword(
+      context,
+      text(request, 'phone'),
+      rawText(request, 'password'),
+      request.ip,
+    )
+    return signIn(context, userId)
+  })
+
+  app.post('/open/auth/sendCode', async (request) => {
+    const phone = text(request, 'phone')
+    if (!isPhone(phone)) fail(400, '手机号格式不正确')
+    await sendNewCode(context, 'login', phone, request.ip)
+  })
+
+  app.post('/open/auth/loginByCode', (request) => {
+    const phone = text(request, 'phone')
+    takeCode(context, 'login', phone, text(request, 'code'))
+    return signIn(context, accountOfPhone(context, phone))
+  })
+
+  app.post('/open/auth/logout', (request) => {
+    endSession(context, request.headers.authorization ?? '')
+  })
+
+  app.post('/open/auth/heartbeat', (request) => {
+    markSeen(context, requireUser(request))
+  })
+
+  app.post('/open/auth/deleteAccount', async (request) => {
+    const token = request.headers.authorization ?? ''
+    if (hasEndedAccount(context, token)) return
+    await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
+  })
+
+  app.get('/open/auth/checkUsername', (request) => ({
+    exists: isUsernameTaken(context, requireUser(request), text(request, 'username')),
+  }))
+
+  /** A phone confirms the login that a computer shows as a QR code. */
+  app.post('/open/auth/qrconfirm', (request) =>
+    confirmQrLogin(context, requireUser(request), text(request, 'token')),
+  )
+}

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { hashPassword } from '../../services/secrets'
+import { client, startServer } from '../../testing'
+
+const [OLD, NEW, TAKEN] = ['13800000001', '13800000002', '13800000003']
+const MINUTE = 60_000
+
+test('a new password ends every other session, also when its reply was lost', async () => {
+  const { app, context, user, guest, codes } = await startServer()
+  const me = user({ phone: OLD, password: await hashPassword('harbour-7') })
+  const login = (password: string) => guest.post('/open/auth/login', { phone: OLD, password })
+  const other = client(app, (await login('harbour-7')).data.token)
+  const change = (newPwd: string, code: string) =>
+    me.post('/open/mine/password/update-by-code', { newPwd, code })
+
+  await me.post('/open/mine/password/send-code')
+  const { target, code } = codes[0]
+  expect(target).toBe(OLD)
+  expect(await change('harbour', code)).toMatchObject({ code: 400, msg: '密码长度不能少于8位' })
+  expect(await change('lighthouse-8', code === '000000' ? '111111' : '000000')).toMatchObject({
+    msg: '验证码错误',
+  })
+  expect(await other.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
+
+  for (const time of ['the first time', 'again'])
+    expect(await change('lighthouse-8', code), time).toMatchObject({ code: 0 })
+  expect(await change('somewhere-9', code)).toMatchObject({ code: 400 })
+  expect(await other.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
+  expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
+  expect([(await login('harbour-7')).code, (await login('lighthouse-8')).code]).toEqual([400, 0])
+  expect(JSON.stringify(context.db.all('SELECT * FROM codes'))).not.toContain(code)
+})
+
+test('a number moves to the account whose user has it in hand, unless it belongs to another', async () => {
+  const { user, guest, codes, clock } = await startServer()
+  const [me] = [user({ phone: OLD }), user({ phone: TAKEN })]
+  const send = (newPhone: string) => me.post('/open/mine/phone/send-code', { newPhone })
+  const change = (newPhone: string, code: string) => me.post('/open/mine/phone/update', { newPhone, code })
+
+  expect([(await send('12800000001')).code, (await send(OLD)).code]).toEqual([400, 460])
+  expect(await send(TAKEN)).toMatchObject({ code: 0 }) // a stranger learns nothing
+  expect(await change(TAKEN, codes[0].code)).toMatchObject({ msg: '该手机号已绑定其他账号' })
+
+  await send(NEW)
+  expect(await change(TAKEN, codes[1].code)).toMatchObject({ code: 400 })
+  expect([await change(NEW, codes[1].code), await change(NEW, codes[1].code)]).toMatchObject([
+    { code: 0 },
+    { code: 0 },
+  ])
+
+  clock.now += MINUTE
+  await guest.post('/open/auth/sendCode', { phone: NEW })
+  const login = await guest.post('/open/auth/loginByCode', { phone: NEW, code: codes[2].code })
+  expect(login.data.userId).toBe(me.id)
+})
+
+test.each([
+  { card: null, shows: 'wang.wei@example.com' },
+  { card: 'card@example.com', shows: 'card@example.com' },
+])('a bound address leaves $card on the card as $shows', async ({ card, shows }) => {
+  const { user, codes } = await startServer()
+  const me = user({ email: card })
+  const email = 'wang.wei@example.com'
+  expect(await me.post('/open/mine/email/send-code', { email: 'wang wei@example.com' })).toMatchObject({
+    code: 400,
+  })
+  await me.post('/open/mine/email/send-code', { email })
+  await me.post('/open/mine/email/bind', { email, code: codes[0].code })
+  expect((await me.get('/open/mine/userinfo')).data).toMatchObject({ email, cardEmail: shows })
+})

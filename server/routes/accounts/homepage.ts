@@ -1,0 +1,50 @@
+import type { Routes } from '../../context'
+import { id, whole } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser, viewer } from '../../http/login'
+import { pagesFrom0, pagesFrom1 } from '../../http/paging'
+import { publicRecord } from '../../services/accounts/homepage'
+import { addHomeVisit } from '../../services/content/marks'
+import { worksOf } from '../../services/content/works'
+import { exhibitionsBy } from '../../services/exhibitions/lists'
+import { seenExhibitions } from '../../services/exhibitions/seen'
+import { productsBy } from '../../services/products/lists'
+
+/** What stands on a homepage: "/open/user" for anybody's, "/open/mine" for one's own. */
+export const homepageRoutes: Routes = (app, context) => {
+  app.get('/open/user/info', (request) => publicRecord(context, viewer(request), id(request, 'userId')))
+
+  app.get('/open/user/lord', perMinute(120), (request) => {
+    const [me, userId, paging] = [viewer(request), id(request, 'userId'), pagesFrom0(request, 'page')]
+    if (!paging.offset) addHomeVisit(context, me, userId) // only a homepage asks for these
+    return worksOf(context, me, userId, paging)
+  })
+
+  app.get('/open/user/zhan', (request) =>
+    exhibitionsBy(context, viewer(request), id(request, 'userId'), pagesFrom1(request, 10)),
+  )
+
+  app.get('/open/user/product', (request) => {
+    const type = whole(request, 'type', 0, 0, 2)
+    return productsBy(context, viewer(request), id(request, 'userId'), type, pagesFrom1(request, 10))
+  })
+
+  app.get('/open/user/expo-history', (request) =>
+    seenExhibitions(context, viewer(request), id(request, 'userId'), pagesFrom1(request, 6)),
+  )
+
+  app.get('/open/mine/lord', (request) => {
+    const me = requireUser(request)
+    return worksOf(context, me, me, pagesFrom0(request))
+  })
+
+  app.get('/open/mine/zhan', (request) => {
+    const me = requireUser(request)
+    return exhibitionsBy(context, me, me, pagesFrom1(request, 10))
+  })
+
+  app.get('/open/mine/product', (request) => {
+    const me = requireUser(request)
+    return productsBy(context, me, me, whole(request, 'type', 0, 0, 2), pagesFrom1(request, 10))
+  })
+}

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import { addFile, addMark } from '../../db/seed/insert'
+import { reviewApplication, waitingApplications } from '../../services/accounts/applications'
+import { startServer, type TestUser } from '../../testing'
+
+const PERSON = { realname: '林小舟', idcard: '31010119900307451X', idcardValid: '2020/01/05 - 长期' }
+const COMPANY = {
+  companyName: '一苇会展',
+  creditCode: '91310115MA1K3YJ12X',
+  idcardValid: '2020/01/05 - 长期|2020/01/05 - 2030/01/05',
+  legalName: '林小舟',
+  legalIdcard: PERSON.idcard,
+}
+
+async function startWithAnna() {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const photo = (owner: TestUser) =>
+    addFile(server.context, owner.id, `${Math.random()}.jpg`, Buffer.from('an identity card'))
+  const apply = (more = {}, who = anna) =>
+    who.postJson('/open/renzheng/submit/gr', {
+      ...PERSON,
+      idcardFront: photo(who),
+      idcardBack: photo(who),
+      ...more,
+    })
+  const open = async (url: string) =>
+    (await server.app.inject({ url: url.replace(/^https?:\/\/[^/]+/, '') })).statusCode
+  const state = async () => (await anna.get('/open/renzheng/status')).data.renzhengGr
+  return { ...server, anna, ben, photo, apply, open, state }
+}
+
+test('a refused applicant finds all that was sent, with the reason, and is verified with the second try', async () => {
+  const { context, anna, apply, open, state } = await startWithAnna()
+  expect(await state()).toBe(0)
+  expect((await apply()).code).toBe(0)
+  expect(await state()).toBe(1)
+  expect((await apply()).msg).toContain('审核中')
+
+  const [{ id }] = waitingApplications(context, 'http://localhost')
+  reviewApplication(context, id, '照片不清晰')
+  expect(await state()).toBe(3)
+  const [refused] = (await anna.get('/open/renzheng/list')).data
+  expect(refused).toMatchObject({ id, type: 'gr', reason: '照片不清晰', ...PERSON })
+  expect(await open(refused.idcardFront)).toBe(200)
+
+  expect((await apply({ idcardFront: refused.idcardFront })).code).toBe(0)
+  reviewApplication(context, waitingApplications(context, '')[0].id)
+  expect(await state()).toBe(2)
+  expect((await apply()).msg).toContain('已完成')
+  expect(() => reviewApplication(context, id)).toThrow('waits for a review')
+})
+
+test('a document opens for its owner alone, and for ten minutes', async () => {
+  const { clock, anna, ben, photo, apply, open } = await startWithAnna()
+  const key = photo(anna)
+  expect(await open(`/files/${key}`)).toBe(200)
+  await apply({ idcardFront: key })
+  expect(await open(`/files/${key}`)).toBe(404)
+
+  const { data: url } = await anna.get('/open/file/sign-url', { key })
+  expect(await open(url)).toBe(200)
+  expect(await open(`${url}x`)).toBe(404)
+  clock.now += 11 * 60_000
+  expect(await open(url)).toBe(404)
+
+  expect((await ben.get('/open/file/sign-url', { key })).code).toBe(460)
+  const [{ id }] = (await anna.get('/open/renzheng/list')).data
+  expect((await ben.get('/open/renzheng/detail', { id })).code).toBe(404)
+  expect((await ben.get('/open/renzheng/list')).data).toEqual([])
+  expect((await apply({ idcardFront: key }, ben)).msg).toContain('照片不存在')
+})
+
+test('a photo that is uploaded as a document has never been open to others', async () => {
+  const { app, anna, open } = await startWithAnna()
+  const boundary = 'x'
+  const part = (name: string, value: string) =>
+    `--x\r\ncontent-disposition: form-data; name="${name}"\r\n\r\n${value}\r\n`
+  const payload = Buffer.concat([
+    Buffer.from(part('type', 'image') + part('private', '1')),
+    Buffer.from('--x\r\ncontent-disposition: form-data; name="file"; filename="a.jpg"\r\n\r\n'),
+    Buffer.from([0xff, 0xd8, 0xff, 0xe0]),
+    Buffer.from('\r\n--x--\r\n'),
+  ])
+  const headers = { authorization: anna.token, 'content-type': `multipart/form-data; boundary=${boundary}` }
+  const { data } = (await app.inject({ method: 'POST', url: '/open/file/upload', headers, payload })).json()
+  expect([await open(`/files/${data.url}`), await open(data.signedUrl)]).toEqual([404, 200])
+})
+
+test.each([
+  { wrong: { realname: 'Lin' }, msg: '请输入正确的中文姓名' },
+  { wrong: { idcard: '31010119901307451X' }, msg: '身份证号格式不正确' },
+  { wrong: { idcard: '31010119900307451x' }, msg: '身份证号格式不正确' },
+  { wrong: { idcard: '3101011990030745' }, msg: '请输入正确的身份证号' },
+  { wrong: { idcardValid: '' }, msg: '请选择有效期' },
+  { wrong: { idcardBack: '' }, msg: '请上传身份证反面' },
+  { wrong: { idcardBack: 'https://a.example/1.jpg' }, msg: '证件照片不存在，请重新上传' },
+])('an application with $wrong is refused', async ({ wrong, msg }) => {
+  const { apply, state } = await startWithAnna()
+  expect((await apply(wrong)).msg).toBe(msg)
+  expect(await state()).toBe(0)
+})
+
+test.each([
+  { wrong: { creditCode: '91310115MA1K3YJ12O' }, msg: '社会信用代码格式不正确' },
+  { wrong: { creditCode: '9131' }, msg: '请输入正确的统一社会信用代码' },
+  { wrong: { idcardValid: '|2020/01/05 - 长期' }, msg: '请选择营业期限' },
+  { wrong: { idcardValid: '2020/01/05 - 长期|' }, msg: '请选择身份证有效期' },
+  { wrong: {}, msg: '' },
+])('an enterprise with $wrong hears "$msg"', async ({ wrong, msg }) => {
+  const { anna, photo } = await startWithAnna()
+  const photos = { licenseImg: photo(anna), idcardFront: photo(anna), idcardBack: photo(anna) }
+  const reply = await anna.postJson('/open/renzheng/submit/qy', { ...COMPANY, ...photos, ...wrong })
+  expect(reply.msg).toBe(msg)
+  expect((await anna.get('/open/renzheng/status')).data.renzhengQy).toBe(msg ? 0 : 1)
+})
+
+test('a role is for verified people with a hundred fans', async () => {
+  const { context, anna, apply, user } = await startWithAnna()
+  const ask = async (roleType = 3) =>
+    (await anna.postJson('/open/renzheng/submit/js', { roleType, remark: '' })).msg
+  expect(await ask()).toBe('请先完成实名认证')
+  await apply()
+  reviewApplication(context, waitingApplications(context, '')[0].id)
+
+  for (let fans = 0; fans < 99; fans++) addMark(context, user().id, 'follow', anna.id)
+  expect(await ask()).toBe('还差1个粉丝达标')
+  addMark(context, user().id, 'follow', anna.id)
+  expect(await ask(7)).toBe('请选择要认证的角色')
+  expect(await ask()).toBe('')
+  expect(await ask()).toContain('审核中')
+})

@@ -1,0 +1,44 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { id, optionalId, text, whole } from '../../http/input'
+import { requireUser, viewer } from '../../http/login'
+import { pagesFrom1 } from '../../http/paging'
+import { type Circle, listPeople, recommendPeople } from '../../services/accounts/people'
+import { follow, unfollow } from '../../services/content/marks'
+import { newestPictures } from '../../services/content/works'
+
+/** "/open/user": other people. */
+export const userRoutes: Routes = (app, context) => {
+  app.post('/open/user/follow', (request) =>
+    follow(context, requireUser(request), id(request, 'targetUserId')),
+  )
+  app.post('/open/user/unfollow', (request) =>
+    unfollow(context, requireUser(request), id(request, 'targetUserId')),
+  )
+
+  app.get('/open/user/fans', (request) => people(request, 'fans', optionalId(request, 'userId')))
+  app.get('/open/user/following', (request) => people(request, 'following', optionalId(request, 'userId')))
+  // Nobody else's business.
+  for (const path of ['/open/user/friends', '/open/chat/friends'])
+    app.get(path, (request) => people(request, 'friends'))
+  app.get('/open/user/pending', (request) => people(request, 'pending'))
+
+  app.get('/open/user/recommend', (request) =>
+    recommendPeople(context, requireUser(request), pagesFrom1(request, whole(request, 'count', 6, 1, 50))),
+  )
+
+  app.get('/open/user/works', (request) => ({
+    works: newestPictures(
+      context,
+      viewer(request),
+      optionalId(request, 'userId'),
+      whole(request, 'limit', 3, 1, 20),
+    ),
+  }))
+
+  function people(request: FastifyRequest, circle: Circle, of = 0) {
+    const me = requireUser(request)
+    const paging = pagesFrom1(request, whole(request, 'limit', 20, 1, 200))
+    return listPeople(context, me, { circle, user: of || me, keyword: text(request, 'keyword') }, paging)
+  }
+}

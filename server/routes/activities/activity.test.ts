@@ -1,0 +1,265 @@
+import { expect, test } from 'vitest'
+import { addContent, addFile, addMark, type NewContent } from '../../db/seed/insert'
+import { KIND } from '../../services/content/kinds'
+import { startServer, type TestServer } from '../../testing'
+
+const HOUR = 3_600_000
+
+const registrant = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }
+
+/** `from`: hours until it begins; it lasts two. */
+function addActivity(
+  { context, clock }: TestServer,
+  user_id: number,
+  from: number,
+  row: Partial<NewContent>,
+) {
+  const start_at = clock.now + from * HOUR
+  return addContent(context, {
+    kind: KIND.activity,
+    user_id,
+    city: '上海市',
+    lat: 31.2,
+    lng: 121.4,
+    start_at,
+    end_at: start_at + 2 * HOUR,
+    ...row,
+  })
+}
+
+const titles = ({ data }: { data: { list: { title: string }[] } }) => data.list.map(({ title }) => title)
+
+test('activities that are not over, the nearest first unless time counts; a city without any has none', async () => {
+  const server = await startServer()
+  const { id } = server.user()
+  addActivity(server, id, -20, { title: '昨天' })
+  addActivity(server, id, 48, { title: '后天' })
+  addActivity(server, id, -1, { title: '现在' })
+  addActivity(server, id, 5, { title: '远处', city: '杭州市', lat: 30.2, lng: 120.2 })
+  addActivity(server, id, 5, { title: '草稿', status: 0 })
+
+  const find = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
+  expect(await find()).toEqual(['现在', '远处', '后天'])
+  expect(await find({ city: '上海' })).toEqual(['现在', '后天'])
+  expect(await find({ latitude: 30, longitude: 120 })).toEqual(['远处', '现在', '后天'])
+  expect(await find({ latitude: 30, longitude: 120, sort: 'time' })).toEqual(['现在', '远处', '后天'])
+  expect(await find({ city: '杭州', page: 2 })).toEqual([])
+  expect(await find({ city: '北京' })).toEqual([])
+})
+
+test('an activity without a place is listed, after those whose way is known; a province brings its cities', async () => {
+  const server = await startServer()
+  const { id } = server.user()
+  addActivity(server, id, 1, { title: '线上', city: null, lat: null, lng: null })
+  addActivity(server, id, 2, { title: '杭州', city: '杭州市', lat: 30.2, lng: 120.2 })
+  const province = server.context.db.insert('dics', { type: 3, name: '浙江省' })
+  server.context.db.insert('dics', { type: 3, name: '杭州市', parent_id: province })
+
+  const find = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
+  expect(await find()).toEqual(['线上', '杭州'])
+  expect(await find({ latitude: 30, longitude: 120 })).toEqual(['杭州', '线上'])
+  expect(await find({ city: '浙江' })).toEqual(['杭州'])
+})
+
+test('a list is narrowed to a tab, a type, a tag and days', async () => {
+  const server = await startServer()
+  const { user, guest, context } = server
+  const { db } = context
+  const me = user()
+  const type = db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
+  const tag = db.insert('dics', { type: 8, parent_id: type, name: '咖啡局' })
+  const data = { tags: String(tag), tagNames: '咖啡局' }
+  addActivity(server, me.id, 1, { title: '晨跑' })
+  const wanted = addActivity(server, me.id, 2, { title: '三点钟', cat_id: type, data })
+  addActivity(server, me.id, 30, { title: '咖啡豆课', cat_id: type })
+  addActivity(server, me.id, -40, { title: '前天' })
+  addMark(context, me.id, 'collect', wanted)
+
+  const find = async (query: object) =>
+    titles(await guest.get('/open/api/activity/list', { sort: 'time', ...query }))
+  expect(await find({ tab: 'hot' })).toEqual(['三点钟', '晨跑', '咖啡豆课'])
+  expect(await find({ tab: '咖啡' })).toEqual(['三点钟', '咖啡豆课'])
+  expect(await find({ tab: '咖啡局', tagId: tag })).toEqual(['三点钟'])
+  expect(await find({ typeId: type, tab: 'all' })).toEqual(['三点钟', '咖啡豆课'])
+  expect(await find({ dateEnd: '2026-03-10' })).toEqual(['晨跑', '三点钟'])
+  expect(await find({ dateStart: '2026-03-08', dateEnd: '2026-03-09' })).toEqual(['前天'])
+
+  expect((await guest.get('/open/api/activity/tabs', { typeId: type })).data).toEqual([
+    { key: '咖啡局', label: '咖啡局', dicsid: tag },
+  ])
+})
+
+test('three places cost three prices; whoever has one takes no second, and others see who comes', async () => {
+  const server = await startServer()
+  const { user, context } = server
+  const [organiser, me, other] = [user(), user({ nickname: '小林' }), user()]
+  const id = addActivity(server, organiser.id, 5, { title: '骑行', price: 1990, data: { maxPeople: 4 } })
+  const signUp = (who: typeof me, count: number, clientId = '') =>
+    who.post('/open/api/activity/signup', {
+      activityId: id,
+      quantity: count,
+      registrants: JSON.stringify(Array(count).fill(registrant)),
+      clientId,
+      feeAmount,
+    })
+
+  let feeAmount = 15
+  expect((await signUp(me, 3, 'tap')).msg).toBe('价格已变为¥19.9，请确认后重新提交')
+  feeAmount = 19.9
+  const [first, again] = [await signUp(me, 3, 'tap'), await signUp(me, 3, 'tap')]
+  expect(first.data).toMatch(/^\d{15}$/)
+  expect(again.data).toBe(first.data)
+  expect(context.db.value('SELECT sum(total) FROM orders')).toBe(5970)
+  expect(await signUp(me, 1)).toMatchObject({ code: 409, msg: '您已报名该活动' })
+  expect(await signUp(other, 2)).toMatchObject({ msg: '仅剩1个名额' })
+
+  const last = await Promise.all([signUp(other, 1), signUp(organiser, 1)])
+  expect(last.map(({ code }) => code).sort()).toEqual([0, 409])
+  expect((await signUp(user(), 1)).msg).toBe('名额已满')
+
+  const { data } = await other.get('/open/api/activity/users', { activityId: id, type: 'joined' })
+  expect(data.total).toBe(4)
+  expect(data.list.slice(1).map(({ nickName }: { nickName: string }) => nickName)).toEqual([
+    '小林',
+    '小林的同伴',
+    '小林的同伴',
+  ])
+  expect(JSON.stringify(data)).not.toContain(registrant.certNo)
+  const detail = (who: typeof me) => who.get(`/open/api/activity/detail/${id}`)
+  expect((await detail(me)).data).toMatchObject({ joinedCount: 4, isJoined: true, feeAmount: 19.9 })
+})
+
+test.each([
+  { rule: 'is over', from: -3, data: {}, msg: '活动已结束，无法报名' },
+  { rule: 'has closed its list', from: 5, data: { deadline: '2026-03-10 11:00' }, msg: '报名已截止' },
+])('nobody signs up for an activity that $rule', async ({ from, data, msg }) => {
+  const server = await startServer()
+  const id = addActivity(server, server.user().id, from, { title: '茶会', data })
+  const form = { activityId: id, quantity: 1, registrants: JSON.stringify([registrant]) }
+  expect((await server.user().post('/open/api/activity/signup', form)).msg).toBe(msg)
+})
+
+test.each([
+  [[], '报名人数与报名人信息不符'],
+  [[{ ...registrant, name: ' ' }], '请填写报名人1的姓名'],
+  [[{ ...registrant, certNo: null }], '请填写报名人1的证件号码'],
+  [[registrant, { ...registrant, phone: '1380000000' }], '请填写报名人2的正确手机号'],
+])('a sign-up with %j is refused', async (registrants, msg) => {
+  const server = await startServer()
+  const id = addActivity(server, server.user().id, 5, { title: '茶会' })
+  const form = { activityId: id, quantity: registrants.length, registrants: JSON.stringify(registrants) }
+  expect((await server.user().post('/open/api/activity/signup', form)).msg).toBe(msg)
+})
+
+test('what is not public is told apart for others and shown to its organiser', async () => {
+  const server = await startServer()
+  const [organiser, me] = [server.user(), server.user()]
+  const detail = async (who: typeof me, status: number) =>
+    who.get(`/open/api/activity/detail/${addActivity(server, organiser.id, 5, { title: '茶会', status })}`)
+  expect((await detail(me, 0)).msg).toBe('活动尚未公开')
+  expect((await detail(me, 2)).msg).toBe('活动已下架')
+  expect((await detail(organiser, 0)).data).toMatchObject({ title: '茶会', statusId: 0 })
+  expect((await me.get('/open/api/activity/detail/999')).code).toBe(404)
+})
+
+test('who looks for company is shown once, with those who came along before', async () => {
+  const server = await startServer()
+  const { user, guest, context } = server
+  const cat_id = context.db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
+  const host = user({ nickname: '小林', city: '杭州市', hidden: '["city"]', birthday: '1990-03-21' })
+  const past = addActivity(server, host.id, -9, { title: '上次' })
+  for (const buyer_id of [user().id, user().id])
+    context.db.insert('orders', {
+      no: String(buyer_id),
+      kind: 'signup',
+      buyer_id,
+      seller_id: host.id,
+      content_id: past,
+      qty: 1,
+      status: 'used',
+      created_at: 0,
+    })
+  for (const from of [3, 8])
+    addActivity(server, host.id, from, { cat_id, data: { tags: '1', tagNames: '饭搭子' } })
+
+  expect((await guest.get('/open/api/activity/buddies')).data).toMatchObject([
+    { id: host.id, nickname: '小林', catName: '饭搭子', playCount: 2 },
+  ])
+  const { data } = await guest.get('/open/api/activity/dazi-list')
+  expect(data.list).toHaveLength(2)
+  expect(data.list[0]).toMatchObject({ user: { city: '', constellation: '白羊座' }, playCount: 2 })
+})
+
+test('an activity is drafted, published with a group for its guests, taken offline and deleted by its organiser', async () => {
+  const server = await startServer()
+  const { user, context } = server
+  const [me, other] = [user(), user()]
+  const type = context.db.insert('dics', { type: 8, name: '去见' })
+  const picture = addFile(context, me.id, 'tea.jpg', Buffer.from(''))
+  const form = {
+    title: '茶会',
+    content: `<p onclick="x()">三点 <script>x()</script>< 四点</p><img src='${picture}' onerror=x()><img src="https://a.example/1.png">`,
+    imgs: picture,
+    categoryId: type,
+    tagNames: '只给我看',
+    startTime: '2026-03-11 15:00',
+    endTime: '2026-03-11 17:00',
+    feeType: 1,
+    feeAmount: 19.9,
+  }
+  const save = async (more: object) => (await me.post('/open/api/activity/save', { ...form, ...more })).data
+  const id = await save({ statusId: 0, clientId: 'tap' })
+  expect(await save({ statusId: 0, clientId: 'tap' })).toBe(id)
+  const detail = async (who: typeof me) => who.get(`/open/api/activity/detail/${id}`)
+  expect((await detail(other)).msg).toBe('活动尚未公开')
+  expect(await save({ statusId: 1, clientId: 'tap', title: '晚茶会' })).toBe(id) // no reply had come to the draft
+  expect((await detail(other)).data.title).toBe('晚茶会')
+
+  expect(await save({ id, statusId: 1 })).toBe(id)
+  const { data } = await detail(other)
+  expect(data).toMatchObject({
+    tags: ['去见'],
+    tagNames: '',
+    feeAmount: 19.9,
+    chatGroupId: expect.any(Number),
+  })
+  expect(data.content).toMatch(/^<p>三点 &lt; 四点<\/p><img src="[^"]*\/files\/\w+\.jpg">$/)
+  expect((await detail(me)).data.tags).toEqual(['只给我看'])
+
+  const moment = { ...form, statusId: 1, endTime: form.startTime } // as its form lets one choose
+  expect((await me.post('/open/api/activity/save', moment)).code).toBe(0)
+
+  expect((await other.post('/open/api/activity/offline', { id })).code).toBe(404)
+  await me.post('/open/api/activity/offline', { id })
+  expect((await detail(other)).msg).toBe('活动已下架')
+  server.clock.now += 9 * 24 * HOUR
+  expect(await save({ id, statusId: 1 })).toBe(id) // what took place may be corrected
+  const late = await me.post('/open/api/activity/save', { ...form, statusId: 1 })
+  expect(late.msg).toBe('活动时间已过，请重新选择')
+  await me.post('/open/api/activity/delete', { id })
+  expect((await detail(me)).code).toBe(404)
+})
+
+test("a user's own page tells what they organise and, unless they hide it, what they like", async () => {
+  const server = await startServer()
+  const { user, context } = server
+  const [me, other] = [user(), user()]
+  const cat_id = context.db.insert('dics', { type: 8, name: '去见' })
+  const next = addActivity(server, me.id, 5, { title: '明天', cat_id })
+  const past = addActivity(server, other.id, 2, { title: '茶会', cat_id })
+  const form = { activityId: past, quantity: 1, registrants: JSON.stringify([registrant]) }
+  await me.post('/open/api/activity/signup', form)
+
+  const pageOf = async () => (await other.get(`/open/api/activity/page/${me.id}`)).data
+  expect(await pageOf()).toMatchObject({
+    currentActivity: { id: next },
+    activityPrefs: { top1: '去见', top2: '' },
+    activityHistory: [{ title: '明天' }],
+  })
+  expect((await other.get(`/open/api/activity/history/${me.id}`)).data).toMatchObject([{ title: '茶会' }])
+  await me.postJson('/open/api/activity/profile/save', { isPublic: 0 })
+  expect((await me.get('/open/api/activity/profile')).data).toMatchObject({ isPublic: 0 })
+  expect(await pageOf()).toMatchObject({ activityPrefs: null, activityInfo: { activityPrefPublic: 0 } })
+  expect((await other.get(`/open/api/activity/history/${me.id}`)).data).toEqual([])
+  expect((await me.get(`/open/api/activity/history/${me.id}`)).data).toHaveLength(1)
+})

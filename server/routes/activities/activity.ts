@@ -1,0 +1,166 @@
+import type { FastifyRequest } from 'fastify'
+import type { Point } from '#rules/distance'
+import type { Routes } from '../../context'
+import {
+  cut,
+  flag,
+  id,
+  isSent,
+  json,
+  number,
+  optionalId,
+  optionalNumber,
+  rawText,
+  text,
+  whole,
+} from '../../http/input'
+import { LONG_TEXT, perMinute } from '../../http/limits'
+import { requireUser, viewer } from '../../http/login'
+import { once } from '../../http/once'
+import { pagesFrom1 } from '../../http/paging'
+import { hide } from '../../services/accounts/users'
+import { listBuddies, listOffers } from '../../services/activities/buddies'
+import { activityDetail } from '../../services/activities/detail'
+import { listActivities } from '../../services/activities/lists'
+import { listParticipants } from '../../services/activities/participants'
+import {
+  type ActivityForm,
+  deleteActivity,
+  saveActivity,
+  takeOffline,
+} from '../../services/activities/publishing'
+import { signUp } from '../../services/activities/signUp'
+import { activityPage, attendedActivities, ownTrail, setTrailCover } from '../../services/activities/trail'
+import { activityTags, activityType, activityTypes } from '../../services/activities/types'
+
+const position = (request: FastifyRequest): Point => ({
+  latitude: number(request, 'latitude'),
+  longitude: number(request, 'longitude'),
+})
+
+/** Undefined for a viewer who doesn't say where they are. */
+function viewpoint(request: FastifyRequest): Point | undefined {
+  const point = position(request)
+  return point.latitude && point.longitude ? point : undefined
+}
+
+const MOST_GUESTS = 1_000_000
+const MOST_YUAN = 1_000_000
+const MOST_HTML = 100_000
+
+const activityForm = (request: FastifyRequest): ActivityForm => ({
+  id: optionalId(request, 'id'),
+  statusId: whole(request, 'statusId', 0, 0, 2),
+  title: text(request, 'title', 50),
+  content: cut(rawText(request, 'content'), MOST_HTML),
+  imgs: rawText(request, 'imgs'),
+  categoryId: optionalId(request, 'categoryId'),
+  tagNames: text(request, 'tagNames', 20),
+  startTime: text(request, 'startTime'),
+  endTime: text(request, 'endTime'),
+  deadline: text(request, 'deadline'),
+  location: text(request, 'location'),
+  locationName: text(request, 'locationName'),
+  locationLat: number(request, 'locationLat'),
+  locationLng: number(request, 'locationLng'),
+  exhibitionId: optionalId(request, 'exhibitionId'),
+  maxPeople: whole(request, 'maxPeople', 0, 0, MOST_GUESTS),
+  feeAmount: flag(request, 'feeType') ? Math.min(MOST_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
+})
+
+/** "/open/api/activity": activities. */
+export const activityRoutes: Routes = (app, context) => {
+  app.get('/open/api/activity/list', (request) => {
+    const filter = {
+      tab: text(request, 'tab', 20),
+      tagId: optionalId(request, 'tagId'),
+      typeId: optionalId(request, 'typeId'),
+      city: text(request, 'city', 20),
+      dateStart: text(request, 'dateStart', 20),
+      dateEnd: text(request, 'dateEnd', 20),
+      sort: text(request, 'sort', 20),
+      ...position(request),
+    }
+    return listActivities(context, viewer(request), filter, pagesFrom1(request, 10))
+  })
+
+  app.get<{ Params: { id: string } }>('/open/api/activity/detail/:id', (request) =>
+    activityDetail(context, viewer(request), Number(request.params.id) || 0, viewpoint(request)),
+  )
+
+  app.get('/open/api/activity/categories', (request) => {
+    const typeId = optionalId(request, 'typeId')
+    return typeId ? activityType(context, typeId) : activityTypes(context)
+  })
+
+  app.get('/open/api/activity/tabs', (request) => activityTags(context, optionalId(request, 'typeId')))
+
+  app.get('/open/api/activity/buddies', (request) => listBuddies(context, viewer(request)))
+
+  app.get('/open/api/activity/dazi-list', (request) =>
+    listOffers(
+      context,
+      viewer(request),
+      optionalId(request, 'categoryId'),
+      viewpoint(request),
+      pagesFrom1(request, 10),
+    ),
+  )
+
+  app.get('/open/api/activity/users', (request) =>
+    listParticipants(
+      context,
+      viewer(request),
+      id(request, 'activityId'),
+      text(request, 'type') === 'wish' ? 'wish' : 'joined',
+      pagesFrom1(request),
+    ),
+  )
+
+  app.post('/open/api/activity/signup', perMinute(30), (request) => {
+    const me = requireUser(request)
+    return once(context, request, () =>
+      signUp(context, me, id(request, 'activityId'), {
+        quantity: number(request, 'quantity'),
+        people: json(request, 'registrants'),
+        shownFee: optionalNumber(request, 'feeAmount'),
+      }),
+    )
+  })
+
+  app.get<{ Params: { userId: string } }>('/open/api/activity/page/:userId', (request) =>
+    activityPage(context, viewer(request), Number(request.params.userId) || 0),
+  )
+
+  app.get<{ Params: { userId: string } }>('/open/api/activity/history/:userId', (request) =>
+    attendedActivities(context, viewer(request), Number(request.params.userId) || 0),
+  )
+
+  app.get('/open/api/activity/profile', (request) => ownTrail(context, requireUser(request)))
+
+  app.post('/open/api/activity/profile/save', (request) => {
+    const me = requireUser(request)
+    const cover = rawText(request, 'coverImage')
+    if (cover) setTrailCover(context, me, cover)
+    if (isSent(request, 'isPublic')) hide(context, me, 'trail', !flag(request, 'isPublic'))
+  })
+
+  app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {
+    const me = requireUser(request)
+    const form = activityForm(request)
+    return once(
+      context,
+      request,
+      () => saveActivity(context, me, form),
+      (id) => saveActivity(context, me, { ...form, id }),
+    )
+  })
+
+  app.post('/open/api/activity/offline', (request) =>
+    takeOffline(context, requireUser(request), id(request, 'id')),
+  )
+
+  app.post('/open/api/activity/delete', (request) =>
+    deleteActivity(context, requireUser(request), id(request, 'id')),
+  )
+}

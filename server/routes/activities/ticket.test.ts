@@ -1,0 +1,153 @@
+import { expect, test } from 'vitest'
+import { addContent, type NewContent } from '../../db/seed/insert'
+import { KIND } from '../../services/content/kinds'
+import { startServer } from '../../testing'
+
+const HOUR = 3_600_000
+const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
+
+/** A tea party in two days, to which somebody has signed up with a friend. */
+async function teaParty(row: Partial<NewContent> = {}) {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const [host, buyer] = [user(), user()]
+  const start_at = clock.now + 48 * HOUR
+  const times = { start_at, end_at: start_at + 2 * HOUR }
+  const activityId = addContent(context, {
+    kind: KIND.activity,
+    user_id: host.id,
+    title: '手冲茶会',
+    place: '水岸茶室',
+    ...times,
+    ...row,
+  })
+  const registrants = JSON.stringify([guest('林小舟'), guest('陈屿')])
+  const { data: first } = await buyer.post('/open/api/activity/signup', {
+    activityId,
+    quantity: 2,
+    registrants,
+  })
+  const wallet = async (query = {}) => (await buyer.get('/open/mine/ticket/list', query)).data.list
+  return { ...server, host, buyer, activityId, first, wallet, start_at }
+}
+
+test('each person has a ticket of their own, which nobody else can open', async () => {
+  const { buyer, host, wallet, first } = await teaParty()
+  const tickets = await wallet()
+  expect(tickets.map(({ visitors }: { visitors: object[] }) => visitors)).toEqual([
+    [{ name: '林小舟' }],
+    [{ name: '陈屿' }],
+  ])
+  expect(tickets[0]).toMatchObject({ id: first, status: 1, deleted: false, address: '水岸茶室' })
+  expect(first).toMatch(/^\d{15}$/)
+
+  expect((await buyer.get('/open/mine/ticket/info', { id: first })).data).toMatchObject({
+    title: '手冲茶会',
+    activityTime: '2026-03-12 12:00 ~ 2026-03-12 14:00',
+  })
+  const others = first.slice(0, 14) + ((Number(first[14]) + 1) % 10)
+  for (const [who, id] of [
+    [host, first],
+    [buyer, others],
+    [buyer, 1],
+    [buyer, ''],
+  ] as const)
+    expect(await who.get('/open/mine/ticket/info', { id })).toMatchObject({ code: 404, msg: '票券不存在' })
+})
+
+test('the organiser lets each guest in once; a second scan says when that was', async () => {
+  const { host, buyer, user, clock, first, wallet, start_at, context, activityId } = await teaParty()
+  const checkIn = async (who = host, id = first) => (await who.post('/open/mine/ticket/checkin', { id })).msg
+  clock.now = start_at + 3 * 60_000
+  expect(await checkIn(buyer)).toBe('仅活动主办方可以验票')
+  expect(await checkIn(user())).toBe('仅活动主办方可以验票')
+  expect(await checkIn(host, '123456789012345')).toBe('票券不存在')
+
+  expect(await Promise.all([checkIn(), checkIn()])).toEqual(['', '已于 12:03 验票'])
+  clock.now += 24 * HOUR
+  expect(await checkIn()).toBe('已于 03-12 12:03 验票')
+  const [, friends] = await wallet()
+  expect(friends.status).toBe(1)
+  expect(await checkIn(host, friends.id)).toBe('活动已结束，无法验票')
+  expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
+})
+
+test('a ticket is given back until a day before, which frees the place', async () => {
+  const { host, buyer, clock, first, wallet, start_at, context, activityId } = await teaParty()
+  const refund = async (id: string, who = buyer) => (await who.post('/open/mine/ticket/refund', { id })).msg
+  const [, { id: friends }] = await wallet()
+  expect(await refund(first, host)).toBe('票券不存在')
+  expect(await refund(first)).toBe('')
+  expect(await refund(first)).toBe('') // its reply was lost
+  expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(1)
+  expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('票券已退款，无法验票')
+
+  clock.now = start_at - 23 * HOUR
+  expect(await refund(friends)).toBe('距活动开始不足24小时，不能退票')
+  await host.post('/open/mine/ticket/checkin', { id: friends })
+  expect(await refund(friends)).toBe('票券已验票，不能退票')
+})
+
+test('guests hear when their activity moves or is called off, and need not come at another time', async () => {
+  const { host, buyer, user, clock, first, activityId, start_at } = await teaParty()
+  const save = async (startTime: string, endTime: string, more: object = {}) =>
+    (
+      await host.post('/open/api/activity/save', {
+        ...{ id: activityId, statusId: 1, title: '手冲茶会', locationName: '水岸茶室', startTime, endTime },
+        ...more,
+      })
+    ).msg
+  const notices = async (who = buyer) => (await who.get('/open/message/activity')).data
+  const refund = async (id = first) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
+
+  await save('2026-03-12 12:00', '2026-03-12 14:00', { title: '晚茶会', content: '带上杯子' })
+  expect(await notices()).toEqual([])
+  clock.now = start_at - 23 * HOUR
+  expect(await refund()).toBe('距活动开始不足24小时，不能退票')
+  await save('2026-03-11 19:00', '2026-03-11 21:00', { locationName: '山房' })
+  expect(await notices()).toMatchObject([
+    {
+      content: '《手冲茶会》时间改为周三 03.11 19:00 - 21:00，地点改为山房，如不便参加，可在开始前退票',
+      link: `/pages/durad/activeinfo?id=${activityId}`,
+    },
+  ])
+  expect(await refund()).toBe('')
+
+  await host.post('/open/api/activity/delete', { id: activityId })
+  expect((await notices())[0]).toMatchObject({ content: '《手冲茶会》已取消', link: '/pages/mine/piaojia' })
+  expect(await notices(user())).toEqual([])
+})
+
+test('an activity that people have been to stays as it was', async () => {
+  const { host, clock, activityId, start_at } = await teaParty()
+  clock.now = start_at + 3 * HOUR
+  const form = { id: activityId, statusId: 1, title: '手冲茶会', startTime: '2026-03-19 12:00' }
+  expect((await host.post('/open/api/activity/save', form)).msg).toBe(
+    '活动已结束且有人参加，请发布一个新活动',
+  )
+})
+
+test('only a ticket that is of no more use leaves the wallet, and only the wallet', async () => {
+  const { host, buyer, first, wallet, activityId } = await teaParty()
+  const remove = async (id: string) => (await buyer.post('/open/mine/ticket/delete', { id })).msg
+  const [, { id: friends }] = await wallet()
+  expect(await remove(first)).toBe('请先申请退票')
+  await host.post('/open/mine/ticket/checkin', { id: first })
+  expect(await remove(first)).toBe('')
+  expect(await wallet()).toMatchObject([{ id: friends }])
+  expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toMatch('已于')
+
+  await host.post('/open/api/activity/delete', { id: activityId })
+  expect(await wallet()).toMatchObject([{ id: friends, deleted: true }])
+  expect((await host.post('/open/mine/ticket/checkin', { id: friends })).msg).toBe('活动已取消，票券已失效')
+  expect(await remove(friends)).toBe('')
+  expect(await wallet()).toEqual([])
+})
+
+test('a tab shows the tickets of one type of activity', async () => {
+  const { wallet, context, activityId } = await teaParty()
+  const type = context.db.insert('dics', { type: 8, name: '去见' })
+  context.db.run('UPDATE content SET cat_id = ? WHERE id = ?', type, activityId)
+  expect(await wallet({ category: '去见' })).toHaveLength(2)
+  expect(await wallet({ category: '学习培训' })).toEqual([])
+})

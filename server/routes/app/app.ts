@@ -1,0 +1,38 @@
+import type { Routes } from '../../context'
+import { number, text } from '../../http/input'
+import { origin } from '../../http/media'
+import { config } from '../../services/config'
+
+interface Version {
+  versionCode: number
+  versionName: string
+  updateType: string
+  forceUpdate: boolean
+  updateLog: string
+  /** May be a path of this server. */
+  downloadUrl: string
+}
+
+/** "/open/app", "/open/legal": what the app asks before anybody has signed in. */
+export const appRoutes: Routes = (app, context) => {
+  app.get('/open/app/config', () => {
+    const {
+      icpNumber = '',
+      psbNumber = '',
+      companyName = '',
+    } = config<Record<string, string>>(context, 'app') ?? {}
+    return { icpNumber, psbNumber, companyName }
+  })
+
+  app.get('/open/app/version/check', (request) => {
+    const offer = config<Version>(context, 'version')
+    if (!offer) return undefined
+
+    // A native package is newer than the installed package, anything else than the running app.
+    const installed = offer.updateType === 'apk' ? number(request, 'pkgVersionCode') : 0
+    if (offer.versionCode <= (installed || number(request, 'versionCode'))) return undefined
+    return { ...offer, downloadUrl: new URL(offer.downloadUrl, origin()).href }
+  })
+
+  app.get('/open/legal/doc', (request) => config(context, `legal:${text(request, 'code')}`))
+}

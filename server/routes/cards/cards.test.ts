@@ -1,0 +1,215 @@
+import { expect, test } from 'vitest'
+import { addMark, type NewUser } from '../../db/seed/insert'
+import { startServer, type TestServer } from '../../testing'
+
+const LIST = '/open/mine/card/match/list'
+const DAY = 24 * 3_600_000
+const FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
+/** So far north of the fair, in metres. */
+const away = (metres: number) => ({ ...FAIR, lat: FAIR.lat + metres / 111_000 })
+
+const matchesOf = async (me: Awaited<ReturnType<TestServer['user']>>, count = 20) =>
+  (await me.get(LIST, { count })).data
+    .map(({ userId }: { userId: number }) => userId)
+    .sort((one: number, other: number) => one - other)
+
+test('a match finds who is near enough and wants to be found, and nobody whom one has met', async () => {
+  const { context, user, clock } = await startServer()
+  const add = (row: NewUser = {}) => user({ ...FAIR, ...row }).id
+  const me = user(FAIR)
+  const near = add(away(900))
+  const forVisitors = add({
+    card: { privacy: { discover: '仅我选择的身份', discoverIdentities: ['采购商'] } },
+  })
+  add(away(5000))
+  add({ card: { privacy: { discover: '不允许任何人发现我' } } })
+  add({ card: { privacy: { discover: '仅认证用户' } } })
+  const [blocked, blocking, asked, partner] = [add(), add(), add(), add()]
+  const late = add()
+  addMark(context, me.id, 'block', blocked)
+  addMark(context, blocking, 'block', me.id)
+  const ask = (row: object) => context.db.insert('cards', { created_at: clock.now, ...row })
+  ask({ from_id: me.id, to_id: asked })
+  ask({ from_id: partner, to_id: me.id, status: 1 })
+  ask({ from_id: me.id, to_id: late, created_at: clock.now - 8 * DAY })
+  expect(await matchesOf(me)).toEqual([near, late])
+
+  context.db.insert('applications', {
+    user_id: me.id,
+    kind: 'js',
+    status: 2,
+    data: { roleType: 2 },
+    created_at: 1,
+  })
+  expect(await matchesOf(me)).toEqual([near, forVisitors, late])
+})
+
+test('from wherever one asks, nobody is told where within 2 km somebody is', async () => {
+  const { context, user } = await startServer()
+  // Corners of one square.
+  const [here, there] = [
+    { lat: 31.1941, lng: 121.3001 },
+    { lat: 31.2059, lng: 121.3159 },
+  ].map((place) => user({ ...FAIR, ...place }).id)
+  const stranger = user(FAIR).id
+  const told = { distances: new Set<string>(), found: new Set<boolean>() }
+  for (let i = 0; i < 49; i++) {
+    const me = user({ card: { range: '500m内' } })
+    const [latitude, longitude] = [31.17 + (i % 7) * 0.01, 121.27 + Math.floor(i / 7) * 0.01]
+    await me.post('/open/user/location', { latitude, longitude })
+    const found = await matchesOf(me)
+    expect(found.includes(here), `from ${latitude}, ${longitude}`).toBe(found.includes(there))
+    told.found.add(found.includes(here))
+    for (const userId of [here, there])
+      context.db.insert('events', { kind: 'match', user_id: me.id, owner_id: userId, at: 1 })
+
+    const distanceTo = async (userId: number): Promise<string> =>
+      (await me.get('/open/mine/card/match', { userId })).data.distance
+    const distance = await distanceTo(here)
+    expect(await distanceTo(there)).toBe(distance)
+    told.distances.add(distance)
+    if (!found.includes(stranger)) expect(await distanceTo(stranger)).toBe('')
+  }
+  expect([told.found.size, told.distances.has('2km内'), told.distances.has('3km')]).toEqual([2, true, true])
+})
+
+test('the eleventh match of a day is refused; who finds nobody loses none', async () => {
+  const { user, clock } = await startServer()
+  const me = user(FAIR)
+  const remain = async () => (await me.get('/open/mine/card/match/quota')).data.remain
+  expect([await matchesOf(me), await remain()]).toEqual([[], 10])
+
+  user(FAIR)
+  const again = { count: 20, clientId: 'one' } // its reply was lost
+  const [first, second] = [await me.get(LIST, again), await me.get(LIST, again)]
+  expect([second, await remain()]).toEqual([first, 9])
+  for (let i = 0; i < 9; i++) await matchesOf(me)
+  for (const path of [LIST, '/open/mine/card/match'])
+    expect(await me.get(path)).toMatchObject({ code: 429, msg: '今日匹配次数已用完' })
+  clock.now += DAY
+  expect(await remain()).toBe(10)
+})
+
+test('what somebody prefers comes first', async () => {
+  const { context, user } = await startServer()
+  const me = user({
+    ...FAIR,
+    industry: '家居',
+    card: { identities: ['展商'], priority: { sameIndustry: true } },
+  })
+  for (let i = 0; i < 5; i++) user(FAIR)
+  const exhibitor = user(FAIR)
+  context.db.insert('applications', {
+    user_id: exhibitor.id,
+    kind: 'js',
+    status: 2,
+    data: { roleType: 1 },
+    created_at: 1,
+  })
+  const colleague = user({ ...FAIR, industry: '家居' })
+  expect(await matchesOf(me, 2)).toEqual([exhibitor.id, colleague.id])
+})
+
+test('no stranger gets a field that is hidden, whatever reply brings it', async () => {
+  const { user } = await startServer()
+  const secret = {
+    phone: '13900000000',
+    email: 'me@a.example',
+    city: '杭州市',
+    profession: '布展',
+    company: '禾木',
+  }
+  const shy = user({
+    ...FAIR,
+    ...secret,
+    hidden: '["city","title"]',
+    card: { cardVisibleCustom: ['name', 'phone', 'email'], privacy: { cardVisible: '自定义' } },
+  })
+  const open = user({
+    ...FAIR,
+    email: 'open@a.example',
+    card: { cardVisibleCustom: ['email'], privacy: { contact: '匹配成功后可见' } },
+  })
+  const me = user(FAIR)
+  await shy.post('/open/chat/card/send', { targetUserId: me.id })
+  const replies = [
+    await me.get('/open/chat/card/received'),
+    await me.get('/open/mine/card/match', { userId: shy.id }),
+    await me.get('/open/mine/card/match', { userId: open.id }),
+  ]
+  for (const value of [...Object.values(secret), 'open@a.example'])
+    expect(JSON.stringify(replies)).not.toContain(value)
+  const { company: _onHomepage, ...hidden } = secret
+  const homepage = JSON.stringify(await me.get('/open/user/info', { userId: shy.id }))
+  for (const value of Object.values(hidden)) expect(homepage).not.toContain(value)
+
+  await me.get(LIST)
+  expect((await me.get('/open/mine/card/match', { userId: open.id })).data.email).toBe('open@a.example')
+  await me.post('/open/chat/card/handle', { cardId: replies[0].data[0].id, typeId: 1 })
+  const { data } = await me.get('/open/chat/card/exchange')
+  expect(data).toMatchObject([{ userId: shy.id, email: 'me@a.example', city: '', title: '', company: '' }])
+})
+
+test('a request waits a week for its answer; only then it can be sent again', async () => {
+  const { user, clock } = await startServer()
+  const [me, other] = [user(), user({ nickname: '苏禾' })]
+  const send = async () => (await me.postJson('/open/chat/card/send', { targetUserId: other.id })).code
+  const state = async () => Object.values((await me.get('/open/chat/card/status', { userId: other.id })).data)
+  expect(await state()).toEqual([null, 0])
+  expect([await send(), await send()]).toEqual([0, 409])
+  expect(await state()).toEqual([0, 7])
+  const waiting = async () => (await other.get('/open/user/pending')).data.list
+  expect(await waiting()).toMatchObject([{ userId: me.id }])
+
+  clock.now += 8 * DAY
+  expect(await waiting()).toEqual([])
+  expect(await state()).toEqual([3, 0])
+  expect((await me.get('/open/chat/card/sent')).data).toEqual([])
+  expect((await me.get('/open/chat/card/sent', { includeExpired: 1 })).data).toMatchObject([
+    { useroid: other.id, useroname: '苏禾', statusText: '已过期' },
+  ])
+  expect(await send()).toBe(0)
+  const [card] = (await other.get('/open/chat/card/received')).data
+  await other.post('/open/chat/card/handle', { cardId: card.id, typeId: 2 })
+  expect([await state(), await send()]).toEqual([[2, 0], 409])
+})
+
+test('two who ask each other have exchanged their cards; each may clear the own list', async () => {
+  const { user } = await startServer()
+  const [one, other] = [user({ city: '上海市' }), user({ city: ' 上海市' })]
+  await one.post('/open/chat/card/send', { targetUserId: other.id })
+  await other.post('/open/chat/card/send', { targetUserId: one.id })
+  const exchanged = async (who: typeof one) => (await who.get('/open/chat/card/exchange')).data
+  expect(await exchanged(one)).toMatchObject([{ userId: other.id, status: 1, matchScore: 70 }])
+
+  await one.postJson('/open/chat/card/delete', { cardId: (await exchanged(one))[0].id })
+  expect(await exchanged(one)).toEqual([])
+  expect(await exchanged(other)).toHaveLength(1)
+  const { data } = await one.get('/open/user/info', { userId: other.id })
+  expect(data).toMatchObject({ exchanged: true, matchScore: 70 })
+})
+
+test('blocked users hand over no cards', async () => {
+  const { context, user } = await startServer()
+  const [me, other] = [user(), user()]
+  addMark(context, other.id, 'block', me.id)
+  expect((await me.post('/open/chat/card/send', { targetUserId: other.id })).code).toBe(460)
+  expect((await me.get('/open/mine/card/match', { userId: other.id })).code).toBe(460)
+})
+
+test('settings are kept member by member, and only what is a choice', async () => {
+  const { user } = await startServer()
+  const me = user()
+  await me.postJson('/open/mine/match/setting', { range: '3km内', privacy: { contact: '始终隐藏' } })
+  await me.postJson('/open/mine/match/setting', {
+    range: '9km',
+    privacy: { cardVisible: '自定义', contact: 1 },
+    cardVisibleCustom: ['phone', 'password', 'phone'],
+  })
+  expect((await me.get('/open/mine/match/setting')).data).toMatchObject({
+    range: '3km内',
+    identities: ['不限'],
+    privacy: { discover: '所有人', contact: '始终隐藏', cardVisible: '自定义' },
+    cardVisibleCustom: ['phone'],
+  })
+})

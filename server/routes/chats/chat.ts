@@ -1,0 +1,97 @@
+import type { Routes } from '../../context'
+import { flag, id, optionalId, rawText, text, whole } from '../../http/input'
+import { perMinute, SEARCH } from '../../http/limits'
+import { requireUser } from '../../http/login'
+import { mediaUrl } from '../../http/media'
+import { timeText } from '../../http/time'
+import { MAX_SIZE, pagesFrom1 } from '../../http/paging'
+import { findPrivateChat, openPrivateChat } from '../../services/chats/chats'
+import { hideMessage, readMessages, recallMessage } from '../../services/chats/history'
+import {
+  changeMemberSettings,
+  clearHistory,
+  hideSession,
+  memberSettings,
+} from '../../services/chats/memberSettings'
+import { countUnread, sendMessage } from '../../services/chats/messages'
+import { searchChat, searchChats } from '../../services/chats/messageSearch'
+import { peerRecord } from '../../services/chats/peers'
+import { listSessions } from '../../services/chats/sessions'
+
+/** "/open/chat": conversations. */
+export const chatRoutes: Routes = (app, context) => {
+  app.get('/open/chat/unread', (request) => ({ count: countUnread(context, requireUser(request)) }))
+
+  app.post('/open/chat/private', (request) => ({
+    sessionId: openPrivateChat(context, requireUser(request), id(request, 'targetUserId')),
+  }))
+
+  app.get('/open/chat/chat', perMinute(60), (request) => {
+    const me = requireUser(request)
+    const peer = id(request, 'userId')
+    const lookOnly = text(request, 'create') === 'false'
+    const sessionId = lookOnly ? findPrivateChat(context, me, peer) : openPrivateChat(context, me, peer)
+    return { sessionId: sessionId ?? null, ...peerRecord(context, me, peer, Boolean(sessionId)) }
+  })
+
+  app.get('/open/chat/sessions', (request) => {
+    const list = listSessions(context, requireUser(request))
+    return { list, total: list.length }
+  })
+
+  app.post('/open/chat/session/delete', (request) =>
+    hideSession(context, requireUser(request), id(request, 'sessionId')),
+  )
+
+  app.post('/open/chat/session/clear', (request) =>
+    clearHistory(context, requireUser(request), id(request, 'sessionId')),
+  )
+
+  app.get('/open/chat/member/settings', (request) =>
+    memberSettings(context, requireUser(request), id(request, 'sessionId')),
+  )
+
+  app.post('/open/chat/member/settings', (request) => {
+    const change = (name: string) => (rawText(request, name) ? flag(request, name) : undefined)
+    changeMemberSettings(context, requireUser(request), id(request, 'sessionId'), {
+      isMute: change('isMute'),
+      isTop: change('isTop'),
+      isBlock: change('isBlock'),
+    })
+  })
+
+  app.get('/open/chat/messages', (request) =>
+    readMessages(context, requireUser(request), id(request, 'sessionId'), {
+      before: optionalId(request, 'lastMessageId'),
+      size: whole(request, 'pageSize', 20, 1, MAX_SIZE),
+      seen: rawText(request, 'seenId') ? optionalId(request, 'seenId') : undefined,
+    }),
+  )
+
+  app.get('/open/chat/messages/search', SEARCH, (request) =>
+    searchChat(context, requireUser(request), id(request, 'sessionId'), text(request, 'keyword')),
+  )
+
+  app.get('/open/chat/messages/searchAll', SEARCH, (request) =>
+    searchChats(context, requireUser(request), text(request, 'keyword'), pagesFrom1(request)),
+  )
+
+  app.post('/open/chat/send', perMinute(120), (request) => {
+    const sent = sendMessage(context, requireUser(request), id(request, 'sessionId'), {
+      type: whole(request, 'messageType', 0, -1, 99),
+      content: rawText(request, 'content'),
+      media: rawText(request, 'imageUrl'),
+      quoteId: optionalId(request, 'quoteId'),
+      clientId: text(request, 'clientMsgId', 64),
+    })
+    return { messageId: sent.id, addtime: sent.created_at, imageUrl: mediaUrl(sent.media) }
+  })
+
+  app.post('/open/chat/recall', (request) => ({
+    recallTime: timeText(recallMessage(context, requireUser(request), id(request, 'messageId'))),
+  }))
+
+  app.post('/open/chat/delete', (request) =>
+    hideMessage(context, requireUser(request), id(request, 'messageId')),
+  )
+}

@@ -1,0 +1,97 @@
+import type { Routes } from '../../context'
+import { flag, id, ids, isSent, json, rawText, text } from '../../http/input'
+import { perMinute, SEARCH } from '../../http/limits'
+import { requireUser } from '../../http/login'
+import { once } from '../../http/once'
+import { pagesFrom1 } from '../../http/paging'
+import {
+  dissolveGroup,
+  inviteMembers,
+  listInvitable,
+  listRemovable,
+  quitGroup,
+  removeMember,
+} from '../../services/chats/groupMembers'
+import { createGroup, groupAccess, groupInfo, joinGroup, listMembers } from '../../services/chats/groups'
+import { saveAnnouncement, saveGroup } from '../../services/chats/groupSettings'
+import { searchGroups } from '../../services/chats/messageSearch'
+
+/** "/open/chat": groups, their members and who may do what in them. */
+export const groupRoutes: Routes = (app, context) => {
+  app.post('/open/chat/group', perMinute(10), (request) =>
+    once(context, request, () => ({
+      sessionId: createGroup(context, requireUser(request), {
+        name: text(request, 'name'),
+        intro: text(request, 'intro'),
+        memberIds: ids(request, 'memberIds'),
+        isPublic: flag(request, 'isPublic'),
+        needFollow: flag(request, 'needFollow'),
+      }),
+    })),
+  )
+
+  app.get('/open/chat/checkJoin', (request) =>
+    groupAccess(context, requireUser(request), id(request, 'groupId')),
+  )
+
+  app.post('/open/chat/join', (request) => joinGroup(context, requireUser(request), id(request, 'groupId')))
+
+  app.get('/open/chat/group/members', (request) =>
+    listMembers(context, requireUser(request), id(request, 'groupId')),
+  )
+
+  app.get('/open/chat/group/manage', (request) =>
+    groupInfo(context, requireUser(request), id(request, 'groupId')),
+  )
+
+  app.post('/open/chat/group/manage', (request) => {
+    const sent = (name: string) => (isSent(request, name) ? rawText(request, name).trim() : undefined)
+    saveGroup(context, requireUser(request), id(request, 'sessionId'), {
+      name: sent('sessionName'),
+      intro: sent('sessionIntro'),
+      avatar: sent('sessionAvatar'),
+      roles: json(request, 'adminChanges'),
+    })
+  })
+
+  app.post('/open/chat/group/announcement', (request) =>
+    saveAnnouncement(
+      context,
+      requireUser(request),
+      id(request, 'groupId'),
+      text(request, 'announcement', 500),
+    ),
+  )
+
+  app.get('/open/chat/group/addableMembers', (request) =>
+    listInvitable(context, requireUser(request), id(request, 'groupId')),
+  )
+
+  app.get('/open/chat/group/removableMembers', (request) =>
+    listRemovable(context, requireUser(request), id(request, 'groupId')),
+  )
+
+  app.post('/open/chat/group/addMember', perMinute(20), (request) =>
+    inviteMembers(
+      context,
+      requireUser(request),
+      id(request, 'groupId'),
+      ids(request, 'userIds'),
+      text(request, 'clientId', 64),
+    ),
+  )
+
+  app.post('/open/chat/group/removeMember', (request) =>
+    removeMember(context, requireUser(request), id(request, 'groupId'), id(request, 'targetUserId')),
+  )
+
+  app.post('/open/chat/quit', (request) => quitGroup(context, requireUser(request), id(request, 'groupId')))
+
+  app.post('/open/chat/dissolve', (request) =>
+    dissolveGroup(context, requireUser(request), id(request, 'groupId')),
+  )
+
+  app.get('/open/chat/group/search', SEARCH, (request) =>
+    searchGroups(context, requireUser(request), text(request, 'keyword'), pagesFrom1(request)),
+  )
+}

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { addContent, addMark } from '../../db/seed/insert'
+import type { Frame } from '../../services/chats/live'
+import { KIND } from '../../services/content/kinds'
+import { addNotice, NOTICE, type NoticeType } from '../../services/notices'
+import { startServer, type TestUser } from '../../testing'
+
+async function withNotices() {
+  const server = await startServer()
+  const [me, fan] = [server.user(), server.user({ nickname: '小棠' })]
+  const add = (type: NoticeType, content?: string) =>
+    addNotice(server.context, {
+      user_id: me.id,
+      type,
+      actor_id: fan.id,
+      content,
+      link: `/${type}/${content}`,
+    })
+  add(NOTICE.follow)
+  add(NOTICE.like)
+  add(NOTICE.comment, '好看')
+  add(NOTICE.collect)
+  add(NOTICE.at, '@你')
+  add(NOTICE.system, '欢迎')
+  return { ...server, me, fan, add }
+}
+
+const contents = async (who: TestUser, path: string, query = {}): Promise<string[]> =>
+  (await who.get(`/open/message/${path}`, query)).data.map((notice: { content: string }) => notice.content)
+
+const unread = async (who: TestUser): Promise<number> => (await who.get('/open/message/unread')).data.total
+
+test.each([
+  { path: 'follow', found: ['小棠关注了你'] },
+  { path: 'zan', found: ['小棠收藏了你的作品', '小棠赞了你的作品'] },
+  { path: 'comment', found: ['@你', '好看'] },
+  { path: 'activity', found: [] },
+  { path: 'list', query: { types: '0,1,2,3,7', pageSize: 1 }, found: ['@你'] },
+  { path: 'list', query: { types: '0,1,2,3,7', pageSize: 2, page: 2 }, found: ['好看', '小棠赞了你的作品'] },
+  { path: 'list', query: { types: '8' }, found: ['欢迎'] },
+])('$path $query lists its notices, the newest first', async ({ path, query, found }) => {
+  const { me } = await withNotices()
+  expect(await contents(me, path, query)).toEqual(found)
+})
+
+test('reading and deleting change the own notices alone, and every phone of the user hears of it', async () => {
+  const { context, me, fan } = await withNotices()
+  const frames: Frame[] = []
+  context.notify = (userId, frame) => userId === me.id && frames.push(frame)
+  const all = (await me.get('/open/message/list')).data as { messageid: number }[]
+  const ids = all.map(({ messageid }) => messageid)
+
+  await fan.postJson('/open/message/read/batch', ids)
+  await fan.post('/open/message/delete', { messageId: ids[0] })
+  expect([await unread(me), frames]).toEqual([6, []])
+
+  await me.postJson('/open/message/read/batch', ids.slice(0, 2))
+  await me.post('/open/message/readByType', { type: NOTICE.follow })
+  expect([await unread(me), frames]).toEqual([3, [{ type: 'unread' }, { type: 'unread' }]])
+  await me.post('/open/message/deleteByType', { types: '1,7' })
+  expect([await unread(me), await contents(me, 'comment')]).toEqual([2, []])
+  await me.post('/open/message/delete', { messageId: ids.at(-1) })
+  expect(await contents(me, 'follow')).toEqual([])
+})
+
+test('who turns system notices off gets no more of them', async () => {
+  const { me, add } = await withNotices()
+  await me.postJson('/open/mine/settings/update', { systemNotify: false, unknown: true })
+  add(NOTICE.activity, '开始了')
+  expect(await contents(me, 'activity')).toEqual([])
+  expect((await me.get('/open/mine/settings')).data).toMatchObject({
+    systemNotify: false,
+    followNotify: true,
+  })
+})
+
+test('who turns all reminders off is not reminded, and still finds what happened', async () => {
+  const { context, me, fan, add } = await withNotices()
+  const before = await unread(me)
+  await me.postJson('/open/mine/settings/update', { notifyEnabled: false })
+  const frames: Frame[] = []
+  context.notify = (_userId, frame) => frames.push(frame)
+  add(NOTICE.comment, '再来一次')
+  expect([await unread(me), frames]).toEqual([before, []])
+  expect(await contents(me, 'comment')).toContain('再来一次')
+
+  await me.postJson('/open/mine/settings/update', { notifyEnabled: true })
+  addMark(context, me.id, 'follow', fan.id)
+  addContent(context, { kind: KIND.picturePost, user_id: fan.id })
+  const newOfFollowed = async () => (await me.get('/open/home/follow/newcount', { since: 1 })).data.count
+  expect(await newOfFollowed()).toBe(1)
+  await me.postJson('/open/mine/settings/update', { followNotify: false })
+  expect(await newOfFollowed()).toBe(0)
+})

@@ -1,0 +1,62 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { id, ids, text } from '../../http/input'
+import { requireUser } from '../../http/login'
+import { pagesFrom1 } from '../../http/paging'
+import {
+  deleteNotices,
+  deleteNoticesOfTypes,
+  listNotices,
+  readNotices,
+  readTypes,
+} from '../../services/noticeList'
+import { NOTICE, type NoticeType, unreadNotices } from '../../services/notices'
+
+/** What each list of the notice centre holds. */
+const LISTS: Record<string, NoticeType[]> = {
+  follow: [NOTICE.follow],
+  like: [NOTICE.like],
+  collect: [NOTICE.collect],
+  zan: [NOTICE.like, NOTICE.collect],
+  comment: [NOTICE.comment, NOTICE.at],
+  system: [NOTICE.system],
+  activity: [NOTICE.activity],
+}
+
+/** "/open/message": notices. */
+export const messageRoutes: Routes = (app, context) => {
+  const list = (request: FastifyRequest, types: NoticeType[]) =>
+    listNotices(context, requireUser(request), types, pagesFrom1(request))
+
+  for (const [name, types] of Object.entries(LISTS))
+    app.get(`/open/message/${name}`, (request) => list(request, types))
+
+  app.get('/open/message/list', (request) => {
+    const asked = text(request, 'types') || text(request, 'type')
+    return list(request, asked ? readTypes(asked) : Object.values(NOTICE))
+  })
+
+  for (const path of ['/open/message/unread', '/open/message/stats'])
+    app.get(path, (request) => unreadNotices(context, requireUser(request)))
+
+  app.post('/open/message/read', (request) =>
+    readNotices(context, requireUser(request), { ids: [id(request, 'messageId')] }),
+  )
+  app.post('/open/message/read/batch', (request) =>
+    readNotices(context, requireUser(request), { ids: ids(request) }),
+  )
+  app.post('/open/message/readByType', (request) =>
+    readNotices(context, requireUser(request), { types: readTypes(text(request, 'type')) }),
+  )
+  app.post('/open/message/readAll', (request) => readNotices(context, requireUser(request), {}))
+
+  app.post('/open/message/delete', (request) =>
+    deleteNotices(context, requireUser(request), [id(request, 'messageId')]),
+  )
+  app.post('/open/message/delete/batch', (request) =>
+    deleteNotices(context, requireUser(request), ids(request)),
+  )
+  app.post('/open/message/deleteByType', (request) =>
+    deleteNoticesOfTypes(context, requireUser(request), readTypes(text(request, 'types'))),
+  )
+}

@@ -1,0 +1,175 @@
+import { expect, test } from 'vitest'
+import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
+import { KIND } from '../../services/content/kinds'
+import { startServer } from '../../testing'
+
+const LIST = '/open/interaction/review/list'
+const ADD = '/open/interaction/review/add'
+
+async function startPost(choice: object = {}) {
+  const server = await startServer()
+  const [author, reader] = [server.user({ nickname: 'Author' }), server.user({ nickname: 'Reader' })]
+  const lordid = addContent(server.context, { kind: KIND.picturePost, user_id: author.id, ...choice })
+  return { ...server, author, reader, lordid }
+}
+
+test('comments come newest first with their replies in order, and both lists count the same', async () => {
+  const { context, author, reader, guest, lordid, clock } = await startPost()
+  const write = async (by: typeof author, content: string, more: object = {}): Promise<number> => {
+    clock.now += 1000
+    return (await by.post(ADD, { lordid, content, ...more })).data.id
+  }
+  const picture = addFile(context, reader.id, 'tea.png', Buffer.from(''))
+  const first = await write(reader, '<script>alert(1)</script>', {
+    location: '上海',
+    images: `https://elsewhere.example/pixel.png;${picture}`,
+  })
+  await write(reader, 'second')
+  const answer = await write(author, 'answer', { parentid: first })
+  await write(reader, 'answer to the answer', { parentid: first, replytoid: answer })
+  // Below an answer nobody would find it.
+  expect((await reader.post(ADD, { lordid, content: 'lost', parentid: answer })).code).toBe(400)
+
+  const { data } = await guest.get(LIST, { lordid, p: 1, pageSize: 10 })
+  expect(data).toMatchObject({ pingluncount: 2, childcount: 2 })
+  expect(data.pinglunlist).toMatchObject([
+    { content: 'second', childlist: [] },
+    {
+      content: '<script>alert(1)</script>',
+      location: '上海',
+      imgs: expect.stringMatching(`^http[^;]*/files/${picture}$`),
+      childlist: [
+        { content: 'answer', toname: '', baid: first },
+        { content: 'answer to the answer', toname: 'Author', baid: first },
+      ],
+    },
+  ])
+  expect((await guest.get('/info/addreview_list', { id: lordid })).data).toEqual(data)
+  expect((await guest.get('/open/home/index')).data.list[0].talk).toBe(4)
+
+  const { data: next } = await guest.get(LIST, { lordid, p: 2, pageSize: 1 })
+  expect(next.pinglunlist.map((comment: { reviewid: number }) => comment.reviewid)).toEqual([first])
+})
+
+test.each([
+  { who: 'everybody', who_comment: 0, writers: ['author', 'friend', 'fan', 'stranger'] },
+  { who: 'fans', who_comment: 1, writers: ['author', 'friend', 'fan'] },
+  { who: 'mutual followers', who_comment: 2, writers: ['author', 'friend'] },
+  { who: 'the author', who_comment: 3, writers: ['author'] },
+])('a post open to comments of $who takes no others', async ({ who_comment, writers }) => {
+  const { context, user, author, reader: friend, lordid } = await startPost({ who_comment })
+  const people = { author, friend, fan: user(), stranger: user() }
+  addMark(context, friend.id, 'follow', author.id)
+  addMark(context, author.id, 'follow', friend.id)
+  addMark(context, people.fan.id, 'follow', author.id)
+  addMark(context, author.id, 'follow', people.stranger.id)
+
+  const codes = Object.entries(people).map(async ([name, person]) => [
+    name,
+    (await person.post(ADD, { lordid, content: 'hello' })).code,
+  ])
+  expect(Object.fromEntries(await Promise.all(codes))).toEqual(
+    Object.fromEntries(Object.keys(people).map((name) => [name, writers.includes(name) ? 0 : 460])),
+  )
+})
+
+test('comments of a hidden post are neither shown nor taken, nor liked', async () => {
+  const { author, reader, guest, lordid } = await startPost({ power: 2 })
+  const { id } = (await author.post(ADD, { lordid, content: 'secret' })).data
+
+  expect((await guest.get(LIST, { lordid })).data).toEqual({
+    pinglunlist: [],
+    pingluncount: 0,
+    childcount: 0,
+  })
+  expect((await reader.post(ADD, { lordid, content: 'hello' })).code).toBe(404)
+  expect((await reader.post('/open/interaction/review/like', { reviewid: id })).code).toBe(404)
+})
+
+test('nobody reads comments of those they have blocked, nor finds them counted', async () => {
+  const { context, user, author, reader, lordid } = await startPost()
+  const viewer = user()
+  const parentid = (await author.post(ADD, { lordid, content: 'first' })).data.id
+  await reader.post(ADD, { lordid, content: 'rude', parentid })
+  const rude = (await reader.post(ADD, { lordid, content: 'rude' })).data.id
+  await author.post(ADD, { lordid, content: 'calm down', parentid: rude })
+  addMark(context, viewer.id, 'block', reader.id)
+
+  expect((await viewer.get(LIST, { lordid })).data).toMatchObject({
+    pinglunlist: [{ content: 'first', childlist: [] }],
+    pingluncount: 1,
+    childcount: 0,
+  })
+  addMark(context, viewer.id, 'follow', author.id)
+  expect((await viewer.get('/open/home/detail', { lordid })).data.talk).toBe(1)
+  expect((await viewer.get('/open/home/follow/list')).data.list[0].talk).toBe(1)
+})
+
+test.each([
+  { fault: 'neither text nor picture', sent: { content: '  ', images: ';' } },
+  { fault: 'a text that is too long', sent: { content: '字'.repeat(201) } },
+  { fault: 'ten pictures', sent: { images: Array(10).fill(fileKey('tea.png')).join(';') } },
+  { fault: 'an answer to a comment of another post', sent: { content: 'a', parentid: 'other' } },
+])('a comment with $fault is refused', async ({ sent }) => {
+  const { context, author, reader, lordid } = await startPost()
+  addFile(context, reader.id, 'tea.png', Buffer.from(''))
+  const elsewhere = addContent(context, { kind: KIND.picturePost, user_id: author.id })
+  const other = (await reader.post(ADD, { lordid: elsewhere, content: 'a' })).data.id
+  const parentid = 'parentid' in sent ? other : 0
+
+  expect((await reader.post(ADD, { lordid, ...sent, parentid })).code).toBeGreaterThanOrEqual(400)
+  expect((await reader.get(LIST, { lordid })).data.pingluncount).toBe(0)
+})
+
+test('each one a comment concerns hears of it once, and nobody who may not see the post', async () => {
+  const { context, user, author, reader, lordid } = await startPost({ power: 4, power_ids: [4] })
+  const [friend, excluded, offended] = [user(), user(), user()]
+  expect(excluded.id).toBe(4)
+  addMark(context, offended.id, 'block', reader.id)
+  const unread = async (person: typeof author) => (await person.get('/open/message/unread')).data
+
+  const { id } = (await author.post(ADD, { lordid, content: 'first' })).data
+  const atuserids = [friend, excluded, offended, author, reader].map((person) => person.id).join()
+  await reader.post(ADD, { lordid, content: '@all', parentid: id, atuserids })
+
+  expect(await unread(author)).toMatchObject({ comment: 1, total: 1 })
+  expect(await unread(friend)).toMatchObject({ at: 1, total: 1 })
+  for (const person of [excluded, offended, reader]) expect((await unread(person)).total).toBe(0)
+})
+
+test('a like counts once; only its writer deletes a comment, and its answers go with it', async () => {
+  const { author, reader, guest, lordid } = await startPost()
+  const reviewid = (await reader.post(ADD, { lordid, content: 'first' })).data.id
+  await author.post(ADD, { lordid, content: 'answer', parentid: reviewid })
+  const like = (form: object = {}) => author.post('/open/interaction/review/like', { reviewid, ...form })
+  const remove = (by: typeof author) => by.post('/open/interaction/review/delete', { reviewid })
+  const first = async () => (await author.get(LIST, { lordid })).data.pinglunlist[0]
+
+  await like()
+  await like({ action: 1 })
+  expect(await first()).toMatchObject({ laud: 1, dianzan: true })
+  await like({ action: 0 })
+  expect(await first()).toMatchObject({ laud: 0, dianzan: false })
+
+  expect((await remove(author)).code).toBe(460)
+  expect((await remove(reader)).code).toBe(0)
+  expect((await remove(reader)).code).toBe(0) // the first reply may have been lost
+  expect((await guest.get(LIST, { lordid })).data).toEqual({
+    pinglunlist: [],
+    pingluncount: 0,
+    childcount: 0,
+  })
+  expect((await guest.get('/open/home/index')).data.list[0].talk).toBe(0)
+})
+
+test('a comment with thousands of answers brings the newest 500', async () => {
+  const { context, reader, guest, lordid, clock } = await startPost()
+  const row = { content_id: lordid, user_id: reader.id }
+  const parent_id = addComment(context, row)
+  for (let i = 1; i <= 501; i++)
+    addComment(context, { ...row, parent_id, body: `${i}`, created_at: clock.now + i })
+
+  const { pinglunlist, childcount } = (await guest.get(LIST, { lordid })).data
+  const answers = pinglunlist[0].childlist.map(({ content }: { content: string }) => content)
+  expect([answers.length, answers[0], answers.at(-1), childcount]).toEqual([500, '2', '501', 501])
+})

@@ -1,0 +1,56 @@
+import type { Routes } from '../../context'
+import { id, ids, number, optionalId, rawText, text } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser, viewer } from '../../http/login'
+import { once } from '../../http/once'
+import { MAX_SIZE, pagesFrom1 } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { storedPictures } from '../../services/files/files'
+import { listComments } from '../../services/content/commentList'
+import { addComment, deleteComment, likeComment } from '../../services/content/comments'
+
+const LENGTH_LIMIT = 200
+const PICTURE_LIMIT = 9
+const MENTION_LIMIT = 50
+
+/** "/open/interaction/review": comments on any content. */
+export const commentRoutes: Routes = (app, context) => {
+  app.get('/open/interaction/review/list', (request) =>
+    listComments(context, viewer(request), id(request, 'lordid'), pagesFrom1(request, 10, 'p')),
+  )
+
+  // An older path: all at once, as far as one reply should go.
+  app.get('/info/addreview_list', (request) =>
+    listComments(context, viewer(request), id(request, 'id'), { page: 1, size: MAX_SIZE, offset: 0 }),
+  )
+
+  app.post('/open/interaction/review/add', perMinute(30), (request) => {
+    const me = requireUser(request)
+    const contentId = id(request, 'lordid')
+    const body = rawText(request, 'content').trim()
+    const imgs = storedPictures(context, rawText(request, 'images')).join(';')
+    if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
+    if (body.length > LENGTH_LIMIT) fail(400, `评论最多输入${LENGTH_LIMIT}个字`)
+    if (imgs.split(';').length > PICTURE_LIMIT) fail(400, `最多${PICTURE_LIMIT}张图片`)
+
+    return once(context, request, () => ({
+      id: addComment(context, me, {
+        contentId,
+        body,
+        imgs,
+        city: text(request, 'location', 30),
+        parentId: optionalId(request, 'parentid'),
+        replyTo: optionalId(request, 'replytoid'),
+        mentioned: ids(request, 'atuserids').slice(0, MENTION_LIMIT),
+      }),
+    }))
+  })
+
+  app.post('/open/interaction/review/like', (request) =>
+    likeComment(context, requireUser(request), id(request, 'reviewid'), number(request, 'action', 1) === 1),
+  )
+
+  app.post('/open/interaction/review/delete', (request) =>
+    deleteComment(context, requireUser(request), id(request, 'reviewid')),
+  )
+}

@@ -1,0 +1,27 @@
+import type { Routes } from '../../context'
+import { id, number, rawText } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser, viewer } from '../../http/login'
+import { once } from '../../http/once'
+import { fail } from '../../http/reply'
+import { addDanmaku, listDanmaku } from '../../services/content/danmaku'
+
+const LENGTH_LIMIT = 200
+
+/** "/open/interaction/danmu": lines that fly over a video at their second. */
+export const danmakuRoutes: Routes = (app, context) => {
+  app.get('/open/interaction/danmu/list', (request) =>
+    listDanmaku(context, viewer(request), id(request, 'lordid')),
+  )
+
+  app.post('/open/interaction/danmu/send', perMinute(30), (request) => {
+    const me = requireUser(request)
+    const contentId = id(request, 'lordid')
+    const content = rawText(request, 'content').trim()
+    if (!content) fail(400, '请输入弹幕内容')
+    if (content.length > LENGTH_LIMIT) fail(400, `弹幕最多输入${LENGTH_LIMIT}个字`)
+
+    const time = Math.max(0, number(request, 'time'))
+    return once(context, request, () => addDanmaku(context, me, contentId, { content, time }))
+  })
+}

@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import { addContent, addMark } from '../../db/seed/insert'
+import { KIND, type Kind, POSTS } from '../../services/content/kinds'
+import { startServer } from '../../testing'
+
+const DAY_MS = 24 * 3_600_000
+const idsOf = (answer: { data: { list: { lordid: number }[] } }) =>
+  answer.data.list.map((post) => post.lordid)
+
+test('a seed keeps the order of the recommended posts, page by page, and a new look mixes them anew', async () => {
+  const { context, clock, guest, user } = await startServer()
+  const author = user()
+  for (let i = 0; i < 25; i++)
+    addContent(context, {
+      kind: POSTS[i % 4],
+      user_id: author.id,
+      published_at: clock.now - i * 60_000,
+    })
+  const look = (more: object) =>
+    guest.get('/open/home/index', { pagetype: 'all', istuijian: 1, scene: 'home', ...more })
+
+  const first = await look({ p: 0 })
+  const { seed } = first.data
+  const pages = [first, await look({ p: 1, seed }), await look({ p: 2, seed })]
+  expect(new Set(pages.flatMap(idsOf)).size).toBe(25)
+  expect(pages.map(({ data }) => [data.page, data.hasMore])).toEqual([
+    [0, true],
+    [1, true],
+    [2, false],
+  ])
+  expect(idsOf(await look({ p: 0, seed }))).toEqual(idsOf(first))
+  expect(idsOf(await look({ p: 0, seed: seed === 7 ? 8 : 7 }))).not.toEqual(idsOf(first))
+})
+
+test('who asks for recommended posts without a seed reads them in one order, too', async () => {
+  const { context, clock, guest, user } = await startServer()
+  const author = user()
+  for (let i = 0; i < 25; i++)
+    addContent(context, { kind: KIND.video, user_id: author.id, published_at: clock.now - i * 60_000 })
+
+  const look = async (p: number) =>
+    idsOf(await guest.get('/open/home/index', { p, pagetype: 'all', istuijian: 1 }))
+  expect(new Set([await look(0), await look(1), await look(2)].flat()).size).toBe(25)
+  expect(await look(1)).toEqual(await look(1))
+})
+
+test('each tab has its kind, and a list leaves out what the viewer may not or does not want to see', async () => {
+  const { context, user } = await startServer()
+  const [author, blocked, me] = [user(), user(), user()]
+  const add = (kind: Kind, row = {}) => addContent(context, { kind, user_id: author.id, ...row })
+  const [picture, video, question] = [add(KIND.picturePost), add(KIND.video), add(KIND.question)]
+  const disliked = add(KIND.picturePost)
+  add(KIND.picturePost, { power: 2 })
+  add(KIND.picturePost, { status: 0 })
+  add(KIND.video, { user_id: blocked.id })
+  add(KIND.activity)
+  addMark(context, me.id, 'nolike', disliked)
+  addMark(context, me.id, 'block', blocked.id)
+
+  const look = async (pagetype: string, istuijian: number) =>
+    idsOf(await me.get('/open/home/index', { p: 0, pagetype, istuijian })).sort()
+  expect(await look('all', 1)).toEqual([picture, video, question])
+  expect(await look('all', 0)).toEqual([picture])
+  expect(await look('video', 0)).toEqual([video])
+  expect(idsOf(await me.get('/open/home/wenda', { p: 0 }))).toEqual([question])
+})
+
+test('a place shows its own exhibitions that are not over, the nearest first', async () => {
+  const { context, clock, guest, user } = await startServer()
+  const author = user()
+  const add = (city: string | null, lat: number | null, days: number) =>
+    addContent(context, {
+      kind: KIND.exhibition,
+      user_id: author.id,
+      city,
+      lat,
+      lng: 121,
+      start_at: clock.now + days * DAY_MS,
+      end_at: clock.now + (days + 2) * DAY_MS,
+    })
+  const [far, near] = [add('上海市', 33, 1), add('上海市', 31, 5)]
+  add('上海市', 31, -9)
+  const elsewhere = add('广州市', 23, 2)
+  const nowhere = add(null, null, 3)
+
+  const look = async (place: object) =>
+    idsOf(await guest.get('/open/home/index', { p: 0, pagetype: 'zhanhui', ...place }))
+  expect(await look({ city: '上海' })).toEqual([far, near])
+  expect(await look({ city: '上海市', latitude: 31, longitude: 121 })).toEqual([near, far])
+  expect(await look({ city: '拉萨市' })).toEqual([])
+  expect(await look({})).toEqual([far, elsewhere, nowhere, near])
+  expect((await look({ latitude: 31, longitude: 121 })).at(-1)).toBe(nowhere)
+})
+
+test('a list ends where nobody looks any more', async () => {
+  const { context, guest, user } = await startServer()
+  addContent(context, { kind: KIND.picturePost, user_id: user().id })
+  const { data } = await guest.get('/open/home/index', { pagetype: 'all', p: 100_000 })
+  expect(data).toMatchObject({ list: [], hasMore: false })
+})

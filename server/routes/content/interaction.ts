@@ -1,0 +1,53 @@
+import type { Routes } from '../../context'
+import { flag, id, ids } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser, viewer } from '../../http/login'
+import { replyWith } from '../../http/reply'
+import {
+  addShare,
+  addView,
+  dislike,
+  follow,
+  markVisited,
+  ownMarks,
+  toggleMark,
+  unfollow,
+} from '../../services/content/marks'
+
+/** "/open/interaction": what users do with content and with each other. */
+export const interactionRoutes: Routes = (app, context) => {
+  app.post('/open/interaction/like', (request) => {
+    toggleMark(context, requireUser(request), 'like', id(request, 'lordid'), flag(request, 'state'))
+  })
+
+  app.post('/open/interaction/collect', (request) => {
+    const on = flag(request, 'state')
+    toggleMark(context, requireUser(request), 'collect', id(request, 'lordid'), on)
+    return replyWith({ msg: on ? '收藏成功' : '已取消收藏' })
+  })
+
+  app.post('/open/interaction/go', (request) => ({
+    goend: markVisited(context, requireUser(request), id(request, 'lordid'), flag(request, 'state')),
+  }))
+
+  app.post('/open/interaction/nolike', (request) =>
+    dislike(context, requireUser(request), id(request, 'lordid')),
+  )
+  app.post('/open/interaction/view/add', (request) =>
+    addView(context, requireUser(request), id(request, 'lordid')),
+  )
+  app.post('/open/interaction/share', perMinute(30), (request) =>
+    addShare(context, viewer(request), id(request, 'lordid')),
+  )
+
+  app.get('/open/interaction/state', (request) =>
+    ownMarks(context, requireUser(request), ids(request, 'ids')),
+  )
+
+  app.post('/open/interaction/follow/add', (request) =>
+    follow(context, requireUser(request), id(request, 'usero')),
+  )
+  app.post('/open/interaction/follow/cancel', (request) =>
+    unfollow(context, requireUser(request), id(request, 'usero')),
+  )
+}

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { addFile, addMark } from '../../db/seed/insert'
+import { startServer, type TestUser } from '../../testing'
+
+const POST = { typeid: 31, title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
+
+async function startWithAuthor() {
+  const server = await startServer()
+  const [author, reader] = [server.user({ nickname: '林小舟' }), server.user({ nickname: '陈安' })]
+  const imgs = addFile(server.context, author.id, 'hall.jpg', Buffer.from('x'))
+  const save = (more: object) => author.postJson('/open/home/txtadd', { ...POST, imgs, ...more })
+  const look = (who: TestUser, lordid: number, preview?: number) =>
+    who.get('/open/home/detail', { lordid, ...(preview !== undefined && { preview }) })
+  return { ...server, author, reader, save, look }
+}
+
+test('a draft is for its author alone until it is published, and a lost reply makes no second post', async () => {
+  const { author, reader, save, look } = await startWithAuthor()
+  const { data: id } = await save({ statusid: 0, clientId: 'one' })
+  expect((await look(reader, id)).code).toBe(404)
+
+  expect((await save({ clientId: 'one', title: '开展第二天' })).data).toBe(id)
+  expect((await look(reader, id)).data.title).toBe('开展第二天')
+  expect((await author.get('/open/mine/lord', { p: 0 })).data.list).toHaveLength(1)
+})
+
+test('others keep seeing a public post as it was while its author changes it', async () => {
+  const { author, reader, save, look } = await startWithAuthor()
+  const { data: id } = await save({})
+  await save({ lordid: id, statusid: 0, title: '改过的标题' })
+
+  expect((await look(reader, id)).data.title).toBe(POST.title)
+  expect((await look(author, id, 0)).data.title).toBe(POST.title)
+  expect((await look(author, id, 1)).data.title).toBe('改过的标题')
+  expect((await look(reader, id, 1)).data.title).toBe(POST.title)
+
+  await save({ lordid: id, title: '改过的标题' })
+  expect((await look(reader, id)).data.title).toBe('改过的标题')
+})
+
+test('only its author changes a post, and its kind stays', async () => {
+  const { reader, save } = await startWithAuthor()
+  const { data: lordid } = await save({})
+  expect((await reader.postJson('/open/home/txtadd', { ...POST, statusid: 0, lordid })).code).toBe(404)
+  expect((await save({ lordid, typeid: 1 })).code).toBe(404)
+})
+
+test('a post is read by those whom its author names, in lists and by its address', async () => {
+  const { user, reader, save, look } = await startWithAuthor()
+  const { data: id } = await save({ datapower: 3, useryes: `${reader.id}`, userno: '7' })
+  const other = user()
+  const listed = async (who: TestUser) =>
+    (await who.get('/open/home/index', { p: 0, pagetype: 'all' })).data.list.length
+  expect([await listed(reader), await listed(other)]).toEqual([1, 0])
+  expect((await look(reader, id)).data.content).toContain('人很多')
+  expect((await look(other, id)).data.content).toBeUndefined()
+})
+
+test('a text joins the topics that it names, and tells once those of its fans whom it names', async () => {
+  const { context, guest, user, author, reader, save } = await startWithAuthor()
+  const stranger = user({ nickname: '陈安' })
+  addMark(context, reader.id, 'follow', author.id)
+  const content = '<p>和@陈安 看#新材料#</p>'
+  const { data: lordid } = await save({ content })
+  await save({ lordid, content })
+
+  const notices = async (who: TestUser) => (await who.get('/open/message/comment')).data
+  expect(await notices(reader)).toMatchObject([{ type: 7, link: `/pages/info/info?id=${lordid}` }])
+  expect(await notices(stranger)).toEqual([])
+
+  const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '新材料' })).data
+  const [{ talkid }] = await topics()
+  const posts = async () => (await guest.get('/open/home/huati/info', { talkid, p: 0 })).data.list.length
+  expect(await posts()).toBe(1)
+  await save({ lordid, content: '<p>没有话题</p>' })
+  expect(await posts()).toBe(0)
+})
+
+test.each([
+  { wrong: 'without pictures', sent: { imgs: '' } },
+  { wrong: 'without a title', sent: { title: ' ' } },
+  { wrong: 'of a kind that has a form of its own', sent: { typeid: 11 } },
+])('nothing is published $wrong', async ({ sent }) => {
+  const { save } = await startWithAuthor()
+  expect((await save(sent)).code).toBe(400)
+})

@@ -1,0 +1,123 @@
+import type { FastifyRequest } from 'fastify'
+import type { Context, Routes } from '../../context'
+import {
+  cut,
+  id,
+  ids,
+  isSent,
+  json,
+  number,
+  optionalId,
+  rawText,
+  readForm,
+  text,
+  whole,
+} from '../../http/input'
+import { LONG_TEXT, perMinute } from '../../http/limits'
+import { requireUser } from '../../http/login'
+import { fail } from '../../http/reply'
+import { cleanHtml } from '../../services/content/cleanHtml'
+import { KIND, type Kind } from '../../services/content/kinds'
+import { linkedExhibition, type PostColumns, savePost } from '../../services/content/publishing'
+import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
+import { storedPictures } from '../../services/files/files'
+
+const MOST_HTML = 100_000
+const MOST_PICTURES = 9
+const MOST_ENGLISH = 1000
+const PARTLY = 3
+const BLOCKED = 4
+
+/** In characters, as their forms count them. */
+const TITLES: Partial<Record<Kind, number>> = {
+  [KIND.question]: 50,
+  [KIND.picturePost]: 20,
+  [KIND.video]: 20,
+  [KIND.exhibition]: 40,
+}
+
+const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
+
+/** What all posts have in common. Who sends it is the login's to say, not the form's. */
+function columnsOf(context: Context, request: FastifyRequest, titleLength: number): PostColumns {
+  const power = whole(request, 'datapower', 0, 0, BLOCKED)
+  const listed = { [PARTLY]: 'useryes', [BLOCKED]: 'userno' }[power]
+  return {
+    title: text(request, 'title', titleLength),
+    body: cleanHtml(context, cut(rawText(request, 'content'), MOST_HTML)),
+    imgs: storedPictures(context, rawText(request, 'imgs')).slice(0, MOST_PICTURES).join(';'),
+    power,
+    power_ids: JSON.stringify(listed ? ids(request, listed) : []),
+    who_comment: whole(request, 'whocanping', 0, 0, 3),
+    who_share: whole(request, 'whocanzhuan', 0, 0, 3),
+    download: whole(request, 'allowdownload', 1, 0, 1),
+    // The device's own position is nobody's business: only a marked place is kept.
+    place: text(request, 'locationName', 100) || null,
+    address: text(request, 'locationAdd') || null,
+    ...pointOf(number(request, 'locationLat'), number(request, 'locationLng')),
+    link_id: linkedExhibition(context, optionalId(request, 'tiplordid')),
+    ...(isSent(request, 'location') && { city: text(request, 'location', 50) || null }),
+  }
+}
+
+function pointOf(lat: number, lng: number): { lat: number | null; lng: number | null } {
+  const isPlace = Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && Boolean(lat || lng)
+  return isPlace ? { lat, lng } : { lat: null, lng: null }
+}
+
+/** The film of a video post, which is stored here as well. */
+function filmOf(context: Context, request: FastifyRequest) {
+  const [videos = ''] = storedPictures(context, rawText(request, 'videos'))
+  return {
+    videos,
+    videoWidth: whole(request, 'videoWidth', 0, 0, 10_000),
+    videoHeight: whole(request, 'videoHeight', 0, 0, 10_000),
+  }
+}
+
+/** An exhibition's facts, as texts; what its form doesn't know, such as the price of a ticket, isn't touched. */
+function readExhibition(request: FastifyRequest) {
+  return {
+    title2: text(request, 'title2', MOST_ENGLISH),
+    syncbaizhou: whole(request, 'syncbaizhou', 1, 0, 1),
+    facts: readForm(emptyFacts(), textsOf(json(request, 'shows')), FACT_LIMITS),
+  }
+}
+
+/** Ids come as numbers or texts. */
+const textsOf = (record: unknown): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(Object(record)).map(([name, value]) => [
+      name,
+      typeof value === 'number' ? `${value}` : value,
+    ]),
+  )
+
+/** Forms check the same before they send; the texts are theirs. */
+function holdPublished(kind: Kind, { title, body, imgs }: PostColumns, videos?: string): void {
+  if (kind === KIND.picturePost && !imgs) fail(400, '请选择图片')
+  if (kind === KIND.video && !videos) fail(400, '请选择视频')
+  if (!title) fail(400, kind === KIND.question ? '请输入问答标题' : '请输入标题')
+  if (kind === KIND.question && !body) fail(400, '请输入问答描述')
+}
+
+/** "/open/home/txtadd": what people write, from the first draft to every later change. */
+export const publishingRoutes: Routes = (app, context) => {
+  app.post('/open/home/txtadd', { ...perMinute(60), ...LONG_TEXT }, (request) => {
+    const me = requireUser(request)
+    const kind = id(request, 'typeid') as Kind
+    const titleLength = TITLES[kind] ?? fail(400, '参数错误')
+    const status = whole(request, 'statusid', DRAFT, DRAFT, OFFLINE) === PUBLIC ? PUBLIC : DRAFT
+    const columns = columnsOf(context, request, titleLength)
+    const data = kind === KIND.video ? filmOf(context, request) : undefined
+    const sent = { id: optionalId(request, 'lordid'), clientId: text(request, 'clientId', 64) }
+    if (kind === KIND.exhibition) {
+      const point = pointOf(number(request, 'latitude'), number(request, 'longitude'))
+      const form = { ...readExhibition(request), ...sent, columns: { ...columns, ...point } }
+      return saveExhibition(context, me, { ...form, isPublished: status === PUBLIC })
+    }
+
+    if (status === PUBLIC) holdPublished(kind, columns, data?.videos)
+    return savePost(context, me, { ...sent, kind, status, columns, data })
+  })
+}

@@ -1,0 +1,21 @@
+import type { Routes } from '../../context'
+import { id, text } from '../../http/input'
+import { viewer } from '../../http/login'
+import { pagesFrom1 } from '../../http/paging'
+import { listReviews } from '../../services/content/reviews'
+
+/** One path for each kind of what people review. */
+const PATHS = ['/open/exhibition/reviews', '/open/durad/pro/reviews', '/open/visa/reviews']
+
+export const reviewRoutes: Routes = (app, context) => {
+  for (const path of PATHS)
+    app.get(path, (request) =>
+      listReviews(
+        context,
+        viewer(request),
+        id(request, 'id'),
+        text(request, 'filter'),
+        pagesFrom1(request, 10),
+      ),
+    )
+}

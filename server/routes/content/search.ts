@@ -1,0 +1,53 @@
+import type { Routes } from '../../context'
+import { text, whole } from '../../http/input'
+import { SEARCH } from '../../http/limits'
+import { viewer } from '../../http/login'
+import { MAX_SIZE, pagesFrom1 } from '../../http/paging'
+import { searchPeople } from '../../services/accounts/people'
+import { searchContent } from '../../services/content/search'
+import { listTopics, searchTopics } from '../../services/content/topics'
+import { clearSearchHistory, hotWords, rememberSearch, searchHistory } from '../../services/searches'
+
+const MAX_WORD = 50
+
+/** Finds people, topics and all that is published. */
+export const searchRoutes: Routes = (app, context) => {
+  app.get('/open/api/search', SEARCH, (request) => {
+    const me = viewer(request)
+    const keyword = text(request, 'keyword', MAX_WORD)
+    const paging = pagesFrom1(request)
+    if (me && keyword && paging.page === 1) rememberSearch(context, me, keyword)
+    return searchContent(context, me, keyword, whole(request, 'type', 0, 0, 7), paging)
+  })
+  app.get('/open/api/search/posts', SEARCH, (request) =>
+    searchContent(context, viewer(request), text(request, 'keyword', MAX_WORD), 0, pagesFrom1(request)),
+  )
+  app.get('/open/api/search/exhibitions', SEARCH, (request) =>
+    searchContent(context, viewer(request), text(request, 'keyword', MAX_WORD), 1, pagesFrom1(request)),
+  )
+  app.get('/open/api/search/users', SEARCH, (request) =>
+    searchPeople(context, viewer(request), text(request, 'keyword', MAX_WORD), pagesFrom1(request, 30)),
+  )
+
+  app.get('/open/api/search/topics', SEARCH, (request) => {
+    const size = whole(request, 'limit', 10, 1, MAX_SIZE)
+    const keyword = text(request, 'keyword', MAX_WORD)
+    return keyword
+      ? searchTopics(context, keyword).slice(0, size)
+      : listTopics(context, 'hottest', { size, offset: 0 })
+  })
+  app.get('/open/interaction/talks/search', SEARCH, (request) =>
+    searchTopics(context, text(request, 'keyword', MAX_WORD)),
+  )
+
+  app.get('/open/api/search/hot', (request) => hotWords(context, whole(request, 'limit', 10, 1, MAX_SIZE)))
+  app.get('/open/api/search/history', (request) => {
+    const me = viewer(request)
+    return me ? searchHistory(context, me, whole(request, 'limit', 20, 1, MAX_SIZE)) : []
+  })
+  // A guest has none on the server.
+  app.delete('/open/api/search/history', (request) => {
+    const me = viewer(request)
+    if (me) clearSearchHistory(context, me)
+  })
+}

@@ -1,0 +1,150 @@
+import { readdirSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { addContent, addFile, addMark } from '../../db/seed/insert'
+import { deleteAccount } from '../../services/accounts/deletion'
+import { KIND } from '../../services/content/kinds'
+import { startServer, type TestUser } from '../../testing'
+
+const DAY = 24 * 3_600_000
+
+/** An author with a video, and people who come to it. */
+async function openHall() {
+  const server = await startServer()
+  const author = server.user()
+  const video = addContent(server.context, { kind: KIND.video, user_id: author.id, title: '展台' })
+  return { ...server, author, video, days: (count: number) => (server.clock.now += count * DAY) }
+}
+
+type Point = { dateriqi: string; num: number }
+
+const courseOf = async (author: TestUser, metric: string, days = 7): Promise<number[]> =>
+  (await author.get('/open/creator/overview', { days, metric })).data.report.map(({ num }: Point) => num)
+
+test('every figure is what people have done, on its day and in all', async () => {
+  const { author, video, user, days, guest } = await openHall()
+  const [one, other] = [user(), user()]
+  const visit = async (who: TestUser) => {
+    await who.post('/open/interaction/view/add', { lordid: video })
+    await who.post('/open/interaction/like', { lordid: video, state: 1 })
+    await who.post('/open/interaction/review/add', { lordid: video, content: '好' })
+    await who.post('/open/interaction/follow/add', { usero: author.id })
+  }
+  await visit(one)
+  days(2)
+  await visit(other)
+  await one.post('/open/interaction/view/add', { lordid: video })
+  await one.post('/open/interaction/collect', { lordid: video, state: 1 })
+  await one.post('/open/interaction/danmu/send', { lordid: video, content: '来了', time: 1 })
+  await one.get('/open/user/lord', { userId: author.id })
+  await guest.post('/open/interaction/share', { lordid: video })
+
+  const stats = { fensi: 2, liulan: 3, pinglun: 2, danmu: 1, zan: 2, fenxiang: 1, shoucang: 1, zhuye: 1 }
+  const overview = (await author.get('/open/creator/overview', { days: 7, metric: 'liulan' })).data
+  expect(overview.stats).toEqual(stats)
+  expect(overview.report.slice(-3)).toEqual([
+    { dateriqi: '03-10', num: 1 },
+    { dateriqi: '03-11', num: 0 },
+    { dateriqi: '03-12', num: 2 },
+  ])
+  expect(overview.topWork).toMatchObject({ lordid: video, liulan: 3, zan: 2, pinglun: 2, fenxiang: 1 })
+
+  for (const [metric, total] of Object.entries(stats))
+    expect((await courseOf(author, metric)).reduce((sum, num) => sum + num)).toBe(total)
+  expect((await author.get('/open/creator/dashboard')).data.stats).toMatchObject(stats)
+  const [work] = (await author.get('/open/creator/works/stats', { type: 'video' })).data.works
+  expect(work.stats).toEqual({ liulan: 3, zan: 2, pinglun: 2, shoucang: 1, fenxiang: 1 })
+
+  days(6)
+  expect(await courseOf(author, 'liulan')).toEqual([2, 0, 0, 0, 0, 0, 0])
+})
+
+test('what is taken back leaves the day that had it', async () => {
+  const { author, video, user, days } = await openHall()
+  const fan = user()
+  const { data } = await fan.post('/open/interaction/review/add', { lordid: video, content: '好' })
+  await fan.post('/open/interaction/like', { lordid: video, state: 1 })
+  days(1)
+  await fan.post('/open/interaction/like', { lordid: video, state: 0 })
+  await fan.post('/open/interaction/review/delete', { reviewid: data.id })
+  expect(await courseOf(author, 'zan')).toEqual([0, 0, 0, 0, 0, 0, 0])
+  expect(await courseOf(author, 'pinglun')).toEqual([0, 0, 0, 0, 0, 0, 0])
+})
+
+test('a day ends at midnight of the server', async () => {
+  const { author, video, user, clock } = await openHall()
+  const reader = user()
+  for (const time of ['2026-03-10T23:59:59+08:00', '2026-03-11T00:00:00+08:00']) {
+    clock.now = Date.parse(time)
+    await reader.post('/open/interaction/view/add', { lordid: video })
+  }
+  expect((await courseOf(author, 'liulan')).slice(-2)).toEqual([1, 1])
+})
+
+test('fans come and go; who deletes the account goes too', async () => {
+  const { author, user, days, context } = await openHall()
+  const [one, two, three] = [user(), user(), user()]
+  for (const fan of [one, two, three]) await fan.post('/open/interaction/follow/add', { usero: author.id })
+  days(1)
+  await one.post('/open/interaction/follow/cancel', { usero: author.id })
+  await deleteAccount(context, two.id, true, two.token)
+
+  const courses = { total: [0, 3, 1], new: [0, 3, 0], lost: [0, 0, 2], net: [0, 3, -2] }
+  for (const [metric, course] of Object.entries(courses)) {
+    const { stats, report } = (await author.get('/open/creator/fans-analysis', { days: 7, metric })).data
+    expect(stats).toEqual({ fensizongnum: 1, xinzengnum: 3, quguannum: 2, jinzengnum: 1 })
+    expect(report.slice(-3).map(({ num }: Point) => num)).toEqual(course)
+  }
+})
+
+test('three works of a kind may be pinned, and stand first', async () => {
+  const { author, context } = await openHall()
+  const posts = [1, 2, 3, 4, 5].map((n) =>
+    addContent(context, { kind: KIND.picturePost, user_id: author.id, published_at: n }),
+  )
+  const pin = async (id: number, top: number) =>
+    (await author.post('/open/creator/works/top', { id, top })).msg
+  for (const id of posts.slice(0, 3)) await pin(id, 1)
+  expect(await pin(posts[3], 1)).toBe('最多置顶3个作品，请先取消置顶')
+  await pin(posts[0], 0)
+  await pin(posts[3], 1)
+
+  const { works } = (await author.get('/open/creator/works/stats', { type: 'tuwen' })).data
+  expect(works.map(({ lordid }: { lordid: number }) => posts.indexOf(lordid))).toEqual([3, 2, 1, 4, 0])
+})
+
+test('nobody pins or deletes the works of others', async () => {
+  const { author, video, user } = await openHall()
+  const other = user()
+  expect((await other.post('/open/creator/works/top', { id: video, top: 1 })).code).toBe(404)
+  expect((await other.post('/open/creator/works/delete', { id: video })).code).toBe(404)
+  expect((await author.post('/open/creator/works/delete', { id: video })).code).toBe(0)
+  expect((await author.get('/open/creator/works/stats', { type: 'video' })).data.works).toEqual([])
+})
+
+test('the hot works are those that most people like', async () => {
+  const { author, video, user, context } = await openHall()
+  const post = addContent(context, { kind: KIND.picturePost, user_id: author.id, published_at: 1 })
+  const reader = user()
+  addMark(context, reader.id, 'like', post)
+  const { list } = (await reader.get('/open/creator/works')).data
+  expect(list.map(({ lordid }: { lordid: number }) => lordid)).toEqual([post, video])
+})
+
+test('the film of a deleted video goes, unless somebody else still shows it', async () => {
+  const { context, user } = await startServer()
+  const [author, friend] = [user(), user()]
+  const film = (name: string) => addFile(context, author.id, name, Buffer.from('film'))
+  const [own, copied, sent, drafted] = ['own.mp4', 'copied.mp4', 'sent.mp4', 'drafted.mp4'].map(film)
+  const video = (videos: string, row = {}) =>
+    addContent(context, { kind: KIND.video, user_id: author.id, data: { videos }, ...row })
+  const works = [own, copied, sent].map((key) => video(key))
+  const draft = video(drafted, { status: 0 })
+  video(copied, { user_id: friend.id })
+  const { sessionId } = (await author.get('/open/chat/chat', { userId: friend.id })).data
+  await author.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: sent })
+
+  for (const id of works) await author.post('/open/creator/works/delete', { id })
+  await author.postJson('/open/mine/draft/batch-delete', [draft])
+  expect(readdirSync(context.filesDir).sort()).toEqual([copied, sent].sort())
+  expect(context.db.column('SELECT key FROM files ORDER BY key')).toEqual([copied, sent].sort())
+})

@@ -1,0 +1,45 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { flag, id, text, whole } from '../../http/input'
+import { requireUser } from '../../http/login'
+import { pagesFrom0 } from '../../http/paging'
+import { dashboard, fansAnalysis, isFigure, overview } from '../../services/creator/figures'
+import { deleteWork, hotWorks, ownWorks, pinWork } from '../../services/creator/works'
+
+const WEEK = 7
+const YEAR = 365
+
+/** So many days up to today. */
+const period = (request: FastifyRequest): number => whole(request, 'days', WEEK, 1, YEAR)
+
+/** "/open/creator": a creator's figures and works. */
+export const creatorRoutes: Routes = (app, context) => {
+  app.get('/open/creator/dashboard', (request) => dashboard(context, requireUser(request), period(request)))
+
+  app.get('/open/creator/overview', (request) => {
+    const metric = text(request, 'metric')
+    return overview(context, requireUser(request), period(request), isFigure(metric) ? metric : 'fensi')
+  })
+
+  app.get('/open/creator/fans-analysis', (request) =>
+    fansAnalysis(context, requireUser(request), period(request), text(request, 'metric')),
+  )
+
+  app.get('/open/creator/works', (request) =>
+    hotWorks(context, requireUser(request), pagesFrom0(request, 'page', 20)),
+  )
+
+  for (const path of ['/open/creator/works/stats', '/open/creator/works-analysis'])
+    app.get(path, (request) => {
+      const [me, type] = [requireUser(request), text(request, 'type') || text(request, 'pagetype')]
+      return ownWorks(context, me, type, period(request), pagesFrom0(request, 'page'))
+    })
+
+  app.post('/open/creator/works/top', (request) =>
+    pinWork(context, requireUser(request), id(request, 'id'), flag(request, 'top')),
+  )
+
+  app.post('/open/creator/works/delete', (request) =>
+    deleteWork(context, requireUser(request), id(request, 'id')),
+  )
+}

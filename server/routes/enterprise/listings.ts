@@ -1,0 +1,38 @@
+import type { Routes } from '../../context'
+import { id, text, whole } from '../../http/input'
+import { requireUser } from '../../http/login'
+import { pagesFrom1 } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { KIND, PRODUCTS } from '../../services/content/kinds'
+import { enterpriseDashboard, isShelf, ownActivities, ownListings } from '../../services/enterprise/listings'
+import { putExhibitionOnline } from '../../services/exhibitions/publishing'
+import { submitProduct } from '../../services/products/publishing'
+
+/** What an enterprise has published. How it is taken offline or deleted stands beside the forms. */
+export const listingRoutes: Routes = (app, context) => {
+  app.get('/open/qiyehao/dashboard', (request) => enterpriseDashboard(context, requireUser(request)))
+
+  app.get('/open/qiyehao/products', (request) => {
+    const [me, shelf] = [requireUser(request), text(request, 'status')]
+    const type = whole(request, 'typeId', 0, 0, PRODUCTS.length)
+    const products = type ? [PRODUCTS[type - 1]] : PRODUCTS
+    const kinds = text(request, 'type') === 'zhan' ? [KIND.exhibition] : products
+    return ownListings(context, me, isShelf(shelf) ? shelf : 'published', kinds, pagesFrom1(request, 10))
+  })
+
+  for (const path of ['mine', 'my-activities'])
+    app.get(`/open/api/activity/${path}`, (request) => {
+      const filter = { status: whole(request, 'statusId', 1, 0, 2), keyword: text(request, 'keyword') }
+      return ownActivities(context, requireUser(request), filter, pagesFrom1(request, 10))
+    })
+
+  app.post('/open/qiyehao/products/submit', (request) =>
+    submitProduct(context, requireUser(request), id(request, 'productId')),
+  )
+
+  app.post('/open/qiyehao/products/online', (request) => {
+    const me = requireUser(request)
+    if (text(request, 'type') !== 'zhan') fail(460, '商品需要提交审核后上架')
+    putExhibitionOnline(context, me, id(request, 'productId'))
+  })
+}

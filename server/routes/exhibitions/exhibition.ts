@@ -1,0 +1,32 @@
+import type { Routes } from '../../context'
+import { fields, id, json } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser, viewer } from '../../http/login'
+import { once } from '../../http/once'
+import { bookBooth, bookTickets } from '../../services/exhibitions/bookings'
+import { exhibitionDetail } from '../../services/exhibitions/detail'
+import { similarExhibitions } from '../../services/exhibitions/lists'
+
+/** "/open/exhibition": what the page of an exhibition shows, and what one books there. */
+export const exhibitionPageRoutes: Routes = (app, context) => {
+  // Whether it is a preview does not matter: only its author sees what is not public.
+  app.get('/open/exhibition/detail', (request) =>
+    exhibitionDetail(context, viewer(request), id(request, 'id')),
+  )
+
+  app.get('/open/exhibition/recommend', (request) =>
+    similarExhibitions(context, viewer(request), id(request, 'excludeId')),
+  )
+
+  app.post('/open/exhibition/book/ticket', perMinute(30), (request) => {
+    const me = requireUser(request)
+    return once(context, request, () =>
+      bookTickets(context, me, id(request, 'lordid'), json(request, 'visitors')),
+    )
+  })
+
+  app.post('/open/exhibition/book/booth', perMinute(30), (request) => {
+    const me = requireUser(request)
+    return once(context, request, () => bookBooth(context, me, id(request, 'lordid'), fields(request)))
+  })
+}

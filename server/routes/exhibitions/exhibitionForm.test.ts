@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest'
+import { addFile } from '../../db/seed/insert'
+import { startServer, type TestUser } from '../../testing'
+
+const PHONE = '13800000001'
+
+async function startWithOrganiser() {
+  const server = await startServer()
+  const { db } = server.context
+  const dic = (type: number, name: string, parent_id = 0) => db.insert('dics', { type, name, parent_id })
+  const asia = dic(3, '亚洲')
+  const china = dic(3, '中国', asia)
+  const [jiangsu, shanghai] = [dic(3, '江苏省', china), dic(3, '上海市', china)]
+  const cities = { nanjing: dic(3, '南京市', jiangsu), shanghai: dic(3, '上海市', shanghai) }
+  const furniture = dic(2, '家具', dic(2, '消费品'))
+
+  const [organiser, reader] = [server.user({ nickname: '衡木会展' }), server.user()]
+  const exhibition = {
+    typeid: 2,
+    statusid: 5,
+    title: '华东家具展',
+    title2: 'East China Furniture Expo',
+    content: '<p>每年九月</p>',
+    imgs: addFile(server.context, organiser.id, 'hall.jpg', Buffer.from('x')),
+    longitude: 121.3,
+    latitude: 31.19,
+    shows: {
+      showtime: '2099-09-10 至 2099-09-13',
+      addr: '上海市崧泽大道 333 号',
+      addrName: '东岸会展中心',
+      area1: String(asia),
+      area2: china,
+      cityid: cities.shanghai,
+      typecode1: furniture,
+      listener: '85000',
+    },
+  }
+  const save = (more: object) => organiser.postJson('/open/home/txtadd', { ...exhibition, ...more })
+  const move = (action: string, productId: number, who: TestUser = organiser) =>
+    who.post(`/open/qiyehao/products/${action}`, { productId, type: 'zhan' })
+  return { ...server, asia, china, cities, furniture, organiser, reader, exhibition, save, move }
+}
+
+test('an exhibition is found at once when it is published, by nobody when it is offline, and its guests hear of changes', async () => {
+  const { reader, organiser, china, furniture, exhibition, save, move } = await startWithOrganiser()
+  const { data: id } = await save({ statusid: 0, clientId: 'one' })
+  const listed = async () =>
+    (await reader.get('/open/durad/zhan/list', { regionId: china, typecode2: furniture })).data.list
+  const found = async () =>
+    (await reader.get('/open/api/search/exhibitions', { keyword: '东岸会展' })).data.list
+  const told = async () =>
+    (await reader.get('/open/message/system')).data.map((notice: { content: string }) => notice.content)
+  expect(await listed()).toEqual([])
+
+  expect((await save({ lordid: id })).data).toBe(id)
+  expect(await listed()).toMatchObject([
+    {
+      ...{ id, title: '华东家具展', title2: 'East China Furniture Expo', location: '上海 · 东岸会展中心' },
+      ...{ startDate: '2099-09-10', endDate: '2099-09-13', typename1: '消费品', typename2: '家具' },
+    },
+  ])
+  expect(await found()).toMatchObject([{ title: '华东家具展' }])
+  expect((await save({ lordid: id, title: '改' })).msg).toBe('已上架的展会不可编辑，请先下架')
+
+  expect((await move('offline', id, reader)).code).toBe(404)
+  await move('offline', id)
+  expect(await listed()).toEqual([])
+  await save({ lordid: id, statusid: 6, title: '华东家具与家居展' })
+  expect((await organiser.get('/open/home/detail', { lordid: id })).data).toMatchObject({
+    ...{ statusid: 6, title: '华东家具与家居展', locationName: '东岸会展中心' },
+    startdatastj: { listener: '85000', area2: String(china) },
+  })
+  expect((await move('online', id)).code).toBe(0)
+  expect(await listed()).toMatchObject([{ id, title: '华东家具与家居展' }])
+  expect((await move('online', id)).msg).toBe('展会已上架')
+
+  const visitor = { comname: '一苇', lxrname: '林', lxrphone: PHONE, cardtype: '护照', cardno: 'E1' }
+  await reader.postJson('/open/exhibition/book/ticket', { lordid: id, visitors: [visitor] })
+  await move('offline', id)
+  await save({ lordid: id, shows: { ...exhibition.shows, showtime: '2099-10-10 至 2099-10-13' } })
+  await move('delete', id)
+  expect(await told()).toEqual(['《华东家具展》已取消', '《华东家具展》时间改为2099-10-10至2099-10-13'])
+  expect((await organiser.get('/open/home/detail', { lordid: id })).code).toBe(404)
+})
+
+test('a form whose reply was lost is published once, as it was sent last', async () => {
+  const { context, save } = await startWithOrganiser()
+  const { data: id } = await save({ clientId: 'one' })
+  expect((await save({ clientId: 'one', title: '华东家居展' })).data).toBe(id)
+  expect((await save({ clientId: 'one', statusid: 0 })).code).toBe(409)
+  expect(context.db.all('SELECT title, status FROM content')).toEqual([{ title: '华东家居展', status: 5 }])
+})
+
+test('what the form does not know of an exhibition stays', async () => {
+  const { context, save } = await startWithOrganiser()
+  const { data: id } = await save({ statusid: 0 })
+  context.db.run(`UPDATE content SET data = json_set(data, '$.shows.feemenpiao', '50') WHERE id = ?`, id)
+  await save({ lordid: id })
+  expect(context.db.value(`SELECT data ->> '$.shows.feemenpiao' FROM content`)).toBe('50')
+})
+
+test.each([
+  { missing: 'a time', shows: { showtime: '2099-09-13 至 2099-09-10' }, msg: '请选择展会时间' },
+  { missing: 'a category', shows: { typecode1: '' }, msg: '请选择展会类别' },
+  { missing: 'a sound number', shows: { goodprice: '2000000' }, msg: '数字格式不正确' },
+])('nothing is published without $missing', async ({ shows, msg }) => {
+  const { exhibition, save } = await startWithOrganiser()
+  expect(await save({ shows: { ...exhibition.shows, ...shows } })).toMatchObject({ code: 400, msg })
+})
+
+test('a city is found in an address, and added where a country has none of its name', async () => {
+  const { china, cities, organiser, reader } = await startWithOrganiser()
+  const match = async (addr: string, who = reader) =>
+    (await who.get('/open/durad/region/city/match', { countryId: china, addr })).data.cityId
+  expect(await match('上海市南京路 1 号')).toBe(cities.shanghai)
+  expect(await match('江苏南京奥体大街')).toBe(cities.nanjing)
+  expect(await match('南京路 1 号')).toBe(0)
+
+  const resolve = (name: string, countryId = china) =>
+    organiser.postJson('/open/durad/region/city/resolve', { countryId, name })
+  expect((await resolve('南京')).data).toEqual({ cityId: cities.nanjing, name: '南京市' })
+  const { data: added } = await resolve('义乌')
+  expect((await resolve('义乌市')).data).toEqual(added)
+  expect([await match('义乌宗泽路', organiser), await match('义乌宗泽路')]).toEqual([added.cityId, 0])
+  expect((await resolve('<b>')).code).toBe(400)
+  expect((await resolve('义乌', cities.nanjing)).code).toBe(404)
+})

@@ -1,0 +1,137 @@
+import { beforeEach, expect, test } from 'vitest'
+import { addContent, addMark } from '../../db/seed/insert'
+import { CHOICE } from '../../services/choices'
+import { KIND } from '../../services/content/kinds'
+import { startServer, type TestServer, type TestUser } from '../../testing'
+
+const DAY_MS = 24 * 3_600_000
+
+let server: TestServer
+let author: TestUser
+
+beforeEach(async () => {
+  server = await startServer()
+  author = server.user()
+})
+
+/** An exhibition that begins so many days from today, for three days. */
+function add(from: number, row = {}): number {
+  const midnight = Date.parse('2026-03-10T00:00:00+08:00') + from * DAY_MS
+  const times = { start_at: midnight, end_at: midnight + 2 * DAY_MS + 17 * 3_600_000 }
+  return addContent(server.context, { kind: KIND.exhibition, user_id: author.id, ...times, ...row })
+}
+
+function choice(type: number, name: string, parent_id = 0, row = {}): number {
+  return server.context.db.insert('dics', { type, name, parent_id, ...row })
+}
+
+async function look(path: string, query = {}): Promise<number[]> {
+  const { data } = await server.guest.get(`/open/durad/zhan/${path}`, query)
+  return (data.list ?? data).map((exhibition: { id: number }) => exhibition.id)
+}
+
+test('today counts whole days, and what comes soon follows by its first day', async () => {
+  const [lastDay, opensTonight, tomorrow] = [add(-2), add(0), add(1)]
+  const [over, nextWeek, nextSeason] = [add(-3), add(7), add(90)]
+  for (const hour of ['00:10', '23:50']) {
+    server.clock.now = Date.parse(`2026-03-10T${hour}:00+08:00`)
+    expect(await look('ongoing')).toEqual([lastDay, opensTonight])
+    expect(await look('upcoming')).toEqual([tomorrow, nextWeek])
+  }
+  expect(await look('recommend')).not.toContain(over)
+  expect(await look('recommend')).toContain(nextSeason)
+})
+
+test('the ranking follows the people who follow, page by page, and shows some of them', async () => {
+  const { context, user } = server
+  const [quiet, loved, liked, over] = [add(1), add(2), add(3), add(-9)]
+  const fans = Array.from({ length: 6 }, (_, i) => user({ avatar: `/static/img/fan${i}.png` }))
+  const follow = (id: number, count: number) =>
+    fans.slice(0, count).forEach((fan) => addMark(context, fan.id, 'collect', id))
+  follow(loved, 6)
+  follow(liked, 2)
+  follow(over, 4)
+  expect(await look('rank', { type: 'week', limit: 2 })).toEqual([loved, liked])
+  expect(await look('rank', { page: 2, pageSize: 2 })).toEqual([quiet])
+
+  const { data } = await server.guest.get('/open/durad/zhan/rank')
+  expect(data.list[0]).toMatchObject({ followCount: 6, showTime: '3月12日-14日', startDate: '2026-03-12' })
+  expect(data.list[0].participantAvatars).toHaveLength(5)
+})
+
+test('a seed keeps the order of the recommended ones', async () => {
+  const all = Array.from({ length: 12 }, (_, i) => add(i))
+  const first = await server.guest.get('/open/durad/zhan/recommend', { page: 1, pageSize: 8 })
+  const { seed } = first.data
+  const rest = await look('recommend', { page: 2, pageSize: 8, seed })
+  const shown = first.data.list.map((exhibition: { id: number }) => exhibition.id)
+  expect([...shown, ...rest].sort((a, b) => a - b)).toEqual(all)
+})
+
+test('a place has its own exhibitions with their distance, and none where there are none', async () => {
+  const near = { city: '上海市', lat: 31.2, lng: 121.4 }
+  const [far, close] = [add(1, { city: '上海市', lat: 31.9, lng: 121.4 }), add(5, near)]
+  add(1, { city: '广州市', lat: 23.1, lng: 113.3 })
+  const here = { city: '上海', latitude: 31.2, longitude: 121.4 }
+  expect(await look('city', here)).toEqual([close, far])
+  expect(await look('city', { ...here, city: '拉萨' })).toEqual([])
+  const { data } = await server.guest.get('/open/durad/zhan/city', here)
+  expect(data.list[1]).toMatchObject({ cityName: '上海', distance: '78km' })
+})
+
+test('a filter takes whole regions and industries, and every day of its time', async () => {
+  const asia = choice(CHOICE.region, '亚洲')
+  const china = choice(CHOICE.region, '中国', asia)
+  const guangdong = choice(CHOICE.region, '广东省', china)
+  const [guangzhou, shenzhen] = ['广州市', '深圳市'].map((name) => choice(CHOICE.region, name, guangdong))
+  const tokyo = choice(CHOICE.region, '东京', choice(CHOICE.region, '日本', asia))
+  const goods = choice(CHOICE.category, '消费品')
+  const [lamps, toys] = ['照明', '玩具'].map((name) => choice(CHOICE.category, name, goods))
+
+  const first = add(2, { region_id: guangzhou, cat_id: lamps })
+  const second = add(6, { region_id: shenzhen, cat_id: toys })
+  const third = add(20, { region_id: tokyo, cat_id: choice(CHOICE.category, '新能源') })
+  const past = add(-40, { region_id: tokyo })
+
+  expect(await look('list')).toEqual([first, second, third])
+  expect(await look('list', { regionId: asia, regionType: 'continent' })).toEqual([first, second, third])
+  expect(await look('list', { regionId: guangdong, regionType: 'city' })).toEqual([first, second])
+  expect(await look('list', { regionId: shenzhen, regionType: 'city' })).toEqual([second])
+  expect(await look('list', { typecode1: goods })).toEqual([first, second])
+  expect(await look('list', { typecode1: goods, typecode2: toys })).toEqual([second])
+  const days = (startDate: string, endDate: string) => look('list', { startDate, endDate })
+  expect(await days('2026-03-14', '2026-03-16')).toEqual([first, second])
+  expect(await days('2026-03-15', '2026-03-15')).toEqual([])
+  expect(await days('2026-01-01', '2026-02-28')).toEqual([past])
+  expect(await look('list', { regionId: china, typecode1: goods, startDate: '2026-03-15' })).toEqual([second])
+})
+
+test('a country offers the cities where something is ahead', async () => {
+  const asia = choice(CHOICE.region, '亚洲')
+  const china = choice(CHOICE.region, '中国', asia)
+  const [beijing, guangdong] = ['北京市', '广东省'].map((name) => choice(CHOICE.region, name, china))
+  const [capital, guangzhou] = [
+    choice(CHOICE.region, '北京市', beijing),
+    choice(CHOICE.region, '广州市', guangdong),
+  ]
+  choice(CHOICE.region, '深圳市', guangdong)
+  add(1, { region_id: capital })
+  add(2, { region_id: guangzhou })
+  add(3, { region_id: guangzhou })
+  add(-9, { region_id: guangzhou })
+
+  const cities = async (more = {}) =>
+    (await server.guest.get('/open/durad/region/cities', { countryId: china, ...more })).data
+  expect(await cities()).toEqual([
+    { id: capital, name: '北京市', count: 1, children: [] },
+    {
+      id: guangdong,
+      name: '广东省',
+      count: 2,
+      children: [{ id: guangzhou, name: '广州市', count: 2, children: [] }],
+    },
+  ])
+  expect((await cities({ includeEmpty: 1 }))[1].children).toHaveLength(2)
+  const { data } = await server.guest.get('/open/durad/region/tree')
+  expect(data).toEqual([{ id: asia, name: '亚洲', children: [{ id: china, name: '中国', children: [] }] }])
+})

@@ -1,0 +1,277 @@
+import { readdirSync } from 'node:fs'
+import sharp from 'sharp'
+import { crc32 } from 'node:zlib'
+import { expect, onTestFinished, test } from 'vitest'
+import { settings } from '../../settings'
+import { startServer, type TestServer, type TestUser } from '../../testing'
+
+const picture = (): Promise<Buffer> =>
+  sharp({ create: { width: 600, height: 400, channels: 3, background: '#0052ff' } })
+    .png()
+    .toBuffer()
+
+function send(
+  server: TestServer,
+  url: string,
+  fields: Record<string, string>,
+  name: string,
+  bytes: Buffer,
+  token = '',
+) {
+  const payload = new FormData()
+  for (const [field, value] of Object.entries(fields)) payload.append(field, value)
+  payload.append('file', new File([new Uint8Array(bytes)], name))
+  return server.app.inject({ method: 'POST', url, payload, headers: token ? { authorization: token } : {} })
+}
+
+async function permit(user: TestUser, type: string) {
+  const { data } = await user.post('/open/file/oss-signature', { type })
+  return { policy: data.policy, OSSAccessKeyId: data.accessKeyId, signature: data.signature }
+}
+
+test('an uploaded picture comes back whole, in parts and smaller', async () => {
+  const server = await startServer()
+  const bytes = await picture()
+  const reply = await send(server, '/open/file/upload', { type: 'post' }, 'a.png', bytes, server.user().token)
+  const { url, signedUrl } = reply.json().data
+  expect(signedUrl).toBe(`http://localhost:80/files/${url}`)
+
+  const get = (query = '', headers = {}) => server.app.inject({ url: `/files/${url}${query}`, headers })
+  expect((await get()).rawPayload).toEqual(bytes)
+
+  const part = await get('', { range: 'bytes=2-5' })
+  expect([part.statusCode, part.headers['content-range'], part.rawPayload]).toEqual([
+    206,
+    `bytes 2-5/${bytes.length}`,
+    bytes.subarray(2, 6),
+  ])
+  expect((await get('', { range: `bytes=${bytes.length}-` })).statusCode).toBe(416)
+
+  const small = await get('?x-oss-process=image/resize,w_240/quality,q_85')
+  expect(await sharp(small.rawPayload).metadata()).toMatchObject({ width: 300, height: 200 })
+})
+
+test.each([
+  { what: 'a page that calls itself a picture', name: 'a.png', type: 'image', bytes: '<html></html>' },
+  { what: 'a drawing that may hold scripts', name: 'a.svg', type: 'image', bytes: '<svg/>' },
+  { what: 'a picture sent as a video', name: 'a.png', type: 'video', bytes: '\x89PNG\r\n\x1a\n' },
+  { what: 'an empty file', name: 'a.txt', type: 'file', bytes: '' },
+])('$what is refused and leaves nothing behind', async ({ name, type, bytes }) => {
+  const server = await startServer()
+  const { token } = server.user()
+  const reply = await send(server, '/open/file/upload', { type }, name, Buffer.from(bytes, 'latin1'), token)
+
+  expect(reply.json()).toMatchObject({ code: 400 })
+  expect([readdirSync(server.context.filesDir), readdirSync(server.context.tempDir)]).toEqual([[], []])
+})
+
+/** A small file that says it holds a picture of this size. */
+async function pictureOf(width: number, height: number): Promise<Buffer> {
+  const bytes = await picture()
+  bytes.writeUInt32BE(width, 16)
+  bytes.writeUInt32BE(height, 20)
+  bytes.writeUInt32BE(crc32(bytes.subarray(12, 29)), 29)
+  return bytes
+}
+
+test('a picture too large to be opened is refused, however small its file', async () => {
+  const server = await startServer()
+  const { token } = server.user()
+  const upload = async (width: number, height: number) =>
+    (await send(server, '/open/file/upload', {}, 'a.png', await pictureOf(width, height), token)).json().code
+
+  expect([await upload(16_000, 16_000), await upload(8000, 6000)]).toEqual([400, 0])
+})
+
+test('a request with a second file keeps neither', async () => {
+  const server = await startServer()
+  const payload = new FormData()
+  for (const name of ['a.png', 'b.png'])
+    payload.append('file', new File([new Uint8Array(await picture())], name))
+  const headers = { authorization: server.user().token }
+  const reply = await server.app.inject({ method: 'POST', url: '/open/file/upload', payload, headers })
+
+  expect(reply.json().code).not.toBe(0)
+  expect(server.context.db.value('SELECT count(*) FROM files')).toBe(0)
+  expect(readdirSync(server.context.filesDir)).toEqual([])
+})
+
+test('a file sent again under its key is shown anew, also small', async () => {
+  const server = await startServer()
+  const anna = server.user()
+  const key = `${'ab'.repeat(16)}.png`
+  const upload = async (background: string) => {
+    const bytes = await sharp({ create: { width: 600, height: 400, channels: 3, background } })
+      .png()
+      .toBuffer()
+    await send(server, '/upload', { key, ...(await permit(anna, 'image')) }, 'a.png', bytes)
+  }
+  const small = async () => {
+    const reply = await server.app.inject(`/files/${key}?x-oss-process=image/resize,w_100`)
+    const { channels } = await sharp(reply.rawPayload).stats()
+    return channels.map(({ mean }) => mean).slice(0, 3)
+  }
+
+  await upload('#ff0000')
+  expect(await small()).toEqual([255, 0, 0])
+  await upload('#0000ff')
+  expect(await small()).toEqual([0, 0, 255])
+})
+
+test('two smaller copies are made at a time, and equal requests share one', async () => {
+  const server = await startServer()
+  const bytes = await sharp({ create: { width: 3000, height: 3000, channels: 3, background: '#0052ff' } })
+    .jpeg()
+    .toBuffer()
+  const { url } = (await send(server, '/open/file/upload', {}, 'a.jpg', bytes, server.user().token)).json()
+    .data
+  const small = (side: string) => server.app.inject(`/files/${url}?x-oss-process=image/resize,${side}`)
+
+  let isDone = false
+  let most = 0
+  const watch = (): void => {
+    const { queue, process } = sharp.counters()
+    most = Math.max(most, queue + process)
+    if (!isDone) setImmediate(watch)
+  }
+  watch()
+  const replies = await Promise.all(['w_100', 'w_90', 'w_300', 'h_100', 'h_300', 'w_600', 'h_600'].map(small))
+  isDone = true
+  expect(most).toBeLessThanOrEqual(3) // one that has just ended may still be counted
+  expect(replies[0].rawPayload).toEqual(replies[1].rawPayload)
+  expect(await sharp(replies[5].rawPayload).metadata()).toMatchObject({ width: 600 })
+})
+
+test('the key of a file that has gone is given to nobody', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const key = `${'ab'.repeat(16)}.png`
+  const upload = async (user: TestUser) =>
+    (await send(server, '/upload', { key, ...(await permit(user, 'image')) }, 'a.png', await picture()))
+      .statusCode
+
+  expect(await upload(anna)).toBe(204)
+  await anna.post('/open/mine/sticker/add', { url: key })
+  await anna.post('/open/auth/deleteAccount')
+  expect([await upload(ben), (await server.app.inject(`/files/${key}`)).statusCode]).toEqual([400, 404])
+})
+
+test('a permit ends with its account', async () => {
+  const server = await startServer()
+  const anna = server.user()
+  const fields = { key: `${'ab'.repeat(16)}.png`, ...(await permit(anna, 'image')) }
+  await anna.post('/open/auth/deleteAccount')
+
+  expect((await send(server, '/upload', fields, 'a.png', await picture())).statusCode).toBe(400)
+  expect(readdirSync(server.context.filesDir)).toEqual([])
+})
+
+test('a picture may have 15 MB and no more', async () => {
+  const server = await startServer()
+  const { token } = server.user()
+  const start = await picture()
+  const upload = (size: number) =>
+    send(server, '/open/file/upload', {}, 'a.png', Buffer.concat([start], size), token)
+
+  expect((await upload(15 * 1024 * 1024)).json().code).toBe(0)
+  expect((await upload(15 * 1024 * 1024 + 1)).statusCode).toBe(413)
+})
+
+test('a direct upload needs a permit that fits, and no one writes over the file of another', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const key = `${'ab'.repeat(16)}.png`
+  const upload = async (fields: Record<string, string>) =>
+    (await send(server, '/upload', { key, ...fields }, 'a.png', await picture())).statusCode
+
+  expect(await upload(await permit(anna, 'image'))).toBe(204)
+  expect(await upload(await permit(anna, 'image'))).toBe(204)
+  expect(await upload(await permit(ben, 'image'))).toBe(400)
+  expect(await upload(await permit(anna, 'video'))).toBe(400)
+  expect(await upload({ ...(await permit(anna, 'image')), key: '../../a.png' })).toBe(400)
+  expect(await upload({ ...(await permit(anna, 'image')), signature: 'forged' })).toBe(403)
+
+  expect((await server.app.inject({ method: 'POST', url: '/upload', payload: { key } })).statusCode).toBe(400)
+
+  const late = await permit(anna, 'image')
+  server.clock.now += 3600_000
+  expect(await upload(late)).toBe(403)
+})
+
+test('a private file opens for its owner alone, for ten minutes', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const key = (await send(server, '/open/file/upload', {}, 'id.png', await picture(), anna.token)).json().data
+    .url
+  server.context.db.run('UPDATE files SET private = 1')
+  const open = async (url: string) => (await server.app.inject(url)).statusCode
+
+  expect(await ben.get('/open/file/sign-url', { key })).toMatchObject({ code: 460 })
+  const { data: url } = await anna.get('/open/file/sign-url', { key })
+  expect([await open(url), await open(`/files/${key}`)]).toEqual([200, 404])
+  server.clock.now += 600_000
+  expect(await open(url)).toBe(404)
+})
+
+test('the uploader of a film gives it its cover, and with it its size; nobody else can', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const [film, cover] = ['f'.repeat(32) + '.mp4', 'f'.repeat(32) + '_cover.jpg']
+  const put = async (user: TestUser, type: string, key: string, bytes: Buffer) =>
+    (await send(server, '/upload', { key, ...(await permit(user, type)) }, key, bytes)).statusCode
+
+  const picture = await sharp({ create: { width: 90, height: 160, channels: 3, background: '#000' } })
+    .jpeg()
+    .toBuffer()
+  expect(await put(anna, 'image', cover, picture)).toBe(400)
+  expect(await put(anna, 'video', film, Buffer.from('0000ftypisom'))).toBe(204)
+  expect(await put(ben, 'image', cover, picture)).toBe(400)
+  expect(await put(anna, 'image', cover, picture)).toBe(204)
+
+  const sessionId = (await anna.get('/open/chat/chat', { userId: ben.id })).data.sessionId
+  await anna.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: film })
+  const [message] = (await ben.get('/open/chat/messages', { sessionId })).data
+  expect(message).toMatchObject({ videoWidth: 90, videoHeight: 160, poster: expect.stringContaining(cover) })
+})
+
+test('one user fills no more than the own part of the disk', async () => {
+  const { userSpaceMb } = settings
+  onTestFinished(() => void (settings.userSpaceMb = userSpaceMb))
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const bytes = Buffer.concat([await picture()], 1_000_000)
+  const upload = async (user: TestUser) =>
+    (await send(server, '/open/file/upload', {}, 'a.png', bytes, user.token)).json().code
+  settings.userSpaceMb = 2.5
+
+  expect((await Promise.all([1, 2, 3, 4].map(() => upload(anna)))).sort()).toEqual([0, 0, 507, 507])
+  expect([await upload(anna), await upload(ben)]).toEqual([507, 0])
+  expect(readdirSync(server.context.tempDir)).toEqual([])
+})
+
+test('on a full disk people still read, write and log in; on its last part they still read and log in', async () => {
+  const server = await startServer()
+  const anna = server.user({ phone: '13800000001' })
+  const post = async () =>
+    (await anna.post('/open/home/txtadd', { typeid: 1, title: '展台', content: '怎么搭', statusid: 5 })).code
+  const upload = async () =>
+    send(
+      server,
+      '/upload',
+      { key: `${'ab'.repeat(16)}.png`, ...(await permit(anna, 'image')) },
+      'a.png',
+      await picture(),
+    )
+  const read = async () => (await anna.get('/open/api/search', { keyword: '展台' })).code
+
+  server.disk.free = 400_000_000
+  const refused = await upload()
+  expect([refused.statusCode, refused.body]).toEqual([400, expect.stringContaining('空间不足')])
+  expect([await post(), await read()]).toEqual([0, 0])
+
+  server.disk.free = 50_000_000
+  expect([await post(), await read()]).toEqual([507, 0])
+  await server.guest.post('/open/auth/sendCode', { phone: '13800000001' })
+  const { code } = server.codes[0]
+  expect((await server.guest.post('/open/auth/loginByCode', { phone: '13800000001', code })).code).toBe(0)
+})

@@ -1,0 +1,82 @@
+import type { FastifyError, FastifyReply } from 'fastify'
+import type { Context, Routes } from '../../context'
+import { number, rawText, text } from '../../http/input'
+import { FILE_KEY } from '../../http/media'
+import { fail, Refusal } from '../../http/reply'
+import { sendFile } from '../../http/sendFile'
+import {
+  findFile,
+  ownsFilmOf,
+  pathOf,
+  type Place,
+  receiveUpload,
+  signatureHolds,
+} from '../../services/files/files'
+import { mimeOf } from '../../services/files/fileTypes'
+import { readPermit } from '../../services/files/permits'
+import { blankCover, renditionOf } from '../../services/files/renditions'
+
+const FOREVER = 'public, max-age=31536000, immutable'
+
+/** The object store: "/upload" takes files with a permit, "/files" gives them out. Its replies have no envelope. */
+export const storageRoutes: Routes = (app, context) => {
+  app.post('/upload', { errorHandler: sendRefusal }, async (request, reply) => {
+    await receiveUpload(context, request, (fields) => permittedPlace(context, fields))
+    return reply.code(204).send()
+  })
+
+  app.get<{ Params: { key: string } }>('/files/:key', async (request, reply) => {
+    const { key } = request.params
+    const file = FILE_KEY.test(key) ? findFile(context, key) : undefined
+    if (!file) {
+      if (!key.endsWith('_cover.jpg')) return reply.callNotFound()
+      return reply
+        .type('image/jpeg')
+        .header('cache-control', 'public, max-age=3600')
+        .send(await blankCover())
+    }
+    if (file.private && !signatureHolds(context, key, number(request, 'e'), text(request, 's')))
+      return reply.callNotFound()
+
+    const path = await pathOf(context, key)
+    if (!path) return reply.callNotFound()
+    const headers: Record<string, string> = {
+      'content-type': mimeOf(key),
+      'cache-control': file.private ? 'private, no-store' : FOREVER,
+    }
+    if (file.kind === 'file')
+      headers['content-disposition'] = `attachment; filename*=UTF-8''${encodeURIComponent(file.name || key)}`
+    const shown = await renditionOf(context, key, rawText(request, 'x-oss-process'))
+    return sendFile(request, reply, shown, headers)
+  })
+}
+
+/** The uploader names the key, and may send the file again under it. A cover is named after its film. */
+function permittedPlace(context: Context, { key = '', ...fields }: Record<string, string>): Place {
+  const { userId, kind } = readPermit(context, fields)
+  const isFree = FILE_KEY.test(key) && (!key.includes('_') || ownsFilmOf(context, userId, key))
+  if (!isFree) fail(400, '上传校验未通过，请重试')
+  return { userId, kind, key }
+}
+
+const TOO_LARGE = 413
+const UNSIGNED = 403
+const NO_SPACE = 507
+
+/**
+ * In the words of the object store, which the app turns into its own. It takes every answer with status 200 for a
+ * stored file, so no refusal may have that.
+ */
+function sendRefusal(error: FastifyError | Refusal, _request: unknown, reply: FastifyReply): FastifyReply {
+  const code = error instanceof Refusal ? error.code : (error.statusCode ?? 500)
+  const [status, name, message] = {
+    [TOO_LARGE]: [413, 'EntityTooLarge', 'Your proposed upload exceeds the maximum allowed size.'],
+    [UNSIGNED]: [403, 'SignatureDoesNotMatch', 'The request signature does not match, or has expired.'],
+    [NO_SPACE]: [400, 'QuotaExceeded', error.message],
+  }[code] ?? [400, 'AccessDenied', 'Invalid according to Policy: Policy Condition failed']
+  if (code >= 500 && code !== NO_SPACE) throw error
+  return reply
+    .code(status as number)
+    .type('application/xml')
+    .send(`<?xml version="1.0"?><Error><Code>${name}</Code><Message>${message}</Message></Error>`)
+}

@@ -1,0 +1,32 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { number } from '../../http/input'
+import { requireUser } from '../../http/login'
+import { fail } from '../../http/reply'
+import { keepPosition } from '../../services/accounts/users'
+import { config } from '../../services/config'
+import { placeOfPoint } from '../../services/places'
+
+/** Where somebody is. */
+export const locationRoutes: Routes = (app, context) => {
+  app.get('/open/durad/zhan/location', (request) => {
+    const { latitude, longitude } = point(request)
+    return placeOfPoint(context, latitude, longitude)
+  })
+
+  // This server knows no list of network addresses: it stands where its users are.
+  app.get('/open/durad/ip-location', () => config(context, 'place'))
+
+  app.post('/open/user/location', (request) => {
+    const me = requireUser(request)
+    const { latitude, longitude } = point(request)
+    keepPosition(context, me, latitude, longitude)
+  })
+}
+
+function point(request: FastifyRequest): { latitude: number; longitude: number } {
+  const latitude = number(request, 'latitude', NaN)
+  const longitude = number(request, 'longitude', NaN)
+  const isOnEarth = Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180
+  return isOnEarth ? { latitude, longitude } : fail(400, '位置参数不正确')
+}

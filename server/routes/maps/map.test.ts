@@ -1,0 +1,121 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, onTestFinished, test } from 'vitest'
+import { addChoices } from '../../db/seed/choices'
+import { addContent } from '../../db/seed/insert'
+import { KIND } from '../../services/content/kinds'
+import { settings } from '../../settings'
+import { startServer } from '../../testing'
+
+const HALL = {
+  place: '东岸会展中心',
+  address: '上海市青浦区崧涵路 88 号',
+  city: '上海市',
+  lat: 31.19,
+  lng: 121.3,
+}
+
+/** A server that knows a hall in Shanghai, a café near it that only friends may see, and the cities of the world. */
+async function startWithPlaces() {
+  const { context, guest, app, user } = await startServer()
+  const user_id = user().id
+  addChoices(context)
+  addContent(context, { kind: KIND.exhibition, user_id, ...HALL })
+  addContent(context, { kind: KIND.activity, user_id, ...HALL })
+  addContent(context, { kind: KIND.activity, user_id, ...HALL, place: '<秘密>咖啡', power: 1 })
+  const ask = async (apiPath: string, parameters: object) =>
+    (await guest.get('/open/durad/zhan/tx-proxy', {
+      apiPath,
+      paramsJson: JSON.stringify(parameters),
+    })) as unknown
+  return { app, ask }
+}
+
+/** A map service in place of the real one; it hears what it is asked. */
+async function startService(answer: {
+  status?: number
+  type: string
+  body: string
+}): Promise<{ url: string; asked: string[] }> {
+  const asked: string[] = []
+  const service = createServer((request, reply) => {
+    asked.push(request.url!)
+    reply.writeHead(answer.status ?? 200, { 'content-type': answer.type }).end(answer.body)
+  })
+  await new Promise<void>((resolve) => service.listen(0, resolve))
+  const before = { ...settings }
+  onTestFinished(() => {
+    service.close()
+    Object.assign(settings, before)
+  })
+  return { url: `http://localhost:${(service.address() as AddressInfo).port}`, asked }
+}
+
+test('without a map service, the map finds the places that this server knows', async () => {
+  const { ask } = await startWithPlaces()
+  const row = {
+    title: HALL.place,
+    address: HALL.address,
+    location: { lat: HALL.lat, lng: HALL.lng },
+  }
+  expect(await ask('/ws/place/v1/search', { boundary: 'nearby(31.2,121.3,1000)' })).toMatchObject({
+    status: 0,
+    data: [{ ...row, _distance: 1112 }],
+  })
+  expect(await ask('/ws/place/v1/suggestion', { keyword: ' 会展' })).toMatchObject({ status: 0, data: [row] })
+  expect(await ask('/ws/place/v1/suggestion', { keyword: '慕尼黑' })).toMatchObject({
+    data: [{ title: '慕尼黑', address: '' }],
+  })
+  expect(await ask('/ws/geocoder/v1/', { location: '31.1901,121.3001' })).toMatchObject({
+    result: { address: HALL.address, formatted_addresses: { recommend: HALL.place } },
+  })
+  expect(await ask('/ws/geocoder/v1/', { location: '39.9,116.4' })).toMatchObject({
+    result: { address: '北京市', formatted_addresses: { recommend: '北京市' } },
+  })
+})
+
+test('a map service is asked with the key of the server, and only what the map needs', async () => {
+  const { ask } = await startWithPlaces()
+  const body = { status: 0, data: [{ title: '码头' }], request_id: '1' }
+  const { url, asked } = await startService({ type: 'application/json', body: JSON.stringify(body) })
+  Object.assign(settings, { mapService: url, mapKey: 'our-key' })
+
+  const parameters = { location: '31.2,121.3', key: 'theirs', callback: 'x' }
+  expect(await ask('/ws/geocoder/v1/', parameters)).toMatchObject(body)
+  expect(asked).toEqual(['/ws/geocoder/v1/?location=31.2%2C121.3&key=our-key'])
+  expect(await ask('/ws/district/v1/list', {})).toMatchObject({ code: 400 })
+  expect(asked).toHaveLength(1)
+
+  settings.mapService = 'http://localhost:1'
+  expect(await ask('/ws/place/v1/suggestion', { keyword: '会展' })).toMatchObject({
+    data: [{ title: HALL.place }],
+  })
+})
+
+/** The square with the hall. */
+const TILE = '/open/map/tiles/14/13712/6696'
+
+test('the map is drawn by the tile service, and else by this server with the names it knows', async () => {
+  const { app } = await startWithPlaces()
+  const drawn = await app.inject(TILE)
+  expect(drawn.headers['content-type']).toContain('svg')
+  expect(drawn.body).toContain(HALL.place)
+  expect(drawn.body).not.toContain('秘密')
+
+  const { url, asked } = await startService({ type: 'image/png', body: 'a picture' })
+  settings.mapTiles = `${url}/{z}/{x}/{y}.png`
+  for (let i = 0; i < 2; i++) expect((await app.inject(TILE)).body).toBe('a picture')
+  expect(asked).toEqual(['/14/13712/6696.png'])
+
+  const page = await startService({ type: 'text/html', body: '<script>' })
+  settings.mapTiles = `${page.url}/{z}/{x}/{y}`
+  expect((await app.inject(TILE)).headers['content-type']).toContain('svg')
+})
+
+test.each(['20/0/0', '2/4/0', '2/0/4', '2/-1/0', '2/0/1.5', '2/0/x'])(
+  'there is no square %s',
+  async (place) => {
+    const { app } = await startServer()
+    expect((await app.inject(`/open/map/tiles/${place}`)).json()).toMatchObject({ code: 404 })
+  },
+)

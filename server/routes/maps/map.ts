@@ -1,0 +1,38 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { json, text } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { fail, WholeReply } from '../../http/reply'
+import { askMap, isMapQuestion } from '../../services/maps/mapService'
+import { drawTile, fetchTile, type Tile } from '../../services/maps/tiles'
+
+const DEEPEST_ZOOM = 19
+
+/** The map, so that no phone has to ask another host, and nobody sees the key to it. */
+export const mapRoutes: Routes = (app, context) => {
+  app.get('/open/map/tiles/:z/:x/:y', perMinute(1200), async (request, reply) => {
+    const tile = tileOf(request)
+    const picture = await fetchTile(tile)
+    if (picture)
+      return reply.headers({ 'content-type': picture.type, 'cache-control': KEPT }).send(picture.data)
+    return reply
+      .headers({ 'content-type': 'image/svg+xml; charset=utf-8', 'cache-control': 'max-age=600' })
+      .send(drawTile(context, tile))
+  })
+
+  app.get('/open/durad/zhan/tx-proxy', perMinute(120), async (request) => {
+    const path = text(request, 'apiPath')
+    const parameters = json(request, 'paramsJson') ?? {}
+    if (!isMapQuestion(path) || typeof parameters !== 'object') fail(400, '参数错误')
+    return new WholeReply(await askMap(context, path, parameters as Record<string, unknown>))
+  })
+}
+
+const KEPT = 'public, max-age=604800'
+
+function tileOf(request: FastifyRequest): Tile {
+  const place = request.params as Record<keyof Tile, string>
+  const [z, x, y] = [place.z, place.x, place.y].map((part) => (/^\d{1,6}$/.test(part) ? Number(part) : NaN))
+  const isOnMap = z <= DEEPEST_ZOOM && x < 2 ** z && y < 2 ** z
+  return isOnMap ? { z, x, y } : fail(404, '没有这块地图')
+}

@@ -1,0 +1,254 @@
+import { expect, test } from 'vitest'
+import { addContent, addFile } from '../../db/seed/insert'
+import { leaveFrame } from '../../services/frames'
+import { KIND } from '../../services/content/kinds'
+import { settleOrders } from '../../services/orders/settle'
+import { takeStep } from '../../services/orders/steps'
+import { reviewProduct } from '../../services/products/publishing'
+import { startServer, type TestServer, type TestUser } from '../../testing'
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+
+const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
+
+async function openShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
+  const { context, user } = server
+  const seller = user({ nickname: '海棠' })
+  const id = addContent(context, {
+    kind: KIND.groupTour,
+    user_id: seller.id,
+    title: '柏林七日',
+    start_at: context.now() + 10 * DAY,
+    end_at: context.now() + 12 * DAY,
+    data: { maxnum: seats, addnum: 0, groupchuxingtime: '2026-04-09至2026-04-16' },
+  })
+  const sku = context.db.insert('skus', { content_id: id, name: '上海', item: '双床房', price: 9990, stock })
+  const order = async (buyer: TestUser, people = 1) =>
+    buyer.postJson('/open/durad/pro/order/create', {
+      productid: id,
+      skuid: sku,
+      rennum: people,
+      yudingname: '林小舟',
+      yudingphone: '13800000001',
+      chuxingrenList: Array(people).fill(traveler),
+    })
+  const left = () => context.db.value('SELECT stock FROM skus WHERE id = ?', sku)
+  return { seller, id, sku, order, left }
+}
+
+const bought = (who: TestUser, orderId: number, action: string) =>
+  who.post(`/open/mine/order/${action}`, { orderId })
+const sold = (who: TestUser, orderId: number, action: string) =>
+  who.post(`/open/qiyehao/orders/${action}`, { orderId })
+
+test('after 200 random steps of several people every place is where it belongs', async () => {
+  const server = await startServer()
+  const { context, clock, user } = server
+  const { seller, id, order, left } = await openShop(server)
+  const buyers = [user(), user(), user()]
+  let seed = 7
+  const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below
+
+  const steps = [
+    (buyer: TestUser) => order(buyer, 1 + random(4)),
+    (buyer: TestUser, one: number) => bought(buyer, one, 'cancel'),
+    (buyer: TestUser, one: number) => bought(buyer, one, 'refund'),
+    (_: TestUser, one: number) => sold(seller, one, 'aftersale/confirm'),
+    (_: TestUser, one: number) => sold(seller, one, 'aftersale/reject'),
+    async (_: TestUser, one: number) => {
+      if (context.db.value<string>('SELECT status FROM orders WHERE id = ?', one) === 'unpaid')
+        takeStep(context, one, 'pay')
+    },
+    async () => {
+      clock.now += random(3) * HOUR
+      settleOrders(context)
+    },
+  ]
+  const reached = new Set<string>()
+  for (let i = 0; i < 200; i++) {
+    const one = Math.max(1, context.db.value('SELECT ifnull(max(id), 1) FROM orders')! - random(5))
+    const step = steps[random(steps.length)]
+    // Twice at once, as an impatient finger does it.
+    await Promise.all([step(buyers[random(3)], one), ...(random(3) ? [] : [step(buyers[random(3)], one)])])
+    const held = context.db.value(
+      "SELECT ifnull(sum(qty), 0) FROM orders WHERE status NOT IN('cancelled', 'refunded')",
+    )!
+    expect(left()! + held).toBe(60)
+    for (const status of context.db.column<string>('SELECT DISTINCT status FROM orders')) reached.add(status)
+  }
+  expect([...reached].sort()).toEqual(['cancelled', 'open', 'refunded', 'refunding', 'unpaid'])
+  const paid = "SELECT ifnull(sum(qty), 0) FROM orders WHERE status IN('open', 'refunding')"
+  expect(context.db.value('SELECT sold FROM content WHERE id = ?', id)).toBe(context.db.value(paid))
+})
+
+test('both sides read where an order stands, in their own words', async () => {
+  const server = await startServer()
+  const { seller, order } = await openShop(server)
+  const buyer = server.user()
+  const { orderId } = (await order(buyer, 2)).data
+  const words = async () => {
+    const [mine] = (await buyer.get('/open/mine/order', { typeId: 1, status: 'all' })).data.list
+    const [theirs] = (await seller.get('/open/qiyehao/orders/sold', { typeId: 1 })).data.list
+    const claims = (await seller.get('/open/qiyehao/orders/aftersale', { status: 'all' })).data.list
+    return [mine, theirs, ...claims].map(({ statusId, statusName }) => `${statusId} ${statusName}`)
+  }
+
+  expect(await words()).toEqual(['0 待支付', '0 待支付'])
+  takeStep(server.context, orderId, 'pay')
+  expect(await words()).toEqual(['1 待出行', '1 待出行'])
+  await bought(buyer, orderId, 'refund')
+  expect(await words()).toEqual(['7 退款审核中', '4 买家申请退款', '4 买家申请退款'])
+  await sold(seller, orderId, 'aftersale/reject')
+  expect(await words()).toEqual(['1 待出行', '1 待出行', '1 已拒绝退款'])
+  expect((await buyer.get('/open/mine/order/detail', { orderId })).data).toMatchObject({
+    isRefundRefused: true,
+    chuxingTime: '2026-04-09至2026-04-16',
+    orderFee: 199.8,
+    skuFee: 99.9,
+    renNum: 2,
+    travelers: [{ name: '林小舟', cardNo: 'E1' }, {}],
+  })
+
+  // What the seller has put aside comes back with the next wish.
+  await sold(seller, orderId, 'aftersale/delete')
+  expect(await words()).toEqual(['1 待出行', '1 待出行'])
+  await bought(buyer, orderId, 'refund')
+  await sold(seller, orderId, 'aftersale/confirm')
+  expect(await words()).toEqual(['4 已退款', '5 已退款', '5 已退款'])
+  expect((await buyer.get('/open/message/unread')).data.system).toBe(3)
+})
+
+test('what does not fit the state of an order, or is not the own one, is refused and changes nothing', async () => {
+  const server = await startServer()
+  const { seller, order, left } = await openShop(server)
+  const [buyer, stranger] = [server.user(), server.user()]
+  const { orderId } = (await order(buyer)).data
+  const refusal = async (reply: ReturnType<typeof bought>) => (await reply).msg
+
+  for (const who of [stranger, seller])
+    expect(await refusal(bought(who, orderId, 'cancel'))).toBe('订单不存在')
+  expect(await refusal(sold(buyer, orderId, 'aftersale/confirm'))).toBe('订单不存在')
+  expect((await stranger.get('/open/mine/order/detail', { orderId })).code).toBe(404)
+  expect((await seller.get('/open/mine/order/detail', { orderId })).data.statusId).toBe(0)
+  expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('仅待出行的订单可以申请退款')
+  expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
+  expect(await refusal(sold(seller, orderId, 'sold/delete'))).toBe('仅已取消的订单可以删除')
+
+  takeStep(server.context, orderId, 'pay')
+  server.clock.now += 9 * DAY + HOUR
+  expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('出行前24小时内不可取消')
+  server.clock.now += 4 * DAY
+  settleOrders(server.context)
+  expect((await buyer.get('/open/mine/order/detail', { orderId })).data.statusName).toBe('已完成')
+  expect(left()).toBe(59)
+
+  expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('')
+  expect((await buyer.get('/open/mine/order', { typeId: 1 })).data.list).toEqual([])
+  expect((await seller.get('/open/qiyehao/orders/sold', { typeId: 1 })).data.list).toHaveLength(1)
+})
+
+test('who has booked a tour travels on the dates that he has read, and next season begins with every place free', async () => {
+  const server = await startServer()
+  const { context, clock } = server
+  const { seller, id, order, left } = await openShop(server, { seats: 6, stock: 6 })
+  const [buyer, friend, other] = [server.user(), server.user(), server.user()]
+  const [mine, friends] = [(await order(buyer, 2)).data.orderId, (await order(friend, 3)).data.orderId]
+  for (const paid of [mine, friends]) takeStep(context, paid, 'pay')
+
+  await seller.post('/open/qiyehao/products/offline', { productId: id })
+  await seller.post('/open/group/save', {
+    ...{ id, statusid: 1, name: '柏林七日', info: '', imgs: '', maxnum: 6 },
+    groupchuxingtime: '2026-09-03至2026-09-09',
+    specs: JSON.stringify([{ departure: '上海', roomType: '双床房', price: 9990, quantity: 6 }]),
+  })
+  reviewProduct(context, id)
+  const seats = async () => (await server.guest.get(`/open/durad/pro/detail/${id}`)).data.groupRegistered
+  expect(await seats()).toBe(0)
+  expect((await order(other, 3)).code).toBe(0)
+  expect(await seats()).toBe(3)
+
+  const look = async () => (await buyer.get('/open/mine/order/detail', { orderId: mine })).data
+  expect(await look()).toMatchObject({ chuxingTime: '2026-04-09至2026-04-16', statusName: '待出行' })
+  await bought(friend, friends, 'refund')
+  await sold(seller, friends, 'aftersale/confirm')
+  expect(left()).toBe(3) // a place of the last season is none of the next
+
+  clock.now += 9 * DAY + HOUR
+  expect((await bought(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
+  clock.now += 4 * DAY
+  settleOrders(context)
+  expect((await look()).statusName).toBe('已完成')
+})
+
+test('nobody keeps a tour for himself without paying, and what is not paid in time is free for others', async () => {
+  const server = await startServer()
+  const { order, left } = await openShop(server, { seats: 10, stock: 10 })
+  const [hoarder, other] = [server.user(), server.user()]
+  expect((await order(hoarder, 6)).msg).toBe('未支付的名额最多保留5个，请先支付已有订单或减少数量')
+  const { orderId } = (await order(hoarder, 5)).data
+  expect((await order(hoarder, 1)).code).toBe(409)
+  takeStep(server.context, orderId, 'pay')
+  expect((await order(hoarder, 3)).code).toBe(0)
+  expect((await order(other, 3)).msg).toBe('该规格仅剩2份，请减少数量')
+
+  server.clock.now += DAY
+  expect((await order(other, 3)).code).toBe(0)
+  expect(left()).toBe(2)
+  expect((await hoarder.get('/open/mine/order', { typeId: 1, status: '3' })).data.list).toHaveLength(1)
+})
+
+test('a buyer reviews each paid order and each booking once, with own pictures', async () => {
+  const server = await startServer()
+  const { context, user } = server
+  const { id, order } = await openShop(server)
+  const [buyer, organiser] = [user(), user()]
+  const { orderId } = (await order(buyer)).data
+  const photo = addFile(context, buyer.id, 'a.png', Buffer.from(''))
+  const review = async (more: object = {}, path = 'order') =>
+    (await buyer.post(`/open/mine/${path}/review`, { orderId, score: 4, content: '很好', ...more })).msg
+  const isOffered = async () => (await buyer.get('/open/mine/order/detail', { orderId })).data.canReview
+
+  expect(await isOffered()).toBe(false)
+  expect(await review()).toBe('该订单未完成支付，无法评价')
+  takeStep(context, orderId, 'pay')
+  expect(await isOffered()).toBe(true)
+  expect(await review({ score: 6 })).toBe('请选择1至5星')
+  expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')
+  expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')
+  expect(await review()).toBe('您已评价过该订单')
+  expect(await isOffered()).toBe(false)
+
+  const { reviewList, reviewnum, reviewscore } = (await server.guest.get(`/open/durad/pro/detail/${id}`)).data
+  expect([reviewnum, reviewscore]).toEqual([1, 4])
+  expect(reviewList[0]).toMatchObject({ content: '很好', imgs: expect.stringMatching(`/files/${photo}$`) })
+
+  const lordid = addContent(context, { kind: KIND.exhibition, user_id: organiser.id, title: '茶展' })
+  const visitor = {
+    comname: '一苇',
+    lxrname: '林小舟',
+    lxrphone: '13800000001',
+    cardtype: '护照',
+    cardno: 'E1',
+  }
+  await buyer.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
+  const [booking] = (await buyer.get('/open/mine/book/list', { typeId: 2 })).data.list
+  expect(booking).toMatchObject({ title: '茶展', lxrName: '林小舟', comName: '一苇', canReview: true })
+  expect((await buyer.get('/open/mine/book/detail', { bookId: booking.id })).data.visitors).toHaveLength(1)
+  expect((await organiser.get('/open/qiyehao/orders/book', { typeId: 2 })).data.list).toMatchObject([
+    { lordId: lordid, userId: buyer.id, comname: '一苇' },
+  ])
+  expect(await review({ bookId: booking.id }, 'book')).toBe('')
+  expect((await buyer.get('/open/mine/book/list', { typeId: 2 })).data.list[0].canReview).toBe(false)
+  expect((await buyer.post('/open/mine/order/cancel', { orderId: booking.id })).code).toBe(404)
+})
+
+test('what a command tells reaches the open apps once', async () => {
+  const { context, user } = await startServer()
+  const heard: unknown[] = []
+  context.notify = (userId, frame) => heard.push([userId, frame])
+  const { id } = user()
+  leaveFrame(context, id, { type: 'order' })
+  await expect.poll(() => heard, { timeout: 5000 }).toEqual([[id, { type: 'order' }]])
+  expect(context.db.value('SELECT count(*) FROM frames')).toBe(0)
+})

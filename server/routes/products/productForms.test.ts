@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import { addFile } from '../../db/seed/insert'
+import { reviewProduct } from '../../services/products/publishing'
+import { startServer } from '../../testing'
+
+const tour = {
+  name: '柏林七日',
+  groupchuxingtime: '2026-09-03至2026-09-09',
+  maxnum: 20,
+  addnum: 4,
+  statusid: 0,
+  specs: JSON.stringify([
+    { departure: '上海', roomType: '双床房', price: 9990, quantity: 10 },
+    { departure: '', roomType: '', price: 0, quantity: 0 },
+  ]),
+}
+
+test('a tour goes from its draft through a review to its buyers, and off again', async () => {
+  const server = await startServer()
+  const { context } = server
+  const [me, other] = [server.user(), server.user()]
+  const imgs = addFile(context, me.id, 'berlin.jpg', Buffer.from(''))
+  const info = `<p>七天</p><img src="${imgs}">`
+  const save = async (more: object) => me.post('/open/group/save', { ...tour, imgs, info, ...more })
+  const { data: draft } = await save({ clientId: 'tap' })
+  expect((await save({ clientId: 'tap' })).data).toEqual(draft)
+  const { id } = draft
+  const listed = async () => (await other.get('/open/durad/pro/group')).data.list
+
+  expect((await save({ id, statusid: 1 })).data).toEqual({ id, statusid: 1 })
+  expect((await save({ id })).code).toBe(409)
+  reviewProduct(context, id, '请补充行程')
+  expect((await me.get('/open/group/detail', { id })).data).toMatchObject({
+    ...{ statusid: 3, statusremark: '请补充行程', name: '柏林七日', maxnum: 20 },
+    specs: [{ departure: '上海', roomType: '双床房', price: 9990, quantity: 10 }],
+  })
+  expect((await me.get('/open/group/detail', { id })).data.info).toMatch(
+    /<img src="http[^"]*\/files\/\w+\.jpg">/,
+  )
+  expect((await other.get('/open/group/detail', { id })).code).toBe(404)
+
+  await save({ id, statusid: 1 })
+  expect(await listed()).toEqual([])
+  reviewProduct(context, id)
+  expect(await listed()).toMatchObject([{ id, fee: 9990 }])
+  expect((await save({ id })).msg).toBe('商品已上架，请先下架后再修改')
+
+  expect((await other.post('/open/qiyehao/products/offline', { productId: id })).code).toBe(404)
+  await me.post('/open/qiyehao/products/offline', { productId: id })
+  expect(await listed()).toEqual([])
+  expect((await save({ id, statusid: 1 })).data.statusid).toBe(5)
+  await me.post('/open/qiyehao/products/withdraw', { productId: id })
+  expect((await me.get('/open/group/detail', { id })).data.statusid).toBe(4)
+})
+
+test('a tour whose reply was lost is stored as it is sent again, and waits once for its review', async () => {
+  const { context, user } = await startServer()
+  const me = user()
+  const save = (more: object) =>
+    me.post('/open/group/save', { ...tour, info: '', imgs: '', clientId: 'a', ...more })
+  const stored = () => context.db.all("SELECT title, status FROM content WHERE title <> ''")
+
+  const { data: draft } = await save({})
+  expect((await save({ statusid: 1 })).data).toEqual({ id: draft.id, statusid: 1 })
+  expect((await save({ statusid: 1, name: '柏林八日' })).data).toEqual({ id: draft.id, statusid: 1 })
+  expect(stored()).toEqual([{ title: '柏林八日', status: 1 }])
+
+  reviewProduct(context, draft.id)
+  expect((await save({ statusid: 1, name: '柏林八日' })).code).toBe(0)
+  expect((await save({ statusid: 1, name: '柏林九日' })).msg).toBe('商品已上架，请先下架后再修改')
+  expect(stored()).toEqual([{ title: '柏林八日', status: 2 }])
+})
+
+test('a choice that stays keeps its id for those who have ordered it; one that goes is not offered', async () => {
+  const server = await startServer()
+  const me = server.user()
+  const rows = (...names: string[]) =>
+    JSON.stringify(names.map((packageType) => ({ packageType, price: 300, quantity: 5 })))
+  const visa = {
+    name: '德国签证',
+    info: '',
+    imgs: '',
+    files: JSON.stringify([{ filename: '护照', filenum: 1 }]),
+  }
+  const { data } = await me.post('/open/visa/save', { ...visa, statusid: 0, specs: rows('标准', '加急') })
+  const skus = () => server.context.db.all('SELECT id, name, gone FROM skus ORDER BY id')
+  const [standard, express] = skus() as { id: number }[]
+  await me.post('/open/visa/save', { ...visa, id: data.id, statusid: 0, specs: rows('加急', '陪同') })
+  expect(skus()).toEqual([
+    { id: standard!.id, name: '标准', gone: 1 },
+    { id: express!.id, name: '加急', gone: 0 },
+    { id: expect.any(Number), name: '陪同', gone: 0 },
+  ])
+  expect((await me.get('/open/visa/detail', { id: data.id })).data.files).toMatchObject([
+    { filename: '护照', filenum: 1, feidemo: '' },
+  ])
+})

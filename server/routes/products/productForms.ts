@@ -1,0 +1,141 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { cut, id, json, optionalId, rawText, readForm, text, whole } from '../../http/input'
+import { LONG_TEXT, perMinute } from '../../http/limits'
+import { requireUser } from '../../http/login'
+import { once } from '../../http/once'
+import { readTime } from '../../http/time'
+import { KIND } from '../../services/content/kinds'
+import { deleteExhibition, takeExhibitionOffline } from '../../services/exhibitions/publishing'
+import { storedPictures } from '../../services/files/files'
+import {
+  deleteProduct,
+  type ProductForm,
+  productForm,
+  type ProductSpec,
+  saveChangedProduct,
+  saveProduct,
+  takeProductOffline,
+  withdrawProduct,
+} from '../../services/products/publishing'
+
+const MOST = 1_000_000
+const MOST_HTML = 100_000
+const MOST_ROWS = 50
+
+const VISA_TEXTS = {
+  visatype: 30,
+  visamianshizhiwen: 30,
+  visayouxiaoqi: 10,
+  visatingliutianshu: 10,
+  visarujingcishu: 30,
+  visadingdanyouxiaoqi: 20,
+  visasoulidiqu: 20,
+}
+
+/** What publishers do with their group tours and visa services. */
+export const productFormRoutes: Routes = (app, context) => {
+  for (const [path, kind] of [
+    ['group', KIND.groupTour],
+    ['visa', KIND.visa],
+  ] as const) {
+    app.post(`/open/${path}/save`, { ...perMinute(30), ...LONG_TEXT }, (request) => {
+      const me = requireUser(request)
+      const facts = kind === KIND.visa ? visaFacts(request) : tourFacts(request)
+      const form = readProduct(request, facts)
+      return once(
+        context,
+        request,
+        () => saveProduct(context, me, kind, form),
+        ({ id }) => saveChangedProduct(context, me, kind, { ...form, id }),
+      )
+    })
+
+    app.get(`/open/${path}/detail`, (request) =>
+      productForm(context, requireUser(request), kind, id(request, 'id')),
+    )
+
+    app.post(`/open/${path}/delete`, (request) =>
+      deleteProduct(context, requireUser(request), id(request, 'id')),
+    )
+  }
+
+  const moves = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
+  const exhibitionMoves: Partial<Record<keyof typeof moves, typeof deleteExhibition>> = {
+    offline: takeExhibitionOffline,
+    delete: deleteExhibition,
+  }
+  for (const [action, move] of Object.entries(moves))
+    app.post(`/open/qiyehao/products/${action}`, (request) => {
+      const ofExhibition = text(request, 'type') === 'zhan' && exhibitionMoves[action as keyof typeof moves]
+      return (ofExhibition || move)(context, requireUser(request), id(request, 'productId'))
+    })
+
+  app.post('/open/group/offline', (request) =>
+    takeProductOffline(context, requireUser(request), id(request, 'id')),
+  )
+
+  function visaFacts(request: FastifyRequest): Record<string, unknown> {
+    const files = rowsOf(request, 'files').map((row) => ({
+      ...readForm({ filename: '', filetype: '', fileinfo: '' }, row, {
+        filename: 20,
+        filetype: 20,
+        fileinfo: 20,
+      }),
+      filenum: numberOf(row.filenum),
+      feidemo: storedPictures(context, String(row.feidemo ?? ''))[0] ?? '',
+    }))
+    return { ...supplier(request), ...texts(request, VISA_TEXTS), files }
+  }
+}
+
+const supplier = (request: FastifyRequest) => texts(request, { gongyingshang: 20, gongyingshangphone: 20 })
+
+const texts = (request: FastifyRequest, limits: Record<string, number>): Record<string, string> =>
+  Object.fromEntries(Object.entries(limits).map(([name, max]) => [name, text(request, name, max)]))
+
+const tourFacts = (request: FastifyRequest): Record<string, unknown> => ({
+  ...supplier(request),
+  ...texts(request, { feein: 200, feenotin: 200, groupchuxingtime: 30 }),
+  maxnum: whole(request, 'maxnum', 0, 0, MOST),
+  addnum: whole(request, 'addnum', 0, 0, MOST),
+})
+
+function readProduct(request: FastifyRequest, facts: Record<string, unknown>): ProductForm {
+  const [start, end] = text(request, 'groupchuxingtime').split('至')
+  return {
+    id: optionalId(request, 'id'),
+    isSubmitted: whole(request, 'statusid', 0, 0, 5) > 0,
+    name: text(request, 'name', 500),
+    info: cut(rawText(request, 'info'), MOST_HTML),
+    imgs: rawText(request, 'imgs'),
+    countryId: optionalId(request, 'guojia'),
+    specs: rowsOf(request, 'specs').map(specOf),
+    facts,
+    startAt: readTime(start ?? '') || null,
+    endAt: readTime(end ?? '') || null,
+  }
+}
+
+function specOf(row: Record<string, unknown>): ProductSpec {
+  const { packageType, departure, roomType } = readForm(
+    { packageType: '', departure: '', roomType: '' },
+    row,
+    { packageType: 20, departure: 20, roomType: 20 },
+  )
+  return {
+    name: packageType || departure,
+    item: roomType,
+    yuan: numberOf(row.price),
+    stock: Math.trunc(numberOf(row.quantity)),
+  }
+}
+
+const numberOf = (value: unknown): number => Math.min(MOST, Math.max(0, Number(value) || 0))
+
+function rowsOf(request: FastifyRequest, name: string): Record<string, unknown>[] {
+  const rows = json(request, name)
+  return (Array.isArray(rows) ? rows : [])
+    .slice(0, MOST_ROWS)
+    .filter((row) => row && typeof row === 'object' && !Array.isArray(row))
+}

@@ -1,0 +1,150 @@
+import { expect, test } from 'vitest'
+import { addContent, type NewContent } from '../../db/seed/insert'
+import { KIND } from '../../services/content/kinds'
+import { startServer, type TestServer } from '../../testing'
+
+const DAY = 24 * 3_600_000
+
+const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
+
+function addProduct({ context }: TestServer, user_id: number, row: Partial<NewContent> = {}): number {
+  return addContent(context, { kind: KIND.groupTour, user_id, title: '柏林七日', ...row })
+}
+
+const addSku = ({ context }: TestServer, content_id: number, row: object = {}): number =>
+  context.db.insert('skus', { content_id, name: '上海', item: '双床房', price: 9990, stock: 5, ...row })
+
+const orderOf = (productid: number, skuid: number, people = 1, more = {}) => ({
+  productid,
+  skuid,
+  rennum: people,
+  yudingname: '林小舟',
+  yudingphone: '13800000001',
+  chuxingrenList: Array(people).fill(traveler),
+  ...more,
+})
+
+test('recommended are products of both kinds, those that sell best first, at their lowest price', async () => {
+  const server = await startServer()
+  const seller = server.user()
+  addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY }) // it has left
+  const tour = addProduct(server, seller.id)
+  const visa = addProduct(server, seller.id, { kind: KIND.visa, sold: 7 })
+  addProduct(server, seller.id, { status: 1 })
+  for (const price of [20_000, 9990]) addSku(server, tour, { price })
+  addSku(server, tour, { price: 1, gone: 1 })
+
+  const { data } = await server.guest.get('/open/durad/pro/recommend')
+  expect(data.list).toMatchObject([
+    { id: visa, typeid: 2, yishou: 7 },
+    { id: tour, typeid: 1, fee: 99.9 },
+  ])
+  expect(data.pageInfo.hasMore).toBe(false)
+  expect((await server.guest.get('/open/durad/pro/visa')).data.list).toMatchObject([{ id: visa }])
+  expect((await server.guest.get('/open/durad/pro/group')).data.list).toMatchObject([{ id: tour }])
+})
+
+test('a tour tells who is on it, and from when on one waits for a place', async () => {
+  const server = await startServer()
+  const [seller, me] = [server.user({ nickname: '海棠' }), server.user()]
+  const data = { maxnum: 2, addnum: 2, feein: '机票', feenotin: '签证费' }
+  const id = addProduct(server, seller.id, { data })
+  const sku = addSku(server, id)
+  await me.postJson('/open/durad/pro/order/create', orderOf(id, sku, 3))
+
+  expect((await server.guest.get(`/open/durad/pro/detail/${id}`)).data).toMatchObject({
+    groupRegistered: 2,
+    groupTotal: 2,
+    groupWaitlist: 1,
+    groupWaitlistTotal: 2,
+    costIncludes: [{ label: '', content: '机票' }],
+    costExcludes: '签证费',
+    merchant: { userid: seller.id, nickname: '海棠' },
+  })
+  const refused = await me.postJson('/open/durad/pro/order/create', orderOf(id, sku, 2))
+  expect(refused.msg).toBe('该规格仅剩1份，请减少数量')
+})
+
+test('a product that is not on sale shows itself to its publisher alone', async () => {
+  const server = await startServer()
+  const seller = server.user()
+  const id = addProduct(server, seller.id, { status: 3, remark: '缺少行程' })
+  const look = async (who = server.guest) => (await who.get(`/open/durad/pro/detail/${id}`)).data
+
+  expect(await look()).toEqual({ id, typeid: 1, statusid: 3, addcode: seller.id })
+  expect(await look(seller)).toMatchObject({ name: '柏林七日', statusremark: '缺少行程' })
+  expect((await server.guest.get('/open/group/publicDetail', { id })).code).toBe(404)
+})
+
+test('an order costs what the server says, and one that is sent again is the first one', async () => {
+  const server = await startServer()
+  const [seller, me] = [server.user(), server.user()]
+  const id = addProduct(server, seller.id)
+  const sku = addSku(server, id)
+  const order = orderOf(id, sku, 3, { skufee: 1, productname: '假的', clientId: 'a' })
+
+  const first = await me.postJson('/open/durad/pro/order/create', order)
+  expect(first.data.orderfee).toBe(299.7)
+  expect((await me.postJson('/open/durad/pro/order/create', order)).data).toEqual(first.data)
+
+  const orders = server.context.db.all<{ people: string }>('SELECT * FROM orders')
+  expect(orders).toMatchObject([
+    { title: '柏林七日', sku_name: '上海 · 双床房', unit: 9990, total: 29_970, status: 'unpaid', qty: 3 },
+  ])
+  expect(JSON.parse(orders[0].people)[2]).toMatchObject({ name: '林小舟', cardType: '护照', cardNo: 'E1' })
+  expect(server.context.db.value('SELECT stock FROM skus')).toBe(2)
+  expect((await seller.get('/open/message/unread')).data.system).toBe(1)
+})
+
+test('nobody orders at another price than the one that he has read', async () => {
+  const server = await startServer()
+  const [seller, me] = [server.user(), server.user()]
+  const id = addProduct(server, seller.id)
+  const sku = addSku(server, id)
+  const order = async (orderfee: number) =>
+    me.postJson('/open/durad/pro/order/create', orderOf(id, sku, 3, { orderfee, clientId: 'a' }))
+
+  server.context.db.run('UPDATE skus SET price = 12050')
+  expect(await order(299.7)).toMatchObject({ code: 409, msg: '价格已变为¥361.5，请确认后重新提交' })
+  expect(server.context.db.value('SELECT stock FROM skus')).toBe(5)
+  expect((await order(361.5)).data.orderfee).toBe(361.5)
+})
+
+test('the last place goes to one of two buyers, and the other reads why', async () => {
+  const server = await startServer()
+  const [seller, one, other] = [server.user(), server.user(), server.user()]
+  const id = addProduct(server, seller.id)
+  const sku = addSku(server, id, { stock: 1 })
+
+  const replies = await Promise.all(
+    [one, other].map((buyer) => buyer.postJson('/open/durad/pro/order/create', orderOf(id, sku))),
+  )
+  expect(replies.map(({ msg }) => msg).sort()).toEqual(['', '该规格已售罄，请选择其他规格'])
+  expect(server.context.db.value('SELECT count(*) FROM orders')).toBe(1)
+  expect((await one.get(`/open/durad/pro/sku/list/${id}`)).data).toMatchObject([{ id: sku, stock: 0 }])
+})
+
+test('what cannot be ordered is refused with its reason', async () => {
+  const server = await startServer()
+  const [seller, me] = [server.user(), server.user()]
+  const id = addProduct(server, seller.id)
+  const sku = addSku(server, id)
+  const left = addProduct(server, seller.id, { start_at: server.context.now() - 2 * DAY })
+  const hidden = addProduct(server, seller.id, { status: 4 })
+  const post = addContent(server.context, { kind: KIND.picturePost, user_id: seller.id })
+  const refusal = async (...order: Parameters<typeof orderOf>) =>
+    (await me.postJson('/open/durad/pro/order/create', orderOf(...order))).msg
+
+  expect(await refusal(id, addSku(server, left))).toBe('所选规格已变更，请返回重新选择')
+  expect(await refusal(id, addSku(server, id, { gone: 1 }))).toBe('所选规格已变更，请返回重新选择')
+  expect(await refusal(left, addSku(server, left))).toBe('该展团已出发，无法预订')
+  expect(await refusal(hidden, addSku(server, hidden))).toBe('商品已下架或已删除')
+  expect(await refusal(post, sku)).toBe('商品不存在或已删除')
+  expect(await refusal(id, sku, 0)).toBe('单次可预订1至99人')
+  expect(await refusal(id, sku, 2, { chuxingrenList: [traveler] })).toBe('出行人信息与人数不符')
+  expect(await refusal(id, sku, 1, { chuxingrenList: [null] })).toBe('请填写出行人1姓名')
+  expect(await refusal(id, sku, 1, { yudingphone: '138000000012' })).toBe('请填写正确的预定人手机号')
+  expect((await server.guest.postJson('/open/durad/pro/order/create', orderOf(id, sku))).status).toBe(401)
+  expect(server.context.db.value('SELECT count(*) FROM orders')).toBe(0)
+  expect(server.context.db.value('SELECT stock FROM skus WHERE id = ?', sku)).toBe(5)
+})

@@ -1,0 +1,62 @@
+import type { FastifyRequest } from 'fastify'
+import type { Routes } from '../../context'
+import { fields, id, json, optionalId, optionalNumber, whole } from '../../http/input'
+import { perMinute } from '../../http/limits'
+import { requireUser, viewer } from '../../http/login'
+import { once } from '../../http/once'
+import { pagesFrom1 } from '../../http/paging'
+import { fail } from '../../http/reply'
+import { KIND } from '../../services/content/kinds'
+import { productDetail, productWords } from '../../services/products/detail'
+import { newestProducts, recommendProducts } from '../../services/products/lists'
+import { createOrder, readBooker, readTravelers } from '../../services/products/orders'
+import { listSkus } from '../../services/products/skus'
+
+/** Group tours and visa services: from the lists to an order. */
+export const productRoutes: Routes = (app, context) => {
+  app.get('/open/durad/pro/recommend', (request) =>
+    recommendProducts(context, viewer(request), pagesFrom1(request, 10)),
+  )
+
+  app.get('/open/durad/pro/visa', (request) =>
+    newestProducts(context, viewer(request), KIND.visa, pagesFrom1(request, 10)),
+  )
+
+  app.get('/open/durad/pro/group', (request) =>
+    newestProducts(context, viewer(request), KIND.groupTour, pagesFrom1(request, 10)),
+  )
+
+  app.get('/open/durad/pro/detail/:id', (request) =>
+    productDetail(context, viewer(request), idInPath(request)),
+  )
+
+  app.get('/open/durad/pro/sku/list/:id', (request) => listSkus(context, viewer(request), idInPath(request)))
+
+  for (const kind of ['group', 'visa']) {
+    app.get(`/open/${kind}/publicDetail`, (request) =>
+      productWords(context, viewer(request), id(request, 'id')),
+    )
+
+    app.get(`/open/${kind}/skus`, (request) => listSkus(context, viewer(request), id(request, 'id')))
+  }
+
+  for (const path of ['/open/durad/pro/order/create', '/open/group/order', '/open/visa/order'])
+    app.post(path, perMinute(30), (request) => {
+      const me = requireUser(request)
+      return once(context, request, () =>
+        createOrder(context, me, {
+          productId: id(request, 'productid'),
+          skuId: optionalId(request, 'skuid'),
+          people: whole(request, 'rennum', 0, 0, 1000),
+          travelers: readTravelers(json(request, 'chuxingrenList')),
+          booker: readBooker(fields(request)),
+          shownFee: optionalNumber(request, 'orderfee'),
+        }),
+      )
+    })
+}
+
+function idInPath({ params }: FastifyRequest): number {
+  const { id } = params as { id: string }
+  return /^\d{1,15}$/.test(id) ? Number(id) : fail(400, '参数错误')
+}

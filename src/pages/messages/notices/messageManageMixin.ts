@@ -1,0 +1,158 @@
+import { defineComponent } from 'vue'
+import { messageApi, type Notice, type NoticeType } from '@/api/message'
+import { type MineSettings, updateMineSettings } from '@/api/mine'
+import type { Id } from '@/api/records'
+import * as dialogs from '@/platform/dialogs'
+import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
+import { logger } from '@/utils/logger'
+import { openPage } from '@/utils/page/open'
+import { showFailure } from '@/utils/request/showFailure'
+
+interface MenuEntry {
+  key: string
+  label: string
+}
+
+/** What a list of notices brings along to take `messageManageMixin`. */
+export interface ManagedNotices {
+  /** The types of notices that the page manages, joined by ",". */
+  manageTypes: string
+  /** Names the list in the question before all of it goes. */
+  manageName: string
+  noticeSettingName?: string
+  muteToastText?: string
+  /** What muting saves; without it, muting is not offered. */
+  mutePayload?: Partial<MineSettings>
+  /** Entries of the page's own in the menu of a notice, and what they do. */
+  itemMenuLeading?(notice: Notice): MenuEntry[]
+  onItemMenuCustom?(key: string | number, notice: Notice): unknown
+  /** Takes one notice, or all of them, off the screen. */
+  dropNotices(id?: Id): void
+  loadTabUnread?(): unknown
+  /** From `confirmDialogMixin`. */
+  openConfirm(question: ConfirmOptions, callback: () => unknown): void
+}
+
+/** The menus of a list of notices: one for all of them, and one for each by a long press. */
+export const messageManageMixin = defineComponent({
+  data() {
+    return {
+      globalMenuVisible: false,
+      itemMenuVisible: false,
+      menuItem: null as Notice | null,
+      /** One thing at a time. */
+      menuBusy: false,
+    }
+  },
+
+  computed: {
+    globalMenuActions(): MenuEntry[] {
+      return [
+        { key: 'readAll', label: '全部标为已读' },
+        { key: 'setting', label: this._managed().noticeSettingName || '消息通知设置' },
+        { key: 'clear', label: '清空消息' },
+      ]
+    },
+
+    itemMenuActions(): MenuEntry[] {
+      const page = this._managed()
+      return [
+        ...((this.menuItem && page.itemMenuLeading?.(this.menuItem)) ?? []),
+        { key: 'delete', label: '删除消息' },
+        ...(page.mutePayload ? [{ key: 'mute', label: '不再接收此类通知' }] : []),
+      ]
+    },
+  },
+
+  methods: {
+    openGlobalMenu(): void {
+      this.globalMenuVisible = true
+    },
+
+    onGlobalMenuSelect(key: string | number): void {
+      this.globalMenuVisible = false
+      if (key === 'readAll') void this.markAllReadByType()
+      else if (key === 'clear') this.clearAllByType()
+      else void openPage('/pages/create/list_set_xiaoxi')
+    },
+
+    openItemMenu(notice: Notice): void {
+      this.menuItem = notice
+      this.itemMenuVisible = true
+    },
+
+    closeItemMenu(): void {
+      this.itemMenuVisible = false
+    },
+
+    onItemMenuSelect(key: string | number): void {
+      this.closeItemMenu()
+      if (!this.menuItem) return
+      if (key === 'delete') void this.deleteOneMessage(this.menuItem)
+      else if (key === 'mute') void this.muteThisType()
+      else this._managed().onItemMenuCustom?.(key, this.menuItem)
+    },
+
+    async markAllReadByType(): Promise<void> {
+      const types = this._managed().manageTypes.split(',').map(Number) as NoticeType[]
+      const mark = () => Promise.all(types.map((type) => messageApi.markAsReadByType(type)))
+      if (!(await this.manage(mark, '标记已读失败', '操作失败，请重试'))) return
+
+      dialogs.toast('已全部标为已读')
+      this._managed().loadTabUnread?.()
+    },
+
+    clearAllByType(): void {
+      const { manageName, openConfirm } = this._managed()
+      const content = `确定清空全部${manageName}吗？清空后不可恢复。`
+      openConfirm({ content, confirmText: '清空', confirmColor: '#FF3B30' }, this.clearNotices)
+    },
+
+    async clearNotices(): Promise<void> {
+      const { manageTypes, dropNotices, loadTabUnread } = this._managed()
+      const clear = () => messageApi.deleteMessagesByType(manageTypes)
+      if (!(await this.manage(clear, '清空失败', '清空失败，请重试'))) return
+
+      dropNotices()
+      dialogs.toast('已清空')
+      loadTabUnread?.()
+    },
+
+    async deleteOneMessage({ messageid }: Notice): Promise<void> {
+      const remove = () => messageApi.deleteMessage(messageid)
+      if (!(await this.manage(remove, '删除失败', '删除失败，请重试'))) return
+
+      this._managed().dropNotices(messageid)
+      dialogs.toast('已删除')
+      this._managed().loadTabUnread?.()
+    },
+
+    async muteThisType(): Promise<void> {
+      const { mutePayload, muteToastText } = this._managed()
+      const save = () => updateMineSettings(mutePayload!)
+      if (await this.manage(save, '关闭通知失败', '设置失败，请重试'))
+        dialogs.toast(muteToastText || '已关闭该类通知')
+    },
+
+    /** Whether it has succeeded; false also when something else still runs. */
+    async manage(action: () => Promise<unknown>, log: string, toast: string): Promise<boolean> {
+      if (this.menuBusy) return false
+
+      this.menuBusy = true
+      try {
+        await action()
+        return true
+      } catch (error) {
+        logger.error(`[消息管理] ${log}:`, error)
+        showFailure(error, toast)
+        return false
+      } finally {
+        this.menuBusy = false
+      }
+    },
+
+    _managed(): ManagedNotices {
+      return this as unknown as ManagedNotices
+    },
+  },
+})

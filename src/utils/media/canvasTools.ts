@@ -1,0 +1,136 @@
+import { type CanvasTool } from '@/platform/view'
+import { charactersOf } from '@/utils/text/characters'
+import { within } from '@/utils/within'
+
+type Context = CanvasRenderingContext2D
+
+/** A rectangle on a canvas, in its pixels. */
+export interface Area {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface TextStyle {
+  size: number
+  weight?: number
+  color: string
+  /** Where the text lies from its x; in the middle of it unless given. */
+  align?: 'left' | 'center'
+}
+
+const FONT =
+  "-apple-system, BlinkMacSystemFont, 'PingFang SC', 'Helvetica Neue', Helvetica, 'Microsoft YaHei', sans-serif"
+
+/** Who saves a poster waits behind an overlay. */
+const PICTURE_MS = 3000
+
+/** The first of these pictures that can be had, each within 3 seconds; null without one. */
+export async function loadPicture(tool: CanvasTool, ...sources: string[]): Promise<CanvasImageSource | null> {
+  for (const src of sources.filter(Boolean)) {
+    const picture = await within(tool.image(src), PICTURE_MS, null).catch(() => null)
+    if (picture) return picture
+  }
+  return null
+}
+
+/** Gives the canvas this size and an even ground. */
+export function beginPicture(
+  { ctx }: CanvasTool,
+  width: number,
+  height: number,
+  colour = '#ffffff',
+): CanvasRenderingContext2D {
+  Object.assign(ctx.canvas, { width, height })
+  ctx.fillStyle = colour
+  ctx.fillRect(0, 0, width, height)
+  return ctx
+}
+
+/** Colours from the left edge of an area to its right. */
+export function acrossGradient(ctx: Context, { x, width }: Area, colours: string[]): CanvasGradient {
+  const gradient = ctx.createLinearGradient(x, 0, x + width, 0)
+  colours.forEach((colour, i) => gradient.addColorStop(i / (colours.length - 1), colour))
+  return gradient
+}
+
+/** Begins a path around `area`, to be filled, stroked or clipped. */
+export function roundRect(ctx: Context, { x, y, width, height }: Area, radius: number): void {
+  ctx.beginPath()
+  ctx.roundRect(x, y, width, height, Math.min(radius, width / 2, height / 2))
+}
+
+/** The area without a rim on all sides: what a line of twice that width leaves free when it runs around. */
+export function inset({ x, y, width, height }: Area, px: number): Area {
+  return { x: x + px, y: y + px, width: width - 2 * px, height: height - 2 * px }
+}
+
+/** Covers `area` with the middle of a picture, whatever the picture's proportions. */
+export function drawCover(ctx: Context, picture: CanvasImageSource | null, area: Area, radius = 0): void {
+  if (!picture) return
+
+  const { x, y, width, height } = area
+  const size = sizeOf(picture)
+  const scale = Math.max(width / size.width, height / size.height)
+  const [drawnWidth, drawnHeight] = [size.width * scale, size.height * scale]
+  ctx.save()
+  roundRect(ctx, area, radius)
+  ctx.clip()
+  ctx.drawImage(
+    picture,
+    x + (width - drawnWidth) / 2,
+    y + (height - drawnHeight) / 2,
+    drawnWidth,
+    drawnHeight,
+  )
+  ctx.restore()
+}
+
+function sizeOf(picture: CanvasImageSource): { width: number; height: number } {
+  const { naturalWidth, naturalHeight } = picture as HTMLImageElement
+  return naturalWidth ? { width: naturalWidth, height: naturalHeight } : (picture as HTMLCanvasElement)
+}
+
+/** Writes one line whose middle is at `centreY`. */
+export function drawText(ctx: Context, text: string, x: number, centreY: number, style: TextStyle): void {
+  setFont(ctx, style)
+  ctx.fillStyle = style.color
+  ctx.textAlign = style.align ?? 'center'
+  ctx.textBaseline = 'alphabetic'
+  const { fontBoundingBoxAscent: above, fontBoundingBoxDescent: below } = ctx.measureText(text)
+  ctx.fillText(text, x, centreY + (above - below) / 2)
+}
+
+function setFont(ctx: Context, { size, weight = 400 }: TextStyle): void {
+  ctx.font = `${weight} ${size}px ${FONT}`
+}
+
+/**
+ * The lines that a text takes within `width`. With more of them than `most`, the last one ends in "…". No emoji
+ * is taken apart.
+ */
+export function wrapText(
+  ctx: Context,
+  text: string,
+  style: TextStyle,
+  width: number,
+  most = Infinity,
+): string[] {
+  setFont(ctx, style)
+  const fits = (line: string): boolean => ctx.measureText(line).width <= width
+  const lines = text.split('\n').flatMap((paragraph) => {
+    const wrapped = ['']
+    for (const character of charactersOf(paragraph)) {
+      const line = wrapped.at(-1)!
+      if (!line || fits(line + character)) wrapped[wrapped.length - 1] = line + character
+      else wrapped.push(character)
+    }
+    return wrapped
+  })
+  if (lines.length <= most) return lines
+
+  const last = charactersOf(lines[most - 1])
+  while (last.length && !fits(`${last.join('')}…`)) last.pop()
+  return [...lines.slice(0, most - 1), `${last.join('')}…`]
+}

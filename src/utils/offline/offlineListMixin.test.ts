@@ -1,0 +1,136 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { PlatformError } from '@/platform/errors'
+import * as events from '@/platform/events'
+import * as navigation from '@/platform/navigation'
+import * as network from '@/platform/network'
+import { networkState } from './networkState'
+import { offlineCache } from './offlineCache'
+import { offlineListMixin } from './offlineListMixin'
+
+vi.mock('@/platform/network', { spy: true })
+vi.mock('@/platform/navigation', { spy: true })
+
+const Page = defineComponent({
+  mixins: [offlineListMixin],
+  data: () => ({ postList: [] as { id: number }[], page: 1, hasMore: false, loads: 0, _exitRefreshAt: 0 }),
+  methods: {
+    offlineCacheKey: () => 'home_v1',
+    loadData(): void {
+      this.loads += 1
+    },
+  },
+  render: () => null,
+})
+
+const failRequest = () => networkState.reportRequestFail(new PlatformError('request', 'timeout'))
+const setDevice = (type: string) => vi.mocked(network.networkType).mockResolvedValue(type)
+let page: ReturnType<typeof openPage>
+let now = Date.now()
+
+function openPage() {
+  return mount(Page, { global: { mocks: { $page: {} } } })
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: (now += 60_000) }) // the last return of the network is long past
+  localStorage.clear()
+  setDevice('wifi')
+  networkState.markOnline()
+  page = openPage()
+})
+afterEach(() => page.unmount())
+
+test('the last first screen stands in when the server fails, and is replaced when it is back', async () => {
+  offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
+  failRequest()
+  expect(await page.vm.handleLoadError()).toBe(true)
+  expect(page.vm.$data).toMatchObject({
+    postList: [{ id: 1 }],
+    offlineRendering: true,
+    offlineBlocked: false,
+  })
+
+  failRequest()
+  networkState.markOnline()
+  vi.runAllTimers()
+  expect(page.vm.$data).toMatchObject({ loads: 1, page: 0, hasMore: true, offlineRendering: false })
+
+  failRequest() // it was too early: the next success tries again
+  await page.vm.handleLoadError()
+  failRequest()
+  await networkState.probeNetwork() // the device has a network, which says nothing of the server
+  vi.advanceTimersByTime(10_000)
+  expect(page.vm.loads).toBe(1)
+  networkState.markOnline()
+  vi.runAllTimers()
+  expect(page.vm.loads).toBe(2)
+})
+
+test.each([
+  { device: 'none', type: 'network' },
+  { device: 'wifi', type: 'error' },
+])('without a kept screen, a device on "$device" shows the state "$type"', async ({ device, type }) => {
+  failRequest()
+  setDevice(device)
+  expect(await page.vm.handleLoadError()).toBe(true)
+  expect(page.vm.$data).toMatchObject({ offlineBlocked: true, offlineStateType: type })
+
+  failRequest()
+  networkState.markOnline()
+  vi.runAllTimers()
+  expect(page.vm.$data).toMatchObject({ offlineBlocked: false, loads: 1 })
+})
+
+test('a refusal of the server is the page’s own business', async () => {
+  expect(await page.vm.handleLoadError()).toBe(false)
+  expect(page.vm.offlineBlocked).toBe(false)
+})
+
+test('a list on screen stays as it is', async () => {
+  page.vm.postList = [{ id: 5 }]
+  setDevice('none')
+  expect(await page.vm.checkOfflineBlock()).toBe(true)
+  expect(page.vm.$data).toMatchObject({
+    postList: [{ id: 5 }],
+    offlineBlocked: false,
+    offlineRendering: false,
+  })
+})
+
+test('only a first screen is kept, unless the list was refreshed', () => {
+  const save = (data: object, force?: boolean) => {
+    Object.assign(page.vm, data)
+    page.vm.saveOfflineCache(force)
+    return offlineCache.read('home_v1')?.payload.list
+  }
+  expect(save({ postList: [{ id: 1 }], page: 1 })).toEqual([{ id: 1 }])
+  expect(save({ postList: [{ id: 2 }], page: 2 })).toEqual([{ id: 1 }])
+  expect(save({ _exitRefreshAt: Date.now() }, true)).toEqual([{ id: 1 }])
+  expect(save({ _exitRefreshAt: 0 }, true)).toEqual([{ id: 2 }])
+})
+
+test('a kept screen that the user has refreshed is not loaded again when the page comes back', async () => {
+  offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
+  failRequest()
+  await page.vm.handleLoadError()
+  networkState.markOnline()
+  page.vm.saveOfflineCache(true)
+  events.emit('bz:page-show')
+  vi.runAllTimers()
+  expect(page.vm.loads).toBe(0)
+})
+
+test('a covered page waits until it is in front again', async () => {
+  setDevice('none')
+  await page.vm.checkOfflineBlock()
+  vi.mocked(navigation.pages).mockReturnValue([{} as navigation.PageHandle])
+  networkState.markOnline()
+  expect(page.vm.loads).toBe(0)
+
+  vi.mocked(navigation.pages).mockReturnValue([])
+  events.emit('bz:page-show')
+  vi.runAllTimers()
+  expect(page.vm.loads).toBe(1)
+})
