@@ -198,7 +198,7 @@ test('nobody keeps a tour for himself without paying, and what is not paid in ti
   expect((await hoarder.get('/open/mine/order', { typeId: 1, status: '3' })).data.list).toHaveLength(1)
 })
 
-test('a buyer reviews each paid order and each booking once, with own pictures', async () => {
+test('a buyer reviews each paid order once, and each exhibition that is not his own', async () => {
   const server = await startServer()
   const { context, user } = server
   const { id, order } = await openShop(server)
@@ -238,8 +238,21 @@ test('a buyer reviews each paid order and each booking once, with own pictures',
   expect((await organiser.get('/open/qiyehao/orders/book', { typeId: 2 })).data.list).toMatchObject([
     { lordId: lordid, userId: buyer.id, comname: '一苇' },
   ])
+
+  // Bookings cost nothing, and organisers can book too.
+  await buyer.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
+  await organiser.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
+  const offered = async (who: TestUser) =>
+    (await who.get('/open/mine/book/list', { typeId: 2 })).data.list.map(
+      (one: { canReview: boolean }) => one.canReview,
+    )
+  expect([await offered(buyer), await offered(organiser)]).toEqual([[true, true], [false]])
   expect(await review({ bookId: booking.id }, 'book')).toBe('')
-  expect((await buyer.get('/open/mine/book/list', { typeId: 2 })).data.list[0].canReview).toBe(false)
+  expect(await review({ bookId: booking.id + 1 }, 'book')).toBe('您已评价过该展会')
+  expect((await organiser.post('/open/mine/book/review', { bookId: booking.id + 2, score: 5 })).code).toBe(
+    460,
+  )
+  expect(await offered(buyer)).toEqual([false, false])
   expect((await buyer.post('/open/mine/order/cancel', { orderId: booking.id })).code).toBe(404)
 })
 

@@ -7,11 +7,14 @@ export interface ListedOrder extends OrderRow {
   content_kind: ProductKind
   imgs: string
   start_at: number | null
+  /** Its buyer has told what he thinks: of this order or, since bookings cost nothing, of the exhibition. */
   reviewed: number
 }
 
 export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at,
-    EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id) AS reviewed
+    CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
+      ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')
+    END AS reviewed
   FROM orders o CROSS JOIN content c ON c.id = o.content_id`
 
 const NAMES: Record<OrderStatus, string> = {

@@ -3,7 +3,7 @@ import { fail } from '../../http/reply'
 import type { ContentRow } from '../content/content'
 import { firstPicture, pageOfContent } from '../content/content'
 import { addNotice, NOTICE } from '../notices'
-import type { ListedOrder } from './records'
+import { LISTED_ORDERS, type ListedOrder } from './records'
 import { type OrderRow, type OrderStatus, ownOrder } from './steps'
 
 export interface NewReview {
@@ -16,10 +16,15 @@ export interface NewReview {
 
 const isPaid = (status: OrderStatus): boolean => status !== 'unpaid' && status !== 'cancelled'
 
-export const canReview = ({ status, reviewed }: Pick<ListedOrder, 'status' | 'reviewed'>): boolean =>
-  isPaid(status) && !reviewed
+type Reviewed = Pick<ListedOrder, 'status' | 'reviewed' | 'buyer_id' | 'seller_id'>
 
-/** The buyer's verdict on what was ordered or booked: one for each order, below the content for all to read. */
+/** Nobody praises what is his own. */
+const isOwn = ({ buyer_id, seller_id }: Reviewed): boolean => buyer_id === seller_id
+
+export const canReview = (order: Reviewed): boolean =>
+  isPaid(order.status) && !order.reviewed && !isOwn(order)
+
+/** The buyer's verdict on what was ordered or booked, below the content for all to read. */
 export function reviewOrder(
   context: Context,
   me: number,
@@ -28,9 +33,12 @@ export function reviewOrder(
   review: NewReview,
 ): void {
   const { db, now } = context
-  const { status, content_id } = ownOrder(context, me, id, 'buyer', kinds)
+  ownOrder(context, me, id, 'buyer', kinds)
+  const order = db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
+  const { kind, status, content_id } = order
   if (!isPaid(status)) fail(409, '该订单未完成支付，无法评价')
-  if (db.value('SELECT 1 FROM comments WHERE order_id = ?', id)) fail(409, '您已评价过该订单')
+  if (isOwn(order)) fail(460, '不能评价自己发布的内容')
+  if (order.reviewed) fail(409, kind === 'product' ? '您已评价过该订单' : '您已评价过该展会')
 
   const content = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', content_id)!
   db.transaction(() => {
