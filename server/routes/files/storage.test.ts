@@ -96,26 +96,22 @@ test('a request with a second file keeps neither', async () => {
   expect(readdirSync(server.context.filesDir)).toEqual([])
 })
 
-test('a file sent again under its key is shown anew, also small', async () => {
+test('a file may be sent again under its key, and no other in its place', async () => {
   const server = await startServer()
   const anna = server.user()
   const key = `${'ab'.repeat(16)}.png`
-  const upload = async (background: string) => {
-    const bytes = await sharp({ create: { width: 600, height: 400, channels: 3, background } })
+  const drawn = (background: string): Promise<Buffer> =>
+    sharp({ create: { width: 600, height: 400, channels: 3, background } })
       .png()
       .toBuffer()
-    await send(server, '/upload', { key, ...(await permit(anna, 'image')) }, 'a.png', bytes)
-  }
-  const small = async () => {
-    const reply = await server.app.inject(`/files/${key}?x-oss-process=image/resize,w_100`)
-    const { channels } = await sharp(reply.rawPayload).stats()
-    return channels.map(({ mean }) => mean).slice(0, 3)
-  }
+  const [approved, other] = [await drawn('#ff0000'), await drawn('#0000ff')]
+  const upload = async (bytes: Buffer) =>
+    (await send(server, '/upload', { key, ...(await permit(anna, 'image')) }, 'a.png', bytes)).statusCode
 
-  await upload('#ff0000')
-  expect(await small()).toEqual([255, 0, 0])
-  await upload('#0000ff')
-  expect(await small()).toEqual([0, 0, 255])
+  // Twice at once, as after a reply that came late.
+  expect(await Promise.all([upload(approved), upload(approved)])).toEqual([204, 204])
+  expect([await upload(other), await upload(approved)]).toEqual([400, 204])
+  expect((await server.app.inject(`/files/${key}`)).rawPayload).toEqual(approved)
 })
 
 test('two smaller copies are made at a time, and equal requests share one', async () => {

@@ -51,7 +51,7 @@ export const storageRoutes: Routes = (app, context) => {
   })
 }
 
-/** The uploader names the key, and may send the file again under it. A cover is named after its film. */
+/** The uploader names the key, and may send the same file again under it. A cover is named after its film. */
 function permittedPlace(context: Context, { key = '', ...fields }: Record<string, string>): Place {
   const { userId, kind } = readPermit(context, fields)
   const isFree = FILE_KEY.test(key) && (!key.includes('_') || ownsFilmOf(context, userId, key))

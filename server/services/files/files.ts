@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto'
-import { createWriteStream, existsSync, renameSync, rmSync } from 'node:fs'
+import { createHash, randomBytes } from 'node:crypto'
+import { createWriteStream, existsSync, renameSync } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -11,6 +11,7 @@ import { fail, Refusal } from '../../http/reply'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
 import { MAX_PIXELS, renditionsOf } from './renditions'
 import { refuseMore, roomOf, withinSpace } from './space'
+import { forgetWhereTaken } from './whereTaken'
 import { findUser } from '../accounts/users'
 import { sameText, signature } from '../secrets'
 
@@ -28,6 +29,8 @@ export interface StoredFile {
   kind: FileKind
   name: string | null
   private: number
+  /** Of what was sent. */
+  hash: string | null
 }
 
 /** Where an upload goes. */
@@ -51,7 +54,7 @@ export async function receiveUpload(
 ): Promise<string> {
   const path = join(context.tempDir, randomBytes(16).toString('hex'))
   const fields: Record<string, string> = {}
-  let upload: { place: Place; name: string; size: number } | undefined
+  let upload: { place: Place; name: string; size: number; hash: string } | undefined
   await mkdir(context.tempDir, { recursive: true })
   try {
     for await (const part of request.parts({ limits: PARTS })) {
@@ -61,8 +64,9 @@ export async function receiveUpload(
       }
       const place = placeOf(fields)
       context.limits.hold('upload', place.userId, UPLOADS_PER_MINUTE)
-      const size = await write(withinSpace(context, place.userId, part.file), path, SIZE_LIMITS[place.kind])
-      upload = { place, name: part.filename ?? '', size }
+      const sent = withinSpace(context, place.userId, part.file)
+      const written = await write(sent, path, SIZE_LIMITS[place.kind])
+      upload = { place, name: part.filename ?? '', ...written }
     }
     // Only now is it sure that nothing further in the request refuses it.
     if (!upload) return fail(400, '请选择要上传的文件')
@@ -78,28 +82,34 @@ export async function receiveUpload(
   }
 }
 
-/** Writes a stream to `path`, up to `limit` bytes, and gives its size. */
-async function write(source: AsyncIterable<Buffer>, path: string, limit: number): Promise<number> {
+/** Writes a stream to `path`, up to `limit` bytes, and tells what it was. */
+async function write(
+  source: AsyncIterable<Buffer>,
+  path: string,
+  limit: number,
+): Promise<{ size: number; hash: string }> {
   let size = 0
+  const hash = createHash('sha256')
   await pipeline(
     source,
     async function* (chunks: AsyncIterable<Buffer>) {
       for await (const chunk of chunks) {
         size += chunk.length
         if (size > limit) throw new Refusal(413, '文件过大，请选择更小的文件', 413)
+        hash.update(chunk)
         yield chunk
       }
     },
     createWriteStream(path),
   )
-  return size
+  return { size, hash: hash.digest('hex') }
 }
 
 /** Keeps a written file when it is what it says it is. */
 async function keep(
   context: Context,
   { userId, kind, key: wanted, isPrivate = false }: Place,
-  { name, path, size }: { name: string; path: string; size: number },
+  { name, path, size, hash }: { name: string; path: string; size: number; hash: string },
 ): Promise<string> {
   const { db, filesDir, now } = context
   const extension = extensionOf(wanted ?? name, kind)
@@ -108,31 +118,29 @@ async function keep(
   if (!fits(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
   const { width = null, height = null } = kind === 'image' ? await measure(path) : {}
   if ((width ?? 0) * (height ?? 0) > MAX_PIXELS) fail(400, '图片尺寸过大，请压缩后再上传')
+  await forgetWhereTaken(path, kind)
 
   // Nothing may come between these looks and the new file, so this waits for nothing.
   if (!findUser(db, userId)) fail(460, '账号已注销，无法上传')
   const known = findFile(context, key)
-  const isTaken = known && (known.user_id !== userId || known.private)
-  if (isTaken || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
+  // Sent again after a lost reply, it is there already. Another one would change what others have approved or shown.
+  if (known?.user_id === userId && known.hash === hash && !known.private) return key
+  if (known || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
   if (size > roomOf(context, userId)) refuseMore()
   renameSync(path, join(filesDir, key))
-  rmSync(renditionsOf(context, key), { recursive: true, force: true })
-  db.run(
-    `INSERT OR REPLACE INTO files(key, user_id, kind, name, size, mime, width, height, private, created_at)
-     VALUES(:key, :userId, :kind, :name, :size, :mime, :width, :height, :isPrivate, :now)`,
-    {
-      key,
-      userId,
-      kind,
-      name: [...name].slice(-200).join(''),
-      size,
-      mime: mimeOf(key),
-      width,
-      height,
-      isPrivate: Number(isPrivate),
-      now: now(),
-    },
-  )
+  db.insert('files', {
+    key,
+    user_id: userId,
+    kind,
+    name: [...name].slice(-200).join(''),
+    size,
+    hash,
+    mime: mimeOf(key),
+    width,
+    height,
+    private: isPrivate,
+    created_at: now(),
+  })
   // A film can't be measured here, but its cover has the same size.
   if (key.endsWith(COVER))
     db.run('UPDATE files SET width = ?, height = ? WHERE key > ? AND key < ?', width, height, ...filmOf(key))
@@ -157,7 +165,7 @@ export const ownsFilmOf = ({ db }: Context, userId: number, cover: string): bool
   ) === 1
 
 export function findFile({ db }: Context, key: string): StoredFile | undefined {
-  return db.get<StoredFile>('SELECT key, user_id, kind, name, private FROM files WHERE key = ?', key)
+  return db.get<StoredFile>('SELECT key, user_id, kind, name, private, hash FROM files WHERE key = ?', key)
 }
 
 /** No form takes more. */
