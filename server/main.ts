@@ -1,28 +1,47 @@
 import { buildApp } from './app'
-import { seedWhenEmpty } from './db/seed'
+import { UnreadableDatabase } from './db/database'
+import { fillWhenNew } from './db/seed'
 import { drawPicture, drawPictures } from './db/seed/drawing'
+import { hasDemoAccounts, moveDemoData } from './db/seed/moveAlong'
 import { demoPassword } from './db/seed/password'
 import { settings } from './settings'
 
-const { app, context } = await buildApp({ dataDir: settings.dataDir, makeFile: drawPicture })
-seedWhenEmpty(context)
-const password = await demoPassword(context, settings.dataDir, settings.demoPassword)
+const { dataDir, port, host, demoData } = settings
+const { app, context } = await buildApp({ dataDir, makeFile: drawPicture }).catch((error) => {
+  if (error instanceof UnreadableDatabase) stop(error.message)
+  throw error
+})
+const isNew = fillWhenNew(context, demoData)
+const daysBehind = moveDemoData(context)
+const hasDemo = hasDemoAccounts(context)
+const password = hasDemo && (await demoPassword(context, dataDir, settings.demoPassword))
 
 try {
-  await app.listen({ port: settings.port, host: settings.host })
+  await app.listen({ port, host })
 } catch (error) {
   if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-  console.error(`Port ${settings.port} is taken. Choose another one: PORT=8081 npm start`)
-  process.exit(1)
+  stop(`Port ${port} is taken. Choose another one: PORT=8081 npm start`)
 }
 
-console.log(`
-  柏舟集 is ready:  ${settings.publicUrl || `http://localhost:${settings.port}`}
+const lines = [
+  `柏舟集 is ready:  ${settings.publicUrl || `http://localhost:${port}`}`,
+  isNew &&
+    (hasDemo
+      ? `A new database was made in "${dataDir}" and filled with demo data (DEMO_DATA=0 makes an empty one).`
+      : `A new, empty database was made in "${dataDir}".`),
+  hasDemo && `Phone number:    13800000001  (… 13800000020 are other people)\n  Password:        ${password}`,
+  daysBehind > 0 &&
+    `The demo data is ${daysBehind} days old. It moves along with the days only where nobody has signed up.`,
+  'A login by code works with any number; its code appears here.',
+]
+console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
 
-  Phone number:    13800000001  (… 13800000020 are other people)
-  Password:        ${password}
+if (hasDemo)
+  drawPictures(context.filesDir).catch((error) =>
+    console.error('The demo pictures could not be drawn:', error),
+  )
 
-  A login by code works with any number; its code appears here.
-`)
-
-drawPictures(context.filesDir).catch((error) => console.error('The demo pictures could not be drawn:', error))
+function stop(sentence: string): never {
+  console.error(sentence)
+  process.exit(1)
+}

@@ -17,6 +17,8 @@ export const settings = {
   userSpaceMb: Number(env.USER_SPACE_MB || 5000),
   /** What uploads leave free on the disk, in MB, so that logins, messages and reading go on. */
   spareDiskMb: Number(env.SPARE_DISK_MB || 500),
+  /** "0" starts a new database without the demo data and its accounts, for real people. */
+  demoData: env.DEMO_DATA !== '0',
   /** Password of every demo account; without it one is made up and kept in the data folder. */
   demoPassword: env.DEMO_PASSWORD || '',
   /**

@@ -1,8 +1,9 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import { dayOf } from '../http/time'
 import { wordsOf } from './contentWords'
 import { pairsOf } from './pairs'
+import { keepPrivate } from './private'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)
 
@@ -18,13 +19,30 @@ const ROOM_BYTES = 4 * 1024 * 1024
 /** One parameter of a statement: values for "?", or one record for ":name". */
 type Bound = string | number | bigint | Buffer | null | Record<string, unknown>
 
+/** What SQLite and the disk say of a file that is damaged, and of one that this user may not open. */
+const DAMAGED = /^SQLITE_(NOTADB|CORRUPT)/
+const CLOSED = /^SQLITE_(CANTOPEN|READONLY|PERM|IOERR)|^(EACCES|EPERM|EROFS|EISDIR)$/
+
+/** The message says which file can't be read, and what to do. */
+export class UnreadableDatabase extends Error {}
+
 /** The SQLite file with every statement prepared once. Names of tables and columns come from code alone. */
 export class Database {
   private readonly file: Sqlite.Database
   private readonly statements = new Map<string, Sqlite.Statement>()
 
   constructor(path: string) {
-    this.file = new Sqlite(path)
+    try {
+      keepPrivate(path) // a new side file is as private as the database
+      for (const sideFile of [`${path}-wal`, `${path}-shm`].filter(existsSync)) keepPrivate(sideFile)
+      this.file = new Sqlite(path)
+      this.prepareFile()
+    } catch (error) {
+      throw explained(path, error)
+    }
+  }
+
+  private prepareFile(): void {
     this.file.pragma('journal_mode = WAL')
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
@@ -54,10 +72,12 @@ export class Database {
 
   /** The first column of every row. */
   column<Value = number>(sql: string, ...values: Bound[]): Value[] {
-    return this.prepare(sql)
-      .raw()
-      .all(...values)
-      .map((row) => (row as Value[])[0])
+    const statement = this.prepare(sql).raw()
+    try {
+      return statement.all(...values).map((row) => (row as Value[])[0])
+    } finally {
+      statement.raw(false) // `all` may ask the same
+    }
   }
 
   /** The number of rows that changed. */
@@ -143,4 +163,17 @@ function stored(value: unknown): unknown {
   return value !== null && typeof value === 'object' && !Buffer.isBuffer(value)
     ? JSON.stringify(value)
     : value
+}
+
+function explained(path: string, error: unknown): unknown {
+  const { code = '', message } = error as { code?: string; message: string }
+  if (DAMAGED.test(code))
+    return new UnreadableDatabase(
+      `The database ${path} is damaged (${message}). Put a backup in its place, without "${path}-wal" and "${path}-shm"; or move all three away, and the next start makes a new one.`,
+    )
+  if (CLOSED.test(code))
+    return new UnreadableDatabase(
+      `The database ${path} can't be opened (${message}). Let the user who starts the server read and write it and its folder.`,
+    )
+  return error
 }

@@ -2,6 +2,9 @@ import { readFileSync } from 'node:fs'
 import type { Context } from '../../context'
 import { CHOICE } from '../../services/choices'
 import type { Database } from '../database'
+import { addPicture } from './insert'
+import * as draw from './pictures'
+import type { Picture } from './pictures'
 
 const CATEGORIES = {
   消费品:
@@ -43,13 +46,32 @@ const ACTIVITIES = {
   'social 社交娱乐': '城市漫步 桌游夜 羽毛球 剧本杀 露营',
 }
 
+/** What stands for each type of activity. */
+const TYPE_PICTURES: Record<string, Picture> = {
+  官方活动: draw.stage('blue', 'square'),
+  商务对接: draw.tabletop('cards', 'square'),
+  企业活动: draw.factory('#2fd0a0', '#e3efe9', 'square'),
+  去见: draw.still('espresso', 'square'),
+  圈子活动: draw.gathering('shanghai', 'dusk', 'square'),
+  学习培训: draw.tabletop('work', 'square'),
+  社交娱乐: draw.city('shanghai', 'golden', 'terrace', 'square'),
+}
+
+/** The pictures of the lists are no user's. */
+const NOBODY = 0
+
 /** Fills every tree and list from which users choose. */
-export function addChoices({ db }: Context): void {
+export function addChoices(context: Context): void {
+  const { db } = context
   addTree(db, CHOICE.category, CATEGORIES)
   addTree(db, CHOICE.profession, PROFESSIONS)
   addTree(db, CHOICE.industry, Object.fromEntries(INDUSTRIES.split(' ').map((name) => [name, ''])))
   addTree(db, CHOICE.activity, ACTIVITIES)
   addRegions(db)
+  for (const [name, picture] of Object.entries(TYPE_PICTURES)) {
+    addPicture(context, NOBODY, picture)
+    db.run('UPDATE dics SET icon = ? WHERE id = ?', picture.key, choiceId(db, CHOICE.activity, name))
+  }
 }
 
 /** The id of a choice by its name; a wrong name in the demo data is a fault of its author. */

@@ -8,10 +8,12 @@ import { addChats } from './chats/addChats'
 import { addNotices } from './chats/addNotices'
 import { addExhibitions } from './exhibitions/addExhibitions'
 import { addFilms } from './films'
+import { addPicture } from './insert'
 import { addDrafts } from './mine/addDrafts'
 import { addFigures } from './mine/addFigures'
 import { addHistory } from './mine/addHistory'
 import { addRetired } from './mine/addRetired'
+import { rememberDemoData } from './moveAlong'
 import { addPeople, PEOPLE } from './people'
 import { allPictures, documents } from './pictures'
 import { addComments } from './posts/addComments'
@@ -50,12 +52,18 @@ const STEPS: ((context: Context) => void)[] = [
   addFigures,
   addSearches,
   addPictures,
+  rememberDemoData,
 ]
 
-/** Fills an empty database with the demo data, wholly or not at all. */
-export function seedWhenEmpty(context: Context): void {
+/**
+ * Fills a new database, wholly or not at all: with the demo data, or with the lists from which users choose and nothing
+ * else. Says whether it was new.
+ */
+export function fillWhenNew(context: Context, withDemo: boolean): boolean {
   const { db } = context
-  if (!db.value('SELECT 1 FROM users')) db.transaction(() => addDemoData(context))
+  if (db.value('SELECT 1 FROM users') || db.value('SELECT 1 FROM dics')) return false
+  db.transaction(() => (withDemo ? addDemoData : addChoices)(context))
+  return true
 }
 
 /** Everything, with the pictures by name alone: `drawPicture` draws them later. */
@@ -78,18 +86,11 @@ function addConfig({ db }: Context): void {
   })
 }
 
-function addPictures({ db, now }: Context): void {
+function addPictures(context: Context): void {
+  const { db } = context
+  const stored = new Set(db.column<string>('SELECT key FROM files'))
   const sentByApplicant = new Set(Object.values(documents).map(({ key }) => key))
-  for (const { key, name, width, height } of allPictures())
-    db.insert('files', {
-      key,
-      user_id: sentByApplicant.has(key) ? PEOPLE.newcomer : PEOPLE.main,
-      private: sentByApplicant.has(key),
-      kind: 'image',
-      name,
-      mime: 'image/jpeg',
-      width,
-      height,
-      created_at: now(),
-    })
+  for (const picture of allPictures())
+    if (sentByApplicant.has(picture.key)) addPicture(context, PEOPLE.newcomer, picture, { private: 1 })
+    else if (!stored.has(picture.key)) addPicture(context, PEOPLE.main, picture)
 }

@@ -5,6 +5,7 @@ import { extensionOf, kindOfFile, mimeOf } from '../../services/files/fileTypes'
 import { type Kind, publicStatus } from '../../services/content/kinds'
 import type { MarkKind } from '../../services/content/marks'
 import { sha256 } from '../../services/secrets'
+import type { Picture } from './pictures'
 
 /** The columns that seed and tests set; every other one has a default. */
 type Row = Record<string, unknown>
@@ -76,4 +77,24 @@ export function addFile(
     ...row,
   })
   return key
+}
+
+/** Names a picture that is drawn when somebody wants to see it. */
+export function addPicture(
+  { db, now }: Context,
+  userId: number,
+  { key, name, width, height }: Picture,
+  row: Row = {},
+): void {
+  db.insert('files', {
+    key,
+    user_id: userId,
+    kind: 'image',
+    name,
+    mime: 'image/jpeg',
+    width,
+    height,
+    created_at: now(),
+    ...row,
+  })
 }

@@ -1,8 +1,9 @@
 import { randomInt } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Context } from '../../context'
 import { hashPassword } from '../../services/secrets'
+import { keepPrivate } from '../private'
 import { PEOPLE } from './people'
 
 const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
@@ -10,7 +11,8 @@ const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
 /** The password of the demo accounts: the one from the settings, else one that is made up once and kept. */
 export async function demoPassword({ db }: Context, dataDir: string, wanted: string): Promise<string> {
   const path = join(dataDir, 'demo-password.txt')
-  const kept = existsSync(path) ? readFileSync(path, 'utf8') : ''
+  keepPrivate(path)
+  const kept = readFileSync(path, 'utf8')
   const password = wanted || kept || `zhou-${randomInt(100_000, 1_000_000)}`
   // The file outlives a database that is thrown away; the new accounts have no password yet.
   const isSet = db.value(

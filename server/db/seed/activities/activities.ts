@@ -436,14 +436,3 @@ export const ACTIVITIES: readonly Activity[] = [
     joined: 9,
   },
 ]
-
-/** What stands for each type. */
-export const TYPE_PICTURES: Record<string, Picture> = {
-  官方活动: draw.stage('blue', 'square'),
-  商务对接: draw.tabletop('cards', 'square'),
-  企业活动: draw.factory('#2fd0a0', '#e3efe9', 'square'),
-  去见: draw.still('espresso', 'square'),
-  圈子活动: draw.gathering('shanghai', 'dusk', 'square'),
-  学习培训: draw.tabletop('work', 'square'),
-  社交娱乐: draw.city('shanghai', 'golden', 'terrace', 'square'),
-}

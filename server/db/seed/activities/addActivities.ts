@@ -7,15 +7,12 @@ import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { crowd, FIRST, HOUR, publish } from '../publish'
-import { ACTIVITIES, type Activity, TYPE_PICTURES } from './activities'
+import { ACTIVITIES, type Activity } from './activities'
 
 const FEN = 100
 
 /** Activities with their guests. */
 export function addActivities(context: Context): void {
-  const { db } = context
-  for (const [name, { key }] of Object.entries(TYPE_PICTURES))
-    db.run('UPDATE dics SET icon = ? WHERE id = ?', key, choiceId(db, CHOICE.activity, name))
   ACTIVITIES.forEach((activity, i) => addActivity(context, activity, i))
 }
 

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { startSession } from '../../services/accounts/sessions'
+import { client, startServer } from '../../testing'
+import { BY } from './authors'
+import { addDemoData } from './index'
+import { addUser } from './insert'
+import { moveDemoData } from './moveAlong'
+
+const DAY_MS = 24 * 3_600_000
+
+async function startDemo() {
+  const { app, context, clock } = await startServer()
+  addDemoData(context)
+  const signIn = () => client(app, startSession(context, BY.planner))
+  const get = (url: string, query?: object) => signIn().get(url, { ...query }) // a login ends within weeks
+  const running = async (): Promise<{ id: number }[]> =>
+    (await get('/open/durad/zhan/ongoing', { pageSize: 50 })).data.list
+  return { context, clock, get, post: signIn().post, running }
+}
+
+test('a year later the demo is as alive as on its first day, and what somebody did stays where it was', async () => {
+  const { context, clock, get, post, running } = await startDemo()
+  const alive = async () => ({
+    exhibitions: (await running()).length,
+    activities: (await get('/open/api/activity/list', { pageSize: 50 })).data.list.length,
+    figures: (await get('/open/creator/dashboard', { days: 7 })).data.stats,
+    order: (await get('/open/mine/order')).data.list.at(-1).chuxingTime.length,
+  })
+  const first = await alive()
+  expect(first.figures.liulan).toBeGreaterThan(100)
+  const [commented, ...others] = (await running()).map(({ id }) => id)
+  await post('/open/interaction/review/add', { lordid: commented, content: '明天见' })
+  await post('/open/chat/send', { sessionId: 1, messageType: 0, content: '早' })
+  const mine = () =>
+    context.db.all(
+      `SELECT c.start_at, r.created_at, m.created_at AS sent_at FROM content c JOIN comments r ON r.content_id = c.id
+       JOIN messages m ON m.chat_id = 1 WHERE c.id = ?`,
+      commented,
+    )
+  const written = mine()
+  expect(written).not.toEqual([])
+
+  clock.now += 400 * DAY_MS + 3_600_000
+  expect(await running()).toEqual([])
+  for (const _start of ['first', 'second']) expect(moveDemoData(context)).toBe(0)
+  expect((await running()).map(({ id }) => id)).toEqual(others)
+  expect(await alive()).toEqual({
+    ...first,
+    exhibitions: others.length,
+    figures: { ...first.figures, pinglun: expect.any(Number) },
+  })
+  expect(mine()).toEqual(written)
+})
+
+test('nothing moves once somebody has signed up', async () => {
+  const { context, clock } = await startDemo()
+  const everything = () => context.db.all('SELECT * FROM content')
+  const before = everything()
+  addUser(context)
+  clock.now += 20 * DAY_MS
+  expect(moveDemoData(context)).toBe(20)
+  expect(everything()).toEqual(before)
+})

@@ -1,0 +1,121 @@
+import type { Context } from '../../context'
+import { dateText, readTime } from '../../http/time'
+import { config } from '../../services/config'
+import type { Database } from '../database'
+
+const DAY_MS = 24 * 3_600_000
+const DATES = /\d{4}-\d\d-\d\d/g
+
+/** What moves with the days. A change shows in its moments, and in these columns. */
+const TABLES = {
+  users: [],
+  content: ['status', 'title', 'body', 'imgs', 'power', 'price', 'place', 'data'],
+  comments: ['body'],
+  orders: ['status'],
+  marks: [],
+  events: [],
+  messages: [],
+  notices: [],
+  cards: ['status'],
+}
+type Table = keyof typeof TABLES
+
+const tables = Object.keys(TABLES) as Table[]
+
+interface Written {
+  at: number
+  lastUser: number
+}
+
+/** Keeps what the demo data looks like, and when it was written. */
+export function rememberDemoData({ db, now }: Context): void {
+  const written: Written = { at: now(), lastUser: db.value('SELECT max(id) FROM users')! }
+  db.insert('config', { key: 'demo', value: written })
+  for (const name of tables) db.run(`INSERT INTO demo SELECT '${name}', id, ${looks(db, name)} FROM ${name}`)
+}
+
+/** Whether the first accounts are those of the demo. */
+export const hasDemoAccounts = (context: Context): boolean => config(context, 'demo') !== undefined
+
+/**
+ * At a start on a later day the demo data is as young as on its first: as much has just happened, and as much is still to
+ * come. What users have written or changed stays as it is, with all that it belongs to. Where people have signed up
+ * nothing moves. Gives the days that it stays behind, if it does.
+ */
+export function moveDemoData(context: Context): number {
+  const { db, now } = context
+  const written = config<Written | null>(context, 'demo')
+  const days = written ? Math.floor((now() - written.at) / DAY_MS) : 0
+  if (!written || days < 1) return 0
+  if (db.value('SELECT 1 FROM users WHERE id > ?', written.lastUser)) return days
+
+  const ms = days * DAY_MS
+  db.transaction(() => {
+    forgetChanged(db)
+    for (const name of tables) {
+      const moved = momentsOf(db, name).map((moment) => `${moment} = ${moment} + :ms`)
+      db.run(`UPDATE ${name} SET ${moved} WHERE id IN ${idsIn(name)}`, { ms })
+    }
+    moveDates(db, ms)
+    for (const name of tables)
+      db.run(
+        `UPDATE demo SET row = (SELECT ${looks(db, name)} FROM ${name} WHERE id = demo.id) WHERE name = ?`,
+        name,
+      )
+    countDays(db)
+    db.run(
+      "UPDATE config SET value = ? WHERE key = 'demo'",
+      JSON.stringify({ ...written, at: written.at + ms }),
+    )
+  })
+  return 0
+}
+
+/** Its columns with a time. Whether a notice was read matters to nobody else. */
+const momentsOf = (db: Database, name: Table): string[] =>
+  db.column(
+    "SELECT name FROM pragma_table_info(?) WHERE (name = 'at' OR name GLOB '*_at') AND name <> 'read_at'",
+    name,
+  )
+
+const looks = (db: Database, name: Table): string =>
+  `json_array(${[...TABLES[name], ...momentsOf(db, name)]})`
+
+const idsIn = (name: Table): string => `(SELECT id FROM demo WHERE name = '${name}')`
+
+/** What somebody has changed is the demo's no more, nor is anything else that he would then read in a wrong order. */
+function forgetChanged(db: Database): void {
+  const forget = (name: Table, which: string) =>
+    db.run(`DELETE FROM demo WHERE name = '${name}' AND ${which}`)
+  const foreign = (name: Table, column: string) =>
+    `SELECT ${column} FROM ${name} WHERE id NOT IN ${idsIn(name)}`
+
+  for (const name of tables)
+    forget(name, `NOT EXISTS(SELECT 1 FROM ${name} WHERE id = demo.id AND ${looks(db, name)} = demo.row)`)
+  forget('content', `id IN (${foreign('comments', 'content_id')} UNION ${foreign('orders', 'content_id')})`)
+  for (const name of ['comments', 'orders'] as const)
+    forget(name, `id IN (SELECT id FROM ${name} WHERE content_id NOT IN ${idsIn('content')})`)
+  forget('messages', `id IN (SELECT id FROM messages WHERE chat_id IN (${foreign('messages', 'chat_id')}))`)
+  forget('notices', `id IN (SELECT id FROM notices WHERE user_id IN (${foreign('notices', 'user_id')}))`)
+}
+
+/** Some dates stand in words: when an exhibition is open, when a tour leaves. */
+function moveDates(db: Database, ms: number): void {
+  const rows = db.all<{ id: number; data: string }>(
+    `SELECT id, data FROM content WHERE id IN ${idsIn('content')}`,
+  )
+  for (const { id, data } of rows) {
+    const moved = data.replace(DATES, (date) => dateText((readTime(date) ?? 0) + ms))
+    if (moved !== data) db.run('UPDATE content SET data = ? WHERE id = ?', moved, id)
+  }
+}
+
+/** The figures of each day, from what has moved and what has not. */
+function countDays(db: Database): void {
+  db.run('DELETE FROM user_days')
+  db.run('DELETE FROM content_days')
+  db.run(`INSERT INTO user_days
+    SELECT owner_id, day(at), kind, count(*) FROM counted WHERE owner_id IS NOT NULL GROUP BY 1, 2, 3`)
+  db.run(`INSERT INTO content_days
+    SELECT content_id, kind, day(at), count(*) FROM counted WHERE content_id IS NOT NULL GROUP BY 1, 2, 3`)
+}
