@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { dayOf, readTime } from '../../http/time'
 import { startSession } from '../../services/accounts/sessions'
 import { client, startServer } from '../../testing'
 import { BY } from './authors'
@@ -24,7 +25,9 @@ test('a year later the demo is as alive as on its first day, and what somebody d
     exhibitions: (await running()).length,
     activities: (await get('/open/api/activity/list', { pageSize: 50 })).data.list.length,
     figures: (await get('/open/creator/dashboard', { days: 7 })).data.stats,
-    order: (await get('/open/mine/order')).data.list.at(-1).chuxingTime.length,
+    daysToTravel: (await get('/open/mine/order', { typeId: 1 })).data.list.map(
+      ({ chuxingTime }: { chuxingTime: string }) => dayOf(readTime(chuxingTime)!) - dayOf(clock.now),
+    ),
   })
   const first = await alive()
   expect(first.figures.liulan).toBeGreaterThan(100)

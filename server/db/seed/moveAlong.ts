@@ -11,7 +11,7 @@ const TABLES = {
   users: [],
   content: ['status', 'title', 'body', 'imgs', 'power', 'price', 'place', 'data'],
   comments: ['body'],
-  orders: ['status'],
+  orders: ['status', 'travel'],
   marks: [],
   events: [],
   messages: [],
@@ -101,12 +101,17 @@ function forgetChanged(db: Database): void {
 
 /** Some dates stand in words: when an exhibition is open, when a tour leaves. */
 function moveDates(db: Database, ms: number): void {
-  const rows = db.all<{ id: number; data: string }>(
-    `SELECT id, data FROM content WHERE id IN ${idsIn('content')}`,
-  )
-  for (const { id, data } of rows) {
-    const moved = data.replace(DATES, (date) => dateText((readTime(date) ?? 0) + ms))
-    if (moved !== data) db.run('UPDATE content SET data = ? WHERE id = ?', moved, id)
+  for (const [name, column] of [
+    ['content', 'data'],
+    ['orders', 'travel'],
+  ] as const) {
+    const rows = db.all<{ id: number; words: string }>(
+      `SELECT id, ${column} AS words FROM ${name} WHERE ${column} GLOB '*-[0-9][0-9]-*' AND id IN ${idsIn(name)}`,
+    )
+    for (const { id, words } of rows) {
+      const moved = words.replace(DATES, (date) => dateText((readTime(date) ?? 0) + ms))
+      db.run(`UPDATE ${name} SET ${column} = ? WHERE id = ?`, moved, id)
+    }
   }
 }
 

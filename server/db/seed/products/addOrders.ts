@@ -1,10 +1,13 @@
 import type { Context } from '../../../context'
+import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { orderNumber } from '../../../services/orders/number'
 import { BY } from '../authors'
 import { crowd, HOUR, idOf } from '../publish'
+import { periodText } from './addProducts'
 
 const ME = BY.planner
+const DAY = 24 * HOUR
 
 const STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
 
@@ -42,14 +45,15 @@ export function addSales(context: Context): void {
 }
 
 function addOrder(
-  { db, now }: Context,
+  context: Context,
   buyer: number,
   productId: number,
   status: string,
   hoursAgo: number,
 ): void {
-  const product = db.get<{ user_id: number; title: string }>(
-    'SELECT user_id, title FROM content WHERE id = ?',
+  const { db, now } = context
+  const product = db.get<Pick<ContentRow, 'user_id' | 'title' | 'start_at' | 'end_at'>>(
+    'SELECT user_id, title, start_at, end_at FROM content WHERE id = ?',
     productId,
   )!
   const sku = db.get<{ id: number; name: string; item: string | null; price: number }>(
@@ -57,7 +61,7 @@ function addOrder(
     productId,
   )!
   const person = personOf(db.value<string>('SELECT nickname FROM users WHERE id = ?', buyer)!, buyer)
-  db.insert('orders', {
+  const id = db.insert('orders', {
     no: orderNumber(),
     kind: 'product',
     buyer_id: buyer,
@@ -81,6 +85,18 @@ function addOrder(
     created_at: now() - hoursAgo * HOUR,
     changed_at: status === 'unpaid' ? null : now() - hoursAgo * 0.8 * HOUR,
   })
+  if (status === 'done' && product.start_at) travelBefore(context, id, product.end_at! - product.start_at)
+}
+
+/** Who is back from a tour was on it the last time that it was offered. */
+function travelBefore({ db, now }: Context, orderId: number, length: number): void {
+  const home = now() - 6 * DAY
+  const left = home - length
+  db.run(
+    `UPDATE orders SET created_at = :booked, changed_at = :home, leaves_at = :left, returns_at = :home, travel = :travel
+     WHERE id = :orderId`,
+    { orderId, booked: left - 30 * DAY, left, home, travel: periodText(left, home) },
+  )
 }
 
 const personOf = (name: string, id: number) => ({

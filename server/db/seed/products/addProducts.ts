@@ -17,6 +17,9 @@ export function addProducts(context: Context): void {
   VISAS.forEach((visa, i) => addVisa(context, visa, i))
 }
 
+/** When a tour leaves and comes home, as its page says it. */
+export const periodText = (start: number, end: number): string => `${dateText(start)}至${dateText(end)}`
+
 const SAMPLE = tabletop('passports')
 const SUPPLIER = { gongyingshang: '海棠商旅服务', gongyingshangphone: '021-00000005' }
 
@@ -27,7 +30,7 @@ function addTour(context: Context, tour: Tour, i: number): void {
     end_at: start + tour.days * DAY,
     data: {
       ...SUPPLIER,
-      groupchuxingtime: `${dateText(start)}至${dateText(start + tour.days * DAY)}`,
+      groupchuxingtime: periodText(start, start + tour.days * DAY),
       maxnum: tour.seats,
       addnum: 4,
       feein: '往返机票、全程四星酒店、每日早餐、展馆接送、中文领队、展会门票。',
