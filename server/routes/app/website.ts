@@ -35,7 +35,7 @@ export function serveWebsite(app: FastifyInstance, folder: string): void {
     if (!path.startsWith(root + sep) || !existsSync(path) || !statSync(path).isFile())
       return reply.callNotFound()
 
-    const type = TYPES[name.split('..').pop()!] ?? 'application/octet-stream'
+    const type = TYPES[name.split('.').pop()!] ?? 'application/octet-stream'
     const send = /charset|svg|wasm/.test(type) ? sendText : sendFile
     return send(request, reply, path, {
       'content-type': type,
