@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
-import { cleanYuan } from './numbers'
+import { cleanYuan, isCount } from './numbers'
 
 vi.mock('@/platform/dialogs')
 
@@ -9,13 +9,28 @@ test.each([
   ['1.2.3', '1.23'],
   ['¥1,280.00', '1280.00'],
   ['12.', '12.'],
+  ['.', '0.'],
+  ['.85', '0.85'],
+  ['10.0', '10.0'],
+  ['1,', '1.'],
+  ['１２。5', '12.5'],
   ['面议', ''],
-])('of "%s" stays the price "%s"', (typed, price) => {
-  expect(cleanYuan(typed)).toBe(price)
+])('of "%s" stays the number "%s"', (typed, number) => {
+  expect(cleanYuan(typed)).toBe(number)
   expect(dialogs.toast).not.toHaveBeenCalled()
 })
 
 test('a price above the limit becomes the limit, and the user reads why', () => {
   expect(cleanYuan('2000000')).toBe('1000000')
   expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('最多可填100万')
+})
+
+test.each([
+  ['15', true],
+  ['10.0', true],
+  ['1.5', false],
+  ['0', false],
+  ['', false],
+])('whether "%s" can be how many there are: %s', (typed, can) => {
+  expect(isCount(typed)).toBe(can)
 })
