@@ -4,6 +4,9 @@ export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text)
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
+/** Longer ones don't occur. */
+export const EMAIL_MAX = 60
+
 const LEAST_CHARACTERS = 8
 const KINDS = [/[a-z]/i, /\d/, /["!@#$%^&*()_+\-=[\]{};':\\|,.<>/?]/]
 

@@ -32,7 +32,7 @@ export function htmlToParagraphs(html: string | null | undefined): string[] {
 
 /** An HTML text on one line. */
 export function htmlToLine(html: string | null | undefined): string {
-  const text = replaceTags(html ?? '', LINE_BREAK, ' ').replace(/<\/p\s*>/gi, ' ')
+  const text = replaceTags(replaceTags(html ?? '', LINE_BREAK, ' '), BLOCK, ' ')
   return decodeEntities(stripTags(text)).replace(/\s+/g, ' ').trim()
 }
 

@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { cut } from '#rules/characters'
 import { fail } from './reply'
 
 const LIST_LIMIT = 500
@@ -28,11 +29,6 @@ export function text(request: FastifyRequest, name: string, max = 200): string {
 
 /** A text exactly as it was sent (a password). */
 export const rawText = (request: FastifyRequest, name: string): string => plainText(field(request, name))
-
-/** The first `max` characters; an emoji counts as one and is never split. */
-export function cut(value: string, max: number): string {
-  return value.length <= max ? value : [...value.slice(0, 2 * max)].slice(0, max).join('')
-}
 
 /** The texts of a form, under the names that `empty` has, none longer than `limits` allows. */
 export function readForm<Form extends object>(

@@ -1,8 +1,8 @@
 import type { FastifyRequest } from 'fastify'
 import type { Point } from '#rules/distance'
+import { cut } from '#rules/characters'
 import type { Routes } from '../../context'
 import {
-  cut,
   flag,
   id,
   isSent,

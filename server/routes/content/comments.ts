@@ -1,3 +1,4 @@
+import { lengthOf } from '#rules/characters'
 import type { Routes } from '../../context'
 import { id, ids, number, optionalId, rawText, text } from '../../http/input'
 import { perMinute } from '../../http/limits'
@@ -30,7 +31,7 @@ export const commentRoutes: Routes = (app, context) => {
     const body = rawText(request, 'content').trim()
     const imgs = storedPictures(context, rawText(request, 'images')).join(';')
     if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
-    if (body.length > LENGTH_LIMIT) fail(400, `评论最多输入${LENGTH_LIMIT}个字`)
+    if (lengthOf(body) > LENGTH_LIMIT) fail(400, `评论最多输入${LENGTH_LIMIT}个字`)
     if (imgs.split(';').length > PICTURE_LIMIT) fail(400, `最多${PICTURE_LIMIT}张图片`)
 
     return once(context, request, () => ({

@@ -1,3 +1,4 @@
+import { lengthOf } from '#rules/characters'
 import type { Routes } from '../../context'
 import { id, number, rawText } from '../../http/input'
 import { perMinute } from '../../http/limits'
@@ -19,7 +20,7 @@ export const danmakuRoutes: Routes = (app, context) => {
     const contentId = id(request, 'lordid')
     const content = rawText(request, 'content').trim()
     if (!content) fail(400, '请输入弹幕内容')
-    if (content.length > LENGTH_LIMIT) fail(400, `弹幕最多输入${LENGTH_LIMIT}个字`)
+    if (lengthOf(content) > LENGTH_LIMIT) fail(400, `弹幕最多输入${LENGTH_LIMIT}个字`)
 
     const time = Math.max(0, number(request, 'time'))
     return once(context, request, () => addDanmaku(context, me, contentId, { content, time }))

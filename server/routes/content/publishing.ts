@@ -1,18 +1,7 @@
 import type { FastifyRequest } from 'fastify'
+import { cut } from '#rules/characters'
 import type { Context, Routes } from '../../context'
-import {
-  cut,
-  id,
-  ids,
-  isSent,
-  json,
-  number,
-  optionalId,
-  rawText,
-  readForm,
-  text,
-  whole,
-} from '../../http/input'
+import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'

@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify'
+import { cut } from '#rules/characters'
 import type { Routes } from '../../context'
-import { cut, id, json, optionalId, rawText, readForm, text, whole } from '../../http/input'
+import { id, json, optionalId, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { once } from '../../http/once'

@@ -1,12 +1,10 @@
-import { isEmail, isPhone, passwordFault } from '#rules/contacts'
+import { EMAIL_MAX, isEmail, isPhone, passwordFault } from '#rules/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hashPassword, passwordMatches } from '../secrets'
 import { sendNewCode, takeCode } from './codes'
 import { endSessions } from './sessions'
 import { findUser, type UserRow } from './users'
-
-const EMAIL_MAX = 60
 
 /** A new password on its way: making its hash takes a while, in which other requests are answered. */
 export interface NewPassword {

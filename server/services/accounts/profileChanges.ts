@@ -1,6 +1,6 @@
-import { isEmail } from '#rules/contacts'
+import { EMAIL_MAX, isEmail } from '#rules/contacts'
+import { cut } from '#rules/characters'
 import type { Context } from '../../context'
-import { cut } from '../../http/input'
 import { fail } from '../../http/reply'
 import { dateText, readTime } from '../../http/time'
 import { storedPictures } from '../files/files'
@@ -11,7 +11,7 @@ const TEXTS = {
   nickname: ['nickname', 20],
   bio: ['bio', 100],
   company: ['company', 60],
-  email: ['email', 60],
+  email: ['email', EMAIL_MAX],
   province: ['province', 40],
   cityName: ['city', 40],
   business1: ['industry', 40],

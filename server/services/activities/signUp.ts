@@ -1,6 +1,6 @@
 import { MOST_PLACES, type Registrant, REGISTRANT_LIMITS, signUpFault } from '#rules/signUp'
+import { cut } from '#rules/characters'
 import type { Context } from '../../context'
-import { cut } from '../../http/input'
 import { fail } from '../../http/reply'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'

@@ -1,5 +1,5 @@
+import { cut } from '#rules/characters'
 import type { Context } from '../../context'
-import { cut } from '../../http/input'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'

@@ -1,3 +1,4 @@
+import { cut } from '#rules/characters'
 import { MESSAGE } from './messages'
 
 const LABELS: Record<number, string | undefined> = {
@@ -14,11 +15,5 @@ const MAX_LENGTH = 100
 
 /** A message in one line: what it is, or how it begins. */
 export function summaryOf({ type, content }: { type: number; content: string }): string {
-  return (
-    LABELS[type] ??
-    content
-      .replace(/\s+/g, ' ')
-      .slice(0, MAX_LENGTH)
-      .replace(/[\ud800-\udbff]$/, '')
-  )
+  return LABELS[type] ?? cut(content.replace(/\s+/g, ' '), MAX_LENGTH)
 }

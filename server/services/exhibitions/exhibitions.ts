@@ -1,3 +1,5 @@
+import { cut } from '#rules/characters'
+import { htmlToLine } from '#rules/htmlText'
 import { distanceText, type Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
@@ -74,11 +76,7 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
       from && row.lat !== null && row.lng !== null
         ? distanceText(from, { latitude: row.lat, longitude: row.lng })
         : '',
-    intro: row.body
-      .replace(/<[^>]*>/g, ' ')
-      .replace(/\s+/g, ' ')
-      .trim()
-      .slice(0, INTRO_CHARS),
+    intro: cut(htmlToLine(row.body), INTRO_CHARS),
     participantAvatars: (JSON.parse(row.avatars) as string[]).map(mediaUrl),
     typename1: row.category ?? '',
     typename2: row.leaf ?? '',

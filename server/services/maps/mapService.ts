@@ -1,3 +1,4 @@
+import { cut } from '#rules/characters'
 import type { Context } from '../../context'
 import { settings } from '../../settings'
 import { addressAt, type KnownPlace, placesNamed, placesNear } from './knownPlaces'
@@ -16,7 +17,7 @@ const QUESTIONS: Record<
   '/ws/place/v1/suggestion': {
     parameters: ['keyword', 'region', 'page_size'],
     answer: (context, { keyword = '' }) => ({
-      data: placesNamed(context, keyword.trim().slice(0, 50), COUNT).map(asRow),
+      data: placesNamed(context, cut(keyword.trim(), 50), COUNT).map(asRow),
     }),
   },
   '/ws/geocoder/v1/': {

@@ -136,7 +136,7 @@ test.each([
 
 test.each([
   { fault: 'blanks', text: '  ', toast: '请输入评论内容或添加图片' },
-  { fault: 'emoji beyond the limit', text: '字'.repeat(199), toast: '评论最多输入200个字', emoji: true },
+  { fault: 'emoji beyond the limit', text: '字'.repeat(200), toast: '评论最多输入200个字', emoji: true },
   { fault: 'a preview', text: '好', toast: '预览模式下不支持此操作', props: { isPreview: true } },
 ])('$fault: "$toast"', async ({ text, toast, emoji, props }) => {
   const { tap, write, sent } = await openPanel(props)

@@ -39,6 +39,7 @@ test('what a field cleans away leaves the caret where it was', async () => {
   const clean = (text: string) => text.replace(/\D/g, '')
   const field = mount(TextField, { props: { modelValue: '', hint: '人数', clean }, attachTo: document.body })
   const { element } = field.get('input')
+  element.dispatchEvent(new Event('beforeinput', { bubbles: true }))
   element.value = '1x23'
   element.setSelectionRange(2, 2)
   element.dispatchEvent(new Event('input'))

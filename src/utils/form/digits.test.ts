@@ -6,7 +6,6 @@ test.each([
   { typed: '+86 138 0013 8000', digits: '13800138000' },
   { typed: '0086 13800138000', digits: '13800138000' },
   { typed: '8613800', digits: '8613800' },
-  { typed: '138001380009', digits: '13800138000' },
 ])('"$typed" is the number $digits', ({ typed, digits }) => {
-  expect(digitsOf(typed, 11)).toBe(digits)
+  expect(digitsOf(typed)).toBe(digits)
 })

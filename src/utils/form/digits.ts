@@ -1,8 +1,7 @@
-/**
- * The digits of what was typed, at most `most` of them. A phone number that was pasted or filled in by the
- * system may come with blanks, dashes and the country's "+86".
- */
-export function digitsOf(text: string, most: number): string {
+const PHONE_DIGITS = 11
+
+/** The digits of what was typed. A phone number that was pasted or filled in may come with "+86" before it. */
+export function digitsOf(text: string): string {
   const digits = text.replace(/\D/g, '')
-  return (digits.length > most ? digits.replace(/^(00)?86/, '') : digits).slice(0, most)
+  return digits.length > PHONE_DIGITS ? digits.replace(/^(00)?86/, '') : digits
 }

@@ -1,16 +1,16 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
-import { charactersOf } from '../text/characters'
-
-type TextField = HTMLInputElement | HTMLTextAreaElement
+import { charactersOf } from '#rules/characters'
+import { holdTyped } from './holdTyped'
 
 const TIP_PAUSE_MS = 2000
 
 let lastTipAt = 0
 
 /**
- * Caps the length of text fields. Use it on `input` of a field with `v-model`: Vue sends one more `input`
- * when an input method has finished, and only then is the text counted, not the letters typed for it.
+ * Caps the length of text fields: what is new and too much is refused. Use it on `input` of a field with `v-model`:
+ * Vue sends one more `input` when an input method has finished, and only then is the text counted, not the letters
+ * typed for it.
  */
 export const inputLimitMixin = defineComponent({
   methods: {
@@ -42,16 +42,11 @@ export const inputLimitMixin = defineComponent({
       tip: string | undefined,
       write: (text: string) => void,
     ): void {
-      const input = event.target as TextField
-      const characters = [...input.value] // an emoji is one
-      if (characters.length <= max) return
-
-      const text = characters.slice(0, max).join('')
-      const caret = input.selectionStart
-      input.value = text
-      if (caret !== null) input.setSelectionRange(caret, caret)
-      write(text)
-      this._tipLengthLimit(tip, max)
+      const input = event.target as HTMLInputElement
+      const typed = input.value
+      const isFull = holdTyped(input, max)
+      if (input.value !== typed) write(input.value)
+      if (isFull) this._tipLengthLimit(tip, max)
     },
 
     _callOriginInput(handler: string | undefined, event: Event): void {

@@ -1,5 +1,5 @@
 import { type CanvasTool } from '@/platform/view'
-import { charactersOf } from '@/utils/text/characters'
+import { charactersOf } from '#rules/characters'
 import { within } from '@/utils/within'
 
 type Context = CanvasRenderingContext2D

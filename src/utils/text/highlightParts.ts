@@ -1,3 +1,5 @@
+import { charactersOf } from '#rules/characters'
+
 export interface TextPart {
   text: string
   /** This part is the keyword. */
@@ -23,6 +25,6 @@ export function foundExcerpt(text: string, keyword: string, ignoreCase = false):
   const parts = highlightParts(text, keyword, ignoreCase)
   const [before] = parts
   if (before && !before.found && parts.length > 1 && before.text.length > MOST_BEFORE)
-    before.text = `…${[...before.text].slice(-MOST_BEFORE).join('')}`
+    before.text = `…${charactersOf(before.text).slice(-MOST_BEFORE).join('')}`
   return parts
 }

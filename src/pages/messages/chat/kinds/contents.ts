@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatMessageType } from '@/api/chat'
 import type { ShareCardMeta } from '@/utils/sharer/cards'
+import { cut } from '#rules/characters'
 
 // What a message says beside plain text stands in parts, joined by "|".
 
@@ -73,4 +74,4 @@ const LABELS: Partial<Record<ChatMessageType, string>> = {
 
 /** A message in one line: what it is, or how it begins. */
 export const summaryOf = ({ messageType, content }: Pick<ChatMessage, 'messageType' | 'content'>): string =>
-  LABELS[messageType] ?? content.replace(/\s+/g, ' ').slice(0, 100)
+  LABELS[messageType] ?? cut(content.replace(/\s+/g, ' '), 100)
