@@ -6,7 +6,7 @@ import { startServer } from '../../testing'
 
 test('the app is served from its folder alone, and only hashed files are kept for good', async () => {
   const { app, context } = await startServer()
-  const folder = join(context.filesDir, '../../app')
+  const folder = join(context.filesDir, '../app')
   mkdirSync(join(folder, 'assets'), { recursive: true })
   writeFileSync(join(folder, 'index.html'), '<html>')
   writeFileSync(join(folder, 'assets/main-1a2b.js'), '1')
@@ -23,7 +23,7 @@ test('the app is served from its folder alone, and only hashed files are kept fo
 
 test('texts travel compressed to those who read that, also after a change; a part is one of the text itself', async () => {
   const { app, context } = await startServer()
-  const folder = join(context.filesDir, '../../app')
+  const folder = join(context.filesDir, '../app')
   mkdirSync(folder, { recursive: true })
   const file = join(folder, 'index.html')
   const ask = (headers: Record<string, string>) => app.inject({ url: '/', headers })
