@@ -19,7 +19,9 @@ import { storageRoutes } from './routes/files/storage'
 import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE } from './routes/app/website'
 import { LiveConnections } from './services/chats/live'
+import { finishDeletions } from './services/accounts/deletion'
 import { deliverFrames } from './services/frames'
+import { forgetBuyers } from './services/orders/buyerGone'
 import { settleOrders } from './services/orders/settle'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
@@ -99,6 +101,7 @@ export async function buildApp(options: Options): Promise<Running> {
   serveWebsite(app, options.appDir ?? settings.appDir)
 
   const stopChores = doChores(context)
+  goOnDeleting(context)
   app.addHook('onClose', async () => {
     stopChores()
     db.close()
@@ -122,11 +125,18 @@ function doChores(context: Context): () => void {
     every(60 * SECOND_MS, function keepRoom({ db }) {
       db.keepRoom()
     }),
+    every(HOUR_MS, forgetBuyers),
+    every(HOUR_MS, goOnDeleting),
     every(HOUR_MS, function renewStatistics({ db }) {
       db.renewStatistics()
     }),
   ]
   return () => timers.forEach(clearInterval)
+}
+
+/** With the accounts that were being deleted when a server stopped or something failed. */
+function goOnDeleting(context: Context): void {
+  finishDeletions(context).catch((error) => console.error('An account could not be deleted whole:', error))
 }
 
 /**

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
+import { keysIn } from '../http/media'
 import { dayOf } from '../http/time'
 import { wordsOf } from './contentWords'
 import { pairsOf } from './pairs'
@@ -49,6 +50,7 @@ export class Database {
     this.file.pragma('temp_store = MEMORY') // sorting needs no room on a full disk
     this.file.function('pairs', { deterministic: true, varargs: true }, pairsOf)
     this.file.function('words', { deterministic: true, varargs: true }, wordsOf)
+    this.file.function('file_keys', { deterministic: true }, (text) => JSON.stringify(keysIn(text as string)))
     this.file.function('day', { deterministic: true }, (ms) => dayOf(ms as number))
     this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
     this.renewStatistics()

@@ -38,8 +38,10 @@ export function addNotice(
   notice: NewNotice,
 ): void {
   const { user_id, type, actor_id = null, link = null } = notice
-  const settings = JSON.parse(db.value<string>('SELECT settings FROM users WHERE id = ?', user_id) ?? '{}')
-  if (user_id === actor_id || settings[SWITCHES[type] ?? ''] === false) return
+  const stored = db.value<string>('SELECT settings FROM users WHERE id = ? AND deleted_at IS NULL', user_id)
+  if (stored === undefined || user_id === actor_id) return // nobody is left to read it, or it is no news
+  const settings = JSON.parse(stored)
+  if (settings[SWITCHES[type] ?? ''] === false) return
 
   // Who likes, unlikes and likes again is announced once.
   const repeatable = type === NOTICE.follow || type === NOTICE.collect || type === NOTICE.like

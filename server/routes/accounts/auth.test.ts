@@ -1,10 +1,13 @@
 import { readdirSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { dirname } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { buildApp } from '../../app'
 import { addComment, addContent, addFile, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { sendMessage } from '../../services/chats/messages'
 import { hashPassword, sha256 } from '../../services/secrets'
-import { KIND } from '../../services/content/kinds'
+import { KIND, type Kind } from '../../services/content/kinds'
+import { forgetBuyers } from '../../services/orders/buyerGone'
 import { client, startServer } from '../../testing'
 
 const PHONE = '13800000001'
@@ -175,6 +178,100 @@ test('a deleted account frees its number and leaves public posts under a neutral
   expect(context.db.all('SELECT id FROM content WHERE deleted_at IS NULL')).toEqual([{ id: post }])
   expect(context.db.get('SELECT nickname, phone FROM users')).toEqual({ nickname: '已注销用户', phone: null })
   expect(await guest.post('/open/auth/sendCode', { phone: PHONE })).toMatchObject({ code: 0 })
+})
+
+test.each(['the next try', 'the next start'])(
+  'a deletion that fails half-way is told, and done by %s',
+  async (when) => {
+    const { context, user } = await startServer()
+    const anna = user({ phone: PHONE, nickname: 'Anna', avatar: '/static/img/a.png' })
+    const draft = addFile(context, anna.id, 'draft.png', Buffer.from('1'))
+    addContent(context, { kind: KIND.picturePost, user_id: anna.id, imgs: draft })
+    context.db.insert('stickers', { user_id: anna.id, url: draft })
+    const fault = "CREATE TRIGGER fault BEFORE DELETE ON stickers BEGIN SELECT raise(ABORT, 'broken'); END"
+    context.db.run(fault)
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    onTestFinished(() => log.mockRestore())
+
+    const end = async () => (await anna.postJson('/open/auth/deleteAccount', { keepContent: false })).code
+    expect([await end(), await end()]).toEqual([500, 500])
+    expect(context.db.get('SELECT nickname, phone, avatar FROM users')).toEqual({
+      nickname: '已注销用户',
+      phone: null,
+      avatar: null,
+    })
+
+    context.db.run('DROP TRIGGER fault')
+    if (when === 'the next try') expect(await end()).toBe(0)
+    else {
+      const { app } = await buildApp({ dataDir: dirname(context.filesDir) })
+      onTestFinished(() => app.close())
+    }
+    await expect.poll(() => context.db.value('SELECT count(*) FROM departures')).toBe(0)
+    expect(context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')).toBe(0)
+    expect(readdirSync(context.filesDir)).toEqual([])
+  },
+)
+
+test('what buyers have told of themselves goes with their account, once the journey is over', async () => {
+  const { context, clock, user } = await startServer()
+  const [seller, buyer] = [user(), user()]
+  const DAY = 24 * 60 * MINUTE
+  const person = { name: '林', cardNo: 'E1', phone: PHONE }
+  const add = (kind: string, of: Kind, days: number, row: object = {}) => {
+    const end_at = clock.now + days * DAY
+    const content_id = addContent(context, { kind: of, user_id: seller.id, end_at })
+    const order = { kind, content_id, buyer_id: buyer.id, seller_id: seller.id, status: 'open', qty: 1 }
+    const no = String(content_id)
+    return context.db.insert('orders', {
+      ...order,
+      no,
+      people: [person],
+      contact: person,
+      created_at: 1,
+      ...row,
+    })
+  }
+  const over = [
+    add('ticket', KIND.exhibition, -2),
+    add('signup', KIND.activity, 5, { status: 'refunded' }),
+    add('product', KIND.visa, 5, { status: 'done' }),
+  ]
+  const ahead = [add('booth', KIND.exhibition, 3), add('product', KIND.groupTour, 3)]
+  const known = () =>
+    context.db.column("SELECT id FROM orders WHERE people || contact LIKE '%E1%' ORDER BY id")
+
+  await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
+  expect(known()).toEqual(ahead)
+  clock.now += 5 * DAY
+  forgetBuyers(context)
+  expect(known()).toEqual([])
+  expect(context.db.column('SELECT people FROM orders WHERE id = ?', over[0])).toEqual([
+    JSON.stringify([{ name: '林', cardNo: '', phone: '' }]),
+  ])
+})
+
+test('who has paid a seller hears that his account has ended', async () => {
+  const { context, user } = await startServer()
+  const [seller, buyer] = [user(), user()]
+  const content_id = addContent(context, { kind: KIND.groupTour, user_id: seller.id })
+  const order = {
+    kind: 'product',
+    content_id,
+    buyer_id: buyer.id,
+    seller_id: seller.id,
+    qty: 1,
+    created_at: 1,
+  }
+  for (const status of ['open', 'done'])
+    context.db.insert('orders', { ...order, title: status, no: status, status })
+  await seller.postJson('/open/auth/deleteAccount', { keepContent: false })
+  expect((await buyer.get('/open/message/system')).data).toMatchObject([
+    {
+      content: '《open》的发布者已注销账号，如需退款请在订单中申请',
+      link: '/pages/create/orderinfo?orderId=1',
+    },
+  ])
 })
 
 test.each([

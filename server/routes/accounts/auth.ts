@@ -5,7 +5,7 @@ import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
 import { accountOfPhone, checkPassword, signIn } from '../../services/accounts/accounts'
 import { confirmQrLogin, sendNewCode, takeCode } from '../../services/accounts/codes'
-import { deleteAccount, hasEndedAccount } from '../../services/accounts/deletion'
+import { accountEndedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
 import { isUsernameTaken, markSeen } from '../../services/accounts/users'
 
@@ -43,7 +43,8 @@ export const authRoutes: Routes = (app, context) => {
 
   app.post('/open/auth/deleteAccount', async (request) => {
     const token = request.headers.authorization ?? ''
-    if (hasEndedAccount(context, token)) return
+    const ended = accountEndedBy(context, token)
+    if (ended) return finishDeletion(context, ended)
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
   })
 

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { addContent, addFile, addMark } from '../../db/seed/insert'
+import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { deleteAccount } from '../../services/accounts/deletion'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
@@ -130,21 +130,77 @@ test('the hot works are those that most people like', async () => {
   expect(list.map(({ lordid }: { lordid: number }) => lordid)).toEqual([post, video])
 })
 
-test('the film of a deleted video goes, unless somebody else still shows it', async () => {
+test('what a deleted work has shown goes, unless something still shows it', async () => {
   const { context, user } = await startServer()
   const [author, friend] = [user(), user()]
-  const film = (name: string) => addFile(context, author.id, name, Buffer.from('film'))
-  const [own, copied, sent, drafted] = ['own.mp4', 'copied.mp4', 'sent.mp4', 'drafted.mp4'].map(film)
-  const video = (videos: string, row = {}) =>
-    addContent(context, { kind: KIND.video, user_id: author.id, data: { videos }, ...row })
-  const works = [own, copied, sent].map((key) => video(key))
-  const draft = video(drafted, { status: 0 })
-  video(copied, { user_id: friend.id })
-  const { sessionId } = (await author.get('/open/chat/chat', { userId: friend.id })).data
-  await author.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: sent })
+  const file = (name: string) => addFile(context, author.id, name, Buffer.from(name))
+  const add = (row: object = {}) =>
+    addContent(context, { kind: KIND.picturePost, user_id: author.id, ...row })
+  const staying = [
+    'copied.mp4',
+    'sent.mp4',
+    'avatar.png',
+    'sent.png',
+    'sticker.png',
+    'comment.png',
+    'bought.png',
+  ]
+  const [copied, sentFilm, avatar, sent, sticker, commented, bought] = staying.map(file)
+  const [film, cover, inText, drafted, changed] = [
+    'own.mp4',
+    'own.png',
+    'text.png',
+    'draft.png',
+    'edit.png',
+  ].map(file)
+  const poster = {
+    key: film!.replace('.mp4', '_cover.jpg'),
+    user_id: author.id,
+    kind: 'image',
+    created_at: 1,
+  }
+  context.db.insert('files', poster)
 
-  for (const id of works) await author.post('/open/creator/works/delete', { id })
-  await author.postJson('/open/mine/draft/batch-delete', [draft])
-  expect(readdirSync(context.filesDir).sort()).toEqual([copied, sent].sort())
-  expect(context.db.column('SELECT key FROM files ORDER BY key')).toEqual([copied, sent].sort())
+  const video = { kind: KIND.video, imgs: cover }
+  const works = [
+    add({ ...video, data: { videos: film } }),
+    ...[copied, sentFilm].map((videos) => add({ ...video, data: { videos } })),
+    add({ imgs: [avatar, sent, sticker, commented].join(';'), body: `<img src="${inText}">` }),
+  ]
+  const draft = add({ ...video, status: 0, data: { videos: drafted } })
+  add({ kind: KIND.video, user_id: friend.id, data: { videos: copied } })
+  context.db.run('UPDATE users SET avatar = ? WHERE id = ?', avatar, author.id)
+  context.db.insert('stickers', { user_id: friend.id, url: sticker })
+  const { sessionId } = (await author.get('/open/chat/chat', { userId: friend.id })).data
+  for (const [messageType, imageUrl] of [
+    [8, sentFilm],
+    [1, sent],
+  ])
+    await author.post('/open/chat/send', { sessionId, messageType, imageUrl })
+  const kept = add({ body: 'x' })
+  addComment(context, { content_id: kept, user_id: friend.id, imgs: `${commented};${avatar}` })
+  context.db.insert('edits', { content_id: kept, user_id: author.id, row: { imgs: changed }, at: 1 })
+
+  for (const id of works) expect((await author.post('/open/creator/works/delete', { id })).code).toBe(0)
+  expect((await author.postJson('/open/mine/draft/batch-delete', [draft, kept])).data).toBe(2)
+
+  const tour = add({ kind: KIND.groupTour, imgs: bought })
+  context.db.insert('orders', {
+    no: '1',
+    kind: 'product',
+    buyer_id: friend.id,
+    seller_id: author.id,
+    content_id: tour,
+    qty: 1,
+    status: 'open',
+    created_at: 1,
+  })
+  await author.post('/open/group/delete', { id: tour })
+  expect((await friend.get('/open/mine/order', { typeId: 1 })).data.list).toMatchObject([
+    { imgs: expect.stringContaining(bought!) },
+  ])
+
+  const left = staying.map(fileKey).sort()
+  expect(context.db.column('SELECT key FROM files ORDER BY key')).toEqual(left)
+  expect(readdirSync(context.filesDir).sort()).toEqual(left)
 })

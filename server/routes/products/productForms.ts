@@ -62,7 +62,9 @@ export const productFormRoutes: Routes = (app, context) => {
   }
 
   const moves = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
-  const exhibitionMoves: Partial<Record<keyof typeof moves, typeof deleteExhibition>> = {
+  const exhibitionMoves: Partial<
+    Record<keyof typeof moves, (...args: Parameters<typeof deleteExhibition>) => unknown>
+  > = {
     offline: takeExhibitionOffline,
     delete: deleteExhibition,
   }

@@ -5,8 +5,9 @@ import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
+import { removeContent } from '../content/removal'
 import { storedPictures } from '../files/files'
-import { tellCancelled, tellMoved } from '../orders/guests'
+import { tellMoved } from '../orders/guests'
 import { placeOfPoint } from '../places'
 
 const FEN = 100
@@ -150,9 +151,5 @@ export function takeOffline(context: Context, me: number, id: number): void {
   update(context, id, { status: OFFLINE })
 }
 
-export function deleteActivity(context: Context, me: number, id: number): void {
-  context.db.transaction(() => {
-    tellCancelled(context, ownActivity(context, me, id))
-    update(context, id, { deleted_at: context.now() })
-  })
-}
+export const deleteActivity = (context: Context, me: number, id: number): Promise<void> =>
+  removeContent(context, me, [ownActivity(context, me, id).id])

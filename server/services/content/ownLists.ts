@@ -1,14 +1,15 @@
 import type { Context } from '../../context'
-import { mediaUrl } from '../../http/media'
+import { keysIn, mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
+import { removeUnshown } from '../files/unshown'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
 import { firstPicture, LISTED } from './content'
-import { removeFilms } from './films'
 import { KIND, type Kind, PRODUCTS } from './kinds'
 import { postsOf } from './posts'
 import { dropEdits } from './publishing'
+import { removeContent } from './removal'
 
 /** What the lists of a user's own are divided into, with how the app reads each part. */
 const PARTS: Record<string, { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => object[] }> =
@@ -42,19 +43,16 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
  * them: what has been published meanwhile is not.
  */
 export async function removeDrafts(context: Context, me: number, ids: number[]): Promise<number> {
-  const { db, now } = context
-  const values = { me, ids: JSON.stringify(ids) }
-  const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'
-  const gone = db.transaction(() => {
-    const dropped = dropEdits(context, me, ids)
-    db.run(`UPDATE content SET deleted_at = :now WHERE ${own} AND status = 0 AND deleted_at IS NULL`, {
-      ...values,
-      now: now(),
-    })
-    return dropped + db.value(`SELECT count(*) FROM content WHERE ${own} AND deleted_at IS NOT NULL`, values)!
-  })
-  await removeFilms(context, me, ids)
-  return gone
+  const changes = dropEdits(context, me, ids)
+  const drafts = context.db.column(
+    `SELECT id FROM content WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))
+       AND (status = 0 OR deleted_at IS NOT NULL)`,
+    me,
+    JSON.stringify(ids),
+  )
+  await removeContent(context, me, drafts)
+  await removeUnshown(context, me, keysIn(changes.join(' ')))
+  return changes.length + drafts.length
 }
 
 /** What a user has collected or looked at, the last one first, as far as it can still be seen. */

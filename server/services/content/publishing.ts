@@ -100,10 +100,10 @@ export function editOf({ db }: Context, post: ContentRow): ContentRow | undefine
   return row ? { ...post, ...JSON.parse(row) } : undefined
 }
 
-/** Drops what its author has changed; what others see stays. */
-export const dropEdits = ({ db }: Context, me: number, ids: number[]): number =>
-  db.run(
-    'DELETE FROM edits WHERE user_id = ? AND content_id IN (SELECT value FROM json_each(?))',
+/** Drops what its author has changed, and gives it back; what others see stays. */
+export const dropEdits = ({ db }: Context, me: number, ids: number[]): string[] =>
+  db.column(
+    'DELETE FROM edits WHERE user_id = ? AND content_id IN (SELECT value FROM json_each(?)) RETURNING row',
     me,
     JSON.stringify(ids),
   )

@@ -1,10 +1,10 @@
 import type { Context } from '../../context'
 import type { Page, Paging } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { removeFilms } from '../content/films'
 import { KIND, type Kind, POSTS } from '../content/kinds'
 import { listPosts } from '../content/listing'
 import { type PostItem, postsOf } from '../content/posts'
+import { removeContent } from '../content/removal'
 import { publishedBy } from '../content/works'
 import { worksFigures } from './figures'
 
@@ -54,8 +54,7 @@ export function pinWork(context: Context, me: number, id: number, isPinned: bool
 
 export async function deleteWork(context: Context, me: number, id: number): Promise<void> {
   ownWork(context, me, id)
-  context.db.run('UPDATE content SET deleted_at = ? WHERE id = ?', context.now(), id)
-  await removeFilms(context, me, [id])
+  await removeContent(context, me, [id])
 }
 
 const ownWork = ({ db }: Context, me: number, id: number): { kind: Kind; top_at: number | null } =>

@@ -5,7 +5,8 @@ import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { type PostColumns, savePost, storedPost } from '../content/publishing'
-import { tellCancelled, tellMoved } from '../orders/guests'
+import { removeContent } from '../content/removal'
+import { tellMoved } from '../orders/guests'
 import { factsOf } from './detail'
 
 const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
@@ -158,10 +159,5 @@ export function takeExhibitionOffline(context: Context, me: number, id: number):
   context.db.run('UPDATE content SET status = ? WHERE id = ?', OFFLINE, id)
 }
 
-export function deleteExhibition(context: Context, me: number, id: number): void {
-  const { db, now } = context
-  db.transaction(() => {
-    tellCancelled(context, ownExhibition(context, me, id))
-    db.run('UPDATE content SET deleted_at = ? WHERE id = ?', now(), id)
-  })
-}
+export const deleteExhibition = (context: Context, me: number, id: number): Promise<void> =>
+  removeContent(context, me, [ownExhibition(context, me, id).id])

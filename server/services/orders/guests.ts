@@ -31,6 +31,32 @@ export function tellCancelled(context: Context, gone: ContentRow): void {
   tellGuests(context, gone, news, gone.kind === KIND.activity ? '/pages/mine/piaojia' : undefined)
 }
 
+/** Tells those who still expect something of a seller that his account has ended, and what they can do. */
+export function tellSellerGone(context: Context, sellerId: number, keepsContent: boolean): void {
+  const { db, now } = context
+  db.run("UPDATE orders SET moved = 1 WHERE seller_id = ? AND kind = 'signup' AND status = 'open'", sellerId)
+  const expected = db.all<{ id: number; kind: string; buyer_id: number; title: string; imgs: string }>(
+    `SELECT max(o.id) AS id, o.kind, o.buyer_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
+     WHERE o.seller_id = :sellerId AND o.status IN('open', 'refunding')
+       AND (o.kind = 'product' OR c.deleted_at IS NULL)
+       AND ifnull(CASE o.kind WHEN 'product' THEN o.returns_at ELSE c.end_at END, :now) >= :now
+     GROUP BY o.buyer_id, o.content_id`,
+    { sellerId, now: now() },
+  )
+  for (const { id, kind, buyer_id, title, imgs } of expected) {
+    const isTicket = kind === 'signup'
+    const isOrder = kind === 'product'
+    const hint = isOrder ? '，如需退款请在订单中申请' : isTicket ? '，可在开始前退票' : ''
+    addNotice(context, {
+      user_id: buyer_id,
+      type: isTicket ? NOTICE.activity : NOTICE.system,
+      content: `《${title}》${isOrder || keepsContent ? `的发布者已注销账号${hint}` : '已取消'}`,
+      link: isOrder ? `/pages/create/orderinfo?orderId=${id}` : isTicket ? '/pages/mine/piaojia' : undefined,
+      img: firstPicture({ imgs }),
+    })
+  }
+}
+
 /** Exhibitions last whole days. */
 const timeOf = ({ kind, start_at, end_at }: ContentRow): string =>
   kind === KIND.activity

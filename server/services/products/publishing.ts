@@ -5,6 +5,7 @@ import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import type { ContentRow } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
+import { removeContent } from '../content/removal'
 import { storedPictures } from '../files/files'
 import { settings } from '../../settings'
 import type { ProductKind } from './lists'
@@ -185,10 +186,8 @@ export const withdrawProduct = (context: Context, me: number, id: number): Moved
 export const takeProductOffline = (context: Context, me: number, id: number): Moved =>
   move(context, me, id, { [ON_SALE]: OFFLINE }, '商品未上架')
 
-export function deleteProduct(context: Context, me: number, id: number): void {
-  ownProduct(context, me, id)
-  context.db.run('UPDATE content SET deleted_at = ? WHERE id = ?', context.now(), id)
-}
+export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
+  removeContent(context, me, [ownProduct(context, me, id).id])
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
 export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {
