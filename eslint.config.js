@@ -130,6 +130,25 @@ export default tseslint.config(
     },
   },
   {
+    // What the server dates, such as a ticket, is compared with the server's time. A pause is measured by any clock.
+    files: source,
+    ignores: ['src/platform/**', 'src/testing/**', '**/*.test.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: "NewExpression[callee.name='Date'][arguments.length=0]",
+          message: "The phone's clock may be wrong: take `serverDate()`.",
+        },
+        {
+          selector:
+            "Program:has(ImportDeclaration[source.value=/date$/]) CallExpression[callee.object.name='Date'][callee.property.name='now']",
+          message: "The phone's clock may be wrong: compare with `serverNow()`.",
+        },
+      ],
+    },
+  },
+  {
     files: ['server/routes/**/*.ts'],
     ignores: ['**/*.test.ts'],
     rules: {

@@ -5,6 +5,7 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
+import { noteServerTime } from '../serverTime'
 import { markTold } from './showFailure'
 import { currentUserId, getToken } from '@/utils/login/session'
 import { isShownInPlace } from './inPlace'
@@ -85,6 +86,7 @@ async function send(
   }
 
   networkState.markOnline(page)
+  noteServerTime(Date.parse(reply.headers.date ?? ''))
   logReply(sent, reply)
   return readReply(sent, reply)
 }
