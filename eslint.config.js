@@ -120,6 +120,20 @@ export default tseslint.config(
   },
   {
     files: source,
+    ignores: ['src/platform/elements/lateComponent.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          name: 'vue',
+          importNames: ['defineAsyncComponent'],
+          message: 'It never loads again what was lost: take `lateComponent` or `latePart`.',
+        },
+      ],
+    },
+  },
+  {
+    files: source,
     ignores: ['src/platform/**', 'src/testing/**', '**/*.test.ts'],
     rules: {
       'no-restricted-globals': [
