@@ -1,8 +1,9 @@
 import { defineComponent } from 'vue'
+import * as dialogs from '@/platform/dialogs'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { currentUserId, getToken } from '@/utils/login/session'
+import { keptUser } from '@/utils/login/session'
 
 type LocalDraft = Record<string, unknown>
 
@@ -15,7 +16,6 @@ interface StoredForm {
 const KEEP_MS = 1000
 /** Beside the fields: the address of the page on which the draft was written. */
 const BEGUN_AT = 'begunAt'
-const TOKEN_CHARACTERS = 24
 const LOCAL_FILE = /^(blob:|_doc\/)/
 
 /**
@@ -38,7 +38,7 @@ export const storedFormMixin = (key: string) =>
         /** What an earlier visit has left was offered, if there was anything. */
         isRestored: false,
         /** The session may end while the form is open: its text still belongs to this user. */
-        draftOwner: draftOwner(),
+        draftOwner: keptUser(),
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -106,12 +106,14 @@ export const storedFormMixin = (key: string) =>
       /** What is changed after a save belongs to what was saved: the next new form must not write over that. */
       localDraftKey(): string {
         const id = this.draftId || ''
-        const owner = this.draftOwner || draftOwner()
+        const owner = this.draftOwner || keptUser()
         return ['post_local_draft', key, id, owner].filter(Boolean).join('_')
       },
 
       /** A form as it was opened or last saved leaves none, and only takes away what it has offered. */
       saveLocalDraft(): void {
+        if (this.draftOwner && this.draftOwner !== keptUser()) return // its user has left this device
+
         const draft = this.draftNow()
         if (JSON.stringify(draft) === this.savedForm) {
           if (this.isRestored) this.clearLocalDraft()
@@ -129,6 +131,7 @@ export const storedFormMixin = (key: string) =>
         this.isRestored = true
         const { [BEGUN_AT]: begunAt, ...draft } = readDraft(this.localDraftKey())
         const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
+        if (Object.values(draft).flat().some(isLost)) dialogs.toast('有图片已被系统清理，请重新添加')
         for (const [name, value] of Object.entries(draft))
           if (!skipped.includes(name) && !isLost(value))
             (this as unknown as LocalDraft)[name] = Array.isArray(value)
@@ -154,11 +157,6 @@ export const storedFormMixin = (key: string) =>
       },
     },
   })
-
-function draftOwner(): string {
-  const token = getToken()
-  return currentUserId() || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
-}
 
 function readDraft(key: string): LocalDraft {
   try {
