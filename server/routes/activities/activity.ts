@@ -50,6 +50,7 @@ const MOST_HTML = 100_000
 
 const activityForm = (request: FastifyRequest): ActivityForm => ({
   id: optionalId(request, 'id'),
+  clientId: text(request, 'clientId', 64),
   statusId: whole(request, 'statusId', 0, 0, 2),
   title: text(request, 'title', 50),
   content: cut(rawText(request, 'content'), MOST_HTML),
@@ -147,13 +148,7 @@ export const activityRoutes: Routes = (app, context) => {
 
   app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
-    const form = activityForm(request)
-    return once(
-      context,
-      request,
-      () => saveActivity(context, me, form),
-      (id) => saveActivity(context, me, { ...form, id }),
-    )
+    return saveActivity(context, me, activityForm(request))
   })
 
   app.post('/open/api/activity/offline', (request) =>

@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { cut } from '#rules/characters'
+import { htmlToText } from '#rules/htmlText'
 import type { Context, Routes } from '../../context'
 import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
@@ -86,7 +87,8 @@ const textsOf = (record: unknown): Record<string, unknown> =>
 function holdPublished(kind: Kind, { title, body, imgs }: PostColumns, videos?: string): void {
   if (kind === KIND.picturePost && !imgs) fail(400, '请选择图片')
   if (kind === KIND.video && !videos) fail(400, '请选择视频')
-  if (!title) fail(400, kind === KIND.question ? '请输入问答标题' : '请输入标题')
+  if (kind === KIND.video && !title && !htmlToText(body).trim()) fail(400, '请输入标题或内容')
+  if (kind !== KIND.video && !title) fail(400, kind === KIND.question ? '请输入问答标题' : '请输入标题')
   if (kind === KIND.question && !body) fail(400, '请输入问答描述')
 }
 

@@ -1,9 +1,11 @@
 import type { FastifyRequest } from 'fastify'
 import { cut } from '#rules/characters'
+import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
 import type { Routes } from '../../context'
 import { id, json, optionalId, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
+import { fail } from '../../http/reply'
 import { once } from '../../http/once'
 import { readTime } from '../../http/time'
 import { KIND } from '../../services/content/kinds'
@@ -22,7 +24,6 @@ import {
 
 const MOST = 1_000_000
 const MOST_HTML = 100_000
-const MOST_ROWS = 50
 
 const VISA_TEXTS = {
   visatype: 30,
@@ -108,6 +109,7 @@ function readProduct(request: FastifyRequest, facts: Record<string, unknown>): P
   const [start, end] = text(request, 'groupchuxingtime').split('至')
   return {
     id: optionalId(request, 'id'),
+    clientId: text(request, 'clientId', 64),
     isSubmitted: whole(request, 'statusid', 0, 0, 5) > 0,
     name: text(request, 'name', 500),
     info: cut(rawText(request, 'info'), MOST_HTML),
@@ -138,7 +140,7 @@ const numberOf = (value: unknown): number => Math.min(MOST, Math.max(0, Number(v
 
 function rowsOf(request: FastifyRequest, name: string): Record<string, unknown>[] {
   const rows = json(request, name)
-  return (Array.isArray(rows) ? rows : [])
-    .slice(0, MOST_ROWS)
-    .filter((row) => row && typeof row === 'object' && !Array.isArray(row))
+  if (!Array.isArray(rows)) return []
+  if (rows.length > MOST_ROWS) fail(400, TOO_MANY_ROWS)
+  return rows.filter((row) => row && typeof row === 'object' && !Array.isArray(row))
 }

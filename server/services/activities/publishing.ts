@@ -6,6 +6,7 @@ import { cleanHtml } from '../content/cleanHtml'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { removeContent } from '../content/removal'
+import { newVersion, sentBefore } from '../content/publishing'
 import { storedPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
 import { placeOfPoint } from '../places'
@@ -17,8 +18,9 @@ const OFFLINE = 2
 
 /** An activity as its organiser's form sends it. */
 export interface ActivityForm {
-  /** 0 for a new one. */
+  /** 0 for a new one, which `clientId` then names. */
   id: number
+  clientId: string
   statusId: number
   title: string
   content: string
@@ -72,12 +74,14 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
       tagNames: form.tagNames,
       deadline: timeText(readTime(form.deadline)).slice(0, 16),
       maxPeople: form.maxPeople,
+      version: newVersion(form.clientId),
     }),
   }
   return db.transaction(() => {
-    const id =
-      form.id || db.insert('content', { ...row, kind: KIND.activity, user_id: me, created_at: now() })
-    if (form.id) changeOwn(context, me, id, row)
+    const known = form.id || sentBefore(context, me, form.clientId)
+    const first = { kind: KIND.activity, user_id: me, client_id: form.clientId || null, created_at: now() }
+    const id = known || db.insert('content', { ...row, ...first })
+    if (known) changeOwn(context, me, id, row)
     if (form.statusId === PUBLIC) goPublic(context, me, id, row)
     return id
   })

@@ -52,9 +52,8 @@ function accessOf(context: Context, me: number, post: ContentRow) {
 
 function wholePost(context: Context, me: number, post: ContentRow) {
   // Named one by one: what else is kept with a post, such as a change not yet published, is for its author.
-  const { title2, syncbaizhou, shows, videos, videoWidth, videoHeight, tags, extraData } = JSON.parse(
-    post.data,
-  )
+  const facts = JSON.parse(post.data)
+  const { title2, syncbaizhou, shows, videos, videoWidth, videoHeight, tags, extraData } = facts
   return {
     title2,
     syncbaizhou,
@@ -86,6 +85,7 @@ function wholePost(context: Context, me: number, post: ContentRow) {
     ...linkOf(context, me, post.link_id),
     ...(typeof videos === 'string' && { videos: mediaUrl(videos) }),
     ...(shows !== undefined && { startdatastj: shows }),
+    ...(post.user_id === me && { version: facts.version }),
   }
 }
 

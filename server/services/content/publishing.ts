@@ -1,5 +1,6 @@
-import { typedText } from '#rules/htmlText'
-import { calledNames, namesIn, TOPIC } from '#rules/mentions'
+import { randomUUID } from 'node:crypto'
+import { htmlToText } from '#rules/htmlText'
+import { namesIn, TOPIC, USER } from '#rules/mentions'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { addNotice, NOTICE } from '../notices'
@@ -40,7 +41,11 @@ export function savePost(context: Context, me: number, post: SavedPost): number 
     const edited = stored && editOf(context, stored)
     const row = {
       ...post.columns,
-      data: JSON.stringify({ ...JSON.parse((edited ?? stored)?.data ?? '{}'), ...post.data }),
+      data: JSON.stringify({
+        ...JSON.parse((edited ?? stored)?.data ?? '{}'),
+        ...post.data,
+        version: newVersion(post.clientId),
+      }),
     }
     if (stored?.public && post.status === DRAFT) {
       db.run(
@@ -77,18 +82,33 @@ const addPost = ({ db, now }: Context, me: number, { kind, clientId }: SavedPost
 
 /** What a form has opened or already sent; undefined for a new post. */
 export function storedPost(
-  { db }: Context,
+  context: Context,
   me: number,
-  { id, clientId, kind }: Pick<SavedPost, 'id' | 'clientId' | 'kind'>,
+  { id: openedId, clientId, kind }: Pick<SavedPost, 'id' | 'clientId' | 'kind'>,
 ): ContentRow | undefined {
-  if (!id && !clientId) return
-  const stored = id
-    ? db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND user_id = ?', id, me)
-    : db.get<ContentRow>('SELECT * FROM content WHERE user_id = ? AND client_id = ?', me, clientId)
-  if (!stored && !id) return
+  const id = openedId || sentBefore(context, me, clientId)
+  if (!id) return
+  const stored = context.db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND user_id = ?', id, me)
   if (!stored || stored.deleted_at || stored.kind !== kind) return fail(404, '内容不存在或已删除')
   return stored
 }
+
+/**
+ * What a new form has made already, if only its reply got lost; else 0. Forms wait on phones for weeks, longer than
+ * `once` remembers. One whose content was deleted since makes another.
+ */
+export function sentBefore({ db }: Context, me: number, clientId: string): number {
+  if (!clientId) return 0
+  const gone = 'UPDATE content SET client_id = NULL WHERE user_id = ? AND client_id = ? AND deleted_at > 0'
+  db.run(gone, me, clientId)
+  return db.value<number>('SELECT id FROM content WHERE user_id = ? AND client_id = ?', me, clientId) ?? 0
+}
+
+/**
+ * Names what a save has written. A phone that keeps unfinished changes knows by it whether they still belong to what
+ * is stored, and whether they have arrived.
+ */
+export const newVersion = (clientId: string): string => clientId || randomUUID()
 
 /** What a post may belong to: only an exhibition. */
 export const linkedExhibition = ({ db }: Context, id: number): number | null =>
@@ -113,11 +133,11 @@ function announce(context: Context, me: number, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
-  const text = `${post.title}\n${typedText(post.body)}`
+  const text = `${post.title}\n${htmlToText(post.body)}`
   fileUnderTopics(context, id, namesIn(text, TOPIC).slice(0, MOST_NAMES))
 
   const link = pageOfContent(post)
-  for (const fan of fansCalled(context, me, calledNames(text).slice(0, MOST_NAMES))) {
+  for (const fan of fansNamed(context, me, namesIn(text, USER).slice(0, MOST_NAMES))) {
     const isTold = db.value(
       'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',
       fan,
@@ -151,19 +171,11 @@ function fileUnderTopics({ db }: Context, id: number, names: string[]): void {
     db.run('INSERT OR IGNORE INTO topic_content(topic_id, content_id) VALUES(?, ?)', topic, id)
 }
 
-/**
- * The author's fans behind each "@", by the longest name that fits. One that several have means each of them; nobody
- * else hears of it.
- */
-function fansCalled({ db }: Context, me: number, calls: string[][]): Set<number> {
-  const fans = db.all<{ id: number; name: string }>(
-    `SELECT u.id, name.value AS name FROM json_each(:names) name
-     JOIN users u ON u.nickname = name.value OR u.username = name.value
+/** A name that several have means each of them who follows the author: nobody else hears of it. */
+const fansNamed = ({ db }: Context, me: number, names: string[]): number[] =>
+  db.column(
+    `SELECT u.id FROM json_each(:names) name JOIN users u ON u.nickname = name.value OR u.username = name.value
      JOIN marks f ON f.user_id = u.id AND f.kind = 'follow' AND f.target_id = :me
-     WHERE u.deleted_at IS NULL`,
-    { me, names: JSON.stringify([...new Set(calls.flat())]) },
+     WHERE u.deleted_at IS NULL GROUP BY u.id`,
+    { me, names: JSON.stringify(names) },
   )
-  const isFan = (name: string): boolean => fans.some((fan) => fan.name === name)
-  const called = new Set(calls.map((names) => names.find(isFan)))
-  return new Set(fans.filter(({ name }) => called.has(name)).map(({ id }) => id))
-}

@@ -78,19 +78,20 @@ export function saveExhibition(context: Context, me: number, form: ExhibitionFor
   return db.transaction(() => {
     const kind = KIND.exhibition
     const stored = storedPost(context, me, { id, clientId, kind })
-    const isSentAgain = isPublished && Boolean(clientId) && stored?.client_id === clientId
+    // When the reply is lost, the same form comes again.
+    const isSentAgain = isPublished && Boolean(clientId) && versionOf(stored) === clientId
     if (stored?.public && !isSentAgain) fail(409, '已上架的展会不可编辑，请先下架')
 
     const { addrName: _place, ...shows } = facts
     const status = isPublished ? PUBLIC : (stored?.status ?? DRAFT)
     const data = { title2, syncbaizhou, shows: { ...(stored && factsOf(stored)), ...shows } }
     const saved = savePost(context, me, { id, clientId, kind, status, columns, data })
-    // When the reply is lost, the same form comes again.
-    db.run('UPDATE OR IGNORE content SET client_id = ? WHERE id = ?', clientId || null, saved)
     if (stored) tellMoved(context, stored)
     return saved
   })
 }
+
+const versionOf = (stored?: ContentRow): string => stored && JSON.parse(stored.data).version
 
 /** What lists and filters need to know. The most exact region counts. */
 function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {

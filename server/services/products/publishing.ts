@@ -6,6 +6,7 @@ import { cleanHtml } from '../content/cleanHtml'
 import type { ContentRow } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { removeContent } from '../content/removal'
+import { newVersion, sentBefore } from '../content/publishing'
 import { storedPictures } from '../files/files'
 import { settings } from '../../settings'
 import type { ProductKind } from './lists'
@@ -31,8 +32,9 @@ export interface ProductSpec {
 
 /** A tour or visa service as its publisher's form sends it. */
 export interface ProductForm {
-  /** 0 for a new one. */
+  /** 0 for a new one, which `clientId` then names. */
   id: number
+  clientId: string
   /** Asks for a review; otherwise it is only kept. */
   isSubmitted: boolean
   name: string
@@ -46,13 +48,26 @@ export interface ProductForm {
   endAt: number | null
 }
 
+interface SavedProduct {
+  id: number
+  statusid: number
+}
+
 /** Stores a product and tells where it stands now. */
-export function saveProduct(context: Context, me: number, kind: ProductKind, form: ProductForm) {
+export function saveProduct(
+  context: Context,
+  me: number,
+  kind: ProductKind,
+  form: ProductForm,
+): SavedProduct {
   const { db, now } = context
   const specs = form.specs.filter((spec) => Object.values(spec).some(Boolean))
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
 
   return db.transaction(() => {
+    const sent = form.id ? 0 : sentBefore(context, me, form.clientId)
+    if (sent) return saveChangedProduct(context, me, kind, { ...form, id: sent })
+
     const before = form.id ? ownProduct(context, me, form.id, kind) : undefined
     const status = statusAfter(before?.status ?? DRAFT, form.isSubmitted)
     const row = {
@@ -65,13 +80,14 @@ export function saveProduct(context: Context, me: number, kind: ProductKind, for
       start_at: form.startAt,
       end_at: form.endAt,
       price: specs.length ? Math.min(...specs.map(({ yuan }) => Math.round(yuan * FEN))) : null,
-      data: JSON.stringify(form.facts),
+      data: JSON.stringify({ ...form.facts, version: newVersion(form.clientId) }),
     }
     const columns = Object.keys(row)
       .map((column) => `${column} = :${column}`)
       .join()
     if (before) db.run(`UPDATE content SET ${columns} WHERE id = :id`, { ...row, id: before.id })
-    const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
+    const first = { kind, user_id: me, client_id: form.clientId || null, created_at: now() }
+    const id = before?.id ?? db.insert('content', { ...row, ...first })
     saveSpecs(context, id, specs)
     if (!form.isSubmitted || !settings.autoReview) return { id, statusid: status }
 
@@ -81,7 +97,12 @@ export function saveProduct(context: Context, me: number, kind: ProductKind, for
 }
 
 /** The same for a form that was changed after its reply got lost: nobody has to review what was sent first. */
-export const saveChangedProduct = (context: Context, me: number, kind: ProductKind, form: ProductForm) =>
+export const saveChangedProduct = (
+  context: Context,
+  me: number,
+  kind: ProductKind,
+  form: ProductForm,
+): SavedProduct =>
   context.db.transaction(() => {
     const { status } = ownProduct(context, me, form.id, kind)
     if (status === IN_REVIEW || status === OFFLINE_IN_REVIEW) withdrawProduct(context, me, form.id)
@@ -102,12 +123,13 @@ function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[]): vo
     contentId,
   )
   db.run('UPDATE skus SET gone = 1 WHERE content_id = ?', contentId)
-  for (const { name, item, yuan, stock } of specs) {
-    const place = known.findIndex((sku) => sku.name === name && (sku.item ?? '') === item)
-    const [same] = place < 0 ? [] : known.splice(place, 1)
+  for (const [place, { name, item, yuan, stock }] of specs.entries()) {
+    const index = known.findIndex((sku) => sku.name === name && (sku.item ?? '') === item)
+    const [same] = index < 0 ? [] : known.splice(index, 1)
     const price = Math.round(yuan * FEN)
-    if (same) db.run('UPDATE skus SET price = ?, stock = ?, gone = 0 WHERE id = ?', price, stock, same.id)
-    else db.insert('skus', { content_id: contentId, name, item: item || null, price, stock })
+    const change = 'UPDATE skus SET price = ?, stock = ?, place = ?, gone = 0 WHERE id = ?'
+    if (same) db.run(change, price, stock, place, same.id)
+    else db.insert('skus', { content_id: contentId, name, item: item || null, price, stock, place })
   }
 }
 
@@ -129,7 +151,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     row.region_id,
   )
   const specs = db.all<{ name: string; item: string | null; price: number; stock: number }>(
-    'SELECT name, item, price, stock FROM skus WHERE content_id = ? AND gone = 0 ORDER BY id',
+    'SELECT name, item, price, stock FROM skus WHERE content_id = ? AND gone = 0 ORDER BY place, id',
     id,
   )
   return {
@@ -186,8 +208,12 @@ export const withdrawProduct = (context: Context, me: number, id: number): Moved
 export const takeProductOffline = (context: Context, me: number, id: number): Moved =>
   move(context, me, id, { [ON_SALE]: OFFLINE }, '商品未上架')
 
-export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
-  removeContent(context, me, [ownProduct(context, me, id).id])
+export function deleteProduct(context: Context, me: number, id: number): Promise<void> {
+  ownProduct(context, me, id)
+  // Its form may still wait on the phone for a reply that got lost: sent again, it makes another.
+  context.db.run("DELETE FROM answered WHERE user_id = ? AND answer ->> '$.id' = ?", me, id)
+  return removeContent(context, me, [id])
+}
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
 export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {

@@ -23,7 +23,7 @@ export function productOnSale(context: Context, me: number, id: number): Content
 export function listSkus(context: Context, me: number, id: number) {
   const left = seatsLeft(context, productOnSale(context, me, id))
   return context.db
-    .all<SkuRow>('SELECT * FROM skus WHERE content_id = ? AND gone = 0 ORDER BY id', id)
+    .all<SkuRow>('SELECT * FROM skus WHERE content_id = ? AND gone = 0 ORDER BY place, id', id)
     .map(({ id, name, item, price, stock }) => ({
       id,
       name: name ?? '',

@@ -38,12 +38,12 @@ function coverOf({ db }: Context, topicId: number): string {
 export function addSearches({ db, now }: Context): void {
   const words = [
     '法兰克福',
-    '参展',
+    '展台设计',
     '机器人',
     '照明展',
-    '家具',
+    '商务签证',
     '咖啡',
-    '布展',
+    '布展清单',
     '玩具',
     '面料',
     '充电桩',
