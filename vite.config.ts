@@ -4,7 +4,6 @@ import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { appWorker } from './scripts/appWorker.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
-import { lostFiles } from './scripts/lostFiles.ts'
 import { picturesAtStart } from './scripts/pictures/atStart.ts'
 import { picturesPlugin } from './scripts/pictures/plugin.ts'
 
@@ -65,7 +64,6 @@ export default defineConfig({
     picturesPlugin(),
     picturesAtStart(),
     eagerStart,
-    lostFiles(),
     contentPolicy(),
     appWorker(),
   ],

@@ -101,6 +101,8 @@ export interface ActivityDetail {
   isFollow: boolean
   cancelPolicy: string
   disclaimer: string
+  /** For its organiser: names what is stored. */
+  version?: string
 }
 
 /** Who looks for company. */

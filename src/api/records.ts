@@ -73,6 +73,8 @@ export interface Visibility {
 }
 
 export interface PostDetail extends Post, Visibility {
+  /** For its author: names what is stored. */
+  version?: string
   /** HTML. */
   content: string
   isdianzan: boolean

@@ -4,10 +4,8 @@ export { default as PageStack } from './PageStack'
 export {
   back,
   findRoute,
-  forgetUnopened,
   intercept,
   isNotLoaded,
-  loadAhead,
   pages,
   push,
   redirect,

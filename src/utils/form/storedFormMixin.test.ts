@@ -3,9 +3,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
-import { shownToast } from '@/testing/shown'
 import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
 import { storedFormMixin } from './storedFormMixin'
+
+const onServer: { title: string; version?: string; isLocked?: boolean } = { title: '旧帖' }
 
 const Form = defineComponent({
   mixins: [storedFormMixin('post_lord4')],
@@ -13,8 +14,9 @@ const Form = defineComponent({
   methods: {
     localDraftFields: () => ['title', 'images'],
 
-    async loadRecord(): Promise<void> {
-      this.title = '旧帖'
+    async loadRecord() {
+      this.title = onServer.title
+      return onServer
     },
   },
   render: () => null,
@@ -33,10 +35,11 @@ async function leave(title: string): Promise<void> {
   form.saveLocalDraft()
 }
 
-const KEY = 'post_local_draft_post_lord4_12'
+const drafts = (): string[] => storage.keys().filter((key) => key.startsWith('post_local_draft_'))
 
 beforeEach(() => {
   localStorage.clear()
+  Object.assign(onServer, { title: '旧帖', version: undefined, isLocked: false })
   setUserInfo({ userId: 12 })
 })
 
@@ -46,7 +49,7 @@ test('what was typed comes back to the same user, until it is taken out again', 
   expect(next.title).toBe('展会见闻')
   next.title = ''
   next.saveLocalDraft()
-  expect(storage.get(KEY)).toBeNull()
+  expect(drafts()).toEqual([])
 
   await leave('展会见闻')
   setUserInfo({ userId: 13 })
@@ -59,7 +62,7 @@ test('what the server has is no draft; what is changed afterwards waits there, n
   form.saveLocalDraft()
   form.formSaved(7)
   form.saveLocalDraft()
-  expect(storage.get(KEY)).toBeNull()
+  expect(drafts()).toEqual([])
 
   form.title = '展会见闻二'
   form.saveLocalDraft()
@@ -90,31 +93,95 @@ test('the same address opened again, as after a login, gives them back as they w
   expect((await open(undefined, ['title'], '/form?title=丙')).title).toBe('')
 })
 
-test('photos that have gone from the device are left out, and the user knows; uploaded ones stay', async () => {
+test('photos that have gone from the device are left out, uploaded ones stay', async () => {
   const kept = await files.keep(new Blob(['x']), 'a.jpg')
   const uploaded = { path: 'blob:gone', src: 'a.jpg' }
-  storage.set(KEY, { images: [{ path: kept }, { path: 'blob:gone' }, uploaded] })
+  const form = await open()
+  form.images = [{ path: kept }, { path: 'blob:gone' }, uploaded]
+  form.saveLocalDraft()
   expect((await open()).images).toEqual([{ path: kept }, uploaded])
-  expect(await shownToast()).toContain('请重新添加')
 })
 
-test.each([
-  { rule: 'the session has ended by itself', end: () => removeSession({ byItself: true }), isKept: true },
-  { rule: 'its writer has logged out', end: () => removeSession(), isKept: false },
-  { rule: 'somebody else has signed in', end: () => setUserInfo({ userId: 13 }), isKept: false },
-])('a text that is still open is kept when $rule: $isKept', async ({ end, isKept }) => {
+test('the text still belongs to its writer when the session ends meanwhile', async () => {
   const form = await open()
   form.title = '展会见闻'
-  end()
+  removeSession()
   form.saveLocalDraft()
-  expect(storage.keys().some((key) => key.startsWith('post_local_draft'))).toBe(isKept)
+  expect(drafts()).toEqual([expect.stringMatching(/_12$/)])
 })
 
 test('without a user record, the login itself names the owner', async () => {
   removeSession()
   setToken('abcdefghijklmnopqrstuvwxyz')
   await leave('展会见闻')
-  expect(storage.keys()).toContain('post_local_draft_post_lord4_tabcdefghijklmnopqrstuvwx')
+  expect(drafts()).toEqual([expect.stringMatching(/_tabcdefghijklmnopqrstuvwx$/)])
+})
+
+test('a form is known to the server by one name until it is saved or emptied, also after a restart', async () => {
+  const form = await open()
+  form.title = '展会见闻'
+  await expect(form.sendDraft(() => Promise.reject(new Error('offline')))).rejects.toThrow()
+  const next = await open()
+  expect(next).toMatchObject({ title: '展会见闻', clientId: form.clientId })
+
+  next.title = ''
+  next.saveLocalDraft()
+  expect(next.clientId).not.toBe(form.clientId)
+})
+
+test('what is on its way is no draft, until it has failed', async () => {
+  const first = await open()
+  first.title = '展会见闻'
+  let fail = () => {}
+  const sending = first.sendDraft(
+    () => new Promise((_, reject) => (fail = () => reject(new Error('offline')))),
+  )
+
+  const [untouched, written] = [await open(), await open()]
+  written.title = '另一篇'
+  written.saveLocalDraft()
+  expect(untouched).toMatchObject({ title: '', isEarlierSending: true })
+
+  fail()
+  await expect(sending).rejects.toThrow()
+  await vi.waitFor(() => expect(untouched).toMatchObject({ title: '展会见闻', isEarlierSending: false }))
+  expect(untouched.clientId).toBe(first.clientId)
+  expect(written.title).toBe('另一篇')
+})
+
+test('once it has arrived, nothing of it is offered', async () => {
+  const first = await open()
+  first.title = '展会见闻'
+  const sending = first.sendDraft(async () => first.formSaved(7))
+  const next = await open()
+  await sending
+  await vi.waitFor(() => expect(next.isEarlierSending).toBe(false))
+  expect(next.title).toBe('')
+  expect(drafts()).toEqual([])
+})
+
+test.each([
+  ['the version that it was written over', { version: 'a' }, '改过'],
+  ['nothing newer', { version: 'b' }, '旧帖'],
+  ['nothing that can only be looked at', { version: 'a', isLocked: true }, '旧帖'],
+])('a change that was left is offered for %s', async (_name, now, title) => {
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  Object.assign(onServer, now)
+  expect((await open('7')).title).toBe(title)
+})
+
+test('a change whose reply was lost has arrived', async () => {
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '改过'
+  await expect(form.sendDraft(() => Promise.reject(new Error('offline')))).rejects.toThrow()
+  Object.assign(onServer, { title: '改过', version: form.clientId })
+  const next = await open('7')
+  expect(next.title).toBe('改过')
+  expect(drafts()).toEqual([])
 })
 
 test('a full store costs the draft, not the form', async () => {

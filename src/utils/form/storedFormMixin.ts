@@ -3,20 +3,42 @@ import * as dialogs from '@/platform/dialogs'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { keptUser } from '@/utils/login/session'
+import { currentUserId, getToken } from '@/utils/login/session'
+import { randomId } from '@/utils/randomId'
 
 type LocalDraft = Record<string, unknown>
+
+/** What a form learns of the record that it shows. */
+export interface StoredRecord {
+  /** Names what is stored: the `clientId` of the save that wrote it. A server may not tell. */
+  version?: string
+  /** As it stands it can only be looked at. */
+  isLocked?: boolean
+}
 
 /** What the form brings along. */
 interface StoredForm {
   /** Fills the form with what the server has. */
-  loadRecord(id: number): Promise<void>
+  loadRecord(id: number): Promise<StoredRecord>
+}
+
+/** Beside the fields of a draft. */
+interface DraftMarks {
+  /** The address of the page on which it was written. */
+  begunAt?: string
+  /** The version of the record over which it was written. */
+  over?: string
+  /** In ms. */
+  keptAt?: number
 }
 
 const KEEP_MS = 1000
-/** Beside the fields: the address of the page on which the draft was written. */
-const BEGUN_AT = 'begunAt'
+const TOKEN_CHARACTERS = 24
 const LOCAL_FILE = /^(blob:|_doc\/)/
+const CLIENT_ID = /^[0-9a-f]{32}$/
+
+/** What is being sent, by the key of its draft: nobody is offered that, unless it fails. */
+const onItsWay = new Map<string, Promise<unknown>>()
 
 /**
  * A form for something new, or for what the server has. The page calls `openForm` when it loads, and names its own
@@ -31,14 +53,22 @@ export const storedFormMixin = (key: string) =>
         draftId: 0,
         /** What it was opened with. */
         openedId: 0,
+        /** Names what is filled in until it is saved: the server takes it once, however often it is sent. */
+        clientId: randomId(),
+        /** What the server has of the record, as `StoredRecord` names it. */
+        recordVersion: undefined as string | undefined,
         loading: false,
         loadFailed: false,
         /** The form as it was opened or last saved. */
         savedForm: '',
         /** What an earlier visit has left was offered, if there was anything. */
         isRestored: false,
+        /** What an earlier visit has sent is still on its way. */
+        isEarlierSending: false,
+        /** The page is gone; what it sends goes on. */
+        isLeft: false,
         /** The session may end while the form is open: its text still belongs to this user. */
-        draftOwner: keptUser(),
+        draftOwner: draftOwner(),
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -57,6 +87,8 @@ export const storedFormMixin = (key: string) =>
 
     onUnload() {
       this.saveLocalDraft()
+      this.isLeft = true
+      if (onItsWay.has(this.localDraftKey())) dialogs.toast('正在后台提交')
     },
 
     beforeUnmount() {
@@ -71,8 +103,10 @@ export const storedFormMixin = (key: string) =>
       async openForm(id: string | undefined, skip: string[] = []): Promise<void> {
         this.savedForm = this.formNow()
         this.openedId = this.draftId = parseInt(id ?? '') || 0
-        if (this.openedId) await this.loadStored()
-        else this.restoreLocalDraft(skip)
+        if (this.openedId) return this.loadStored()
+
+        this.restoreLocalDraft(skip)
+        void this.takeBackFailed(skip)
       },
 
       /** Until the record is in the form, nothing can be written over it. */
@@ -80,9 +114,11 @@ export const storedFormMixin = (key: string) =>
         this.loading = true
         this.loadFailed = false
         try {
-          await (this as unknown as StoredForm).loadRecord(this.openedId)
+          await this.awaitEarlier([this.draftId])
+          const { version, isLocked } = await (this as unknown as StoredForm).loadRecord(this.draftId)
+          this.recordVersion = version
           this.savedForm = this.formNow()
-          this.restoreLocalDraft()
+          if (!isLocked) this.restoreLocalDraft()
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
           this.loadFailed = true
@@ -91,10 +127,35 @@ export const storedFormMixin = (key: string) =>
         }
       },
 
+      /** Runs what sends the form. What is on its way is no draft any more; if that fails, it is one again. */
+      async sendDraft<Result>(send: (clientId: string) => Promise<Result>): Promise<Result> {
+        this.saveLocalDraft()
+        const draftKey = this.localDraftKey()
+        const sending = send(this.clientId)
+        onItsWay.set(draftKey, sending)
+        try {
+          const result = await sending
+          if (this.isLeft) dialogs.toast('提交成功')
+          return result
+        } finally {
+          onItsWay.delete(draftKey)
+        }
+      },
+
       /** The server has the form as it stands. */
       formSaved(id: number): void {
         this.clearLocalDraft()
         this.draftId = id
+        this.recordVersion = this.clientId
+        this.clientId = randomId()
+        this.savedForm = this.formNow()
+      },
+
+      /** The page, with its fields empty again, takes something new. */
+      beginNewForm(): void {
+        this.clearLocalDraft()
+        this.openedId = this.draftId = 0
+        this.clientId = randomId()
         this.savedForm = this.formNow()
       },
 
@@ -103,40 +164,70 @@ export const storedFormMixin = (key: string) =>
         return []
       },
 
-      /** What is changed after a save belongs to what was saved: the next new form must not write over that. */
+      /** Each new form has a draft of its own, and so has each record: none is written over another. */
       localDraftKey(): string {
-        const id = this.draftId || ''
-        const owner = this.draftOwner || keptUser()
-        return ['post_local_draft', key, id, owner].filter(Boolean).join('_')
+        return draftKeyOf(key, this.draftId || this.clientId, this.draftOwner || draftOwner())
       },
 
       /** A form as it was opened or last saved leaves none, and only takes away what it has offered. */
       saveLocalDraft(): void {
-        if (this.draftOwner && this.draftOwner !== keptUser()) return // its user has left this device
-
         const draft = this.draftNow()
         if (JSON.stringify(draft) === this.savedForm) {
-          if (this.isRestored) this.clearLocalDraft()
+          if (this.isRestored) this.dropLocalDraft()
           return
         }
+        const marks: DraftMarks = {
+          begunAt: this.$page?.fullPath,
+          over: this.recordVersion,
+          keptAt: Date.now(),
+        }
         try {
-          storage.set(this.localDraftKey(), { ...draft, [BEGUN_AT]: this.$page?.fullPath })
+          storage.set(this.localDraftKey(), { ...draft, ...marks })
         } catch (error) {
           logger.warn(`[${key}] 本地草稿保存失败`, error)
         }
       },
 
-      /** Fills the form. `skip` names the fields that the page fills otherwise. */
-      restoreLocalDraft(skip: string[] = []): void {
+      /** Everything was taken out again: what is written from now on is another form. */
+      dropLocalDraft(): void {
+        if (!storage.get(this.localDraftKey())) return
+
+        this.clearLocalDraft()
+        this.clientId = randomId()
+      },
+
+      /** Fills the form, a new one with one of these. `skip` names the fields that the page fills otherwise. */
+      restoreLocalDraft(skip: string[] = [], ids?: string[]): void {
         this.isRestored = true
-        const { [BEGUN_AT]: begunAt, ...draft } = readDraft(this.localDraftKey())
+        const known = ids ?? clientIdsIn(storage.keys(), key, this.draftOwner)
+        if (!this.draftId) this.clientId = lastLeft(known, key, this.draftOwner) ?? this.clientId
+        const { begunAt, over, keptAt: _keptAt, ...draft } = readDraft(this.localDraftKey())
+        // It has arrived, or something newer is there.
+        if (this.draftId && this.recordVersion && over !== this.recordVersion) return this.clearLocalDraft()
+
         const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
-        if (Object.values(draft).flat().some(isLost)) dialogs.toast('有图片已被系统清理，请重新添加')
-        for (const [name, value] of Object.entries(draft))
-          if (!skipped.includes(name) && !isLost(value))
-            (this as unknown as LocalDraft)[name] = Array.isArray(value)
-              ? value.filter((item) => !isLost(item))
-              : value
+        const page = this as unknown as LocalDraft
+        for (const [name, value] of Object.entries(stillThere(draft)))
+          if (!skipped.includes(name))
+            page[name] = isRecord(value) && isRecord(page[name]) ? { ...page[name], ...value } : value
+      },
+
+      /** What an earlier form sends may fail while this one is open: then it is offered here, if there is room. */
+      async takeBackFailed(skip: string[]): Promise<void> {
+        const sending = clientIdsIn([...onItsWay.keys()], key, this.draftOwner)
+        const wasSending = await this.awaitEarlier(sending)
+        const typed = (form: string): string =>
+          JSON.stringify(Object.entries(JSON.parse(form)).filter(([name]) => !skip.includes(name)))
+        if (wasSending && typed(this.formNow()) === typed(this.savedForm))
+          this.restoreLocalDraft(skip, sending)
+      },
+
+      async awaitEarlier(ids: (number | string)[]): Promise<boolean> {
+        const sending = ids.flatMap((id) => onItsWay.get(draftKeyOf(key, id, this.draftOwner)) ?? [])
+        this.isEarlierSending = sending.length > 0
+        await Promise.allSettled(sending)
+        this.isEarlierSending = false
+        return sending.length > 0
       },
 
       clearLocalDraft(): void {
@@ -158,21 +249,49 @@ export const storedFormMixin = (key: string) =>
     },
   })
 
-function readDraft(key: string): LocalDraft {
-  try {
-    const stored = storage.get(key)
-    const draft = typeof stored === 'string' ? JSON.parse(stored) : stored
-    return draft && typeof draft === 'object' && !Array.isArray(draft) ? draft : {}
-  } catch {
-    return {}
-  }
+function draftOwner(): string {
+  const token = getToken()
+  return currentUserId() || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
+}
+
+const draftKeyOf = (key: string, id: number | string, owner: string): string =>
+  ['post_local_draft', key, id, owner].filter(Boolean).join('_')
+
+/** The ids of new forms among the keys of drafts. */
+function clientIdsIn(draftKeys: string[], key: string, owner: string): string[] {
+  const [start = '', end = ''] = draftKeyOf(key, '|', owner).split('|')
+  return draftKeys
+    .filter((draftKey) => draftKey.startsWith(start) && draftKey.endsWith(end))
+    .map((draftKey) => draftKey.slice(start.length, draftKey.length - end.length))
+    .filter((id) => CLIENT_ID.test(id))
+}
+
+/** Of these new forms, the one that was left last and is not on its way. */
+function lastLeft(ids: string[], key: string, owner: string): string | undefined {
+  const keptAt = (id: string): number => Number(readDraft(draftKeyOf(key, id, owner)).keptAt) || 0
+  return ids
+    .filter((id) => keptAt(id) && !onItsWay.has(draftKeyOf(key, id, owner)))
+    .sort((one, other) => keptAt(other) - keptAt(one))[0]
+}
+
+function readDraft(draftKey: string): LocalDraft & DraftMarks {
+  const draft = storage.get(draftKey)
+  return isRecord(draft) ? draft : {}
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** A draft without the photos that have gone from the device. */
+function stillThere(value: unknown): any {
+  if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(stillThere)
+  if (!isRecord(value) || 'path' in value) return value
+  const there = Object.entries(value).filter(([, item]) => !isLost(item))
+  return Object.fromEntries(there.map(([name, item]) => [name, stillThere(item)]))
 }
 
 /** A picked file that was not uploaded and is gone from the device. */
 function isLost(value: unknown): boolean {
-  const { path, src } = (typeof value === 'string' ? { path: value } : (value ?? {})) as Record<
-    string,
-    unknown
-  >
+  const { path, src } = isRecord(value) ? value : { path: value, src: '' }
   return !src && typeof path === 'string' && LOCAL_FILE.test(path) && !files.exists(path)
 }

@@ -78,11 +78,6 @@ export const submitGuardMixin = defineComponent({
       return this.guardedSubmit(send, { key, loading: '提交中...', failToast: '提交失败', ...options })
     },
 
-    /** What is filled in from now on is another form, whatever became of the last one. */
-    beginNewForm(): void {
-      this._formIds = markRaw({})
-    },
-
     /** Says what is wrong and where. */
     showFault({ field, text, ms }: Fault): undefined {
       dialogs.toast(text, { duration: ms })

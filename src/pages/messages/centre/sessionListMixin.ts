@@ -7,7 +7,6 @@ import { logger } from '@/utils/logger'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { type SessionRecord, toSessionRecord } from './sessionOrder'
-import { serverNow } from '@/utils/serverTime'
 
 const SHORT_TOAST = { duration: 1200 }
 
@@ -63,7 +62,7 @@ export const sessionListMixin = defineComponent({
 
       session.isTop = !isTop
       if (isTop) delete this.topTimeMap[sessionId]
-      else this.topTimeMap[sessionId] = serverNow()
+      else this.topTimeMap[sessionId] = Date.now()
       dialogs.toast(isTop ? '已取消置顶' : '已置顶', SHORT_TOAST)
       void this.loadSessions(true)
     },

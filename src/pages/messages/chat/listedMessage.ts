@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
 import type { ChatMessage } from '@/api/chat'
-import { serverDate } from '@/utils/serverTime'
 
 /** A message on the page. What begins with "_" stays on this phone. */
 export interface ListedMessage extends Omit<ChatMessage, 'sessionId'> {
@@ -54,7 +53,7 @@ export function newMessage(
     isMe: true,
     content: '',
     imageUrl: '',
-    addtime: serverDate().toISOString(),
+    addtime: new Date().toISOString(),
     isRecall: false,
     clientMsgId: newChatClientMsgId(),
     quoteId: quote?.messageId ?? 0,

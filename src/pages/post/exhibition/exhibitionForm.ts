@@ -3,7 +3,8 @@ import type { ChoiceNode } from '@/api/exhibitionLists'
 import type { PostDetail } from '@/api/records'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
 import type { Rule } from '#rules/faults'
-import type { MarkedPlace } from '../options/publishOptions'
+import { type ListingFields } from '../listing/listingFormMixin'
+import { defaultOptions, type MarkedPlace, optionsOf, type PublishOptions } from '../options/publishOptions'
 
 const NUMBER_MAX = 1_000_000
 
@@ -51,11 +52,8 @@ export const STANDS = [
 ]
 
 /** What an organiser fills in. */
-export interface ExhibitionForm extends Numbers {
-  title: string
+export interface ExhibitionForm extends Numbers, ListingFields {
   title2: string
-  /** HTML. */
-  content: string
   /** "2026-03-05" */
   startDate: string
   endDate: string
@@ -69,9 +67,11 @@ export interface ExhibitionForm extends Numbers {
   category: TreePath
   /** Also shown in the organiser's circle. */
   syncs: boolean
+  options: PublishOptions
 }
 
 export const emptyExhibition = (): ExhibitionForm => ({
+  images: [],
   title: '',
   title2: '',
   content: '',
@@ -83,6 +83,7 @@ export const emptyExhibition = (): ExhibitionForm => ({
   region: [],
   category: [],
   syncs: true,
+  options: defaultOptions(),
   ...(Object.fromEntries(NUMBER_NAMES.map((name) => [name, ''])) as Numbers),
 })
 
@@ -112,6 +113,7 @@ export function formOf(
   return {
     ...emptyExhibition(),
     ...Object.fromEntries(NUMBER_NAMES.map((name) => [name, String(facts[name] ?? '')])),
+    images: post.imgs.split(';').filter(Boolean),
     title: post.title,
     title2: title2 ?? post.title2 ?? '',
     content: post.content,
@@ -130,6 +132,7 @@ export function formOf(
     region: regions.filter(({ id, name }) => id && name),
     category: pathTo(typecode1, categories),
     syncs: Boolean(post.syncbaizhou ?? 1),
+    options: optionsOf(post),
   }
 }
 
@@ -150,6 +153,7 @@ export function exhibitionFields(form: ExhibitionForm) {
   return {
     title: form.title.trim(),
     title2: form.title2,
+    content: form.content,
     syncbaizhou: Number(form.syncs),
     longitude: place?.lng || '',
     latitude: place?.lat || '',

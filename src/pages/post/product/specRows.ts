@@ -1,18 +1,31 @@
+import * as dialogs from '@/platform/dialogs'
 import type { Rule } from '#rules/faults'
+import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
 
-interface Priced {
+export interface Priced {
   price: string
   quantity: string
+}
+
+/** Adds a row, as long as there is room. */
+export function addRow<Row>(rows: Row[], row: Row): void {
+  if (rows.length < MOST_ROWS) rows.push(row)
+  else dialogs.toast(TOO_MANY_ROWS)
 }
 
 /** A row that is begun has to be complete: without a price it would be sold for nothing. */
 export function specFault<Row extends Priced>(rows: Row[], text: string): Rule {
   const isBegun = (row: Row): boolean => Object.values(row).some((text) => text.trim())
-  const isWhole = (row: Row): boolean => Object.values(row).every((text) => text.trim())
-  const begun = rows.findIndex((row) => isBegun(row) && !isWhole(row))
-  const missing = begun >= 0 || !rows.some(isWhole)
-  return [`spec${Math.max(begun, 0)}`, missing, text]
+  const missingIn = (row: Row): string | undefined =>
+    Object.entries(row).find(([, text]) => !text.trim())?.[0]
+  const begun = rows.findIndex((row) => isBegun(row) && missingIn(row))
+  const isBroken = begun >= 0 || rows.every(missingIn)
+  const index = Math.max(begun, 0)
+  return [specField(missingIn(rows[index]!), index), isBroken, text]
 }
+
+/** Names a field of a row, so that a fault finds it. */
+export const specField = (name = '', index: number): string => `${name}${index}`
 
 /** As the server takes them. */
 export const specsText = (rows: Priced[]): string =>

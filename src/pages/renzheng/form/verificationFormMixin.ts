@@ -167,18 +167,19 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       async submitAuth(): Promise<void> {
         const { sent, fault } = spec.application(this.form as OwnForm)
         const held = spec.held[this.renzhengStatus]
+        const send = async (clientId: string): Promise<void> => {
+          await submitRenzheng(spec.kind, sent, clientId)
+          this.formSaved(0)
+          this.authStatus = { ...this.authStatus, [spec.state]: VERIFICATION.inReview }
+          this.openConfirm(
+            { title: '提交成功', content: '认证信息已提交，等待审核', showCancel: false },
+            () => returnTo(HUB),
+          )
+        }
         await this.sendForm(
           'submit-auth',
           held ? { field: '', text: held.answer } : fault,
-          async (clientId) => {
-            await submitRenzheng(spec.kind, sent, clientId)
-            this.formSaved(0)
-            this.authStatus = { ...this.authStatus, [spec.state]: VERIFICATION.inReview }
-            this.openConfirm(
-              { title: '提交成功', content: '认证信息已提交，等待审核', showCancel: false },
-              () => returnTo(HUB),
-            )
-          },
+          () => this.sendDraft(send),
           { failToast: '提交失败，请重试' },
         )
       },

@@ -4,13 +4,13 @@ import { savePost } from '@/api/publishing'
 import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
 import type { Fault } from '#rules/faults'
-import { storedFormMixin } from '@/utils/form/storedFormMixin'
+import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
 import { getCurrentCityName } from '@/utils/location'
 import { coverOf } from '@/utils/media/mediaUrl'
 import { isInFront } from '@/utils/page/isInFront'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
-import type { PagedForm } from './FormPage.vue'
+import type { PagedForm } from '../form/FormPage.vue'
 import { defaultOptions, optionFields, optionsOf, type PublishOptions } from '../options/publishOptions'
 
 /** What one kind of post has of its own. */
@@ -54,7 +54,7 @@ export interface FramedForm extends PagedForm {
   publish(): Promise<void>
 }
 
-export const [DRAFT, PUBLIC] = [0, 5]
+const [DRAFT, PUBLIC] = [0, 5]
 export const PUBLISHING = '发布中...'
 
 /** A form for a post: as a draft, a preview or for everybody. */
@@ -84,10 +84,11 @@ export const postFormMixin = (kind: PostKind) =>
     },
 
     methods: {
-      async loadRecord(id: number): Promise<void> {
+      async loadRecord(id: number): Promise<StoredRecord> {
         const { data } = await homeApi.getDetail(id, true)
         this.options = optionsOf(data)
         this.postForm().showPost(data)
+        return data
       },
 
       saveDraft(): Promise<void> {
@@ -114,8 +115,8 @@ export const postFormMixin = (kind: PostKind) =>
         statusid: number,
         failToast: string,
         next: (id: number, fields: PostFields) => unknown,
-        loading = statusid === PUBLIC ? PUBLISHING : '数据处理中',
       ): Promise<void> {
+        const loading = statusid === PUBLIC ? PUBLISHING : '数据处理中'
         const send = async (clientId: string): Promise<void> => {
           const fields = await this.postForm().postFields(statusid === PUBLIC)
           const location = await this.city
@@ -129,7 +130,8 @@ export const postFormMixin = (kind: PostKind) =>
           this.formSaved(Number(data))
           if (isInFront(this)) await next(this.draftId, fields)
         }
-        await this.sendForm('post-save', this.postForm().postFault(), send, { loading, failToast })
+        const fault = this.postForm().postFault()
+        await this.sendForm('post-save', fault, () => this.sendDraft(send), { loading, failToast })
       },
 
       leave(): void {

@@ -1,0 +1,250 @@
+import { defineComponent } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
+import { confirmDialogMixin, type ConfirmOptions } from '@/utils/form/confirmDialogMixin'
+import type { Fault } from '#rules/faults'
+import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
+import { uploadPictures } from '@/utils/media/uploadPictures'
+import { isInFront } from '@/utils/page/isInFront'
+import { openPage } from '@/utils/page/open'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
+import type ListingFrame from './ListingFrame.vue'
+
+/** How something stands that somebody offers. */
+export type Stage = 'draft' | 'inReview' | 'public' | 'rejected' | 'offline' | 'offlineInReview'
+
+/** As it stands, it can be looked at, not changed. */
+const LOCKED: Stage[] = ['inReview', 'public', 'offlineInReview']
+
+/** One kind of thing that people offer. */
+export interface ListingKind {
+  /** Names its unfinished form on the device. */
+  key: string
+  /** What it is, such as "活动". */
+  word: string
+  /** Where one looks at it. */
+  page: navigation.PagePath
+  /** By the numbers of its server. */
+  stages: Record<number, Stage>
+  takeOffline(id: number): Promise<unknown>
+  delete(id: number): Promise<unknown>
+  /** Takes it back from its review, where it has one. */
+  withdraw?(id: number): Promise<unknown>
+  /** What is said in other words than usual. */
+  words?: Partial<ListingWords>
+}
+
+type ListingWords = ReturnType<typeof usualWords>
+
+const usualWords = (word: string) => ({
+  publicTip: `该${word}已上架，暂不可编辑。如需修改请先下架。`,
+  reviewTip: `该${word}正在审核中，暂不可编辑。如需修改，请先撤回审核。`,
+  offlineTip: '',
+  /** Answers a tap on what can't be changed. */
+  lockedAnswer: '',
+  /** Without it, nobody is asked. */
+  publishQuestion: '',
+  publishAnswer: '发布',
+  publishing: '发布中...',
+  publishFailure: '发布失败，请重试',
+  /** Said as the preview opens. */
+  previewing: '',
+  offlineQuestion: `确定要下架该${word}吗？`,
+  isOffline: '已下架，可继续修改',
+  deleteQuestion: `确定要删除该${word}吗？删除后不可恢复。`,
+  deleteColor: '#FF3B30',
+  deleting: '删除中...',
+})
+
+/** What every form of something offered holds, besides fields of its own. */
+export interface ListingFields {
+  /** Files of the device, or addresses of what is stored; the first is the cover. */
+  images: string[]
+  title: string
+  /** HTML. */
+  content: string
+}
+
+interface StoredListing extends StoredRecord {
+  /** By the numbers of the server. */
+  status: number
+  /** Why a review has refused it. */
+  remark?: string
+}
+
+/** A form on its way: with these its server knows it, and its pictures. */
+export interface SentListing {
+  /** 0 for a new one, which `clientId` then names. */
+  id: number
+  clientId: string
+  /** For everybody, or for the review before that; else it is only kept. */
+  isPublished: boolean
+  /** Keys. */
+  images: string[]
+}
+
+/** What the form brings along. */
+interface ListingForm {
+  form: ListingFields
+  /** Fills the form. */
+  showStored(id: number): Promise<StoredListing>
+  fault(): Fault | undefined
+  /** Resolves with its id and, where a save changes that, how it stands. */
+  send(listing: SentListing): Promise<{ id: number; status?: number }>
+  /** What follows once it is out. */
+  afterPublishing(): unknown
+  /** Says that it is saved, if not by the usual dialog. */
+  tellSaved?(): void
+}
+
+const DELETED_MS = 600
+
+/** A form for something that one offers: kept as a draft, published, maybe after a review, and taken back again. */
+export const listingFormMixin = (kind: ListingKind) => {
+  const words: ListingWords = { ...usualWords(kind.word), ...kind.words }
+  return defineComponent({
+    mixins: [storedFormMixin(kind.key), submitGuardMixin, confirmDialogMixin],
+
+    data() {
+      return {
+        word: kind.word,
+        /** By the numbers of the server. */
+        status: 0,
+        remark: '',
+        showDraftPopup: false,
+        /** The keyboard is up: its tools take the place of the buttons. */
+        isEditing: false,
+      }
+    },
+
+    computed: {
+      stage(): Stage {
+        return kind.stages[this.status] ?? 'draft'
+      },
+
+      isLocked(): boolean {
+        return LOCKED.includes(this.stage)
+      },
+
+      /** How it stands, and what may be done about it. */
+      tip(): string {
+        if (this.stage === 'public') return words.publicTip
+        if (this.isLocked) return words.reviewTip
+        if (this.stage === 'offline') return words.offlineTip
+        if (this.stage !== 'rejected') return ''
+        return this.remark ? `审核未通过：${this.remark}` : '审核未通过，请修改后重新提交审核'
+      },
+    },
+
+    onLoad({ id }) {
+      void this.openForm(id)
+    },
+
+    methods: {
+      localDraftFields: () => ['form'],
+
+      async loadRecord(id: number): Promise<StoredRecord> {
+        const { status, remark = '', version } = await this.listingForm().showStored(id)
+        this.status = status
+        this.remark = remark
+        return { version, isLocked: this.isLocked }
+      },
+
+      saveDraft(): Promise<void> {
+        return this.save(false, '保存中...', '保存失败，请重试', () => {
+          const { tellSaved = () => (this.showDraftPopup = true) } = this.listingForm()
+          tellSaved()
+        })
+      },
+
+      async preview(): Promise<void> {
+        if (this.isLocked) return openPage(`${kind.page}?id=${this.draftId}`)
+
+        await this.save(false, '生成预览...', '预览失败，请重试', () => {
+          if (words.previewing) dialogs.toast(words.previewing)
+          void openPage(`${kind.page}?id=${this.draftId}&preview=1`)
+        })
+      },
+
+      async publish(): Promise<void> {
+        const { fault, afterPublishing } = this.listingForm()
+        const send = () => this.save(true, words.publishing, words.publishFailure, afterPublishing)
+        if (!words.publishQuestion) return send()
+
+        const missing = fault()
+        if (missing) return this.showFault(missing)
+        this.openConfirm({ content: words.publishQuestion, confirmText: words.publishAnswer }, send)
+      },
+
+      /** Who leaves while it is being saved stays where he has gone. */
+      async save(
+        isPublished: boolean,
+        loading: string,
+        failToast: string,
+        next: () => unknown,
+      ): Promise<void> {
+        const { form, fault, send } = this.listingForm()
+        const saveAll = async (clientId: string): Promise<void> => {
+          form.content = await (this.$refs.frame as InstanceType<typeof ListingFrame>).syncContent()
+          const images = await uploadPictures(form.images)
+          const { id, status = this.status } = await send({ id: this.draftId, clientId, isPublished, images })
+          this.formSaved(id)
+          this.status = status
+          if (isInFront(this)) await next()
+        }
+        await this.sendForm('listing-save', fault(), () => this.sendDraft(saveAll), { loading, failToast })
+      },
+
+      withdraw(): void {
+        const question = { content: '确定要撤回审核吗？撤回后可继续修改。', confirmText: '撤回' }
+        this.askToMove(question, '处理中...', async () => {
+          await kind.withdraw?.(this.draftId)
+          this.moveTo(this.stage === 'offlineInReview' ? 'offline' : 'draft')
+          dialogs.toast('已撤回审核，可继续修改')
+        })
+      },
+
+      takeOffline(): void {
+        this.askToMove({ content: words.offlineQuestion, confirmText: '下架' }, '处理中...', async () => {
+          await kind.takeOffline(this.draftId)
+          this.moveTo('offline')
+          dialogs.toast(words.isOffline)
+        })
+      },
+
+      remove(): void {
+        const { deleteQuestion: content, deleteColor: confirmColor } = words
+        this.askToMove({ content, confirmText: '删除', confirmColor }, words.deleting, async () => {
+          await kind.delete(this.draftId)
+          dialogs.toast('已删除')
+          this.closeFormIn(DELETED_MS, '/pages/post/post')
+        })
+      },
+
+      /** If the server refuses, it stands otherwise than this form knows. */
+      askToMove(question: ConfirmOptions, loading: string, move: () => Promise<void>): void {
+        const failToast = `${question.confirmText}失败，请重试`
+        this.openConfirm(question, async () => {
+          const options = { key: 'listing-move', loading, failToast, rethrow: true }
+          await this.guardedSubmit(move, options).catch(({ code }) => code && this.loadStored())
+        })
+      },
+
+      moveTo(stage: Stage): void {
+        this.status = Number(Object.entries(kind.stages).find(([, name]) => name === stage)![0])
+      },
+
+      tellLocked(): void {
+        if (words.lockedAnswer) dialogs.toast(words.lockedAnswer)
+      },
+
+      leave(): void {
+        void navigation.relaunch('/pages/index/index')
+      },
+
+      listingForm(): ListingForm {
+        return this as unknown as ListingForm
+      },
+    },
+  })
+}

@@ -1,0 +1,90 @@
+import type { OwnProduct } from '@/api/products'
+import { qiyehaoApi } from '@/api/qiyehao'
+import type { TreePath } from '@/components/fields/TreeSheet.vue'
+import * as events from '@/platform/events'
+import type { ListingFields, ListingKind, SentListing } from '../listing/listingFormMixin'
+import { type Priced, specRowsOf, specsText } from './specRows'
+
+const LIST_EVENTS = { group: 'refreshGroupList', visa: 'refreshVisaList' } as const
+
+export type ProductName = keyof typeof LIST_EVENTS
+
+export const refreshLists = (name: ProductName): void => {
+  events.emit(LIST_EVENTS[name])
+  events.emit('refreshProList')
+}
+
+type Named = Pick<ListingKind, 'key' | 'word' | 'page' | 'words'>
+
+/** A tour or visa service: somebody reviews it before it is on sale. */
+export const productListing = (name: ProductName, { word, words, ...named }: Named): ListingKind => ({
+  ...named,
+  word,
+  stages: {
+    0: 'draft',
+    1: 'inReview',
+    2: 'public',
+    3: 'rejected',
+    4: 'offline',
+    5: 'offlineInReview',
+  },
+  withdraw: qiyehaoApi.withdrawProduct,
+  takeOffline: (id) => qiyehaoApi.offlineProduct(id),
+  async delete(id) {
+    await qiyehaoApi.deleteProduct(id)
+    refreshLists(name)
+  },
+  words: {
+    offlineTip: `${word}已下架，可修改后重新提交审核。`,
+    publishQuestion: '确定要提交审核吗？',
+    publishAnswer: '提交审核',
+    publishing: '保存中...',
+    ...words,
+  },
+})
+
+/** What the forms of both have in common. */
+interface ProductFields<Spec> extends ListingFields {
+  /** Continent and country. */
+  region: TreePath
+  specs: Spec[]
+}
+
+/** As the server takes it. */
+export const productRecord = (form: ProductFields<Priced>, listing: SentListing) => ({
+  name: form.title,
+  info: form.content,
+  imgs: listing.images.join(';'),
+  diqu: form.region[0]?.id,
+  guojia: form.region[1]?.id,
+  specs: specsText(form.specs),
+  id: listing.id || undefined,
+  clientId: listing.clientId,
+  statusid: Number(listing.isPublished),
+})
+
+/** As the form shows it; `emptySpec` where nothing is priced yet. */
+export const productFields = <Spec extends Priced>(
+  product: OwnProduct,
+  emptySpec: Spec,
+): ProductFields<Spec> => ({
+  images: String(product.imgs ?? '')
+    .split(';')
+    .filter(Boolean),
+  title: product.name,
+  content: product.info,
+  region: product.guojia
+    ? [
+        { id: product.diqu, name: product.diquname },
+        { id: product.guojia, name: product.guojianame },
+      ]
+    : [],
+  specs: specRowsOf(product.specs, emptySpec),
+})
+
+/** How a stored one stands. */
+export const standingOf = ({ statusid, statusremark, version }: OwnProduct) => ({
+  status: statusid,
+  remark: statusremark,
+  version,
+})
