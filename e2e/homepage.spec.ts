@@ -141,4 +141,10 @@ test('a homepage that could not tell whose it is asks again at a tap', async ({ 
   await anna.page.getByRole('button', { name: '点击重试' }).tap()
   await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
+
+  server.context.db.run('UPDATE users SET deleted_at = 1 WHERE id = ?', ben.userId)
+  await anna.page.reload()
+  await expect(anna.page.getByRole('heading', { name: '该用户已注销' })).toBeVisible()
+  await anna.page.getByRole('button', { name: '返回' }).last().tap()
+  await expect(anna.page.getByRole('heading', { name: '该用户已注销' })).toHaveCount(0)
 })

@@ -186,6 +186,9 @@ export interface ActivityTrailSettings {
   activityPrefs?: { top1?: string; top2?: string; top3?: string }
 }
 
+/** For pages that say themselves what has not come. */
+const inPlace = { errorToast: false }
+
 /** "/open/api/activity": activities. */
 export const activityApi = {
   getList: (query: ActivityQuery, options?: RequestOptions) =>
@@ -241,12 +244,12 @@ export const activityApi = {
   takeOffline: (id: Id) => http.post<null>('/open/api/activity/offline', { id }),
 
   /** What a user does with others. */
-  getPage: (userId: Id, options?: RequestOptions) =>
-    http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, options),
+  getPage: (userId: Id) =>
+    http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, inPlace),
 
   /** What a user has taken part in. */
   getHistory: (userId: Id) =>
-    http.get<PastActivity[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`),
+    http.get<PastActivity[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, inPlace),
 
   getProfile: () => http.get<ActivityTrailSettings>('/open/api/activity/profile'),
 

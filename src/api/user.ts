@@ -62,7 +62,8 @@ export const userApi = {
   checkFollow: (userid: Id) =>
     http.get<{ isFollow?: boolean }>('/open/home/follow/check', { userid }, { silent: true }),
 
-  getUserInfo: (userId: Id) => http.get<PublicUser>('/open/user/info', { userId }),
+  /** Whoever shows somebody also says why there is nobody. */
+  getUserInfo: (userId: Id) => http.get<PublicUser>('/open/user/info', { userId }, { errorToast: false }),
 
   getFriends: (userId: Id, page: number, pageSize: number) =>
     http.get<Page<User>>('/open/user/friends', { userId, page, pageSize }),

@@ -178,6 +178,11 @@ test('a deleted account frees its number and leaves public posts under a neutral
   expect(context.db.all('SELECT id FROM content WHERE deleted_at IS NULL')).toEqual([{ id: post }])
   expect(context.db.get('SELECT nickname, phone FROM users')).toEqual({ nickname: '已注销用户', phone: null })
   expect(await guest.post('/open/auth/sendCode', { phone: PHONE })).toMatchObject({ code: 0 })
+  for (const [userId, msg] of [
+    [anna.id, '该用户已注销'],
+    [999, '用户不存在'],
+  ])
+    expect(await guest.get('/open/user/info', { userId })).toMatchObject({ code: 404, msg })
 })
 
 test.each(['the next try', 'the next start'])(

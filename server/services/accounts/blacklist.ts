@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
-import { findUser, shown, type UserRow } from './users'
+import { knownUser, shown, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
   mark_id: number
@@ -34,7 +34,7 @@ const blacklistEntry = (user: BlockedUser) => ({
 /** Keeps two users apart: neither follows the other any more. Blocking somebody again changes nothing. */
 export function block(context: Context, me: number, userId: number): void {
   if (me === userId) fail(400, '不能拉黑自己')
-  if (!findUser(context.db, userId)) fail(404, '用户不存在或已注销')
+  knownUser(context.db, userId)
   context.db.transaction(() => {
     setMark(context, me, 'block', userId)
     for (const [one, other] of [

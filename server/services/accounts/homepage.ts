@@ -2,22 +2,23 @@ import { calcMatchScore } from '#rules/matchScore'
 import { namedIdentities } from '#rules/matchSettings'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { fail } from '../../http/reply'
-import { cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
+import { cardFields, cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
 import { hasMatched } from '../cards/quota'
 import { hasMark } from '../content/marks'
-import { findUser, haveExchangedCards, identityText, isHidden, shown, verification } from './users'
+import { findUser, haveExchangedCards, identityText, isHidden, knownUser, shown, verification } from './users'
 
 /** Somebody as others see them: what a user hides is left out, for whoever asks. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
-  const user = findUser(db, userId) ?? fail(404, '用户不存在或已注销')
+  const user = knownUser(db, userId)
   const tags = JSON.parse(user.tags) as string[]
   const { identities, cardVisibleCustom, privacy } = cardSettings(user)
   const verified = verification(db, userId)
   const exchanged = me > 0 && haveExchangedCards(context, me, userId)
   const matched = me > 0 && db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
-  const record = {
+  const acquaintance = { matched, exchanged }
+  const viewer = me === userId ? undefined : findUser(db, me)
+  return {
     userId,
     nickname: user.nickname,
     username: user.username ?? '',
@@ -33,7 +34,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     title: shown(user, 'title'),
     company: user.company ?? '',
     business1: shown(user, 'industry'),
-    ...contactOf(user, { matched, exchanged }),
+    ...contactOf(user, acquaintance),
     cityIsPublic: Number(!isHidden(user, 'city')),
     titleIsPublic: Number(!isHidden(user, 'title')),
     business1IsPublic: Number(!isHidden(user, 'industry')),
@@ -48,7 +49,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     exchanged,
     matched,
     isFollowing: hasMark(context, me, 'follow', userId),
+    // By the card, as everywhere else: two people fit equally well on all pages.
+    matchScore: calcMatchScore(viewer && ownMatchProfile(viewer), cardFields(user, acquaintance)),
   }
-  const viewer = me === userId ? undefined : findUser(db, me)
-  return { ...record, matchScore: calcMatchScore(viewer && ownMatchProfile(viewer), record) }
 }

@@ -2,6 +2,7 @@ import { CARD_BASE_FIELDS, namedIdentities } from '#rules/matchSettings'
 import type { Context } from '../../context'
 import type { Database } from '../../db/database'
 import { mediaUrl } from '../../http/media'
+import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 
 export interface UserRow {
@@ -45,6 +46,14 @@ export const DELETED_NAME = '已注销用户'
 
 export function findUser(db: Database, userId: number): UserRow | undefined {
   return db.get<UserRow>('SELECT * FROM users WHERE id = ? AND deleted_at IS NULL', userId)
+}
+
+/** The user for somebody who wants to see them; refused with the reason why there is none. */
+export function knownUser(db: Database, userId: number): UserRow {
+  const user = findUser(db, userId)
+  if (user) return user
+  const hasLeft = db.value('SELECT 1 FROM users WHERE id = ?', userId) === 1
+  return fail(404, hasLeft ? '该用户已注销' : '用户不存在')
 }
 
 /** The signed-in user's own record. */

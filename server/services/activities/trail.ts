@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { starSign } from '../accounts/profiles'
-import { findUser, isHidden, shown, type UserRow } from '../accounts/users'
+import { isHidden, knownUser, shown, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { storedPictures } from '../files/files'
@@ -16,8 +16,7 @@ const JUDGED = 200
 
 type Trail = UserRow & { trail_cover: string | null }
 
-const userOf = ({ db }: Context, userId: number): Trail =>
-  (findUser(db, userId) as Trail | undefined) ?? fail(404, '用户不存在或已注销')
+const userOf = ({ db }: Context, userId: number): Trail => knownUser(db, userId) as Trail
 
 /** What a user does with others, for everybody to see. */
 export function activityPage(context: Context, me: number, userId: number) {

@@ -1,6 +1,5 @@
 import type { Context } from '../../context'
-import { fail } from '../../http/reply'
-import { findUser, type UserRow, verification } from '../accounts/users'
+import { knownUser, type UserRow, verification } from '../accounts/users'
 
 const VERIFIED = 2
 
@@ -24,4 +23,4 @@ export function levelOf({ db }: Context, user: UserRow) {
 }
 
 export const levelOfUser = (context: Context, userId: number) =>
-  levelOf(context, findUser(context.db, userId) ?? fail(404, '用户不存在或已注销'))
+  levelOf(context, knownUser(context.db, userId))

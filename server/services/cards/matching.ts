@@ -5,7 +5,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { dayStart } from '../../http/time'
-import { findUser, haveExchangedCards, isVerified, type UserRow } from '../accounts/users'
+import { findUser, haveExchangedCards, isVerified, knownUser, type UserRow } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { KIND } from '../content/kinds'
 import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
@@ -66,8 +66,8 @@ export function drawMatches(context: Context, me: number, count: number) {
 
 /** One user as a match shows them. */
 export function matchWith(context: Context, me: number, userId: number) {
-  const person = findUser(context.db, userId) as Person | undefined
-  if (!person || me === userId) return fail(404, '用户不存在或已注销')
+  const person = knownUser(context.db, userId) as Person
+  if (me === userId) fail(400, '不能和自己匹配')
   if (hasMark(context, userId, 'block', me)) return fail(460, '无权查看该用户')
 
   const matched = context.db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1

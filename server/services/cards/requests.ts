@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
-import { findUser, type UserRow } from '../accounts/users'
+import { findUser, knownUser, type UserRow } from '../accounts/users'
 import { findPrivateChat, refuseWhenUnwanted } from '../chats/chats'
 import { addNotice, NOTICE } from '../notices'
 import { cardFields, ownMatchProfile } from './cardFields'
@@ -131,7 +131,7 @@ export function cardStatus(context: Context, me: number, other: number) {
 export function sendCard(context: Context, me: number, other: number): { sessionId: number | null } {
   const { db, now } = context
   if (me === other) fail(400, '不能给自己递名片')
-  if (!findUser(db, other)) fail(404, '用户不存在或已注销')
+  knownUser(db, other)
   refuseWhenUnwanted(context, me, other)
 
   db.transaction(() => {

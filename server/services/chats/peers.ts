@@ -1,11 +1,10 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { fail } from '../../http/reply'
-import { DELETED_NAME, findUser, haveExchangedCards, isOnline, shown } from '../accounts/users'
+import { DELETED_NAME, findUser, haveExchangedCards, isOnline, knownUser, shown } from '../accounts/users'
 
 /** The other side of a private chat, as its page shows it. A chat with somebody who has left can still be read. */
 export function peerRecord(context: Context, me: number, peerId: number, haveChat: boolean) {
-  const peer = findUser(context.db, peerId) ?? (haveChat ? null : fail(404, '用户不存在或已注销'))
+  const peer = haveChat ? findUser(context.db, peerId) : knownUser(context.db, peerId)
   const [tag = '', tag2 = ''] = JSON.parse(peer?.tags ?? '[]') as string[]
   return {
     userId: peerId,
@@ -15,7 +14,7 @@ export function peerRecord(context: Context, me: number, peerId: number, haveCha
     tag2,
     city: shown(peer, 'city'),
     business1: shown(peer, 'industry'),
-    onlineStatus: Number(peer !== null && isOnline(context, peer)),
+    onlineStatus: Number(peer !== undefined && isOnline(context, peer)),
     isSwappedCard: haveExchangedCards(context, me, peerId),
   }
 }

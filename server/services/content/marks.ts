@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { firstPicture, pageOfContent, visibleContent } from './content'
 import { addNotice, NOTICE } from '../notices'
-import { findUser } from '../accounts/users'
+import { knownUser } from '../accounts/users'
 
 export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'
 
@@ -133,7 +133,7 @@ export function ownMarks({ db }: Context, userId: number, ids: number[]) {
 
 export function follow(context: Context, userId: number, targetId: number): void {
   if (userId === targetId) fail(400, '不能关注自己')
-  if (!findUser(context.db, targetId)) fail(404, '用户不存在或已注销')
+  knownUser(context.db, targetId)
   if (hasMark(context, targetId, 'block', userId)) fail(460, '无权关注该用户')
 
   context.db.transaction(() => {

@@ -79,6 +79,8 @@ test('the viewer is the signed-in user', () => {
 
 test.each([
   { error: { code: 410, message: '内容已下架' }, member: 'deleted', guest: 'deleted' },
+  { error: { code: 404, message: '该用户已注销' }, member: 'left', guest: 'left' },
+  { error: { code: 404, message: '用户不存在' }, member: 'nobody', guest: 'nobody' },
   { error: { code: 460, message: '内容已下架或被删除' }, member: 'offline', guest: 'offline' },
   { error: { code: 460, message: '仅作者的粉丝可见' }, member: 'permission', guest: 'permission' },
   { error: { message: 'Token 已失效' }, member: 'login', guest: 'login' },

@@ -2,7 +2,16 @@ import { currentUserId } from '@/utils/login/session'
 
 /** Why a page shows something else than its content. */
 export type DetailStateType =
-  'deleted' | 'offline' | 'private' | 'permission' | 'login' | 'error' | 'network' | 'invalid'
+  | 'deleted'
+  | 'offline'
+  | 'private'
+  | 'permission'
+  | 'login'
+  | 'error'
+  | 'network'
+  | 'invalid'
+  | 'left'
+  | 'nobody'
 
 /** What a state looks like. An empty button text means no button. */
 export interface DetailStateLook {
@@ -77,6 +86,20 @@ export const DETAIL_STATE_PRESETS: Readonly<Record<DetailStateType, DetailStateL
     desc: '链接不完整或已失效，请从列表重新进入',
     primaryText: '返回首页',
     secondaryText: '',
+  },
+  left: {
+    icon: '/static/img/ico_state_deleted.svg',
+    title: '该用户已注销',
+    desc: 'TA的主页和名片已不再展示',
+    primaryText: '返回',
+    secondaryText: '去首页',
+  },
+  nobody: {
+    icon: '/static/img/ico_state_deleted.svg',
+    title: '没有这个用户',
+    desc: '链接可能不完整，请从列表重新进入',
+    primaryText: '返回',
+    secondaryText: '去首页',
   },
 }
 
@@ -193,12 +216,21 @@ const MEANINGS: [RegExp, DetailStateType][] = [
   [/删除|不存在|找不到|已失效|已被移除/, 'deleted'],
 ]
 
+/** Why there is nobody to show; '' where the load has failed in another way, and may succeed another time. */
+export function absenceFromError(error: unknown): 'left' | 'nobody' | '' {
+  const { message = '' } = (error ?? {}) as { message?: string }
+  if (message.includes('用户已注销')) return 'left'
+  return message.includes('用户不存在') ? 'nobody' : ''
+}
+
 /** The state for content that could not be loaded. A guest is asked to log in unless the network failed. */
 export function stateFromError(
   error: unknown,
   { isLoggedIn = true }: { isLoggedIn?: boolean } = {},
 ): DetailStateType {
   const { code, message = '' } = (error ?? {}) as { code?: number; message?: string }
+  const absence = absenceFromError(error)
+  if (absence) return absence
   if (code === 401) return 'login'
   if (code === 403) return 'permission'
   if (code === 404 || code === 410) return 'deleted'
