@@ -47,6 +47,27 @@ test('two people are matched, exchange their cards and talk', async ({ browser, 
   await expect(anna.page.getByText('展位上见')).toBeVisible()
 })
 
+test('without a network the own card and its code show, and the rain comes once it is back', async ({
+  browser,
+  server,
+}) => {
+  const { page } = await phoneOf(browser, server, '安娜')
+  await phoneOf(browser, server, '本')
+  server.context.db.run('UPDATE users SET lat = 31, lng = 121')
+  const calls = /\/open\//
+  await page.route(calls, (route) => route.abort())
+  await page.goto('/#/pages/post/card_yu_mingpian')
+  await expect(heading(page, '安娜')).toBeVisible()
+  await button(page, '分享名片').tap()
+  await expect(page.getByAltText('我的名片二维码')).toBeVisible()
+
+  await page.goto('/#/pages/post/card_yu')
+  await expect(heading(page, '加载失败')).toBeVisible()
+  await page.unroute(calls)
+  await button(page, '重新加载').tap()
+  await expect(page.getByText('当前 2 人参与中')).toBeVisible()
+})
+
 test('a match whose reply was lost costs one of ten, the eleventh is refused, and one step back leads out', async ({
   browser,
   server,

@@ -150,6 +150,20 @@ test('no stranger gets a field that is hidden, whatever reply brings it', async 
   expect(data).toMatchObject([{ userId: shy.id, email: 'me@a.example', city: '', title: '', company: '' }])
 })
 
+test('two people fit equally well on every page: what is off a card counts on none', async () => {
+  const { user } = await startServer()
+  const same = { ...FAIR, city: '杭州市', profession: '布展' }
+  const card = { cardVisibleCustom: ['name'], privacy: { cardVisible: '自定义' } }
+  const [me, other] = [user(same), user({ ...same, card })]
+  await me.post('/open/chat/card/send', { targetUserId: other.id })
+  const replies = [
+    (await me.get('/open/mine/card/match', { userId: other.id })).data,
+    (await me.get('/open/user/info', { userId: other.id })).data,
+    (await me.get('/open/chat/card/sent')).data[0],
+  ]
+  expect(replies.map(({ matchScore }) => matchScore)).toEqual([60, 60, 60])
+})
+
 test('a request waits a week for its answer; only then it can be sent again', async () => {
   const { user, clock } = await startServer()
   const [me, other] = [user(), user({ nickname: '苏禾' })]

@@ -1,6 +1,8 @@
+import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CardMatch } from '@/api/chat'
 import { drawUser } from './drawUser'
+import MatchRadar from './MatchRadar.vue'
 import { keepMatches, knownMatch } from './pendingMatch'
 
 const user = (userId: number, matchScore: number) => ({ userId, matchScore }) as CardMatch
@@ -24,4 +26,13 @@ test('who was found is known for five minutes, and nobody else is shown instead'
   vi.advanceTimersByTime(300_000)
   expect(knownMatch(8)).toBe(undefined)
   vi.useRealTimers()
+})
+
+test('who comes back to the faces that stand still finds everybody once', async () => {
+  const users = [1, 2, 3].map((userId) => ({ ...user(userId, 60), nickname: `展友${userId}` }))
+  const radar = mount(MatchRadar, { props: { users } })
+  await radar.find('.slot').trigger('animationiteration') // the first place has gone on, the others have not
+  await radar.setProps({ paused: true })
+  const names = radar.findAll('.slot').filter((slot) => !slot.attributes('style')?.includes('none'))
+  expect(names.map((slot) => slot.attributes('aria-label')).sort()).toEqual(['展友1', '展友2', '展友3'])
 })
