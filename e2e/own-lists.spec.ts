@@ -80,6 +80,40 @@ test('a thousand favourites are drawn as few, and all that are loaded can be cho
   await expect(page.getByRole('heading', { name: /已选择1\d\d个/ })).toBeVisible()
 })
 
+test('back from a post far down the history, all cards stand where they were, and few pages are asked for', async ({
+  page,
+  server,
+}) => {
+  const me = await enterAs(page, server, '本')
+  const ids = addFavourites(server, me, numbered(200))
+  server.context.db.run("UPDATE marks SET kind = 'view'")
+  await page.goto('/#/pages/create/list_view')
+  const chosen = bar(page, '收藏 150')
+  await expect(async () => {
+    await page.locator('.own-tile').last().scrollIntoViewIfNeeded()
+    await expect(chosen).toBeVisible({ timeout: 100 })
+  }).toPass()
+  await chosen.scrollIntoViewIfNeeded()
+  await chosen.tap({ trial: true })
+  const cards = [147, 148, 149, 150, 151, 152].map((number) => bar(page, `收藏 ${number}`))
+  const places = () => Promise.all(cards.map((card) => card.boundingBox()))
+  const before = await places()
+
+  await chosen.tap()
+  await expect(page).toHaveURL(/info\/info\?id=/)
+  const newest = "SELECT target_id FROM marks WHERE kind = 'view' ORDER BY at DESC"
+  await expect.poll(() => server.context.db.value(newest)).toBe(ids[149])
+  const asked: string[] = []
+  page.on('requestfinished', (request) => {
+    if (request.url().includes('/mine/browse')) asked.push(request.url())
+  })
+  await page.goBack()
+  await expect.poll(() => asked.length).toBeGreaterThan(1)
+  await chosen.tap({ trial: true })
+  expect(await places()).toEqual(before)
+  expect(asked.length).toBeLessThan(4)
+})
+
 test('without a network a tab shows what it had, or how to try again, and never that there is nothing', async ({
   page,
   server,

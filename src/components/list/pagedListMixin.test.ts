@@ -132,3 +132,15 @@ test('behind a removed row the last page is asked for again, and an answer from 
   await vi.waitFor(() => expect(ids()).toEqual([2, 3]))
   expect(asked).toEqual([0, 1, 0])
 })
+
+test("what the phone knew shows until the server's answer takes its place, and has no end meanwhile", async () => {
+  const answer = held<Reply>()
+  const { list, ids } = open({ ...rows(1, 2), later: answer.reply as Promise<ListPage> })
+  const load = list.loadData()
+  await vi.waitFor(() => expect(ids()).toEqual([1, 2]))
+  expect(list.listStates).toMatchObject({ loading: true, hasMore: true })
+  answer.give({ ...rows(3), hasMore: false })
+  await load
+  expect(ids()).toEqual([3])
+  expect(list.listStates).toMatchObject({ loading: false, hasMore: false })
+})

@@ -2,6 +2,7 @@ import { defineComponent, toRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/marks/nolike'
 import { loadInPlace } from '@/utils/request'
+import { renewedRows } from './renewedRows'
 import { showFailure } from '@/utils/request/showFailure'
 
 /** One page of a list as its endpoint gave it. */
@@ -10,6 +11,8 @@ export interface ListPage<Row = any> {
   hasMore: boolean
   /** What to ask for next, where that is not simply the next number. */
   nextPage?: number
+  /** What the server answers in place of these rows, which the phone knew. Until then the list goes on. */
+  later?: Promise<ListPage<Row> | null>
 }
 
 /** What a page or component brings along to take `pagedListMixin`. The optional methods come with other mixins. */
@@ -106,9 +109,15 @@ export const pagedListMixin = defineComponent({
       this.listFailed = false
       try {
         const load = () => this._listHost().loadListPage(page, isRefresh)
-        const reply = await (this._failsInPlace(isRefresh) ? loadInPlace(load) : load())
+        let reply = await (this._failsInPlace(isRefresh) ? loadInPlace(load) : load())
+        let replaces = isRefresh
+        while (reply?.later && isCurrent()) {
+          this._showListPage(reply, page, replaces)
+          reply = await reply.later
+          replaces = true
+        }
         if (!isCurrent()) return
-        if (reply) this._showListPage(reply, page, isRefresh)
+        if (reply) this._showListPage(reply, page, replaces)
         else this.listFailed = true
       } catch (error) {
         if (isCurrent()) await this._onListFailed(error, isRefresh)
@@ -129,12 +138,15 @@ export const pagedListMixin = defineComponent({
     /** Takes off rows that are gone from the server. Those behind them have moved up there, so the page where that begins is asked for again. */
     removeListRows(...ids: string[]): void {
       this._dropListRequest()
-      const left = this._listRows().filter((row) => !ids.includes(this.listRowId(row)))
+      this._leaveListRows(this._listRows().filter((row) => !ids.includes(this.listRowId(row))))
+      void this.loadData()
+    },
+
+    _leaveListRows(left: unknown[]): void {
       this._setListRows(left)
       const first = this._firstListPage ?? this.page
       const full = Math.floor(left.length / (this._listPageSize || 1))
       this.page = Math.max(first, Math.min(this.page - 1, first + full))
-      void this.loadData()
     },
 
     /**
@@ -145,22 +157,59 @@ export const pagedListMixin = defineComponent({
       if (this.loading) return
       if (!this._listRows().length) return this.loadData(true)
 
+      const inSight = this.placesInSight()
+      try {
+        await (inSight ? this._renewInSight(...inSight) : this._renewAll())
+      } catch (error) {
+        logger.warn('[list] 刷新列表失败', error)
+      }
+    },
+
+    /** The places of the first and the last row that the reader sees, where the list knows them. */
+    placesInSight(): [first: number, last: number] | undefined {
+      return undefined
+    },
+
+    /** The pages that the reader sees, and the first one: that is where something moves that has just been used. */
+    async _renewInSight(top: number, end: number): Promise<void> {
+      const request = ++this._listRequest
+      const size = this._listPageSize
+      const first = this._firstListPage ?? this.page
+      const wanted = [0]
+      for (let page = Math.max(1, Math.floor(top / size)); page <= Math.floor(end / size); page++)
+        wanted.push(page)
+      const replies = await Promise.all(wanted.map((page) => this._askAgain(first + page)))
+      if (request !== this._listRequest) return
+
+      const pages = replies.flatMap((reply, i) => (reply ? { ...reply, from: wanted[i] * size } : []))
+      const shown = this._listRows()
+      const rows = renewedRows(shown, pages, this.listRowId, top === 0)
+      const last = wanted.indexOf(this.page - 1 - first)
+      if (replies[last]) this.hasMore = replies[last].hasMore
+      if (rows.length < shown.length) this._leaveListRows(rows)
+      else this._setListRows(rows)
+    },
+
+    async _renewAll(): Promise<void> {
       const request = ++this._listRequest
       const rows: unknown[] = []
       let reply: ListPage | null
       let page = this._firstListPage ?? this.page
-      try {
-        do {
-          reply = await loadInPlace(() => this._listHost().loadListPage(page, page === this._firstListPage))
-          if (request !== this._listRequest || !reply) return
+      do {
+        reply = await this._askAgain(page)
+        if (request !== this._listRequest || !reply) return
 
-          rows.push(...this._newRows(reply.rows, rows))
-          page = reply.nextPage ?? page + 1
-        } while (reply.hasMore && reply.rows.length && page < this.page)
-      } catch (error) {
-        return logger.warn('[list] 刷新列表失败', error)
-      }
+        rows.push(...this._newRows(reply.rows, rows))
+        page = reply.nextPage ?? page + 1
+      } while (reply.hasMore && reply.rows.length && page < this.page)
       this._showListPage({ ...reply, rows, nextPage: page }, page, true)
+    },
+
+    async _askAgain(page: number): Promise<ListPage | null> {
+      const isFirst = page === this._firstListPage
+      let reply = await loadInPlace(() => this._listHost().loadListPage(page, isFirst))
+      while (reply?.later) reply = await reply.later
+      return reply
     },
 
     /** Takes off all rows, which are gone from the server. */
