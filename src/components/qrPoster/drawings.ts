@@ -16,7 +16,7 @@ export interface PosterLook {
   width: number
   height: number
   background: string
-  /** From back to front; the last one is the card below the code. */
+  /** From back to front; the last one is the card below the code, in its own proportions: none of its corners is cut. */
   pictures: { src: string; area: Area }[]
   /** Colours over all but the card, each from a share of the width on. */
   tint?: [from: number, colour: string][]
