@@ -27,7 +27,7 @@ export default defineConfig({
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
     serviceWorkers: 'block',
-    trace: 'retain-on-failure',
+    trace: 'on-first-retry', // recording costs two fifths more processor time
     launchOptions: {
       executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
       // A microphone that beeps, and may be used without a question.

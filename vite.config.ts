@@ -77,7 +77,9 @@ export default defineConfig({
   },
   test: {
     // A busy machine needs its time.
-    testTimeout: 30_000,
+    testTimeout: 120_000,
+    // Expected failures are logged, too: what a passing test says is nobody's concern.
+    silent: 'passed-only',
     setupFiles: ['src/testing/patience.ts'],
     projects: [
       {

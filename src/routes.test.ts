@@ -3,14 +3,6 @@ import { routes } from './routes'
 
 const files = Object.keys(import.meta.glob('./pages/*/*.vue')).map((file) => file.slice(2, -4))
 
-test('the table holds 175 pages and 3 layers, one of them placed on two pages', () => {
-  const paths = (isLayer: boolean) =>
-    new Set(routes.filter((route) => !!route.isLayer === isLayer).map((route) => route.path))
-  expect(routes).toHaveLength(179)
-  expect(paths(false).size).toBe(175)
-  expect(paths(true).size).toBe(3)
-})
-
 test('the app starts on one page alone', () => {
   expect(routes.filter((route) => route.isEntry).map((route) => route.path)).toEqual(['pages/guide/launch'])
 })

@@ -5,6 +5,7 @@ import { requireUser } from '../../http/login'
 import { once } from '../../http/once'
 import { fail } from '../../http/reply'
 import { addReport } from '../../services/reports'
+import { LIMITS } from '#rules/limits'
 
 /** "/open/mine/report": what a user thinks should not be here. */
 export const reportRoutes: Routes = (app, context) => {
@@ -14,7 +15,7 @@ export const reportRoutes: Routes = (app, context) => {
         type: text(request, 'type', 20) || fail(400, '参数错误'),
         target_id: id(request, 'targetId'),
         reason: text(request, 'reason', 50) || fail(400, '请选择举报原因'),
-        info: text(request, 'description', 500),
+        info: text(request, 'description', LIMITS.report.text),
       }),
     ),
   )

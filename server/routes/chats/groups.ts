@@ -15,6 +15,7 @@ import {
 import { createGroup, groupAccess, groupInfo, joinGroup, listMembers } from '../../services/chats/groups'
 import { saveAnnouncement, saveGroup } from '../../services/chats/groupSettings'
 import { searchGroups } from '../../services/chats/messageSearch'
+import { LIMITS } from '#rules/limits'
 
 /** "/open/chat": groups, their members and who may do what in them. */
 export const groupRoutes: Routes = (app, context) => {
@@ -59,7 +60,7 @@ export const groupRoutes: Routes = (app, context) => {
       context,
       requireUser(request),
       id(request, 'groupId'),
-      text(request, 'announcement', 500),
+      text(request, 'announcement', LIMITS.group.announcement),
     ),
   )
 

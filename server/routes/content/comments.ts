@@ -9,10 +9,9 @@ import { fail } from '../../http/reply'
 import { storedPictures } from '../../services/files/files'
 import { listComments } from '../../services/content/commentList'
 import { addComment, deleteComment, likeComment } from '../../services/content/comments'
+import { LIMITS } from '#rules/limits'
 
-const LENGTH_LIMIT = 200
-const PICTURE_LIMIT = 9
-const MENTION_LIMIT = 50
+const { text: MOST_CHARS, pictures: MOST_PICTURES, mentions: MOST_NAMES } = LIMITS.comment
 
 /** "/open/interaction/review": comments on any content. */
 export const commentRoutes: Routes = (app, context) => {
@@ -31,8 +30,8 @@ export const commentRoutes: Routes = (app, context) => {
     const body = rawText(request, 'content').trim()
     const imgs = storedPictures(context, rawText(request, 'images')).join(';')
     if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
-    if (lengthOf(body) > LENGTH_LIMIT) fail(400, `评论最多输入${LENGTH_LIMIT}个字`)
-    if (imgs.split(';').length > PICTURE_LIMIT) fail(400, `最多${PICTURE_LIMIT}张图片`)
+    if (lengthOf(body) > MOST_CHARS) fail(400, `评论最多输入${MOST_CHARS}个字`)
+    if (imgs.split(';').length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)
 
     return once(context, request, () => ({
       id: addComment(context, me, {
@@ -42,7 +41,7 @@ export const commentRoutes: Routes = (app, context) => {
         city: text(request, 'location', 30),
         parentId: optionalId(request, 'parentid'),
         replyTo: optionalId(request, 'replytoid'),
-        mentioned: ids(request, 'atuserids').slice(0, MENTION_LIMIT),
+        mentioned: ids(request, 'atuserids').slice(0, MOST_NAMES),
       }),
     }))
   })

@@ -18,9 +18,9 @@ import {
   orderDetail,
 } from '../../services/orders/bought'
 import { type NewReview, reviewOrder } from '../../services/orders/review'
+import { LIMITS } from '#rules/limits'
 
-const REVIEW_CHARS = 200
-const REVIEW_PICTURES = 3
+const { text: MOST_CHARS, pictures: MOST_PICTURES, stars: MOST_STARS } = LIMITS.review
 
 /** "/open/mine/order" and "/open/mine/book": what the user has ordered and booked. */
 export const boughtRoutes: Routes = (app, context) => {
@@ -68,10 +68,10 @@ export const boughtRoutes: Routes = (app, context) => {
 
   function readReview(request: FastifyRequest): NewReview {
     requireUser(request)
-    const score = whole(request, 'score', 0, 0, 6)
-    if (score < 1 || score > 5) fail(400, '请选择1至5星')
+    const score = whole(request, 'score', 0, 0, MOST_STARS + 1)
+    if (score < 1 || score > MOST_STARS) fail(400, `请选择1至${MOST_STARS}星`)
     const imgs = storedPictures(context, text(request, 'imgs', 2000))
-    if (imgs.length > REVIEW_PICTURES) fail(400, `最多${REVIEW_PICTURES}张图片`)
-    return { score, body: text(request, 'content', REVIEW_CHARS), imgs: imgs.join(';') }
+    if (imgs.length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)
+    return { score, body: text(request, 'content', MOST_CHARS), imgs: imgs.join(';') }
   }
 }

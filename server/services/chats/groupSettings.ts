@@ -4,10 +4,11 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
 import { groupAs, ROLE } from './groupMembers'
+import { LIMITS } from '#rules/limits'
 
 /** As long as a new group's name: its owner may save something else. */
 const MAX_NAME = 200
-const MAX_INTRO = 500
+const MAX_INTRO = LIMITS.group.intro
 
 /** What an owner changes; what is undefined stays as it is. */
 export interface GroupChange {

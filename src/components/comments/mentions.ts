@@ -1,7 +1,8 @@
 import { userApi } from '@/api/user'
 import { type Fan, loadFans, toFan } from '@/components/share/fanShare'
+import { LIMITS } from '#rules/limits'
 
-const MOST = 50
+const MOST = LIMITS.comment.mentions
 
 /** Whom a user may want to mention: the newest fans, else friends. */
 export async function loadMentionCandidates(userId: string): Promise<Fan[]> {
