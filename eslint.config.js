@@ -120,12 +120,45 @@ export default tseslint.config(
   },
   {
     files: source,
+    ignores: ['src/platform/elements/lateComponent.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          name: 'vue',
+          importNames: ['defineAsyncComponent'],
+          message: 'It never loads again what was lost: take `lateComponent` or `latePart`.',
+        },
+      ],
+    },
+  },
+  {
+    files: source,
     ignores: ['src/platform/**', 'src/testing/**', '**/*.test.ts'],
     rules: {
       'no-restricted-globals': [
         'error',
         ...newGlobals,
         ...BROWSER_GLOBALS.map((name) => ({ name, message: 'Browser services belong to src/platform.' })),
+      ],
+    },
+  },
+  {
+    // What the server dates, such as a ticket, is compared with the server's time. A pause is measured by any clock.
+    files: source,
+    ignores: ['src/platform/**', 'src/testing/**', '**/*.test.ts'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: "NewExpression[callee.name='Date'][arguments.length=0]",
+          message: "The phone's clock may be wrong: take `serverDate()`.",
+        },
+        {
+          selector:
+            "Program:has(ImportDeclaration[source.value=/date$/]) CallExpression[callee.object.name='Date'][callee.property.name='now']",
+          message: "The phone's clock may be wrong: compare with `serverNow()`.",
+        },
       ],
     },
   },

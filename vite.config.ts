@@ -4,6 +4,7 @@ import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { appWorker } from './scripts/appWorker.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
+import { lostFiles } from './scripts/lostFiles.ts'
 import { picturesAtStart } from './scripts/pictures/atStart.ts'
 import { picturesPlugin } from './scripts/pictures/plugin.ts'
 
@@ -64,6 +65,7 @@ export default defineConfig({
     picturesPlugin(),
     picturesAtStart(),
     eagerStart,
+    lostFiles(),
     contentPolicy(),
     appWorker(),
   ],

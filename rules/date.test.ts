@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { formatDateRange, isDayOver, parseDate, parseMoment, toTimestamp } from './date'
 
 const instant = Date.UTC(2024, 4, 1, 10)
@@ -47,8 +47,7 @@ test.each([
   ['待定', false],
   [undefined, false],
 ])('on the first of January in China, %s is over: %s', (day, isOver) => {
-  vi.setSystemTime(new Date('2027-01-01T00:00:00+08:00'))
-  expect(isDayOver(day)).toBe(isOver)
+  expect(isDayOver(day, Date.parse('2027-01-01T00:00:00+08:00'))).toBe(isOver)
 })
 
 test('a date comes back as it is', () => {

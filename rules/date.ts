@@ -67,8 +67,9 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
 
-/** Whether a day, "2026-03-05", has ended in China. One that cannot be read has not. */
-export const isDayOver = (day = ''): boolean => parseMoment(day).getTime() + DAY_MS <= Date.now()
+/** Whether a day, "2026-03-05", has ended in China at this moment. One that cannot be read has not. */
+export const isDayOver = (day: string | undefined, now: number): boolean =>
+  parseMoment(day).getTime() + DAY_MS <= now
 
 /** How long ago `date` was, when that is less than so many days. The future is now. */
 export function timeAgo(date: Date, now: number, days: number): string | undefined {

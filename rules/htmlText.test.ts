@@ -6,6 +6,10 @@ test.each([
   ['<div><b>粗</b>体</div>', ['粗体']],
   ['3 < 5 > 2 &amp; &lt;b&gt;', ['3 < 5 > 2 & <b>']],
   ['<p> </p><p>&nbsp;</p>', []],
+  [
+    '<p>联系 Anna <anna@firm.com> <https://firm.com/></p><o:p></o:p>',
+    ['联系 Anna <anna@firm.com> <https://firm.com/>'],
+  ],
   [null, []],
 ])('%s reads %j', (html, lines) => {
   expect(htmlToParagraphs(html)).toEqual(lines)

@@ -1,7 +1,7 @@
 import { decodeEntities } from './htmlEntities'
 
-/** A letter, "/" or "!" must follow: "3 < 5 > 2" holds no tag. */
-const TAG = /<[a-z/!][^>]*>/gi
+/** A name or "!" must follow: neither "3 < 5 > 2" nor "<anna@firm.com>" holds a tag. */
+const TAG = /<(?:!|\/?[a-z][\w:-]*(?=\s|\/?>))[^>]*>/gi
 const LINE_START = /<(br|p)(\s[^>]*|\/)?>/gi
 
 const LINE_BREAK = /<br(\s[^>]*|\/)?>/gi

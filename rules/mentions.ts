@@ -1,8 +1,20 @@
 /** "#展台设计#" in a text leads to a topic. */
 export const TOPIC = /#([^#\r\n]{1,30})#/g
 
-/** "@小舟" leads to a user. */
-export const USER = /@([\w\u4e00-\u9fa5·\-.．]{1,30})/g
+/** "@小舟" leads to a user, an address such as "li@firm.com" to none. */
+export const USER = /@(?<!\w@(?=[\w-]+\.\w))([\w\u4e00-\u9fa5·\-.．]{1,30})/g
+
+/** Where a name may end: no letter follows, not even behind a point, as in an address. */
+const NAME_END = /(?<=\S)(?![·\-.．]*[\p{L}\p{N}_])/gu
+
+/**
+ * The names that each "@" of a text may begin, the longest first: names hold blanks and emoji, and nothing tells where
+ * one ends. "@Anna Li 来了" may call "Anna Li 来了", "Anna Li" or "Anna".
+ */
+export const calledNames = (text: string): string[][] =>
+  [...text.matchAll(/@([^@\r\n]{1,30})/gu)].map(([, after]) =>
+    [...after.matchAll(NAME_END)].map(({ index }) => after.slice(0, index)).reverse(),
+  )
 
 /** The names that a pattern finds, each once. */
 export const namesIn = (text: string, pattern: typeof TOPIC): string[] => [

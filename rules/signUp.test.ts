@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { closedText, placesLeft } from './signUp'
 
 test.each([
@@ -9,6 +9,6 @@ test.each([
   { activity: { deadline: '2026-03-10 12:00' }, left: 99, closed: '报名已截止' },
   { activity: { deadline: '2026-03-10 12:01' }, left: 99, closed: '' },
 ])('$activity takes $left people, and says "$closed"', ({ activity, left, closed }) => {
-  vi.setSystemTime(new Date('2026-03-10T12:00:00+08:00')) // noon in China, wherever the phone is
-  expect([placesLeft(activity), closedText(activity)]).toEqual([left, closed])
+  const now = Date.parse('2026-03-10T12:00:00+08:00') // noon in China, wherever the phone is
+  expect([placesLeft(activity), closedText(activity, now)]).toEqual([left, closed])
 })

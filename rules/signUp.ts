@@ -32,9 +32,9 @@ interface Places {
 }
 
 /** Why nobody can sign up any more; "" as long as one can. */
-export function closedText(activity: Places): string {
+export function closedText(activity: Places, now: number): string {
   if (placesLeft(activity) <= 0) return '名额已满'
-  return parseMoment(activity.deadline).getTime() <= Date.now() ? '报名已截止' : ''
+  return parseMoment(activity.deadline).getTime() <= now ? '报名已截止' : ''
 }
 
 /** How many can come together. */

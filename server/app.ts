@@ -156,7 +156,11 @@ function protectReplies(app: FastifyInstance): void {
 /** Lets an app from another origin read the replies; its browser asks first whether it may send a login. */
 function admitApp(app: FastifyInstance, origin: string): void {
   app.addHook('onRequest', async (request, reply) => {
-    reply.headers({ 'access-control-allow-origin': origin, 'access-control-allow-credentials': 'true' })
+    reply.headers({
+      'access-control-allow-origin': origin,
+      'access-control-allow-credentials': 'true',
+      'access-control-expose-headers': 'date',
+    })
     if (request.method !== 'OPTIONS') return
     return reply
       .headers({

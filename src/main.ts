@@ -14,6 +14,7 @@ import { logger } from './utils/logger'
 import { answerLoginGuard } from './utils/login/loginGuard'
 import { networkState } from './utils/offline/networkState'
 import { pageBehaviour } from './utils/page/pageBehaviour'
+import { followOtherWindows } from './utils/login/run'
 import { textOfDrafts } from './utils/login/userData'
 
 const SPLASH_LIMITS_MS = [6000, 12000, 18000]
@@ -26,6 +27,8 @@ onUnhandledRejection((reason) => {
 
 networkState.initNet()
 imgCache.initImageCache()
+void files.forgetLost().catch(() => {}) // without a folder there are no files to forget
+followOtherWindows()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
 })

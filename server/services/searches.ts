@@ -1,14 +1,21 @@
 import type { Context } from '../context'
+import { findsPosts } from './content/search'
 
 /** A word that fewer people have searched for is their own business. */
 const MANY_PEOPLE = 3
 
+/** Of so many words those are offered that find something. */
+const MOST_HOT = 50
+
 /** What most people have searched for in the last weeks. */
-export const hotWords = ({ db }: Context, limit: number): string[] =>
-  db.column<string>(
-    `SELECT word FROM search_words WHERE people >= ${MANY_PEOPLE} ORDER BY heat DESC LIMIT ?`,
-    limit,
+export function hotWords(context: Context, limit: number): string[] {
+  const words = context.db.column<string>(
+    `SELECT word FROM search_words WHERE people >= ${MANY_PEOPLE} ORDER BY heat DESC LIMIT ${MOST_HOT}`,
   )
+  const found: string[] = []
+  for (const word of words) if (found.length < limit && findsPosts(context, word)) found.push(word)
+  return found
+}
 
 /** The user's own words, the latest first. */
 export const searchHistory = ({ db }: Context, me: number, limit: number): string[] =>

@@ -29,6 +29,7 @@ beforeAll(() => {
     isEntry: !index,
     load: async () => ({ default: page }),
   }))
+  routes.push({ path: 'pages/mine/mine', title: '', isEntry: false, load: () => new Promise(() => {}) })
   navigation
     .startApp({ render: () => h(navigation.PageStack) }, routes)
     .mount(document.body.appendChild(document.createElement('div')))
@@ -58,6 +59,17 @@ test('tabs take the place of all pages, the publish page lies above them, and ho
   tap('首页')
   await vi.waitFor(() => expect(openPages()).toEqual([HOME]))
   expect(navigation.pages()[0]).toBe(home)
+})
+
+test('of two tabs the one tapped last opens, also when the first one never loads', async () => {
+  logIn()
+  tap('我的')
+  tap('展会')
+  await vi.waitFor(() => expect(openPages()).toEqual(['/pages/durad/zhan_today']))
+  tap('我的')
+  tap('展会')
+  await navigation.push(HOME)
+  expect(openPages()).toEqual(['/pages/durad/zhan_today', HOME])
 })
 
 test('a guest is asked to log in for the personal entries', () => {

@@ -7,14 +7,18 @@ import * as documents from './worker/documents'
 
 const DAY_MS = 24 * 3600 * 1000
 
+const UPDATES = '_doc/update/'
+
 /** Made on the way to something else: photos before their upload, crops, update packages. */
 const TEMPORARY = /^_doc\/(tmp\/|update\/|upload\/|upload_|crop_|cover_).*?(\d{13})/
+
+const MARK = 'file:'
 
 /**
  * A stored mark for each file in the document folder: `exists` answers at once, at no cost for the start.
  * (Asking the folder itself takes longer than drawing the first page.)
  */
-const mark = (path: string): string => `file:${path}`
+const mark = (path: string): string => MARK + path
 
 /** Files that live until the app ends, by their `blob:` address. */
 const passing = new Map<string, File>()
@@ -100,12 +104,36 @@ export function exists(path: string): boolean {
   return passing.has(path) || storage.get(mark(path)) !== null
 }
 
+const markedFiles = (): string[] =>
+  storage
+    .keys()
+    .filter((key) => key.startsWith(MARK))
+    .map((key) => key.slice(MARK.length))
+
+/** Browsers clear away files to make room, and leave the marks of those: from now on `exists` knows. */
+export async function forgetLost(): Promise<void> {
+  const marked = markedFiles() // before the folder is read: a file that is just being written is in neither
+  if (!marked.length) return
+
+  const present = new Set(await documents.paths())
+  for (const path of marked) if (!present.has(path)) storage.remove(mark(path))
+}
+
+/** Removes the temporary files of whoever leaves, except those whose path stands in the text `named`. */
+export async function removeTemporary(named: string): Promise<void> {
+  const isLeft = (path: string) => TEMPORARY.test(path) && !path.startsWith(UPDATES) && !named.includes(path)
+  // The marks go at once. Should the app end now, its next start removes the files.
+  for (const path of markedFiles().filter(isLeft)) storage.remove(mark(path))
+  await removeOldTemporary(named)
+}
+
 /** Removes temporary files older than a day, except those whose path stands in the text `named`. */
 export async function removeOldTemporary(named: string): Promise<void> {
   const all = await documents.paths().catch(() => []) // a browser without a document folder
   const old = all.filter((path) => {
     const [, , madeAt] = TEMPORARY.exec(path) ?? []
-    return madeAt && Date.now() - Number(madeAt) > DAY_MS && !named.includes(path)
+    if (!madeAt) return false
+    return !exists(path) || (Date.now() - Number(madeAt) > DAY_MS && !named.includes(path))
   })
   await Promise.all(old.map(remove))
 }

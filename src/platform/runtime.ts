@@ -46,9 +46,9 @@ export function confirmStart(): void {
   navigator.serviceWorker?.controller?.postMessage('shown')
 }
 
-/** Starts the app anew from its first page, not from the one on screen. */
-export function restart(): void {
-  history.replaceState(history.state, '', location.pathname + location.search)
+/** Starts the app anew from its first page, not from the one on screen, and opens `page` above it. */
+export function restart(page = ''): void {
+  history.replaceState(history.state, '', location.pathname + location.search + (page && `#${page}`))
   location.reload()
 }
 

@@ -36,6 +36,13 @@ export function remove(key: string): void {
   store().removeItem(PREFIX + key)
 }
 
+/** Calls `listener` when another window of the app has changed what stands under `key`. */
+export function onChange(key: string, listener: () => void): void {
+  window.addEventListener('storage', (change) => {
+    if (change.key === PREFIX + key || change.key === null) listener() // null: everything has gone
+  })
+}
+
 export function clear(): void {
   keys().forEach(remove)
 }

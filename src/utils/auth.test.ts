@@ -45,11 +45,11 @@ function useApp(owner: string): void {
   storage.set(DRAFT + owner, { title: '草稿' })
 }
 
-/** What is left of it, apart from consent. */
+/** What is left of it, apart from consent, and from whose session it was that has ended by itself. */
 const kept = () =>
   storage
     .keys()
-    .filter((key) => !key.startsWith('privacy_'))
+    .filter((key) => !key.startsWith('privacy_') && key !== 'session_ended_of')
     .sort()
 
 test.each([

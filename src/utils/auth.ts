@@ -8,7 +8,7 @@ import { privacy } from './privacy'
 import { type ApiError, http, onLoginMissing } from './request'
 import * as session from './login/session'
 import { type LoggedInUser } from './login/session'
-import { clearUserData, isDraftOf } from './login/userData'
+import { clearUserData, removeUserFiles } from './login/userData'
 
 export { type LoggedInUser } from './login/session'
 
@@ -20,7 +20,10 @@ let pendingCheck: Promise<LoggedInUser | null> | null = null
 let leavingToken: string | null = null
 let openingLogin = false
 
-onLoginMissing({ openLoginPage: () => void redirectToLogin(), endSession: () => endSession(() => true) })
+onLoginMissing({
+  openLoginPage: () => void redirectToLogin(),
+  endSession: () => endSession({ byItself: true }),
+})
 
 /**
  * Signs a user in. Without a token in the login reply, the one from the reply's header stands. What the
@@ -30,7 +33,8 @@ function beginSession(token: string | undefined, user: LoggedInUser): void {
   const id = session.userIdOf(user)
   if (!id || id !== session.currentUserId()) {
     events.emit('bz:logout')
-    clearUserData((key) => isDraftOf(id, key))
+    clearUserData(id)
+    removeUserFiles()
   }
   pendingCheck = null
   if (token) session.setToken(token)
@@ -74,15 +78,20 @@ async function askForUser(isWanted: () => boolean): Promise<LoggedInUser | null>
   return null
 }
 
-/** Removes the session and all that the device keeps for its user. */
-function clearLocalAuth(keepsDraft = (_key: string) => false): void {
+/**
+ * Removes the session and all that the device keeps for its user. One that has ended by itself leaves what he was
+ * writing: the form may still be open, and only its owner sees it.
+ */
+function clearLocalAuth({ byItself = false } = {}): void {
   pendingCheck = null
+  const keptUser = byItself ? session.keptUser() : ''
   try {
-    session.removeSession()
+    session.removeSession({ byItself })
   } catch (error) {
     logger.warn('[auth] 本地登录信息清除失败', error)
   }
-  clearUserData(keepsDraft)
+  clearUserData(keptUser)
+  if (!byItself) removeUserFiles()
 }
 
 function clearSessionCookie(): void {
@@ -99,17 +108,16 @@ function dropLocalSession(): void {
 
 /** Ends the session here and on the server, without waiting for it. Where to go next is the caller's choice. */
 function logout(): void {
-  endSession(() => false)
+  endSession({ byItself: false })
 }
 
-/** A session that ended by itself leaves the drafts: a form may still be open, and only its owner sees them. */
-function endSession(keepsDraft: (key: string) => boolean): void {
+function endSession(how: { byItself: boolean }): void {
   events.emit('bz:logout')
   const token = session.getToken()
   const isTold = leavingToken !== null && (token === leavingToken || !token)
   if (!isTold) void tellServer(token) // sent with the token, which goes in the next line
 
-  clearLocalAuth(keepsDraft)
+  clearLocalAuth(how)
   clearSessionCookie()
   logger.log('[auth] 已退出登录')
 }

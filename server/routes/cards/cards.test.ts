@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { addMark, type NewUser } from '../../db/seed/insert'
+import { addContent, addMark, type NewUser } from '../../db/seed/insert'
+import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
 
 const LIST = '/open/mine/card/match/list'
@@ -91,11 +92,11 @@ test('the eleventh match of a day is refused; who finds nobody loses none', asyn
 })
 
 test('what somebody prefers comes first', async () => {
-  const { context, user } = await startServer()
+  const { context, user, clock } = await startServer()
   const me = user({
     ...FAIR,
     industry: '家居',
-    card: { identities: ['展商'], priority: { sameIndustry: true } },
+    card: { identities: ['展商'], priority: { sameIndustry: true, sameExhibition: true } },
   })
   for (let i = 0; i < 5; i++) user(FAIR)
   const exhibitor = user(FAIR)
@@ -107,7 +108,11 @@ test('what somebody prefers comes first', async () => {
     created_at: 1,
   })
   const colleague = user({ ...FAIR, industry: '家居' })
-  expect(await matchesOf(me, 2)).toEqual([exhibitor.id, colleague.id])
+  const visitor = user(FAIR)
+  const lastDay = clock.now - DAY / 2 // it began at midnight
+  const exhibition = addContent(context, { kind: KIND.exhibition, user_id: exhibitor.id, end_at: lastDay })
+  for (const { id } of [me, visitor]) addMark(context, id, 'collect', exhibition)
+  expect(await matchesOf(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])
 })
 
 test('no stranger gets a field that is hidden, whatever reply brings it', async () => {

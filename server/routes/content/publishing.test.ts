@@ -60,13 +60,17 @@ test('a text joins the topics that it names, and tells once those of its fans wh
   const { context, guest, user, author, reader, save } = await startWithAuthor()
   const stranger = user({ nickname: '陈安' })
   addMark(context, reader.id, 'follow', author.id)
-  const content = '<p>和@陈安 看#新材料#</p>'
+  const named = user({ nickname: 'Anna Li 🌟' })
+  const other = user({ nickname: 'Anna' })
+  for (const fan of [named, other]) addMark(context, fan.id, 'follow', author.id)
+  const content = '<p>和@陈安 还有@Anna Li 🌟 看#新材料#，写给li@firm.com</p>'
   const { data: lordid } = await save({ content })
   await save({ lordid, content })
 
   const notices = async (who: TestUser) => (await who.get('/open/message/comment')).data
   expect(await notices(reader)).toMatchObject([{ type: 7, link: `/pages/info/info?id=${lordid}` }])
-  expect(await notices(stranger)).toEqual([])
+  expect(await notices(named)).toHaveLength(1)
+  for (const nobody of [stranger, other]) expect(await notices(nobody)).toEqual([])
 
   const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '新材料' })).data
   const [{ talkid }] = await topics()

@@ -67,16 +67,18 @@ test('a word is found in titles first, then in texts; hidden posts, other kinds 
   expect(await find('夏天')).toEqual([])
 })
 
-test('a search is remembered once, until it is cleared; only what several people look for is hot', async () => {
-  const { guest, user, app } = await startServer()
+test('a search is remembered once, until it is cleared; only what several people look for and find is hot', async () => {
+  const { guest, user, app, context } = await startServer()
   const people = [user(), user(), user()]
   const [me] = people
-  for (const { get } of people) await get('/open/api/search', { keyword: '照明展' })
+  addContent(context, { kind: KIND.picturePost, user_id: me.id, title: '照明展第一天' })
+  for (const keyword of ['照明展', '这里没有', '"'])
+    for (const { get } of people) await get('/open/api/search', { keyword })
   for (const keyword of ['我的邻居', '照明展', '我的邻居']) await me.get('/open/api/search', { keyword })
   await me.get('/open/api/search', { keyword: '咖啡', page: 2 })
 
   const history = async () => (await me.get('/open/api/search/history')).data
-  expect((await history()).sort()).toEqual(['我的邻居', '照明展'])
+  expect((await history()).sort()).toEqual(['"', '我的邻居', '照明展', '这里没有'])
   expect((await guest.get('/open/api/search/hot')).data).toEqual(['照明展'])
 
   await app.inject({
@@ -101,9 +103,11 @@ test('an exhibition is also found by what it is and where it is, a post only by 
   const words = ['展会', '上海', '上海 照明', '东岸会展', '展会上海']
   expect(await Promise.all(words.map(count))).toEqual([1, 1, 1, 1, 0])
 
-  addContent(context, { kind: KIND.exhibition, title: '去年的照明', end_at: clock.now - 1, ...place })
+  const today = clock.now - 12 * 3_600_000
+  addContent(context, { kind: KIND.exhibition, title: '去年的照明', end_at: today - 1, ...place })
+  addContent(context, { kind: KIND.exhibition, title: '照明的最后一天', end_at: today, ...place })
   const { list } = (await guest.get('/open/api/search', { keyword: '照明', type: 1 })).data
-  expect(list.map(({ title }: { title: string }) => title)).toEqual(['照明', '去年的照明'])
+  expect(list.map(({ title }: { title: string }) => title)).toEqual(['照明的最后一天', '照明', '去年的照明'])
 })
 
 test('a word of any length finds the text that begins with it, and costs no more than a short one', async () => {

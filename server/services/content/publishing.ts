@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { htmlToText } from '#rules/htmlText'
-import { namesIn, TOPIC, USER } from '#rules/mentions'
+import { typedText } from '#rules/htmlText'
+import { calledNames, namesIn, TOPIC } from '#rules/mentions'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { addNotice, NOTICE } from '../notices'
@@ -133,11 +133,11 @@ function announce(context: Context, me: number, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
-  const text = `${post.title}\n${htmlToText(post.body)}`
+  const text = `${post.title}\n${typedText(post.body)}`
   fileUnderTopics(context, id, namesIn(text, TOPIC).slice(0, MOST_NAMES))
 
   const link = pageOfContent(post)
-  for (const fan of fansNamed(context, me, namesIn(text, USER).slice(0, MOST_NAMES))) {
+  for (const fan of fansCalled(context, me, calledNames(text).slice(0, MOST_NAMES))) {
     const isTold = db.value(
       'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',
       fan,
@@ -171,11 +171,19 @@ function fileUnderTopics({ db }: Context, id: number, names: string[]): void {
     db.run('INSERT OR IGNORE INTO topic_content(topic_id, content_id) VALUES(?, ?)', topic, id)
 }
 
-/** A name that several have means each of them who follows the author: nobody else hears of it. */
-const fansNamed = ({ db }: Context, me: number, names: string[]): number[] =>
-  db.column(
-    `SELECT u.id FROM json_each(:names) name JOIN users u ON u.nickname = name.value OR u.username = name.value
+/**
+ * The author's fans behind each "@", by the longest name that fits. One that several have means each of them; nobody
+ * else hears of it.
+ */
+function fansCalled({ db }: Context, me: number, calls: string[][]): Set<number> {
+  const fans = db.all<{ id: number; name: string }>(
+    `SELECT u.id, name.value AS name FROM json_each(:names) name
+     JOIN users u ON u.nickname = name.value OR u.username = name.value
      JOIN marks f ON f.user_id = u.id AND f.kind = 'follow' AND f.target_id = :me
-     WHERE u.deleted_at IS NULL GROUP BY u.id`,
-    { me, names: JSON.stringify(names) },
+     WHERE u.deleted_at IS NULL`,
+    { me, names: JSON.stringify([...new Set(calls.flat())]) },
   )
+  const isFan = (name: string): boolean => fans.some((fan) => fan.name === name)
+  const called = new Set(calls.map((names) => names.find(isFan)))
+  return new Set(fans.filter(({ name }) => called.has(name)).map(({ id }) => id))
+}

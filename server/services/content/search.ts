@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { type Page, type Paging } from '../../http/paging'
+import { dayStart } from '../../http/time'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
@@ -41,8 +42,18 @@ export function searchContent(
   return { ...page, list: records(context, list) }
 }
 
+const wordsIn = (keyword: string): string[] => keyword.split(/\s+/).filter(Boolean)
+
+/** Whether the search's first tab shows anything to everybody. */
+export const findsPosts = ({ db }: Context, keyword: string): boolean =>
+  db.value(
+    `SELECT 1 FROM content_words JOIN content ON id = content_words.rowid
+     WHERE content_words MATCH ? AND power = 0 LIMIT 1`,
+    contentPhrase(wordsIn(keyword), POSTS, ['title', 'body']),
+  ) === 1
+
 function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): number[] {
-  const words = keyword.split(/\s+/).filter(Boolean)
+  const words = wordsIn(keyword)
   if (!words.length) return []
 
   const find = (...parts: ('title' | 'body')[]): number[] =>
@@ -53,13 +64,14 @@ function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): numb
   return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MOST_FOUND)
 }
 
-/** What is over is of little use to somebody who wants to go there. */
+/** What is over is of little use to somebody who wants to go there. Only activities end at an hour, others with their day. */
 function overLast({ db, now }: Context, ids: number[]): number[] {
   const over = new Set(
-    db.column('SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids)) AND end_at < :now', {
-      ids: JSON.stringify(ids),
-      now: now(),
-    }),
+    db.column(
+      `SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids))
+         AND end_at < CASE kind WHEN ${KIND.activity} THEN :now ELSE :today END`,
+      { ids: JSON.stringify(ids), now: now(), today: dayStart(now()) },
+    ),
   )
   return [...ids.filter((id) => !over.has(id)), ...ids.filter((id) => over.has(id))]
 }

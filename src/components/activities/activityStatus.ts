@@ -1,4 +1,5 @@
 import { parseMoment } from '#rules/date'
+import { serverNow } from '@/utils/serverTime'
 
 export interface ActivityStatus {
   type: 'recruiting' | 'ongoing' | 'ended' | ''
@@ -9,7 +10,7 @@ export interface ActivityStatus {
 /** Whether an activity has begun, and whether it is over. */
 export function getActivityStatus(startTime?: string, endTime?: string): ActivityStatus {
   const [start, end] = [parseMoment(startTime).getTime(), parseMoment(endTime).getTime()]
-  const now = Date.now()
+  const now = serverNow()
   if (isNaN(start) || isNaN(end)) return { type: '', label: '' }
   if (now < start) return { type: 'recruiting', label: '报名中' }
   return now <= end ? { type: 'ongoing', label: '进行中' } : { type: 'ended', label: '已结束' }

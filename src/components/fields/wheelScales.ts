@@ -1,5 +1,6 @@
 import type { Wheel } from '@/platform/elements/WheelPicker.vue'
 import { pageTime } from '#rules/activityTime'
+import { serverDate } from '@/utils/serverTime'
 
 /** The chosen row of each wheel. */
 export type WheelRows = readonly number[]
@@ -28,7 +29,7 @@ export function timeText(date: Date): string {
 }
 
 /** Year, month and day. The days follow the year and the month that are chosen. */
-export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = new Date().getFullYear()): WheelScale {
+export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().getFullYear()): WheelScale {
   const years = count(yearsBack + 1 + yearsAhead, thisYear - yearsBack)
   const daysIn = ([year, month]: WheelRows): number => new Date(years[year]!, month! + 1, 0).getDate()
   return {
@@ -48,7 +49,7 @@ export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = new Date().ge
 }
 
 /** Day, hour and minute, from so many days after today on. */
-export function timeScale(daysAhead = 0, now = new Date(), shownDays = 90): WheelScale {
+export function timeScale(daysAhead = 0, now = serverDate(), shownDays = 90): WheelScale {
   const dates = count(shownDays - daysAhead, daysAhead).map((days) =>
     dayText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)),
   )

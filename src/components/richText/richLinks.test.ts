@@ -10,11 +10,12 @@ beforeEach(() => void push.mockClear())
 
 test.each([
   ['去#展会攻略#看看@小王', 'text:去 topic:展会攻略 text:看看 user:小王'],
-  ['<p>#布展 @小王#</p>', 'topic:布展 @小王'],
+  ['#布展 @小王#', 'topic:布展 @小王'],
+  ['联系 Anna <anna@firm.com>', 'text:联系 Anna <anna@firm.com>'],
   ['# # 和 #没完', 'text:# # 和 #没完'],
   [`#${'长'.repeat(31)}#`, `text:#${'长'.repeat(31)}#`],
   ['@Ann-Li. 到了', 'user:Ann-Li. text: 到了'],
-  [null, ''],
+  ['', ''],
 ])('%s has the parts "%s"', (text, parts) => {
   expect(
     parseSegments(text)
@@ -64,6 +65,18 @@ test.each([
   fakeServer(() => ok({ list: users }))
   expect(await openUserByNickname(name)).toBe(true)
   expect(push).toHaveBeenCalledWith(`/pages/user/user?userId=${opened}`)
+})
+
+test('a name that goes on behind its link opens whom it means', async () => {
+  fakeServer(() =>
+    ok([
+      { userId: 6, nickname: 'Anna' },
+      { userId: 7, nickname: 'Anna Li' },
+    ]),
+  )
+  const [{ value, names }] = parseSegments('@Anna Li 来了')
+  await openUserByNickname(value, names)
+  expect(push).toHaveBeenCalledExactlyOnceWith('/pages/user/user?userId=7')
 })
 
 test('who taps another link, or has left the page, is led nowhere by the first one', async () => {

@@ -4,8 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { topicUrl, userUrl } from '@/utils/page/open'
-import { htmlToText } from '#rules/htmlText'
-import { TOPIC, USER } from '#rules/mentions'
+import { calledNames, TOPIC, USER } from '#rules/mentions'
 
 export interface Segment {
   type: 'text' | 'topic' | 'user'
@@ -13,6 +12,8 @@ export interface Segment {
   text: string
   /** The name alone. */
   value: string
+  /** A user's name may go on behind the link: all that it may be, the longest first. */
+  names?: string[]
 }
 
 interface FoundTopic {
@@ -30,13 +31,14 @@ interface FoundUser {
   name?: string
 }
 
+const NAME_CHARS = 31
+
 /** Mentions hold names only; what a name stands for is looked up once. */
 const knownTopics = new Map<string, FoundTopic>()
 const knownUsers = new Map<string, Id>()
 
-/** Takes a text apart into plain pieces, #topics# and @users. A mention inside another one is part of it. */
-export function parseSegments(html: unknown): Segment[] {
-  const text = htmlToText(html)
+/** Takes a plain text apart into pieces, #topics# and @users. A mention inside another one is part of it. */
+export function parseSegments(text: string): Segment[] {
   const links = [...findLinks(text, TOPIC, 'topic'), ...findLinks(text, USER, 'user')]
   links.sort((a, b) => a.start - b.start)
 
@@ -58,7 +60,13 @@ export function parseSegments(html: unknown): Segment[] {
 
 function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segment & { start: number })[] {
   return [...text.matchAll(pattern)]
-    .map((match) => ({ type, text: match[0], value: match[1].trim(), start: match.index }))
+    .map((match) => ({
+      type,
+      text: match[0],
+      value: match[1].trim(),
+      start: match.index,
+      ...(type === 'user' && { names: calledNames(text.slice(match.index, match.index + NAME_CHARS))[0] }),
+    }))
     .filter(({ value }) => value)
 }
 
@@ -101,13 +109,13 @@ async function findTopic(name: string): Promise<FoundTopic | undefined> {
 }
 
 /** Resolves with whether the user's page has opened; the user knows why not. */
-export async function openUserByNickname(nickname: string): Promise<boolean> {
+export async function openUserByNickname(nickname: string, names = [nickname]): Promise<boolean> {
   const name = nickname.trim()
   if (!name) return false
 
   const isAwaited = noteTap()
   try {
-    const id = knownUsers.get(name) ?? (await findUser(name))
+    const id = knownUsers.get(names[0]) ?? (await findUser(name, names))
     if (!isAwaited()) return false
     if (id) return await navigation.push(userUrl(id))
     dialogs.toast('未找到该用户')
@@ -118,11 +126,12 @@ export async function openUserByNickname(nickname: string): Promise<boolean> {
   return false
 }
 
-async function findUser(name: string): Promise<Id | undefined> {
+async function findUser(name: string, names: string[]): Promise<Id | undefined> {
   const users: FoundUser[] = listOf((await searchApi.findUsers(name)).data)
-  const user = users.find((candidate) => nameOf(candidate) === name) ?? longestThatBeginsWith(name, users)
+  const called = names.find((candidate) => users.some((user) => nameOf(user) === candidate))
+  const user = called ? users.find((one) => nameOf(one) === called) : longestThatBeginsWith(name, users)
   const id = user?.userId || user?.userid || user?.addcode
-  if (id) knownUsers.set(name, id)
+  if (id) knownUsers.set(names[0], id)
   return id
 }
 

@@ -1,17 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, held, ok } from '@/testing/fakeServer'
-import {
-  followNews,
-  getFollowLastView,
-  markFollowViewed,
-  noteServerTime,
-  refreshFollowNews,
-  serverNow,
-} from './followFeed'
+import { followNews, getFollowLastView, markFollowViewed, refreshFollowNews } from './followFeed'
 import { setToken, setUserInfo } from '@/utils/login/session'
+import { serverNow } from '@/utils/serverTime'
 
 const DEVICE_NOW = Date.parse('2026-03-10T10:00:00+08:00')
 const SERVER_NOW = DEVICE_NOW + 2 * 3600_000
+
+/** How many posts are new, from a server with a clock of its own. */
+const news = (now: number, count?: number) => ({
+  ...ok({ now, count }),
+  headers: { date: new Date(now).toUTCString() },
+})
 
 beforeEach(() => {
   vi.useFakeTimers({ now: DEVICE_NOW })
@@ -22,7 +22,7 @@ beforeEach(() => {
 })
 
 test('counting begins with the first answer, in the time of the server', async () => {
-  const seen = fakeServer(() => ok({ now: SERVER_NOW, count: 3 }))
+  const seen = fakeServer(() => news(SERVER_NOW, 3))
   await refreshFollowNews()
   expect(followNews.count).toBe(0)
   await refreshFollowNews()
@@ -31,7 +31,7 @@ test('counting begins with the first answer, in the time of the server', async (
 })
 
 test('a last look that lies in the future is set right', async () => {
-  fakeServer(() => ok({ now: DEVICE_NOW - 5000, count: 3 }))
+  fakeServer(() => news(DEVICE_NOW - 5000, 3))
   markFollowViewed(serverNow())
   await refreshFollowNews()
   expect(followNews.count).toBe(0)
@@ -39,7 +39,7 @@ test('a last look that lies in the future is set right', async () => {
 })
 
 test('a look at the feed takes the count away and is noted in the time of the server', async () => {
-  fakeServer(() => ok({ now: SERVER_NOW, count: 3 }))
+  fakeServer(() => news(SERVER_NOW, 3))
   await refreshFollowNews()
   await refreshFollowNews()
   vi.advanceTimersByTime(60_000)
@@ -48,21 +48,14 @@ test('a look at the feed takes the count away and is noted in the time of the se
   expect(getFollowLastView()).toBe(SERVER_NOW + 60_000)
 })
 
-test('the feed tells the time itself where nothing has asked for it before', () => {
-  noteServerTime(SERVER_NOW)
-  vi.advanceTimersByTime(5000)
-  markFollowViewed(serverNow())
-  expect(getFollowLastView()).toBe(SERVER_NOW + 5000)
-})
-
 test('a count that was asked for before the look says nothing any more', async () => {
-  fakeServer(() => ok({ now: SERVER_NOW }))
+  fakeServer(() => news(SERVER_NOW))
   await refreshFollowNews()
-  const late = held<ReturnType<typeof ok>>()
+  const late = held<ReturnType<typeof news>>()
   fakeServer(() => late.reply)
   const asked = refreshFollowNews()
   markFollowViewed(serverNow())
-  late.give(ok({ now: SERVER_NOW, count: 3 }))
+  late.give(news(SERVER_NOW, 3))
   await asked
   expect(followNews.count).toBe(0)
 })

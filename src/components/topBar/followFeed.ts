@@ -7,17 +7,10 @@ import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
 
 const LAST_VIEW_KEY = 'follow_last_view_v1_'
-const CLOCK_KEY = 'follow_badge_clock_v1'
 
 /** In the server's epoch ms. */
 interface FollowLastView {
   at: number
-}
-
-/** The same moment by both clocks, in epoch ms. */
-interface FollowClock {
-  server: number
-  client: number
 }
 
 /** What followed users have posted since the last look at their feed. Every badge shows this one. */
@@ -56,7 +49,6 @@ async function countNews(): Promise<number> {
   const since = getFollowLastView()
   const { data } = await http.get('/open/home/follow/newcount', { since }, { silent: true, background: true })
   const now = countOf(data?.now)
-  noteServerTime(now)
 
   // Without a last look, or with one from the future, counting begins here.
   if (since && (!now || since <= now)) {
@@ -71,24 +63,12 @@ async function countNews(): Promise<number> {
   return 0
 }
 
-/** For replies that tell the server's time, in epoch ms. */
-export function noteServerTime(now: number): void {
-  if (now) save(CLOCK_KEY, { server: now, client: Date.now() })
-}
-
-/** The server's time, also on a device whose clock is wrong. */
-export function serverNow(): number {
-  const clock = storage.get<Partial<FollowClock>>(CLOCK_KEY)
-  const [server, client] = [countOf(clock?.server), countOf(clock?.client)]
-  return server && client ? server + Date.now() - client : Date.now()
-}
-
 function saveLastView(at: number): void {
   const userId = currentUserId()
   if (userId) save(LAST_VIEW_KEY + userId, { at })
 }
 
-function save(key: string, value: FollowLastView | FollowClock): void {
+function save(key: string, value: FollowLastView): void {
   try {
     storage.set(key, value)
   } catch {

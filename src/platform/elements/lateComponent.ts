@@ -1,10 +1,19 @@
-import { type Component, defineComponent, h, shallowRef } from 'vue'
-import { tellNotLoaded } from '../newBuild'
+import {
+  type AsyncComponentLoader,
+  type Component,
+  defineAsyncComponent,
+  defineComponent,
+  h,
+  shallowReactive,
+  shallowRef,
+} from 'vue'
+import { offerNewBuild, tellNotLoaded } from '../newBuild'
 
 /**
- * A layer that opens at a tap, and whose script comes after the page. It is shown by `visible` or `v-if`. When it
- * can't be loaded, it tells the page "cancel" and "update:visible" as if the user had closed it: his next tap loads it
- * again.
+ * A layer that opens at a tap, and whose script comes after the page. Shown by `visible` and placed in `LateLayers`, it
+ * is loaded when the page is idle: an iPhone opens its album only for the tap itself. With `v-if` it is loaded at the
+ * tap. When it can't be loaded, it tells the page "cancel", "close" and "update:visible" as if the user had closed it:
+ * his next tap loads it again.
  */
 export function lateComponent<Layer extends Component>(load: () => Promise<{ default: Layer }>): Layer {
   const loaded = shallowRef<Layer>()
@@ -32,12 +41,14 @@ export function lateComponent<Layer extends Component>(load: () => Promise<{ def
       },
 
       giveUp(): void {
-        const { onCancel, 'onUpdate:visible': update } = this.$attrs as Record<
-          string,
-          (visible?: false) => void
-        >
+        const {
+          onCancel,
+          onClose,
+          'onUpdate:visible': update,
+        } = this.$attrs as Record<string, (visible?: false) => void>
         tellNotLoaded()
         onCancel?.()
+        onClose?.()
         update?.(false)
       },
     },
@@ -50,4 +61,37 @@ export function lateComponent<Layer extends Component>(load: () => Promise<{ def
     },
   })
   return late as unknown as Layer
+}
+
+/** How the script of a late part fares. */
+export interface PartLoading {
+  hasFailed: boolean
+  /** Does nothing unless it has failed. */
+  tryAgain(): void
+}
+
+/** A part that belongs to its page from the beginning, and whose script comes after it. The page offers another try. */
+export function latePart<Part extends Component>(
+  load: () => Promise<{ default: Part }>,
+): [Part, PartLoading] {
+  let loadAgain = () => {}
+  const loading = shallowReactive<PartLoading>({
+    hasFailed: false,
+    tryAgain() {
+      if (!loading.hasFailed) return
+
+      loading.hasFailed = false
+      loadAgain()
+    },
+  })
+
+  const part = defineAsyncComponent({
+    loader: load as AsyncComponentLoader,
+    onError(_error, retry, _fail, tries) {
+      loadAgain = retry
+      loading.hasFailed = true
+      if (tries > 1) void offerNewBuild() // not before somebody needs it
+    },
+  })
+  return [part as unknown as Part, loading]
 }

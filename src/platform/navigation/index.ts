@@ -4,8 +4,10 @@ export { default as PageStack } from './PageStack'
 export {
   back,
   findRoute,
+  forgetUnopened,
   intercept,
   isNotLoaded,
+  loadAhead,
   pages,
   push,
   redirect,

@@ -25,6 +25,7 @@ beforeAll(() => {
       { ...route('named', page({ data: () => ({ pageTitle: '' }) })), title: '展会' },
       route('counted', page({ created })),
       { ...route('layer'), isLayer: true },
+      { ...route('hanging'), load: () => new Promise(() => {}) },
       { ...route('lost'), load: () => Promise.reject(new TypeError('Failed to fetch')) },
       route(
         'broken',
@@ -111,6 +112,21 @@ test('navigations run one after another, in the order of the calls', async () =>
   void navigation.push(at('a'))
   await navigation.back()
   expect(openRoutes()).toEqual(['pages/start', 'pages/b'])
+})
+
+test('a tap on something else does not wait for a page that hangs, which is no failure', async () => {
+  const hanging = [navigation.relaunch(at('hanging')), navigation.push(at('hanging?id=1'))]
+  navigation.forgetUnopened(at('a'))
+  await expect(navigation.push(at('a'))).resolves.toBe(true)
+  await expect(Promise.all(hanging)).resolves.toEqual([false, false])
+  expect(openRoutes()).toEqual(['pages/start', 'pages/a'])
+  expect(failed).not.toHaveBeenCalled()
+})
+
+test('a second tap on the same thing does not begin anew', async () => {
+  const opened = navigation.push(at('counted'))
+  navigation.forgetUnopened(at('counted'))
+  await expect(opened).resolves.toBe(true)
 })
 
 test('a page may take the place of several', async () => {

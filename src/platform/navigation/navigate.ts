@@ -1,11 +1,12 @@
 import type { Component } from 'vue'
 import { PlatformError } from '../errors'
 import { offerNewBuild } from '../newBuild'
+import { whenIdle } from '../idle'
 import { handleSystemBack } from '../systemBack'
 import { parseAddress } from './address'
 import { createPage, type PushOptions, runHook } from './page'
 import { place, stack, uncover } from './stack'
-import type { NavigationKind, PageHandle, PageUrl, RouteRecord } from './types'
+import type { NavigationKind, PageHandle, PagePath, PageUrl, RouteRecord } from './types'
 
 const LOAD_TIMEOUT_MS = 20_000
 const NOT_LOADED = 'page not loaded'
@@ -25,6 +26,8 @@ let queue: Promise<unknown> = Promise.resolve()
 let waiting = 0
 /** The last navigation asked for, when it opens a page and has not ended. */
 let opening: { kind: NavigationKind; url: string; opened: Promise<boolean> } | null = null
+/** Pages asked for that have not opened yet. */
+const unopened = new Set<{ url: string; forget(): void }>()
 
 /** Makes pages reachable; nothing else opens. */
 export function register(records: RouteRecord[]): void {
@@ -44,7 +47,7 @@ export function toPageUrl(text: string): PageUrl | undefined {
 }
 
 /**
- * Opens a page above the others. True once it is shown, false when an interceptor has dropped the
+ * Opens a page above the others. True once it is shown, false when an interceptor or a later tap has dropped the
  * navigation; rejects when the page can't be opened.
  */
 export function push(url: PageUrl, options?: PushOptions): Promise<boolean> {
@@ -59,6 +62,19 @@ export function redirect(url: PageUrl, replaced = 1): Promise<boolean> {
 /** Closes every page and opens one; settles as `push` does. */
 export function relaunch(url: PageUrl): Promise<boolean> {
   return navigate('relaunch', url)
+}
+
+/** For a tap on something else: pages that still load don't come any more, apart from the one at `url`. */
+export function forgetUnopened(url?: PageUrl): void {
+  for (const page of unopened) if (page.url !== url) page.forget()
+}
+
+/** Loads the file of a page that a tap will open, as soon as there is time: some things open for the tap alone. */
+export async function loadAhead(path: PagePath): Promise<void> {
+  await whenIdle()
+  await findRoute(path)!
+    .load()
+    .catch(() => {}) // the tap tries again
 }
 
 /** Closes the top pages, never the lowest one; rejects when nothing lies below. */
@@ -126,13 +142,18 @@ async function navigate(
   // and its first page ask for the consent page.
   if (opening?.kind === kind && opening.url === url) return opening.opened
 
-  const opened = enqueue(() => open(kind, url, options, replaced))
+  const page = { url, forget: () => {} }
+  const forgotten = new Promise<null>((resolve) => (page.forget = () => resolve(null)))
+  unopened.add(page)
+  const opened = enqueue(() => open(kind, url, options, replaced, forgotten))
   opening = { kind, url, opened }
   try {
     return await opened
   } catch (error) {
     concerned.forEach(({ failed }) => failed?.(url))
     throw error
+  } finally {
+    unopened.delete(page)
   }
 }
 
@@ -153,11 +174,15 @@ async function open(
   url: PageUrl,
   options: PushOptions,
   replaced: number,
+  forgotten: Promise<null>,
 ): Promise<boolean> {
   const record = findRoute(url)
   if (!record) throw new PlatformError(kind, 'page not found')
 
-  const page = createPage(url, record, await load(kind, record), options)
+  const view = await Promise.race([forgotten, load(kind, record)])
+  if (!view) return false
+
+  const page = createPage(url, record, view, options)
   const from = { push: stack.length, redirect: Math.max(0, stack.length - replaced), relaunch: 0 }[kind]
   await place(page, from)
   if (page.vm?.$.isMounted) return true

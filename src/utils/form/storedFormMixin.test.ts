@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
+import { shownToast } from '@/testing/shown'
 import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
 import { storedFormMixin } from './storedFormMixin'
 
@@ -93,21 +94,26 @@ test('the same address opened again, as after a login, gives them back as they w
   expect((await open(undefined, ['title'], '/form?title=丙')).title).toBe('')
 })
 
-test('photos that have gone from the device are left out, uploaded ones stay', async () => {
+test('photos that have gone from the device are left out, and the user knows; uploaded ones stay', async () => {
   const kept = await files.keep(new Blob(['x']), 'a.jpg')
   const uploaded = { path: 'blob:gone', src: 'a.jpg' }
   const form = await open()
   form.images = [{ path: kept }, { path: 'blob:gone' }, uploaded]
   form.saveLocalDraft()
   expect((await open()).images).toEqual([{ path: kept }, uploaded])
+  expect(await shownToast()).toContain('请重新添加')
 })
 
-test('the text still belongs to its writer when the session ends meanwhile', async () => {
+test.each([
+  { rule: 'the session has ended by itself', end: () => removeSession({ byItself: true }), isKept: true },
+  { rule: 'its writer has logged out', end: () => removeSession(), isKept: false },
+  { rule: 'somebody else has signed in', end: () => setUserInfo({ userId: 13 }), isKept: false },
+])('a text that is still open is kept when $rule: $isKept', async ({ end, isKept }) => {
   const form = await open()
   form.title = '展会见闻'
-  removeSession()
+  end()
   form.saveLocalDraft()
-  expect(drafts()).toEqual([expect.stringMatching(/_12$/)])
+  expect(drafts()).toEqual(isKept ? [expect.stringMatching(/_12$/)] : [])
 })
 
 test('without a user record, the login itself names the owner', async () => {

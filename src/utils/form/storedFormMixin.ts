@@ -3,7 +3,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { currentUserId, getToken } from '@/utils/login/session'
+import { keptUser } from '@/utils/login/session'
 import { randomId } from '@/utils/randomId'
 
 type LocalDraft = Record<string, unknown>
@@ -33,7 +33,6 @@ interface DraftMarks {
 }
 
 const KEEP_MS = 1000
-const TOKEN_CHARACTERS = 24
 const LOCAL_FILE = /^(blob:|_doc\/)/
 const CLIENT_ID = /^[0-9a-f]{32}$/
 
@@ -68,7 +67,7 @@ export const storedFormMixin = (key: string) =>
         /** The page is gone; what it sends goes on. */
         isLeft: false,
         /** The session may end while the form is open: its text still belongs to this user. */
-        draftOwner: draftOwner(),
+        draftOwner: keptUser(),
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -166,11 +165,13 @@ export const storedFormMixin = (key: string) =>
 
       /** Each new form has a draft of its own, and so has each record: none is written over another. */
       localDraftKey(): string {
-        return draftKeyOf(key, this.draftId || this.clientId, this.draftOwner || draftOwner())
+        return draftKeyOf(key, this.draftId || this.clientId, this.draftOwner || keptUser())
       },
 
       /** A form as it was opened or last saved leaves none, and only takes away what it has offered. */
       saveLocalDraft(): void {
+        if (this.draftOwner && this.draftOwner !== keptUser()) return // its user has left this device
+
         const draft = this.draftNow()
         if (JSON.stringify(draft) === this.savedForm) {
           if (this.isRestored) this.dropLocalDraft()
@@ -207,7 +208,9 @@ export const storedFormMixin = (key: string) =>
 
         const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
         const page = this as unknown as LocalDraft
-        for (const [name, value] of Object.entries(stillThere(draft)))
+        const there = stillThere(draft)
+        if (JSON.stringify(there) !== JSON.stringify(draft)) dialogs.toast('有图片已被系统清理，请重新添加')
+        for (const [name, value] of Object.entries(there))
           if (!skipped.includes(name))
             page[name] = isRecord(value) && isRecord(page[name]) ? { ...page[name], ...value } : value
       },
@@ -248,11 +251,6 @@ export const storedFormMixin = (key: string) =>
       },
     },
   })
-
-function draftOwner(): string {
-  const token = getToken()
-  return currentUserId() || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
-}
 
 const draftKeyOf = (key: string, id: number | string, owner: string): string =>
   ['post_local_draft', key, id, owner].filter(Boolean).join('_')

@@ -19,7 +19,11 @@ export interface LoggedInUser {
 }
 
 const TOKEN_KEY = 'token'
-const USER_KEY = 'user_info'
+export const USER_KEY = 'user_info'
+/** Of a login without an id. */
+const TOKEN_CHARACTERS = 24
+/** Holds the id of a user whose session has ended by itself. */
+const ENDED_KEY = 'session_ended_of'
 
 /** The login token exactly as the server issued it; empty when there is none. */
 export function getToken(): string {
@@ -45,19 +49,24 @@ export function getUserInfo(): LoggedInUser | null {
 export function setUserInfo(user: LoggedInUser): void {
   try {
     storage.set(USER_KEY, JSON.stringify(user))
+    storage.remove(ENDED_KEY)
   } catch (error) {
     logger.error('[auth] 存储用户信息失败:', error)
   }
 }
 
+/** For a session that has ended by itself: its user may come back, and go on with what he was writing. */
 export function removeUserInfo(): void {
+  const user = keptUser()
+  if (user) storage.set(ENDED_KEY, user) // first: other windows look as soon as the record goes
   storage.remove(USER_KEY)
 }
 
 /** Removes the token whatever happens to the user record. */
-export function removeSession(): void {
+export function removeSession({ byItself = false } = {}): void {
   try {
-    removeUserInfo()
+    if (byItself) removeUserInfo()
+    else [ENDED_KEY, USER_KEY].forEach(storage.remove)
   } finally {
     storage.remove(TOKEN_KEY)
   }
@@ -65,6 +74,16 @@ export function removeSession(): void {
 
 export function isLoggedIn(): boolean {
   return getToken() !== '' && getUserInfo() !== null
+}
+
+/**
+ * Whose unfinished work this device keeps: the signed-in user's, or that of one whose session has ended by itself.
+ * After a logout it is nobody's, and nothing may be written back.
+ */
+export function keptUser(): string {
+  const token = getToken()
+  const ended = storage.get<string>(ENDED_KEY) ?? ''
+  return currentUserId() || ended || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
 }
 
 /** The signed-in user's id as text; empty when nobody is signed in. */

@@ -1,3 +1,4 @@
+import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { listInteractionState } from '@/utils/marks/listInteractionState'
@@ -14,13 +15,13 @@ export const UNSENT_PREFIX = 'chat_unsent_'
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
 const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX]
 
-/** Removes what this device keeps for one user, apart from the session itself. */
-export function clearUserData(keepsDraft: (key: string) => boolean): void {
+/** Removes what this device keeps of its users, apart from the session itself and what `keptUser` was writing. */
+export function clearUserData(keptUser: string): void {
   attempt('[auth] 本地记录清除失败', () => KEYS.forEach((key) => storage.remove(key)))
   clearNolikeIds()
   listInteractionState.clear()
   attempt('[localDraft] 清理本地草稿失败', () => {
-    const drafts = draftKeys().filter((key) => !keepsDraft(key))
+    const drafts = draftKeys().filter((key) => !keptUser || !key.endsWith(`_${keptUser}`))
     drafts.forEach((key) => storage.remove(key))
   })
   offlineCache.clearAll()
@@ -35,9 +36,11 @@ export function textOfDrafts(): string {
   return JSON.stringify(draftKeys().map((key) => storage.get(key)))
 }
 
-/** Whether a stored draft belongs to the user with this id. */
-export function isDraftOf(userId: string, key: string): boolean {
-  return userId !== '' && key.endsWith(`_${userId}`)
+/** Photos, films and recordings that were chosen or made here, such as those of an identity card. */
+export function removeUserFiles(): void {
+  files
+    .removeTemporary(textOfDrafts())
+    .catch((error) => logger.warn('[auth] 本地文件清除失败，下次启动时继续', error))
 }
 
 function attempt(warning: string, step: () => void): void {

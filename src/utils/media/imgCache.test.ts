@@ -27,6 +27,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   localStorage.clear()
   vi.mocked(files.hasFolder).mockReturnValue(true)
+  vi.mocked(files.exists).mockReturnValue(true)
   vi.mocked(files.remove).mockResolvedValue()
   download.mockImplementation(async (name) => name)
   setSize(1000)
@@ -64,6 +65,15 @@ test.each([
 test.each(['', '/static/a.png', '_doc/a.png', 'blob:a', 'data:a'])('"%s" needs no copy', (url) => {
   expect(imgCache.imageCacheSrc(url)).toBe(url)
   expect(download).not.toHaveBeenCalled()
+})
+
+test('a copy that the browser has cleared away is loaded again', async () => {
+  await load('a', 'b')
+  const [lost] = download.mock.calls[0]
+  vi.mocked(files.exists).mockImplementation((path) => path !== lost)
+  expect(['a', 'b'].map(imgCache.imageCacheSrc)).toEqual(['a', expect.stringMatching(/^_doc/)])
+  await settle()
+  expect(download.mock.calls.map(([, url]) => url)).toEqual(['a', 'b', 'a'])
 })
 
 test('a picture fitted to a height is asked for in that size, or as it is', () => {

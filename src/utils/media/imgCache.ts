@@ -63,8 +63,13 @@ function keptCopy(url: string): string {
   const kept = files.hasFolder() && index.get(url)
   if (!kept) return url
 
+  const path = FOLDER + kept.f
+  if (!files.exists(path)) {
+    index.delete(url) // the browser has cleared it away
+    return url
+  }
   shown.add(url)
-  return FOLDER + kept.f
+  return path
 }
 
 /** The kept copy of a picture; the first time its own address, while a copy is loaded for the next. */

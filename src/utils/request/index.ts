@@ -5,7 +5,9 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
+import { noteServerTime } from '../serverTime'
 import { markTold } from './showFailure'
+import { endOldRun } from '@/utils/login/run'
 import { currentUserId, getToken } from '@/utils/login/session'
 import { isShownInPlace } from './inPlace'
 import { readReply, type Sent, wantsToast } from './reply'
@@ -27,7 +29,13 @@ const inFlight = new Map<string, Promise<ApiResponse>>()
  * Consent and token are read in the call itself, before anything is awaited: whoever clears them right
  * after asking for a logout still gets it through.
  */
-function call(method: Method, path: string, data: object, options: RequestOptions): Promise<ApiResponse> {
+async function call(
+  method: Method,
+  path: string,
+  data: object,
+  options: RequestOptions,
+): Promise<ApiResponse> {
+  endOldRun()
   const url = path.startsWith('http') ? path : (options.baseUrl ?? clientConfig.baseUrl) + path
   if (method !== 'GET' && !privacy.isAgreed()) return refuseWrite(`${method} ${url}`, options)
   if (!options.dedupe) return send(method, url, data, options)
@@ -85,6 +93,7 @@ async function send(
   }
 
   networkState.markOnline(page)
+  noteServerTime(Date.parse(reply.headers.date ?? ''))
   logReply(sent, reply)
   return readReply(sent, reply)
 }

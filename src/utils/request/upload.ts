@@ -5,6 +5,7 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
 import { markTold } from './showFailure'
+import { endOldRun } from '@/utils/login/run'
 import { getToken } from '@/utils/login/session'
 import { isLoginRefused, isSuccess, refusal } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
@@ -20,6 +21,7 @@ export async function upload<T = any>(
   formData: Record<string, string> = {},
   { silent }: Pick<RequestOptions, 'silent'> = {},
 ): Promise<ApiResponse<T>> {
+  endOldRun()
   if (!privacy.isAgreed()) {
     if (!silent) privacy.promptAgree('上传文件需要同意《服务协议》与《隐私政策》后才能使用。')
     logger.log('[HTTP] 未同意隐私政策，拦截上传', url)

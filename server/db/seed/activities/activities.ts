@@ -1,6 +1,7 @@
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
 import type { Author } from '../authors'
+import { EAST_SHORE } from '../posts/places'
 
 export interface Activity {
   by: Author
@@ -12,8 +13,8 @@ export interface Activity {
   /** More pictures of it. */
   more?: readonly Picture[]
   place: string
-  /** Elsewhere than in Shanghai: the city, and where in it. */
-  city?: { name: string; lat: number; lng: number }
+  /** Elsewhere than in Shanghai. */
+  city?: string
   /** Days from today, the hour at which it begins, and how many hours it lasts. */
   day: number
   at: number
@@ -22,6 +23,26 @@ export interface Activity {
   joined: number
   /** Yuan a person. */
   fee?: number
+}
+
+/** Where they take place, by the name that their places share: latitude and longitude. */
+export const POINTS: Record<string, readonly [number, number]> = {
+  东岸会展中心: [EAST_SHORE.lat, EAST_SHORE.lng],
+  尧光能源: [31.38, 121.25],
+  七日花事工作室: [31.24, 121.45],
+  静安寺: [31.224, 121.446],
+  屿白空间: [31.19, 121.44],
+  晚来茶事: [31.21, 121.4],
+  可见影像: [31.25, 121.48],
+  一苇会展工作室: [31.22, 121.36],
+  徐汇滨江: [31.17, 121.46],
+  鹿角玩具社: [31.27, 121.5],
+  浦东机场: [31.15, 121.81],
+  南外滩轻纺市场: [31.215, 121.503],
+  洋山港: [30.63, 122.06],
+  香氛博物馆: [31.23, 121.46],
+  深圳湾创业广场: [22.53, 113.95],
+  龙井村: [30.22, 120.11],
 }
 
 export const ACTIVITIES: readonly Activity[] = [
@@ -370,7 +391,7 @@ export const ACTIVITIES: readonly Activity[] = [
     text: '简历不用打印，手要快，问题要怪。',
     img: draw.still('robotPair', 'square'),
     place: '深圳湾创业广场 7 栋',
-    city: { name: '深圳市', lat: 22.53, lng: 113.95 },
+    city: '深圳市',
     day: 12,
     at: 18.5,
     hours: 3,
@@ -385,7 +406,7 @@ export const ACTIVITIES: readonly Activity[] = [
     text: '采半天，喝一杯，腰会记住这一天。',
     img: draw.landscape('mountains', 'morning', 'square'),
     place: '龙井村 村口老樟树',
-    city: { name: '杭州市', lat: 30.22, lng: 120.11 },
+    city: '杭州市',
     day: 10,
     at: 8.5,
     hours: 5,

@@ -7,7 +7,7 @@ import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { crowd, FIRST, HOUR, publish } from '../publish'
-import { ACTIVITIES, type Activity } from './activities'
+import { ACTIVITIES, type Activity, POINTS } from './activities'
 
 const FEN = 100
 
@@ -27,7 +27,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
     img,
     more = [],
     place,
-    city,
+    city = '上海市',
     day,
     at,
     hours,
@@ -50,9 +50,8 @@ function addActivity(context: Context, activity: Activity, i: number): void {
     row: {
       place,
       address: place,
-      city: city?.name ?? '上海市',
-      lat: city?.lat ?? 31.19 + i / 200,
-      lng: city?.lng ?? 121.3 + ((i * 7) % 14) / 100,
+      city,
+      ...pointOf(place),
       start_at: start,
       end_at: end,
       cat_id: choiceId(db, CHOICE.activity, category),
@@ -73,6 +72,14 @@ function addActivity(context: Context, activity: Activity, i: number): void {
   for (const guest of guests.slice(0, joined)) {
     addTicket(context, id, guest, end < now() ? 'used' : 'open')
   }
+}
+
+/** The same place is always as far away. */
+function pointOf(place: string): { lat: number; lng: number } {
+  const name = Object.keys(POINTS).find((known) => place.includes(known))
+  if (!name) throw new Error(`no point for "${place}"`)
+  const [lat, lng] = POINTS[name]
+  return { lat, lng }
 }
 
 /** One person's place in an activity, as a ticket of the wallet. */

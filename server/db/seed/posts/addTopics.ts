@@ -38,12 +38,12 @@ function coverOf({ db }: Context, topicId: number): string {
 export function addSearches({ db, now }: Context): void {
   const words = [
     '法兰克福',
-    '展台设计',
+    '参展',
     '机器人',
     '照明展',
-    '商务签证',
+    '家具',
     '咖啡',
-    '布展清单',
+    '布展',
     '玩具',
     '面料',
     '充电桩',

@@ -1,4 +1,5 @@
 import type { Id } from '@/api/records'
+import { serverDate } from '@/utils/serverTime'
 
 /** Something on a timeline. */
 export interface TimelineEntry {
@@ -26,7 +27,7 @@ export interface TimelineYear {
 }
 
 /** The newest years and months first; within a month the order stays. What has no date counts as now. */
-export function groupByMonth(entries: TimelineEntry[], now = new Date()): TimelineYear[] {
+export function groupByMonth(entries: TimelineEntry[], now = serverDate()): TimelineYear[] {
   const years = new Map<number, Map<number, TimelineEntry[]>>()
   for (const entry of entries) {
     const date = entry.date ?? now

@@ -1,3 +1,5 @@
+import { serverDate } from '@/utils/serverTime'
+
 export type TimeRange = 'today' | 'week' | 'month'
 
 /** What the user has narrowed the activities to; empty for nothing. */
@@ -26,7 +28,7 @@ export const TIME_RANGES: { key: TimeRange; label: string; days: number }[] = [
 ]
 
 /** The days up to today. */
-export function datesOf(range: TimeRange, now = new Date()): Partial<ActivityFilters> {
+export function datesOf(range: TimeRange, now = serverDate()): Partial<ActivityFilters> {
   const { days } = TIME_RANGES.find(({ key }) => key === range)!
   const first = new Date(now.getFullYear(), now.getMonth(), now.getDate() - days)
   return { timeRange: range, dateStart: dayOf(first), dateEnd: dayOf(now) }

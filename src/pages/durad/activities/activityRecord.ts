@@ -7,6 +7,7 @@ import { closedText } from '#rules/signUp'
 import { periodTime } from '#rules/activityTime'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { htmlToText } from '#rules/htmlText'
+import { serverNow } from '@/utils/serverTime'
 
 const FOLDED_CHARS = 120
 
@@ -81,7 +82,7 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
     distance: record.distance || '',
     joinedCount: record.joinedCount || 0,
     maxCount,
-    closedText: closedText({ ...record, maxPeople: maxCount }),
+    closedText: closedText({ ...record, maxPeople: maxCount }, serverNow()),
     joinedAvatars: resolved(record.joinedAvatars),
     wishCount: record.wishCount || 0,
     wishAvatars: resolved(record.wishAvatars),

@@ -46,7 +46,12 @@ test.each([
     post: { content: '', othername: '别名', summary: '摘要' },
     intro: '别名',
   },
-  { rule: 'a heading loses its mark', post: { content: '### 现场 声音变小' }, intro: '现场 声音变小' },
+  {
+    rule: 'headings, items and notes lose their marks',
+    post: { content: '前言\n### 观察\n- **机场**：*打车四十分钟*\n  - 结论：住近些\n> 先查日历' },
+    intro: '前言 观察 机场：打车四十分钟 结论：住近些 先查日历',
+  },
+  { rule: 'what is no mark stays', post: { content: '3*4 - 2*5 > 1' }, intro: '3*4 - 2*5 > 1' },
   { rule: 'the title is not told twice', post: { title: '看  展', content: '<p>看 展</p>' }, intro: '' },
 ])('the first words of a post: $rule', ({ post, intro }) => {
   expect(getIntro(post)).toBe(intro)

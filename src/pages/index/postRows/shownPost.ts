@@ -6,6 +6,7 @@ import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { openGroupTour, openVisa } from '@/utils/page/open'
 import { countOf } from '@/utils/text/counts'
 import { parseMoment, timeAgo } from '#rules/date'
+import { cut } from '#rules/characters'
 import { htmlToLine } from '#rules/htmlText'
 
 /** A post as the row keeps it, with the viewer's marks. */
@@ -49,10 +50,14 @@ export function formatTime(published: unknown, now: number, dateOf: (date: Date)
 
 /** What the text of a post begins with; empty when it says no more than the title. */
 export function getIntro({ content, othername, summary, title }: Partial<RowPost>): string {
-  const text = (content || othername || summary || '').replaceAll('### ', ' ') // marks a heading
-  const intro = htmlToLine(text)
-  return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : intro.slice(0, INTRO_LENGTH)
+  const text = content || othername || summary || ''
+  const intro = htmlToLine(text.includes('### ') ? withoutMarks(text) : text)
+  return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : cut(intro, INTRO_LENGTH)
 }
+
+/** A text with headings also marks its notes, its items and what is bold: "- **机场**：*打车四十分钟*". */
+const withoutMarks = (text: string): string =>
+  text.replace(/^\s*(?:### |> |[-*] )/gm, '').replace(/\*+([^*\n]+)\*+/g, '$1')
 
 export const authorIdOf = ({ userId, userid, addcode }: Partial<RowPost>): Id =>
   userId || userid || addcode || ''

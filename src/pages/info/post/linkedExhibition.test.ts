@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, type FakeReply, ok, refused } from '@/testing/fakeServer'
-import { setUserInfo } from '@/utils/login/session'
+import { removeSession, setUserInfo } from '@/utils/login/session'
 import { checkTipExhibition, parseTipInfo, relayedTip } from './linkedExhibition'
 
 const AVAILABLE = { state: '', msg: '' }
@@ -28,7 +28,7 @@ test.each<{ reply: FakeReply | 'no reply'; availability: object | null; asksAgai
   expect(await checkTipExhibition(exhibition, false)).toEqual(availability)
   expect(seen).toHaveLength(asksAgain ? 2 : 1)
 
-  setUserInfo({ userId: 8 })
+  removeSession()
   await checkTipExhibition(exhibition, false)
   expect(seen).toHaveLength(asksAgain ? 3 : 2)
 })

@@ -124,8 +124,7 @@ test('only the author gets a preview', async () => {
   const hidden = { ...POST, datapower: 2 }
   expect((await openPost(hidden, true)).vm.detailState).toBe('permission')
 
-  setUserInfo({ userId: 9 })
-  const { vm, seen } = await openPost(hidden, true)
+  const { vm, seen } = await openPost({ ...hidden, addcode: 7 }, true)
   await vm.toggleLike()
   expect(vm.detailState).toBe('')
   expect(await shownToast()).toBe('预览页面不可操作')

@@ -1,10 +1,12 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
+import * as runtime from '@/platform/runtime'
 import { auth, type LoggedInUser } from '@/utils/auth'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { HOME_PAGE } from '@/utils/page/guide'
 import { logger } from '@/utils/logger'
+import { isRunOver } from '@/utils/login/run'
 import { getToken } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { openPage } from '@/utils/page/open'
@@ -127,6 +129,8 @@ export const loginMixin = defineComponent({
       if (!data || !isNew) return this.toast(failed)
 
       auth.beginSession(token, user)
+      if (isRunOver()) return runtime.restart(this.redirectUrl)
+
       this.toast('登录成功')
       this.isLeaving = true
       this.stepLater(() => this.smartNavigate(this.redirectUrl || HOME_PAGE), AFTER_LOGIN_MS)

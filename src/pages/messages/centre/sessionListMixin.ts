@@ -7,6 +7,7 @@ import { logger } from '@/utils/logger'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { type SessionRecord, toSessionRecord } from './sessionOrder'
+import { serverNow } from '@/utils/serverTime'
 
 const SHORT_TOAST = { duration: 1200 }
 
@@ -62,7 +63,7 @@ export const sessionListMixin = defineComponent({
 
       session.isTop = !isTop
       if (isTop) delete this.topTimeMap[sessionId]
-      else this.topTimeMap[sessionId] = Date.now()
+      else this.topTimeMap[sessionId] = serverNow()
       dialogs.toast(isTop ? '已取消置顶' : '已置顶', SHORT_TOAST)
       void this.loadSessions(true)
     },

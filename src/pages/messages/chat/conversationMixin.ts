@@ -14,6 +14,7 @@ import type { ListedMessage } from './listedMessage'
 import { liveUpdatesMixin } from './liveUpdatesMixin'
 import type { PressedMessage } from './menu/messageActions'
 import { stopVoicePlayback } from './kinds/voicePlayback'
+import { serverNow } from '@/utils/serverTime'
 
 const WRONG_ADDRESS_MS = 1500
 const FOUND_MARK_MS = 4000
@@ -30,7 +31,7 @@ export const conversationMixin = defineComponent({
       opened: false,
       /** Why the server lets the user neither read nor write here. */
       refusal: '',
-      openedAt: Date.now(),
+      openedAt: serverNow(),
       /** The text field has the focus. */
       keyboardVisible: false,
       /** It covers the page. */

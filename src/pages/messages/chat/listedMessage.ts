@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import type { ChatMessage } from '@/api/chat'
+import { serverDate } from '@/utils/serverTime'
 
 /** A message on the page. What begins with "_" stays on this phone. */
 export interface ListedMessage extends Omit<ChatMessage, 'sessionId'> {
@@ -53,7 +54,7 @@ export function newMessage(
     isMe: true,
     content: '',
     imageUrl: '',
-    addtime: new Date().toISOString(),
+    addtime: serverDate().toISOString(),
     isRecall: false,
     clientMsgId: newChatClientMsgId(),
     quoteId: quote?.messageId ?? 0,

@@ -2,6 +2,7 @@ import type { Rect } from '@/platform/view'
 import { parseDate } from '#rules/date'
 import { summaryOf } from '../kinds/contents'
 import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
+import { serverNow } from '@/utils/serverTime'
 
 const RECALL_MS = 90_000
 
@@ -31,7 +32,7 @@ export function actionsFor(message: ListedMessage): MessageAction[] {
 /** Everybody may take back what he has said a moment ago. */
 export function canRecallMessage(message: ListedMessage): boolean {
   const sentAt = parseDate(message.addtime).getTime()
-  return message.isMe && !message.isRecall && isOnServer(message) && Date.now() - sentAt <= RECALL_MS
+  return message.isMe && !message.isRecall && isOnServer(message) && serverNow() - sentAt <= RECALL_MS
 }
 
 export function quoteOf(message: ListedMessage, senderName: string): ChatQuote {

@@ -1,3 +1,5 @@
+import { serverDate } from '@/utils/serverTime'
+
 /** A document of this phone. */
 export interface PickedFile {
   path: string
@@ -44,7 +46,7 @@ export function validateFile(name: string, size: number): string {
 }
 
 /** The name under which a received file is saved: "report_20260305.pdf". */
-export function datedFileName(name: string, date = new Date()): string {
+export function datedFileName(name: string, date = serverDate()): string {
   const [, base, extension] = /^(.+?)(\.[^.]*)?$/.exec(name.trim() || '文件')!
   return `${base}_${dayOf(date).replaceAll('-', '')}${extension ?? ''}`
 }

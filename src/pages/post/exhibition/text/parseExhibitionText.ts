@@ -7,6 +7,7 @@ import {
   EXHIBITION_SECTION_HEADINGS,
   type LabelKey,
 } from './words'
+import { serverDate } from '@/utils/serverTime'
 
 export interface AutoFillField {
   value: string
@@ -63,7 +64,7 @@ const GUESSES: Record<Guess, string> = {
 /** Reads an exhibition's introduction, in Chinese or English, for what its form asks. `now` helps to guess years. */
 export function parseExhibitionText(input: unknown, options: { now?: Date } = {}): ExhibitionAutoFill {
   const text = normalized(String(input ?? ''))
-  const now = options.now instanceof Date ? options.now : new Date()
+  const now = options.now instanceof Date ? options.now : serverDate()
   const lines = text.split('\n').flatMap((line) => line.trim() || [])
   const entries = labelledLines(lines)
   const head = lines.slice(0, HEAD_LINES)

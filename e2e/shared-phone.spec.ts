@@ -1,0 +1,82 @@
+import { expect, type Page } from '@playwright/test'
+import { addUser } from '../server/db/seed/insert'
+import { hashPassword } from '../server/services/secrets'
+import { enter, slide } from './support/login'
+import { type OwnServer, test } from './support/ownServer'
+import { served } from './support/platform'
+import { choosePhoto } from './support/verification'
+
+// Two people with one phone.
+
+const [ANNA, BEN] = ['13800000001', '13800000002']
+const PASSWORD = 'harbour-7'
+const FORM = '/#/pages/renzheng/geren2'
+
+async function addBoth({ context }: OwnServer): Promise<void> {
+  const password = await hashPassword(PASSWORD)
+  for (const phone of [ANNA, BEN]) addUser(context, { phone, nickname: phone, password })
+}
+
+const home = (page: Page) => expect(page).toHaveURL(/index\/index$/)
+
+async function logInAs(page: Page, phone: string): Promise<void> {
+  await page.getByLabel('手机号', { exact: true }).filter({ visible: true }).fill(phone)
+  await page.getByLabel('密码', { exact: true }).filter({ visible: true }).fill(PASSWORD)
+  await page
+    .getByText('我已阅读并同意')
+    .filter({ visible: true })
+    .tap({ position: { x: 4, y: 4 } })
+  await page.getByRole('button', { name: /^登录/ }).tap()
+  await slide(page)
+}
+
+/** A window that keeps what the app itself stores, and begins with nobody signed in. */
+async function firstWindow(page: Page): Promise<Page> {
+  await enter(page)
+  await page.goto('/')
+  const next = await page.context().newPage()
+  await page.close()
+  return next
+}
+
+/** What the phone keeps of a user's own photos and texts. */
+const left = (page: Page) =>
+  page.evaluate(async () => {
+    const documents = await (await caches.open('documents')).keys()
+    const paths = documents.map(({ url }) => new URL(url).pathname).filter((path) => path.includes('/tmp/'))
+    return [...paths, ...Object.keys(localStorage).filter((key) => key.includes('draft'))]
+  })
+
+test.describe('where the app keeps its files', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  test('a logout takes the photos of documents along, and closes what other windows show', async ({
+    page: blank,
+    server,
+  }) => {
+    await addBoth(server)
+    const page = await firstWindow(blank)
+    await page.goto('/#/pages/login/login')
+    await logInAs(page, ANNA)
+    await home(page)
+    await served(page)
+    await page.goto(FORM)
+    await choosePhoto(page, '正面', '#c33')
+    await page.getByRole('textbox', { name: '姓名' }).fill('林小舟')
+    await expect.poll(async () => (await left(page)).length).toBeGreaterThan(2) // the photo, as it was and smaller
+
+    const other = await page.context().newPage()
+    await other.goto('/#/pages/mine/more')
+    await other.getByRole('button', { name: '退出登录' }).tap()
+    await other.getByRole('alertdialog').getByRole('button', { name: '退出登录' }).tap()
+    await home(page)
+    await home(other)
+    await expect.poll(() => left(other)).toEqual([])
+
+    await other.goto('/#/pages/mine/mine')
+    await other.getByRole('button', { name: '去登录' }).tap()
+    await logInAs(other, BEN)
+    await expect(other).toHaveURL(/mine\/mine$/)
+    await expect(other.getByRole('heading', { name: BEN })).toBeVisible()
+  })
+})

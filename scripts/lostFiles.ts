@@ -1,0 +1,28 @@
+import { fileURLToPath } from 'node:url'
+import type { Plugin } from 'vite'
+
+const loader = fileURLToPath(new URL('../src/platform/loadFiles.ts', import.meta.url))
+
+/** Lets `loadFiles` fetch what each `import()` needs, in place of Vite's own helper, which tries nothing twice. */
+export function lostFiles(): Plugin {
+  return {
+    name: 'lost-files',
+    apply: 'build',
+    enforce: 'pre',
+
+    config: () => ({
+      build: {
+        modulePreload: {
+          polyfill: false,
+          resolveDependencies: (file, needed, { hostType }) =>
+            hostType === 'js' && !needed.length ? [file] : needed,
+        },
+      },
+    }),
+
+    load(id) {
+      if (id === '\0vite/preload-helper.js')
+        return `export { loadFiles as __vitePreload } from ${JSON.stringify(loader)}`
+    },
+  }
+}

@@ -1,0 +1,47 @@
+/** Address → that the file is there. */
+const coming = new Map<string, Promise<unknown>>()
+
+/**
+ * The build puts this around each `import()`, with the files that it needs. A browser never asks again for a script that
+ * an import has lost, so all of them are fetched before: the import finds them in its cache, and what was lost comes
+ * with the next try.
+ */
+export async function loadFiles<Module>(open: () => Promise<Module>, needed: string[] = []): Promise<Module> {
+  await Promise.all(needed.map(loadOnce))
+  return open()
+}
+
+function loadOnce(path: string): Promise<unknown> {
+  const known = coming.get(path)
+  if (known) return known
+
+  const file = path.endsWith('.css') ? loadStyle(`/${path}`) : loadScript(`/${path}`)
+  coming.set(path, file)
+  file.catch(() => coming.delete(path))
+  return file
+}
+
+/** A file that the app worker has can't get lost. */
+async function loadScript(address: string): Promise<void> {
+  if (document.querySelector(`script[src="${address}"]`) || (await window.caches?.match(address))) return
+
+  const file = await fetch(address)
+  if (!file.ok) throw new Error(`${address}: status ${file.status}`)
+  await file.arrayBuffer()
+}
+
+function loadStyle(address: string): Promise<unknown> {
+  if (document.querySelector(`link[href="${address}"]`)) return Promise.resolve()
+
+  const link = document.createElement('link')
+  link.rel = 'stylesheet'
+  link.href = address
+  document.head.append(link)
+  return new Promise((resolve, reject) => {
+    link.onload = resolve
+    link.onerror = () => {
+      link.remove()
+      reject(new Error(`${address} is lost`))
+    }
+  })
+}

@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest'
+import * as runtime from '@/platform/runtime'
+import * as storage from '@/platform/storage'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { privacy } from '@/utils/privacy'
+import { http } from '@/utils/request'
+import { followOtherWindows } from './run'
+import { removeSession, setToken, setUserInfo } from './session'
+
+vi.mock('@/platform/runtime', { spy: true })
+
+test('what one user has begun is never sent by the next, and every window hears of the change', async () => {
+  const restart = vi.mocked(runtime.restart).mockImplementation(() => {})
+  const seen = fakeServer(() => ok())
+  const hear = () => window.dispatchEvent(new StorageEvent('storage', { key: 'app:user_info' }))
+  privacy.markAgreed()
+  followOtherWindows()
+
+  await http.post('/by-a-guest')
+  setUserInfo({ userId: 1 })
+  hear()
+  await http.post('/by-the-first')
+  setUserInfo({ userId: 1, nickname: '舟' })
+  hear()
+  expect(restart).not.toHaveBeenCalled()
+
+  setUserInfo({ userId: 2 })
+  await expect(http.post('/by-the-second')).rejects.toThrow()
+  await expect(http.upload('/by-the-second', '')).rejects.toThrow()
+  expect(seen).toHaveLength(2)
+  expect(restart).toHaveBeenCalledTimes(2)
+
+  hear()
+  setUserInfo({ userId: 1 })
+  removeSession({ byItself: true })
+  hear()
+  expect(restart).toHaveBeenCalledTimes(3)
+  storage.remove('session_ended_of')
+  setToken('t') // a logout comes here step by step, and this goes last
+  hear()
+  expect(restart).toHaveBeenCalledTimes(4)
+})

@@ -1,0 +1,30 @@
+import * as runtime from '@/platform/runtime'
+import * as storage from '@/platform/storage'
+import { currentUserId, keptUser, USER_KEY } from './session'
+
+// A run of the app belongs to one user: what its pages show and have begun is his. When somebody else signs in, here
+// or in another window, it ends, and a new one begins.
+
+let owner = currentUserId()
+
+/** Whether somebody else is signed in by now. The first user takes over what was begun without a login. */
+export function isRunOver(): boolean {
+  const user = currentUserId()
+  owner ||= user
+  return user !== '' && user !== owner
+}
+
+/** Comes before everything that is sent, since a window in the background may not have heard of the change yet. */
+export function endOldRun(): void {
+  if (!isRunOver()) return
+  runtime.restart()
+  throw new Error('您还没有登录')
+}
+
+/** Ends this run as soon as another window has signed its user out, or somebody else in. */
+export function followOtherWindows(): void {
+  storage.onChange(USER_KEY, () => {
+    const hasLeft = owner !== '' && keptUser() !== owner
+    if (isRunOver() || hasLeft) runtime.restart()
+  })
+}
