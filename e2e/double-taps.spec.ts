@@ -42,6 +42,19 @@ function addExhibition({ context }: OwnServer): number {
 
 const orders = ({ context }: OwnServer) => context.db.value('SELECT count(*) FROM orders')
 
+/** An order that only needs to be sent. */
+async function fillInOrder(page: Page, server: OwnServer): Promise<void> {
+  const user_id = addUser(server.context)
+  const id = addContent(server.context, { kind: KIND.groupTour, user_id, title: '柏林照明展' })
+  const sku = server.context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海' })
+  await page.goto(`/#/pages/durad/pro_group_buy?id=${id}&skuId=${sku}&num=1`)
+  await page.getByLabel('中文姓名').fill('林小舟')
+  await page.getByLabel('证件号码').fill('E1')
+  await page.getByLabel('联系电话').fill('13800000001')
+  await page.getByLabel('姓名', { exact: true }).fill('林小舟')
+  await page.getByLabel('手机').fill('13800000001')
+}
+
 /** Nothing is on its way any more, and the page takes taps. */
 const settled = async (page: Page, control: Locator): Promise<void> => {
   await expect(page.getByText('提交中...')).toBeHidden()
@@ -51,16 +64,7 @@ const settled = async (page: Page, control: Locator): Promise<void> => {
 for (const second of SECOND_TAPS) {
   test(`an order is placed once, with a second tap ${second}`, async ({ page, server }) => {
     await enterAs(page, server, '小舟')
-    const user_id = addUser(server.context)
-    const id = addContent(server.context, { kind: KIND.groupTour, user_id, title: '柏林照明展' })
-    const sku = server.context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海' })
-    await page.goto(`/#/pages/durad/pro_group_buy?id=${id}&skuId=${sku}&num=1`)
-    await page.getByLabel('中文姓名').fill('林小舟')
-    await page.getByLabel('证件号码').fill('E1')
-    await page.getByLabel('联系电话').fill('13800000001')
-    await page.getByLabel('姓名', { exact: true }).fill('林小舟')
-    await page.getByLabel('手机').fill('13800000001')
-
+    await fillInOrder(page, server)
     const next = page.getByRole('button', { name: '查看订单' })
     await tapTwice(page, page.getByRole('button', { name: '提交订单' }), second, () => next.waitFor())
     await settled(page, next)
@@ -102,6 +106,36 @@ for (const second of SECOND_TAPS) {
     expect(orders(server)).toBe(1)
   })
 }
+
+test('at nine pictures a second the form below its success answers no more taps', async ({
+  page,
+  server,
+}) => {
+  await enterAs(page, server, '小舟')
+  await fillInOrder(page, server)
+  const send = page.getByRole('button', { name: '提交订单' })
+  const { x, y } = await centreOf(send)
+  const answered = await send.evaluateHandle((button) => {
+    const draw = () => {
+      const begun = performance.now()
+      while (performance.now() - begun < 110);
+      requestAnimationFrame(draw)
+    }
+    draw()
+    const taps = { count: 0 }
+    button.addEventListener('click', () => (taps.count += 1))
+    return taps
+  })
+
+  const taps: Promise<void>[] = []
+  while (taps.length < 25) {
+    taps.push(page.touchscreen.tap(x, y))
+    await page.waitForTimeout(80)
+  }
+  await Promise.all(taps)
+  await page.getByRole('button', { name: '查看订单' }).tap({ trial: true })
+  expect([await answered.evaluate(({ count }) => count), orders(server)]).toEqual([1, 1])
+})
 
 test('a tap right after the one that opens a sheet opens no second one', async ({ page, server }) => {
   await enterAs(page, server, '小舟')

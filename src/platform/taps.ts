@@ -1,15 +1,20 @@
 /** Nobody answers a new picture sooner: such a tap was meant for the one before. */
 const REACTION_MS = 500
 
+/** On its way in or out a layer lets taps through. With slow pictures that takes longer than the user needs. */
+const MOVING_LAYER = '.veil-enter-active, .veil-leave-active'
+
 const holds = new WeakMap<HTMLElement, Animation>()
 
-/** Lets everything in an element ignore taps for a moment; it scrolls at once. */
-export function holdTaps(frame: HTMLElement): void {
+/** Lets everything in an element ignore taps for a moment, and until its layers stand; it scrolls at once. */
+export function holdTaps(frame: HTMLElement, ms = REACTION_MS): void {
   frame.dataset.holdsTaps = ''
-  const hold = frame.animate(null, REACTION_MS) // begins with the next picture, however late that comes
+  const hold = frame.animate(null, ms) // begins with the next picture, however late that comes
   holds.set(frame, hold)
   hold.onfinish = () => {
-    if (holds.get(frame) === hold) delete frame.dataset.holdsTaps
+    if (holds.get(frame) !== hold) return
+    if (frame.querySelector(MOVING_LAYER)) holdTaps(frame, 1)
+    else delete frame.dataset.holdsTaps
   }
 }
 

@@ -12,7 +12,8 @@ export default defineComponent({
     const top = stack.length - 1
     return stack.map((page, index) => {
       const covered = index < top && !(index === top - 1 && arriving.value)
-      const frame = h(PageFrame, { key: page.id, page, covered })
+      // Until the arriving page stands, the one below it can be seen, but no more be tapped.
+      const frame = h(PageFrame, { key: page.id, page, covered, inert: index < top })
       setTransitionHooks(frame, motionOf(page))
       return frame
     })

@@ -84,9 +84,14 @@ export const submitGuardMixin = defineComponent({
       markField(this.$page?.el ?? this.$el, field)
     },
 
-    /** The form has done its work: it takes nothing more, and its page goes back when the user has read so. */
-    closeFormIn(ms: number, backTo?: PageUrl): void {
+    /** The form has done its work, and takes nothing more. */
+    closeForm(): void {
       this._lockSubmit(CLOSING, {})
+    },
+
+    /** The same, and its page goes back when the user has read so. */
+    closeFormIn(ms: number, backTo?: PageUrl): void {
+      this.closeForm()
       this._closeTimer = setTimeout(() => {
         this.releaseSubmitLock(CLOSING)
         if (isInFront(this)) void goBackOr(backTo)
