@@ -10,8 +10,11 @@ const localPictures = (html: string): string[] => [
   ...new Set((html.match(IMG_TAG) ?? []).map(pickImageSrc).filter((src) => LOCAL.test(src))),
 ]
 
-/** The text with its pictures where others find them. Rejects with words for the user when some can't be sent. */
-export async function uploadBodyPictures(html: string): Promise<string> {
+/**
+ * The text with its pictures where others find them. Rejects with words for the user when some can't be sent;
+ * `onFailed` hears which.
+ */
+export async function uploadBodyPictures(html: string, onFailed: (path: string) => void): Promise<string> {
   let failed = 0
   let sent = html
   for (const path of localPictures(html)) {
@@ -22,6 +25,7 @@ export async function uploadBodyPictures(html: string): Promise<string> {
       if (isLoginMissing(error)) throw error
       logger.error('[content-editor] 正文图片上传失败', error)
       failed += 1
+      onFailed(path)
     }
   }
   if (failed) throw new Error(`${failed} 张图片上传失败，请删除后重新添加`)

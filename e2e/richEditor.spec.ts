@@ -1,0 +1,30 @@
+import { expect, test } from '@playwright/test'
+import { fixtureURL } from './fixtureUrl.ts'
+
+test.use({ baseURL: fixtureURL })
+
+test('a tapped picture is the one that goes, and what a tool inserts comes where the caret stands', async ({
+  page,
+}) => {
+  await page.goto('/#/pages/editor')
+  const text = page.getByRole('status')
+  const insert = page.getByRole('button', { name: 'insert' })
+  const picture = page.getByRole('textbox').locator('img[src]')
+  await insert.tap()
+  await expect(text).toHaveText('ab one two three *')
+
+  // Left of its middle, where the browser would put the caret before it.
+  const leftEnd = { position: { x: 20, y: 20 } }
+  await picture.nth(1).tap(leftEnd)
+  await expect(picture.nth(1)).toHaveClass('chosen')
+  await page.keyboard.press('Backspace')
+  await expect(text).toHaveText('ab one three *')
+
+  await picture.nth(0).tap(leftEnd)
+  await page.keyboard.type('c')
+  await expect(text).toHaveText('ab one c three *')
+
+  await page.keyboard.press('Control+Home')
+  await insert.tap()
+  await expect(text).toHaveText('*ab one c three *')
+})
