@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../context'
 
 export const NOTICE = { follow: 0, comment: 1, collect: 2, like: 3, at: 7, system: 8, activity: 11 } as const
@@ -51,6 +52,24 @@ export function addNotice(
   const isQuiet = settings.notifyEnabled === false
   db.insert('notices', { ...notice, created_at: now(), read_at: isQuiet ? now() : null })
   if (!isQuiet) notify(user_id, { type: 'unread' })
+}
+
+/** So many are told at a time, between the requests of others. */
+const AT_ONCE = 50
+
+/** Tells many people something: the first at once, the rest within moments. Last in its transaction, since it can't be taken back. */
+export async function addNotices(
+  context: Pick<Context, 'db' | 'now' | 'notify'>,
+  notices: NewNotice[],
+): Promise<void> {
+  try {
+    for (const [i, notice] of notices.entries()) {
+      if (i && i % AT_ONCE === 0) await setImmediate()
+      addNotice(context, notice)
+    }
+  } catch (error) {
+    console.error('Not everybody could be told:', error)
+  }
 }
 
 /** The unread notices by kind, and all together. */

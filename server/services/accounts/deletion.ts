@@ -35,7 +35,6 @@ export async function deleteAccount(
     db.insert('answered', { user_id: 0, request: endedBy(token), answer: userId, at: now() })
     db.insert('departures', { user_id: userId, keeps_content: keepContent })
     endSessions(context, userId)
-    tellSellerGone(context, userId, keepContent)
     for (const table of ['answered', 'applications']) db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
     db.run(
       `UPDATE users SET nickname = ?, deleted_at = ?, phone = NULL, password = NULL, bound_email = NULL, email = NULL,
@@ -47,6 +46,7 @@ export async function deleteAccount(
       now(),
       userId,
     )
+    tellSellerGone(context, userId, keepContent)
   })
   await finishDeletion(context, userId)
 }

@@ -81,8 +81,9 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     const known = form.id || sentBefore(context, me, form.clientId)
     const first = { kind: KIND.activity, user_id: me, client_id: form.clientId || null, created_at: now() }
     const id = known || db.insert('content', { ...row, ...first })
-    if (known) changeOwn(context, me, id, row)
+    const before = known ? changeOwn(context, me, id, row) : undefined
     if (form.statusId === PUBLIC) goPublic(context, me, id, row)
+    if (before) tellMoved(context, before)
     return id
   })
 }
@@ -98,14 +99,14 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
     ) ?? '',
   )
 
-/** Guests hear of another time or place. An activity that they have been to is not held again: theirs would be gone. */
-function changeOwn(context: Context, me: number, id: number, row: { end_at: number | null }): void {
+/** Gives what it was before. One that guests have been to is not held again: theirs would be gone. */
+function changeOwn(context: Context, me: number, id: number, row: { end_at: number | null }): ContentRow {
   const before = ownActivity(context, me, id)
   const [ended, ends] = [before.end_at ?? Infinity, row.end_at ?? 0]
   const now = context.now()
   if (before.sold && ended <= now && ends > now) fail(409, '活动已结束且有人参加，请发布一个新活动')
   update(context, id, row)
-  tellMoved(context, before)
+  return before
 }
 
 const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>

@@ -15,13 +15,16 @@ export async function removeContent(context: Context, me: number, ids: number[])
   const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'
   const values = { me, ids: JSON.stringify(ids) }
   db.transaction(() => {
-    const booked = `SELECT * FROM content
-      WHERE ${own} AND kind IN(${KIND.activity}, ${KIND.exhibition}) AND sold > 0 AND deleted_at IS NULL`
-    for (const row of db.all<ContentRow>(booked, values)) tellCancelled(context, row)
+    const booked = db.all<ContentRow>(
+      `SELECT * FROM content
+       WHERE ${own} AND kind IN(${KIND.activity}, ${KIND.exhibition}) AND sold > 0 AND deleted_at IS NULL`,
+      values,
+    )
     db.run(`UPDATE content SET deleted_at = :now WHERE ${own} AND deleted_at IS NULL`, {
       ...values,
       now: now(),
     })
+    for (const row of booked) tellCancelled(context, row)
   })
 
   for (let i = 0; i < ids.length; i += AT_ONCE) {

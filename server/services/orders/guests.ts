@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { dateText, timeText } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
-import { addNotice, NOTICE } from '../notices'
+import { addNotices, NOTICE } from '../notices'
 
 const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
 
@@ -43,18 +43,19 @@ export function tellSellerGone(context: Context, sellerId: number, keepsContent:
      GROUP BY o.buyer_id, o.content_id`,
     { sellerId, now: now() },
   )
-  for (const { id, kind, buyer_id, title, imgs } of expected) {
+  const notices = expected.map(({ id, kind, buyer_id, title, imgs }) => {
     const isTicket = kind === 'signup'
     const isOrder = kind === 'product'
     const hint = isOrder ? '，如需退款请在订单中申请' : isTicket ? '，可在开始前退票' : ''
-    addNotice(context, {
+    return {
       user_id: buyer_id,
       type: isTicket ? NOTICE.activity : NOTICE.system,
       content: `《${title}》${isOrder || keepsContent ? `的发布者已注销账号${hint}` : '已取消'}`,
       link: isOrder ? `/pages/create/orderinfo?orderId=${id}` : isTicket ? '/pages/mine/piaojia' : undefined,
       img: firstPicture({ imgs }),
-    })
-  }
+    }
+  })
+  void addNotices(context, notices)
 }
 
 /** Exhibitions last whole days. */
@@ -76,13 +77,13 @@ function tellGuests(
      WHERE content_id = ? AND kind IN('signup', 'ticket', 'booth') AND status = 'open' GROUP BY buyer_id`,
     content.id,
   )
-  for (const { user_id, fee } of guests)
-    addNotice(context, {
-      user_id,
-      type: content.kind === KIND.activity ? NOTICE.activity : NOTICE.system,
-      actor_id: content.user_id,
-      content: `《${content.title}》${news(fee)}`,
-      link,
-      img: firstPicture(content),
-    })
+  const notices = guests.map(({ user_id, fee }) => ({
+    user_id,
+    type: content.kind === KIND.activity ? NOTICE.activity : NOTICE.system,
+    actor_id: content.user_id,
+    content: `《${content.title}》${news(fee)}`,
+    link,
+    img: firstPicture(content),
+  }))
+  void addNotices(context, notices)
 }
