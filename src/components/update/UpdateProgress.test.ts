@@ -22,6 +22,19 @@ test('the figure counts up to the progress, and a new start is not pulled back',
   vi.useRealTimers()
 })
 
+test('the figure keeps up with a quick line, however short each step is', async () => {
+  vi.useFakeTimers()
+  const overlay = mount(UpdateProgress)
+  emitUpdateProgress({ type: 'show' })
+  for (let percent = 0; percent < 30; percent += 0.3) {
+    emitUpdateProgress({ type: 'progress', percent })
+    vi.advanceTimersByTime(16)
+  }
+  await overlay.vm.$nextTick()
+  expect(parseInt(overlay.find('.figure').text())).toBeGreaterThan(22)
+  vi.useRealTimers()
+})
+
 test('an overlay that comes late shows how the update stands', async () => {
   emitUpdateProgress({ type: 'show', title: '正在下载更新' })
   emitUpdateProgress({ type: 'progress', percent: 20 })

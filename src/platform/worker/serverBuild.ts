@@ -1,5 +1,5 @@
 import { addressOf } from './address'
-import { cacheName, type FileHashes, fileOf, hashOf, type Release } from './releases'
+import { cacheName, type FileHashes, fileOf, hashOf, type Release, writeNote } from './releases'
 
 /** The build that the server offers with this worker, written in wherever the name stands. */
 declare const BUILD: { id: string; versionCode: number; files: FileHashes }
@@ -16,6 +16,7 @@ const LOADS_AT_ONCE = 3 // the open page's own requests come first
 export async function loadBuild(): Promise<void> {
   if (await fileOf(built.cache, 'index.html')) return
 
+  await writeNote('loading', built.cache)
   const cache = await caches.open(built.cache)
   const present = new Set((await cache.keys()).map(({ url }) => url))
   const missing = Object.keys(files).filter((path) => path !== 'index.html' && !present.has(addressOf(path)))

@@ -114,6 +114,8 @@ async function removeUnused(): Promise<void> {
   const { proven, next } = (await readNote<Installed>('installed')) ?? {}
   const updates = [proven, next].filter((release) => release && release.versionCode > built.versionCode)
   const used = new Set([built, ...updates].map((release) => release!.cache).concat(Object.values(all)))
+  // The next build, as far as it came before the app was closed: it goes on from there.
+  used.add((await readNote<string>('loading')) ?? '')
   const unused = (await caches.keys()).filter((name) => isReleaseCache(name) && !used.has(name))
   await Promise.all(unused.map((name) => caches.delete(name)))
 }
