@@ -11,12 +11,13 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-function open(isOn: boolean | undefined, answers: Promise<unknown>[] = []) {
+function open(isOn: boolean | undefined, answers: Promise<unknown>[] = [], more = {}) {
   server = { holds: Boolean(isOn), answers }
   const row = mount(SwitchRow, {
     props: {
       text: '系统消息',
       modelValue: isOn,
+      ...more,
       save: async (wanted: boolean) => {
         await server.answers.shift()
         server.holds = wanted
@@ -49,8 +50,18 @@ test('what can not be saved moves back', async () => {
   expect(dialogs.toast).toHaveBeenCalledWith('保存失败')
 })
 
-test('a tap changes nothing that is not known yet', async () => {
-  const { row, isOn } = open(undefined)
+test.each([
+  { usual: false, stored: false, shown: true, saved: true },
+  { usual: false, stored: true, shown: true, saved: undefined },
+  { usual: true, stored: true, shown: false, saved: false },
+  { usual: false, stored: undefined, shown: false, saved: undefined },
+])('a tap on a switch that still loads counts: $usual, stored as $stored', async (known) => {
+  const answer = held<boolean | undefined>()
+  const load = async () => void row.setProps({ modelValue: await answer.reply })
+  const { row, isOn } = open(undefined, [], { usual: known.usual, load })
   await row.trigger('click')
-  expect([isOn(), row.emitted('load')?.length]).toEqual([false, 1])
+  expect(isOn()).toBe(!known.usual)
+  answer.give(known.stored)
+  await flushPromises()
+  expect([isOn(), row.emitted<[boolean]>('update:modelValue')?.[0][0]]).toEqual([known.shown, known.saved])
 })

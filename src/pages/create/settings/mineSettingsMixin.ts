@@ -23,7 +23,8 @@ export const mineSettingsMixin = defineComponent({
   methods: {
     async loadSettings(): Promise<void> {
       try {
-        this.settings = { ...ALL_ON, ...(await getMineSettings()).data }
+        const { data } = await getMineSettings()
+        this.settings = { ...ALL_ON, ...data, ...this.settings } // an older answer undoes no change
       } catch (error) {
         logger.error('获取设置失败:', error)
       }
