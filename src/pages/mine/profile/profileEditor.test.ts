@@ -1,10 +1,13 @@
-import { shallowMount } from '@vue/test-utils'
+import { flushPromises, mount, shallowMount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { startEmptyApp } from '@/testing/app'
+import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
+import { openPages, startEmptyApp } from '@/testing/app'
 import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import TagsEditor from '../edit_biaoqian.vue'
+import UsernameEditor from '../edit_id.vue'
 import BioEditor from '../edit_jianjie.vue'
 
 const STORED = { bio: '观展', company: '拾光', tags: ['咖啡', '骑行'] }
@@ -47,6 +50,38 @@ test.each([
   vm.touch(touched)
   await vm.saveProfile()
   expect(saved()).toEqual([])
+})
+
+test('an editor without its profile stays open and says so, also when nothing was touched', async () => {
+  await navigation.relaunch('/pages/index/index')
+  const toast = vi.spyOn(dialogs, 'toast')
+  const { vm, loaded, give } = open(BioEditor)
+  give(refused(500, '稍后再试'))
+  await loaded
+  await vm.saveProfile()
+  expect(toast).toHaveBeenCalledWith('资料加载失败，请稍后重试')
+  expect(openPages()).toEqual(['/pages/index/index'])
+})
+
+test('a name that was free is shown as taken once the server refuses it', async () => {
+  let isTaken = false
+  fakeServer(({ path, method }) => {
+    if (path.endsWith('checkUsername')) return ok({ exists: isTaken })
+    return method === 'POST' ? refused(409, '该柏舟号已被占用') : ok({ username: 'old_name' })
+  })
+  const page = mount(UsernameEditor, {
+    global: {
+      directives: { focus: {} },
+      stubs: { ScrollPage: { template: '<div><slot name="bar-end" /><slot /></div>' } },
+    },
+  })
+  await page.vm.loadProfile()
+  await page.get('input').setValue('new_name')
+  await vi.waitFor(() => expect(page.get('[role="status"]').text()).toBe('可用'))
+  isTaken = true
+  await page.get('.save').trigger('click')
+  await flushPromises()
+  await vi.waitFor(() => expect(page.get('[role="status"]').text()).toBe('已被占用'))
 })
 
 test('after a refusal the same change can be sent again, after a success it cannot', async () => {

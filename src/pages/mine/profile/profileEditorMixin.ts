@@ -82,24 +82,33 @@ export const profileEditorMixin = defineComponent({
       this.touched = { ...this.touched, ...change }
     },
 
-    /** Sends what has changed and goes back; without a change it just goes back. */
-    async saveProfile(fault?: Fault): Promise<void> {
-      if (fault) return this.showFault(fault)
-      if (!this.hasChanges) return goBackOr(OVERVIEW)
+    /** Sends what has changed and goes back; false when that has failed. Without a change it just goes back. */
+    async saveProfile(fault?: Fault): Promise<boolean> {
+      if (fault) this.showFault(fault)
+      else if (this.hasChanges) {
+        const store = () => this.store(this.changes, '保存成功')
+        const options = { loading: '保存中...', failToast: '保存失败' }
+        return Boolean(await this.sendForm('profile-save', undefined, store, options))
+      } else if (await this.knowProfile()) await goBackOr(OVERVIEW)
+      return true
+    },
 
-      await this.sendForm('profile-save', undefined, () => this.store(this.changes, '保存成功'), {
-        loading: '保存中...',
-        failToast: '保存失败',
-      })
+    /** Nobody may take an empty page for his profile. */
+    async knowProfile(): Promise<boolean> {
+      const options = { key: 'profile-load', loading: '加载中...' }
+      if (!this.profile) await this.guardedSubmit(this.loadProfile, options)
+      if (!this.profile) dialogs.toast('资料加载失败，请稍后重试')
+      return this.profile !== null
     },
 
     /** What the form has to do when it is sent: afterwards it closes. */
-    async store(change: ProfileChange, doneText: string): Promise<void> {
+    async store(change: ProfileChange, doneText: string): Promise<true> {
       await updateMineProfile(change)
       this.touch(change)
       keepForOthers(change)
       dialogs.toast(doneText)
       this.closeFormIn(RETURN_MS, OVERVIEW)
+      return true
     },
   },
 })
