@@ -2,8 +2,8 @@ import type { Arc } from './DataRing.vue'
 
 /** The portrait of a creator's fans as it will look: nobody is counted for it yet. Places and sizes are in design units. */
 export const GENDERS = [
-  { share: 55, label: '男性', color: '#0052ff' },
-  { share: 45, label: '女性', color: '#ff108f' },
+  { share: 55, label: '男性', color: '#0052ff', ink: '#0052ff' },
+  { share: 45, label: '女性', color: '#ff108f', ink: '#d8007a' },
 ]
 
 /** 3.6 degrees for each per cent. */

@@ -42,6 +42,12 @@ test.each([overviewTrend, fansTrend])(
   },
 )
 
+test.each([overviewTrend, fansTrend])('the line shows each day at its own height (%o)', (draw) => {
+  const { curve, places } = draw(days(0, 1, 0, 6, 3))
+  const ends = curve.split('C').map((bend) => bend.split(' ').slice(-2).join(' '))
+  expect(ends.slice(1)).toEqual(places.slice(1).map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`))
+})
+
 test.each([
   { count: 9999, period: '9999', work: '9999' },
   { count: 12_500, period: '1.3万', work: '1.3万' },

@@ -46,7 +46,7 @@ export function overviewTrend(report: TrendPoint[]): Trend {
   }
 }
 
-/** Every day of the period, in a calm line between them. */
+/** Every day of the period, and a line through each of them. */
 export function fansTrend(points: TrendPoint[]): Trend {
   const step = roundStep(largest(points) / STEPS)
   const places = placesOf(points, step * STEPS)
@@ -56,7 +56,7 @@ export function fansTrend(points: TrendPoint[]): Trend {
     places,
     ticks,
     labels: spread(points).map(({ dateriqi }) => dateriqi),
-    curve: betweenPoints(places),
+    curve: throughPoints(places),
   }
 }
 
@@ -114,24 +114,6 @@ function throughPoints(places: Place[]): string {
         { x: to.x - arriving.x, y: to.y - arriving.y },
         to,
       )
-    })
-    .join('')
-}
-
-/** Bends at the inner points, through the middles between them. */
-function betweenPoints(places: Place[]): string {
-  if (places.length <= 2)
-    return places
-      .slice(1)
-      .map((place) => write('L', place))
-      .join('')
-
-  return places
-    .slice(1, -1)
-    .map((bend, i) => {
-      const next = places[i + 2]
-      const isLast = i === places.length - 3
-      return write('Q', bend, isLast ? next : { x: (bend.x + next.x) / 2, y: (bend.y + next.y) / 2 })
     })
     .join('')
 }
