@@ -58,7 +58,7 @@ export function anyFace(random: Random, wishes: Partial<Face> = {}): Face {
   }
 }
 
-/** Head and shoulders, 200 units wide; the chin lies on the origin. */
+/** Head and shoulders, 200 units wide, down to below any picture; the chin lies on the origin. */
 export function drawFace(art: Art, face: Face): void {
   drawHairBehind(art, face)
   drawShoulders(art, face)
@@ -85,15 +85,15 @@ export function drawFace(art: Art, face: Face): void {
 }
 
 function drawShoulders(art: Art, { clothes, collar, skin }: Face): void {
-  const outline = 'M-30 14Q-88 24-98 70L-104 150H104L98 70Q88 24 30 14Q0 36-30 14Z'
+  const outline = 'M-30 14Q-88 24-98 70L-108 210H108L98 70Q88 24 30 14Q0 36-30 14Z'
   art.path(outline, art.fade([lighten(clothes, 0.14), darken(clothes, 0.16)], [0.7, 1]))
   const crease = darken(clothes, 0.3)
-  art.stroke('M-70 86Q-66 120-70 150M70 86Q66 120 70 150', crease, 2, { opacity: 0.5 })
+  art.stroke('M-70 86Q-66 120-70 210M70 86Q66 120 70 210', crease, 2, { opacity: 0.5 })
   if (collar === 'shirt') {
     art.path('M-19 12L0 44L19 12Q0 26-19 12Z', skin)
     art.path('M-19 8L-32 22L-18 48L0 40ZM19 8L32 22L18 48L0 40Z', lighten(clothes, 0.4))
-    art.stroke('M0 42V150', crease, 2)
-    for (const y of [62, 90, 118]) art.circle(0, y, 2.4, lighten(clothes, 0.6))
+    art.stroke('M0 42V210', crease, 2)
+    for (const y of [62, 90, 118, 146, 174]) art.circle(0, y, 2.4, lighten(clothes, 0.6))
   } else if (collar === 'blazer') {
     art.path('M-24 12L0 110L24 12Q0 30-24 12Z', '#f8f5ee')
     art.path('M-17 14L0 44L17 14Q0 28-17 14Z', skin)
