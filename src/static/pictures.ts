@@ -128,6 +128,8 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/selno.png': icon('circle', pale, 22),
   '/static/img/ico_loginok.png': onDisc('check', white, brand, 18),
   '/static/img/iconosel.png': icon('circle', pale, 18),
+  '/static/img/square_ticked.png': onTile('check', white, brand, 18),
+  '/static/img/square_empty.png': icon('square', pale, 18),
   '/static/img/rightok.png': onDisc('check', white, brand, 20),
   '/static/img/new_icodui.png': onDisc('check', white, brand, 48),
   '/static/img/guanli1.png': onDisc('check', white, brand, 24),
