@@ -69,7 +69,7 @@ export function starOf(score: unknown): number {
 /** An average of 10, as "8.6". */
 export function scoreText(score: unknown): string {
   const value = parseFloat(String(score))
-  if (!(value > 0)) return '0.0'
+  if (!(value > 0)) return ''
   return (value > 5 ? value : 2 * value).toFixed(1)
 }
 

@@ -48,8 +48,8 @@ test.each([
   { score: 5.4, text: '5.4', stars: 3, header: 3 },
   { score: 9.9, text: '9.9', stars: 5, header: 5 },
   { score: 0.4, text: '0.8', stars: 0, header: 1 },
-  { score: 0, text: '0.0', stars: 0, header: 0 },
-  { score: '', text: '0.0', stars: 0, header: 0 },
+  { score: 0, text: '', stars: 0, header: 0 },
+  { score: '', text: '', stars: 0, header: 0 },
 ])('a score of "$score" shows as $text with $stars stars', ({ score, text, stars, header }) => {
   expect([scoreText(score), starOf(score), starCount(score)]).toEqual([text, stars, header])
 })

@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest'
-import { formatPrice, formatSales, wholePrice } from './price'
+import { formatPrice, formatSales } from './price'
 
 test.each([
-  { value: 199.5, listed: '199.5', headline: '200' },
-  { value: '199.50', listed: '199.5', headline: '200' },
-  { value: 100, listed: '100', headline: '100' },
-  { value: null, listed: '0', headline: '0' },
-  { value: '面议', listed: '0', headline: '0' },
-])('a price of $value reads $listed, as a headline $headline', ({ value, listed, headline }) => {
-  expect(formatPrice(value)).toBe(listed)
-  expect(wholePrice(value)).toBe(headline)
+  [199.5, '199.5'],
+  ['19.990', '19.99'],
+  [100, '100'],
+  [null, '0'],
+  ['面议', '0'],
+])('a price of %s reads %s', (value, text) => {
+  expect(formatPrice(value)).toBe(text)
 })
 
 test.each([

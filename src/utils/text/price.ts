@@ -1,13 +1,10 @@
 const MANY = 10_000
 
-/** A price in yuan as lists and orders show it: "199.5", "100"; "0" for what is none. */
+/** A price in yuan reads as it is paid: "199.5", "100"; "0" for what is none. */
 export function formatPrice(value: unknown): string {
   const yuan = Number(value)
   return Number.isFinite(yuan) ? String(Number(yuan.toFixed(2))) : '0'
 }
-
-/** A price for a headline, in whole yuan. */
-export const wholePrice = (value: unknown): string => String(Math.round(parseFloat(String(value))) || 0)
 
 /** How many have been sold: "9999", "1.2万". */
 export function formatSales(value: unknown): string {

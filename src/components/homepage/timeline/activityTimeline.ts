@@ -2,7 +2,8 @@ import type { PastActivity } from '@/api/activity'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '#rules/activityTime'
-import { parseDate } from '#rules/date'
+import { parseDate, parseMoment } from '#rules/date'
+import { serverNow } from '@/utils/serverTime'
 import type { TimelineEntry } from './months'
 
 const PICTURE_WIDTH = 82
@@ -15,13 +16,14 @@ export const activityEntries = (activities: AttendedActivity[]): TimelineEntry[]
   activities.map((activity) => {
     const time = activity.startTime || activity.createTime || ''
     const date = parseDate(time || activity.activityTime)
+    const isAhead = parseMoment(time).getTime() > serverNow()
     return {
       id: activity.id ?? '',
       title: activity.title || '活动标题',
       picture: cachedImg(firstImageUrl(activity.coverImage) || firstImageUrl(activity.imgs), PICTURE_WIDTH),
       line: listTime(time),
       avatars: activity.playAvatars ?? [],
-      note: `${activity.playCount ?? 0}人去过`,
+      note: `${activity.playCount ?? 0}人${isAhead ? '报名' : '去过'}`,
       date: isNaN(date.getTime()) ? undefined : date,
     }
   })

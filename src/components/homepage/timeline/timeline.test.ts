@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { activityEntries } from './activityTimeline'
 import { expoEntries, favouriteCategories, formatZhanPeriod } from './expoTimeline'
 import { groupByMonth } from './months'
@@ -36,11 +36,14 @@ test('what the exhibitions do not tell of their visitor, the profile does', () =
   expect(favouriteCategories([], {})).toEqual([])
 })
 
-test('an activity whose time cannot be read counts as now and shows it as it is', () => {
-  const [unclear, dated] = activityEntries([
+test('an activity says who was there, or who will be; a time that cannot be read counts as now and stays as it is', () => {
+  vi.setSystemTime(new Date('2024-05-23T09:00:00+08:00'))
+  const [unclear, dated, ahead] = activityEntries([
     { id: 1, startTime: '待定' },
     { id: 2, startTime: '2024-05-22 09:05', playCount: 3 },
+    { id: 3, startTime: '2024-05-23 09:05', playCount: 29 },
   ])
   expect(unclear).toMatchObject({ title: '活动标题', line: '待定', date: undefined })
   expect(dated).toMatchObject({ line: '周三05.22 09:05', note: '3人去过' })
+  expect(ahead.note).toBe('29人报名')
 })
