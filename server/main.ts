@@ -12,7 +12,7 @@ const { app, context } = await buildApp({ dataDir, makeFile: drawPicture }).catc
   throw error
 })
 const isNew = fillWhenNew(context, demoData)
-const daysBehind = moveDemoData(context)
+const daysBehind = moveAlong()
 const hasDemo = hasDemoAccounts(context)
 const password = hasDemo && (await demoPassword(context, dataDir, settings.demoPassword))
 
@@ -40,6 +40,16 @@ if (hasDemo)
   drawPictures(context.filesDir).catch((error) =>
     console.error('The demo pictures could not be drawn:', error),
   )
+
+/** The demo data is nothing that a start would depend on. */
+function moveAlong(): number {
+  try {
+    return moveDemoData(context)
+  } catch (error) {
+    console.error('The demo data could not be moved to today:', error)
+    return 0
+  }
+}
 
 function stop(sentence: string): never {
   console.error(sentence)

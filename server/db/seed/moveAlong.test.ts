@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { dayOf, readTime } from '../../http/time'
 import { startSession } from '../../services/accounts/sessions'
+import { settleOrders } from '../../services/orders/settle'
 import { client, startServer } from '../../testing'
 import { BY } from './authors'
 import { addDemoData } from './index'
@@ -25,12 +26,16 @@ test('a year later the demo is as alive as on its first day, and what somebody d
     exhibitions: (await running()).length,
     activities: (await get('/open/api/activity/list', { pageSize: 50 })).data.list.length,
     figures: (await get('/open/creator/dashboard', { days: 7 })).data.stats,
-    daysToTravel: (await get('/open/mine/order', { typeId: 1 })).data.list.map(
-      ({ chuxingTime }: { chuxingTime: string }) => dayOf(readTime(chuxingTime)!) - dayOf(clock.now),
+    orders: (await get('/open/mine/order')).data.list.map(
+      (order: { statusName: string; chuxingTime: string }) => [
+        order.statusName,
+        dayOf(readTime(order.chuxingTime)!) - dayOf(clock.now),
+      ],
     ),
   })
   const first = await alive()
   expect(first.figures.liulan).toBeGreaterThan(100)
+  expect(first.orders).toContainEqual(['待支付', expect.any(Number)])
   const [commented, ...others] = (await running()).map(({ id }) => id)
   await post('/open/interaction/review/add', { lordid: commented, content: '明天见' })
   await post('/open/chat/send', { sessionId: 1, messageType: 0, content: '早' })
@@ -45,6 +50,8 @@ test('a year later the demo is as alive as on its first day, and what somebody d
 
   clock.now += 400 * DAY_MS + 3_600_000
   expect(await running()).toEqual([])
+  settleOrders(context) // the server may have run since
+  context.db.run('ALTER TABLE content ADD COLUMN seen_at INT') // and know more than before
   for (const _start of ['first', 'second']) expect(moveDemoData(context)).toBe(0)
   expect((await running()).map(({ id }) => id)).toEqual(others)
   expect(await alive()).toEqual({

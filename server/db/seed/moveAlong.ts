@@ -25,13 +25,17 @@ const tables = Object.keys(TABLES) as Table[]
 interface Written {
   at: number
   lastUser: number
+  /** What was looked at. A later version may know more columns. */
+  columns: Record<Table, string[]>
 }
 
 /** Keeps what the demo data looks like, and when it was written. */
 export function rememberDemoData({ db, now }: Context): void {
-  const written: Written = { at: now(), lastUser: db.value('SELECT max(id) FROM users')! }
+  const columns = columnsOf(db)
+  const written: Written = { at: now(), lastUser: db.value('SELECT max(id) FROM users')!, columns }
   db.insert('config', { key: 'demo', value: written })
-  for (const name of tables) db.run(`INSERT INTO demo SELECT '${name}', id, ${looks(db, name)} FROM ${name}`)
+  for (const name of tables)
+    db.run(`INSERT INTO demo SELECT '${name}', id, json_array(${columns[name]}) FROM ${name}`)
 }
 
 /** Whether the first accounts are those of the demo. */
@@ -51,21 +55,22 @@ export function moveDemoData(context: Context): number {
 
   const ms = days * DAY_MS
   db.transaction(() => {
-    forgetChanged(db)
+    forgetChanged(db, written.columns)
     for (const name of tables) {
       const moved = momentsOf(db, name).map((moment) => `${moment} = ${moment} + :ms`)
       db.run(`UPDATE ${name} SET ${moved} WHERE id IN ${idsIn(name)}`, { ms })
     }
     moveDates(db, ms)
+    countDays(db)
+    const columns = columnsOf(db)
     for (const name of tables)
       db.run(
-        `UPDATE demo SET row = (SELECT ${looks(db, name)} FROM ${name} WHERE id = demo.id) WHERE name = ?`,
+        `UPDATE demo SET row = (SELECT json_array(${columns[name]}) FROM ${name} WHERE id = demo.id) WHERE name = ?`,
         name,
       )
-    countDays(db)
     db.run(
       "UPDATE config SET value = ? WHERE key = 'demo'",
-      JSON.stringify({ ...written, at: written.at + ms }),
+      JSON.stringify({ ...written, at: written.at + ms, columns }),
     )
   })
   return 0
@@ -78,20 +83,25 @@ const momentsOf = (db: Database, name: Table): string[] =>
     name,
   )
 
-const looks = (db: Database, name: Table): string =>
-  `json_array(${[...TABLES[name], ...momentsOf(db, name)]})`
+const columnsOf = (db: Database) =>
+  Object.fromEntries(
+    tables.map((name) => [name, [...TABLES[name], ...momentsOf(db, name)]]),
+  ) as Written['columns']
 
 const idsIn = (name: Table): string => `(SELECT id FROM demo WHERE name = '${name}')`
 
 /** What somebody has changed is the demo's no more, nor is anything else that he would then read in a wrong order. */
-function forgetChanged(db: Database): void {
+function forgetChanged(db: Database, columns: Written['columns']): void {
   const forget = (name: Table, which: string) =>
     db.run(`DELETE FROM demo WHERE name = '${name}' AND ${which}`)
   const foreign = (name: Table, column: string) =>
     `SELECT ${column} FROM ${name} WHERE id NOT IN ${idsIn(name)}`
 
   for (const name of tables)
-    forget(name, `NOT EXISTS(SELECT 1 FROM ${name} WHERE id = demo.id AND ${looks(db, name)} = demo.row)`)
+    forget(
+      name,
+      `NOT EXISTS(SELECT 1 FROM ${name} WHERE id = demo.id AND json_array(${columns[name]}) = demo.row)`,
+    )
   forget('content', `id IN (${foreign('comments', 'content_id')} UNION ${foreign('orders', 'content_id')})`)
   for (const name of ['comments', 'orders'] as const)
     forget(name, `id IN (SELECT id FROM ${name} WHERE content_id NOT IN ${idsIn('content')})`)

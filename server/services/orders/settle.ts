@@ -7,13 +7,18 @@ const HOUR_MS = 3_600_000
 /** So many at a time, that nobody waits for it. */
 const AT_ONCE = 50
 
+/** Those of the demo wait for the next start, which makes them young again. */
+const BY_PEOPLE = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
+
 /** Does what time does to orders: those that stay unpaid end, and a tour that has come home is done. */
 export function settleOrders(context: StepContext): void {
   const { db, now } = context
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS
-  const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ? LIMIT ${AT_ONCE}`
+  const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ?
+    AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
   for (const id of db.column(unpaid, unpaidSince)) takeStep(context, id, 'expire')
 
-  const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at < ? LIMIT ${AT_ONCE}`
+  const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at < ?
+    AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
   for (const id of db.column(travelled, dayStart(now()))) takeStep(context, id, 'finish')
 }
