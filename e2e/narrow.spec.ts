@@ -69,7 +69,7 @@ testAlone.describe('with the longest name', () => {
       const name = '欧阳诸葛慕容上官司马夏侯端木公孙令狐轩辕'
       await enterAs(page, server, name)
       await page.goto(`/#/${route}`)
-      const shown = page.locator('.one-line:visible', { hasText: name }).last()
+      const shown = page.locator('.one-line:visible, .two-lines:visible', { hasText: name }).last()
       await expect(shown).toBeVisible()
       expect(await shown.evaluate((text) => text.getBoundingClientRect().right)).toBeLessThan(360)
     })
