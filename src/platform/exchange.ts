@@ -7,6 +7,7 @@ export interface Exchange {
   method?: string
   headers?: Record<string, string>
   body?: XMLHttpRequestBodyInit
+  /** In ms, for all of it; 0 for as long as it takes. */
   timeout?: number
   /** Whether the host's cookies travel along. */
   credentials?: boolean
@@ -44,7 +45,7 @@ export function exchange<Body = string>(operation: string, o: Exchange): Promise
     try {
       xhr.open(o.method ?? 'GET', o.url)
       xhr.responseType = o.replyType ?? 'text'
-      xhr.timeout = o.timeout || DEFAULT_TIMEOUT_MS
+      xhr.timeout = o.timeout ?? DEFAULT_TIMEOUT_MS
       xhr.withCredentials = o.credentials ?? false
       for (const [name, value] of Object.entries(o.headers ?? {})) xhr.setRequestHeader(name, value)
       xhr.send(o.body)

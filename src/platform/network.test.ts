@@ -6,7 +6,7 @@ import * as network from './network'
 /** Stands for the browser's exchange; each test plays the server's part. */
 class FakeExchange {
   static last: FakeExchange
-  upload = {}
+  upload: { onprogress?: (event: object) => void } = {}
   status = 0
   response: unknown = ''
   url = ''
@@ -73,6 +73,23 @@ test('an upload puts its fields before the file', async () => {
   expect([...(FakeExchange.last.body as FormData).keys()]).toEqual(['key', 'policy', 'file'])
   FakeExchange.last.answer(204, '0')
   expect(await reply).toMatchObject({ status: 204, data: '0' })
+})
+
+test('an upload may take an hour as long as it advances, and fails when it stands still', async () => {
+  vi.useFakeTimers()
+  const path = await files.keep(new Blob(['film']), 'a.mp4')
+  const ends = vi.fn()
+  void network.upload({ url: '/', path, timeout: 60_000 }).catch((error: PlatformError) => ends(error.errMsg))
+  await vi.waitFor(() => expect(FakeExchange.last.body).toBeInstanceOf(FormData))
+  for (let loaded = 1; loaded <= 80; loaded++) {
+    FakeExchange.last.upload.onprogress!({ loaded, total: 100 })
+    await vi.advanceTimersByTimeAsync(45_000)
+  }
+  expect(ends).not.toHaveBeenCalled()
+
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(ends).toHaveBeenCalledExactlyOnceWith('upload:fail timeout')
+  vi.useRealTimers()
 })
 
 test.each([

@@ -4,6 +4,8 @@ import * as files from './files'
 import type { HttpReply } from './network'
 
 const SILENCE_MS = 60_000
+/** A phone that sleeps for longer than a look has not heard the silence. */
+const LOOKS = 4
 
 /** A running upload or download; after `abort` it rejects with the reason "abort". */
 export interface Transfer<T> extends Promise<T> {
@@ -18,29 +20,46 @@ export interface Upload {
   name?: string
   fields?: Record<string, string>
   headers?: Record<string, string>
+  /** In ms: so long may the line stand still. However slow it is, what advances arrives. */
   timeout?: number
   credentials?: boolean
   onProgress?: (progress: { percent: number; sent: number; total: number }) => void
 }
 
 /** Sends a local file as a form. The reply's data stays text. */
-export function upload({ path, name, fields, onProgress, ...settings }: Upload): Transfer<HttpReply> {
+export function upload({
+  path,
+  name,
+  fields,
+  timeout = SILENCE_MS,
+  onProgress,
+  ...settings
+}: Upload): Transfer<HttpReply> {
   return transfer(async (signal) => {
     const [file, info] = await Promise.all([files.read(path), files.info(path)])
     const form = new FormData()
     for (const [field, value] of Object.entries(fields ?? {})) form.append(field, value)
     form.append(name ?? 'file', file, info.name) // last: object stores ignore what follows the file
 
-    const report = ({ loaded, total }: ProgressEvent) =>
-      onProgress?.({ percent: percentOf(loaded, total), sent: loaded, total })
-    const { status, headers, body } = await exchange('upload', {
-      ...settings,
-      method: 'POST',
-      body: form,
-      signal,
-      onSent: onProgress && report,
-    })
-    return { status, headers, data: body }
+    const line = guardedLine(signal, timeout)
+    try {
+      const { status, headers, body } = await exchange('upload', {
+        ...settings,
+        method: 'POST',
+        body: form,
+        timeout: 0,
+        signal: line.signal,
+        onSent({ loaded, total }) {
+          line.heard()
+          onProgress?.({ percent: percentOf(loaded, total), sent: loaded, total })
+        },
+      })
+      return { status, headers, data: body }
+    } catch (error) {
+      throw line.isSilent() ? new PlatformError('upload', 'timeout') : error
+    } finally {
+      line.close()
+    }
   })
 }
 
@@ -88,7 +107,7 @@ async function toFolder(
     return { status, headers: Object.fromEntries(names), path }
   } catch (error) {
     if (signal.aborted) throw new PlatformError('download', 'abort')
-    if (line.signal.aborted) throw new PlatformError('download', 'timeout')
+    if (line.isSilent()) throw new PlatformError('download', 'timeout')
     throw new PlatformError('download', (error as Error).name === 'TypeError' ? 'no reply' : 'no room')
   } finally {
     line.close()
@@ -99,15 +118,18 @@ async function toFolder(
 function guardedLine(signal: AbortSignal, silenceMs: number) {
   const controller = new AbortController()
   const end = () => controller.abort()
+  if (signal.aborted) end()
   signal.addEventListener('abort', end)
-  let timer = setTimeout(end, silenceMs)
+  let silentLooks = 0
+  const timer = setInterval(() => {
+    silentLooks += 1
+    if (silentLooks === LOOKS) end()
+  }, silenceMs / LOOKS)
   return {
     signal: controller.signal,
-    heard(): void {
-      clearTimeout(timer)
-      timer = setTimeout(end, silenceMs)
-    },
-    close: () => clearTimeout(timer),
+    heard: () => (silentLooks = 0),
+    isSilent: () => silentLooks >= LOOKS,
+    close: () => clearInterval(timer),
   }
 }
 

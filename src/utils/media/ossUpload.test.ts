@@ -8,7 +8,6 @@ import { privacy } from '../privacy'
 vi.mock('@/platform/network', { spy: true })
 
 const PERMIT = { host: 'http://store/put', policy: 'p', signature: 's', accessKeyId: 'id', prefix: 'new/' }
-const MB = 1024 * 1024
 
 let photo: string
 
@@ -102,20 +101,14 @@ test.each([
 })
 
 test.each([
-  { path: 'a.JPEG?x=1', type: 'image', size: MB, extension: '.jpeg', timeout: 180_000 },
-  { path: 'voice', type: 'audio', size: 0, extension: '.m4a', timeout: 300_000 },
-  { path: 'a.torrent', type: 'video', size: 50 * MB, extension: '.mp4', timeout: 200_000 },
-  { path: 'a.b/c', type: 'other', size: 500 * MB, extension: '.bin', timeout: 1_200_000 },
-])(
-  '$path of $size bytes becomes a $extension within $timeout ms',
-  async ({ path, extension, timeout, ...options }) => {
-    const upload = vi
-      .mocked(network.upload)
-      .mockReturnValueOnce(
-        Promise.resolve({ status: 200, headers: {}, data: '' }) as network.Transfer<network.HttpReply>,
-      )
-    const key = await ossDirectUpload(path, { ...options, sig: { ...PERMIT, prefix: '' } })
-    expect(key.slice(32)).toBe(extension)
-    expect(upload.mock.lastCall![0].timeout).toBe(timeout)
-  },
-)
+  { path: 'a.JPEG?x=1', type: 'image', extension: '.jpeg' },
+  { path: 'voice', type: 'audio', extension: '.m4a' },
+  { path: 'a.torrent', type: 'video', extension: '.mp4' },
+  { path: 'a.b/c', type: 'other', extension: '.bin' },
+])('$path becomes a $extension', async ({ path, type, extension }) => {
+  vi.mocked(network.upload).mockReturnValueOnce(
+    Promise.resolve({ status: 200, headers: {}, data: '' }) as network.Transfer<network.HttpReply>,
+  )
+  const key = await ossDirectUpload(path, { type, sig: { ...PERMIT, prefix: '' } })
+  expect(key.slice(32)).toBe(extension)
+})

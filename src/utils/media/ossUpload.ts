@@ -22,7 +22,6 @@ export interface OssSignature {
 interface DirectOptions {
   /** "video", "audio", "image" or "file". */
   type?: string
-  size?: number
   onProgress?: (percent: number) => void
   /** Tries after the first. */
   retries?: number
@@ -49,7 +48,8 @@ const UPLOAD_KIND_TYPES: Record<string, string> = {
   file: 'file',
 }
 
-const MB = 1024 * 1024
+/** So long may an upload stand still; how long it takes is the line's affair. */
+const STANDSTILL_MS = 180_000
 const RETRY_PAUSE_MS = 400
 const FINAL = /签名已失效|文件过大|上传被拒绝|上传校验未通过|无法读取本地文件/
 
@@ -79,13 +79,19 @@ export async function uploadMedia(
     return { code: 0, msg: '', data: { src: key, url: key, signedUrl: await getSignedUrl(key) } }
   } catch (error) {
     logger.warn('[upload-oss] 直传失败，回退后端中转:', kind, (error as Error).message)
-    return http.upload<UploadedFile>('/open/file/upload', path, 'file', { type: kind }, { silent })
+    return http.upload<UploadedFile>(
+      '/open/file/upload',
+      path,
+      'file',
+      { type: kind },
+      { silent, onProgress: direct.onProgress },
+    )
   }
 }
 
 /** Resolves with the new object's key; rejects with a text for the user. */
 export async function ossDirectUpload(path: string, options: DirectOptions = {}): Promise<string> {
-  const { type = 'video', size, onProgress, retries = 1 } = options
+  const { type = 'video', onProgress, retries = 1 } = options
   if (!path) throw new Error('文件路径为空')
 
   const sig = 'sig' in options ? options.sig : await getOssSignature(type)
@@ -94,7 +100,7 @@ export async function ossDirectUpload(path: string, options: DirectOptions = {})
   const key = (sig.prefix || sig.dir || '') + randomId() + extensionOf(path, type)
   for (let attempt = 1; ; attempt++) {
     try {
-      return await postToObjectStore(sig, key, path, timeoutFor(size), onProgress)
+      return await postToObjectStore(sig, key, path, onProgress)
     } catch (error) {
       const { message, noRetry } = error as OssError
       if (noRetry || FINAL.test(message) || attempt > retries) throw error
@@ -107,17 +113,12 @@ export async function ossDirectUpload(path: string, options: DirectOptions = {})
 
 /** Puts a picture into the object store as the cover of an uploaded video, by which others know what it shows. */
 export async function uploadCover(videoKey: string, path: string): Promise<void> {
-  await postToObjectStore(await getOssSignature('image'), coverOf(videoKey), path, timeoutFor())
+  await postToObjectStore(await getOssSignature('image'), coverOf(videoKey), path)
 }
 
 function extensionOf(path: string, type: string): string {
   const [extension] = /\.[a-z\d]{1,5}$/i.exec(path.split(/[?#]/, 1)[0]!) ?? []
   return extension?.toLowerCase() ?? UPLOAD_EXTENSIONS[type] ?? '.bin'
-}
-
-/** In ms: four seconds for each megabyte, from 3 to 20 minutes. */
-function timeoutFor(size = 0): number {
-  return size > 0 ? Math.min(Math.max(Math.round((size / MB) * 4000), 180_000), 1_200_000) : 300_000
 }
 
 export async function getOssSignature(type = 'video'): Promise<OssSignature> {
@@ -131,7 +132,6 @@ export async function postToObjectStore(
   { host, policy, signature, accessKeyId }: OssSignature,
   key: string,
   path: string,
-  timeout: number,
   onProgress?: (percent: number) => void,
 ): Promise<string> {
   const { status, data } = await network
@@ -139,7 +139,7 @@ export async function postToObjectStore(
       url: host,
       path,
       fields: { key, policy, OSSAccessKeyId: accessKeyId, signature },
-      timeout,
+      timeout: STANDSTILL_MS,
       onProgress: onProgress && (({ percent }) => onProgress(percent)),
     })
     .catch((failure: PlatformError) => {

@@ -10,16 +10,21 @@ import { getToken } from '@/utils/login/session'
 import { isLoginRefused, isSuccess, refusal } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 
-const TIMEOUT_MS = 120000
+/** So long may an upload stand still. */
+const STANDSTILL_MS = 120_000
 const LOGGED_CHARACTERS = 200
 
-/** Sends one local file to the API host, beside it the fields of `formData`. Of the options it knows `silent`. */
+interface UploadOptions extends Pick<RequestOptions, 'silent'> {
+  onProgress?: (percent: number) => void
+}
+
+/** Sends one local file to the API host, beside it the fields of `formData`. */
 export async function upload<T = any>(
   url: string,
   filePath: string,
   name = 'file',
   formData: Record<string, string> = {},
-  { silent }: Pick<RequestOptions, 'silent'> = {},
+  { silent, onProgress }: UploadOptions = {},
 ): Promise<ApiResponse<T>> {
   endOldRun()
   if (!privacy.isAgreed()) {
@@ -29,7 +34,7 @@ export async function upload<T = any>(
   }
 
   const token = getToken()
-  const { status, data: text } = await send(url, filePath, name, formData)
+  const { status, data: text } = await send(url, filePath, name, formData, onProgress)
   const body = parse(text)
   if (status === 200 && body === undefined) {
     logger.error('[http.upload] JSON解析失败:', text.slice(0, LOGGED_CHARACTERS))
@@ -50,6 +55,7 @@ async function send(
   path: string,
   name: string,
   fields: Record<string, string>,
+  onProgress?: (percent: number) => void,
 ): Promise<HttpReply> {
   const token = getToken()
   try {
@@ -59,8 +65,9 @@ async function send(
       name,
       fields,
       headers: token ? { Authorization: token } : {},
-      timeout: TIMEOUT_MS,
+      timeout: STANDSTILL_MS,
       credentials: true,
+      onProgress: onProgress && (({ percent }) => onProgress(percent)),
     })
   } catch (failure) {
     logger.error('[http.upload] 网络错误:', failure)

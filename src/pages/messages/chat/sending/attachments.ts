@@ -55,8 +55,7 @@ export async function uploadAttachment(message: ListedMessage): Promise<boolean>
   try {
     const path = _uploadKind === 'image' ? await lighterCopy(_localPath) : _localPath
     const frame = _uploadKind === 'video' ? poster || firstPicture(path) : ''
-    const { size } = await files.info(path)
-    const { data } = await uploadMedia(path, { type: _uploadKind, size, silent: true })
+    const { data } = await uploadMedia(path, { type: _uploadKind, silent: true })
     const key = stripStaticHost(data.src || data.url)
     if (frame) await sendPoster(key, await frame)
     message._remoteUrl = key
