@@ -12,7 +12,7 @@ const { app, context } = await buildApp({ dataDir, makeFile: drawPicture }).catc
   throw error
 })
 const isNew = fillWhenNew(context, demoData)
-const daysBehind = moveAlong()
+const isYoung = moveAlong()
 const hasDemo = hasDemoAccounts(context)
 const password = hasDemo && (await demoPassword(context, dataDir, settings.demoPassword))
 
@@ -30,8 +30,7 @@ const lines = [
       ? `A new database was made in "${dataDir}" and filled with demo data (DEMO_DATA=0 makes an empty one).`
       : `A new, empty database was made in "${dataDir}".`),
   hasDemo && `Phone number:    13800000001  (… 13800000020 are other people)\n  Password:        ${password}`,
-  daysBehind > 0 &&
-    `The demo data is ${daysBehind} days old. It moves along with the days only where nobody has signed up.`,
+  !isYoung && 'The demo data grows old: where people have signed up, nothing is moved to another day.',
   'A login by code works with any number; its code appears here.',
 ]
 console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
@@ -42,12 +41,12 @@ if (hasDemo)
   )
 
 /** The demo data is nothing that a start would depend on. */
-function moveAlong(): number {
+function moveAlong(): boolean {
   try {
     return moveDemoData(context)
   } catch (error) {
     console.error('The demo data could not be moved to today:', error)
-    return 0
+    return true
   }
 }
 

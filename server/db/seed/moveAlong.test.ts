@@ -52,7 +52,7 @@ test('a year later the demo is as alive as on its first day, and what somebody d
   expect(await running()).toEqual([])
   settleOrders(context) // the server may have run since
   context.db.run('ALTER TABLE content ADD COLUMN seen_at INT') // and know more than before
-  for (const _start of ['first', 'second']) expect(moveDemoData(context)).toBe(0)
+  for (const _start of ['first', 'second']) expect(moveDemoData(context)).toBe(true)
   expect((await running()).map(({ id }) => id)).toEqual(others)
   expect(await alive()).toEqual({
     ...first,
@@ -68,6 +68,6 @@ test('nothing moves once somebody has signed up', async () => {
   const before = everything()
   addUser(context)
   clock.now += 20 * DAY_MS
-  expect(moveDemoData(context)).toBe(20)
+  expect(moveDemoData(context)).toBe(false)
   expect(everything()).toEqual(before)
 })

@@ -44,14 +44,14 @@ export const hasDemoAccounts = (context: Context): boolean => config(context, 'd
 /**
  * At a start on a later day the demo data is as young as on its first: as much has just happened, and as much is still to
  * come. What users have written or changed stays as it is, with all that it belongs to. Where people have signed up
- * nothing moves. Gives the days that it stays behind, if it does.
+ * nothing moves any more: then the answer is false.
  */
-export function moveDemoData(context: Context): number {
+export function moveDemoData(context: Context): boolean {
   const { db, now } = context
   const written = config<Written | null>(context, 'demo')
   const days = written ? Math.floor((now() - written.at) / DAY_MS) : 0
-  if (!written || days < 1) return 0
-  if (db.value('SELECT 1 FROM users WHERE id > ?', written.lastUser)) return days
+  if (!written || days < 1) return true
+  if (db.value('SELECT 1 FROM users WHERE id > ?', written.lastUser)) return false
 
   const ms = days * DAY_MS
   db.transaction(() => {
@@ -73,7 +73,7 @@ export function moveDemoData(context: Context): number {
       JSON.stringify({ ...written, at: written.at + ms, columns }),
     )
   })
-  return 0
+  return true
 }
 
 /** Its columns with a time. Whether a notice was read matters to nobody else. */
