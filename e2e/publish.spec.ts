@@ -71,6 +71,44 @@ test('three photos become one post, though the app ends in between, a reply is l
   await expect.poll(() => ratios(pictures)).toEqual(['2.0', '1.0', '0.5'])
 })
 
+test('what is on its way is no draft: a new form is empty, until the first has failed', async ({
+  browser,
+  server,
+}) => {
+  const anna = await phoneOf(browser, server, '安娜')
+  const { page } = anna
+  await openHub(anna)
+  const choosePhoto = async () => {
+    await page.getByRole('button', { name: '从相册选择' }).tap()
+    await pickPhotos(page, [400, 200])
+  }
+  const [title, sending] = [page.getByPlaceholder('添加标题'), page.getByText('正在提交')]
+  const publish = page.getByRole('button', { name: '发布', exact: true })
+  let fail = () => {}
+  const mayFail = new Promise<void>((resolve) => (fail = resolve))
+  await page
+    .context()
+    .route('**/open/home/txtadd', (route) => mayFail.then(() => route.abort()), { times: 1 })
+
+  await choosePhoto()
+  await title.fill('展会第一天')
+  await words(page).fill('人很多')
+  const sent = page.waitForRequest('**/open/home/txtadd')
+  await publish.tap()
+  await sent
+  await page.goBack()
+  await choosePhoto()
+  await expect(sending).toBeVisible()
+  await expect(title).toHaveValue('')
+
+  fail()
+  await expect(title).toHaveValue('展会第一天')
+  await expect(sending).toBeHidden()
+  await publish.tap()
+  await expect(page).toHaveURL(/publishSuccess/)
+  expect(server.context.db.column('SELECT title FROM content')).toEqual(['展会第一天'])
+})
+
 test('a post for one fan is found by that fan in the feed, by search and by its link, and by no other', async ({
   browser,
   server,

@@ -13,6 +13,6 @@ export const photo = async (width: number, height: number) => ({
 /** Chooses new photos of these sizes from the phone's own album. */
 export async function pickPhotos(page: Page, ...sizes: [number, number][]): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  await page.getByRole('button', { name: /用系统相册选择|\+ 选择照片/ }).tap()
   await (await chooser).setFiles(await Promise.all(sizes.map((size) => photo(...size))))
 }

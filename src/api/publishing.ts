@@ -21,3 +21,7 @@ export interface PostSubmission {
 /** Answers the id of the post. */
 export const savePost = (post: PostSubmission) =>
   http.postJson<number>('/open/home/txtadd', post, { dedupe: true })
+
+/** Whether what a new form has sent is out, though its reply got lost. */
+export const isOut = async (clientId: string): Promise<boolean> =>
+  (await http.get<boolean>('/open/home/sent', { clientId }, { silent: true })).data

@@ -80,6 +80,16 @@ test('a text joins the topics that it names, and tells once those of its fans wh
   expect(await posts()).toBe(0)
 })
 
+test('a video needs a title or a text', async () => {
+  const { save, context, author } = await startWithAuthor()
+  const videos = addFile(context, author.id, 'hall.mp4', Buffer.from('x'))
+  const film = { typeid: 35, videos, title: '' }
+  expect((await save({ ...film, content: '<p>开<b>馆</b>了</p>' })).code).toBe(0)
+  const [listed] = (await author.get('/open/mine/lord', { p: 0 })).data.list
+  expect(listed.title).toBe('开馆了')
+  expect((await save({ ...film, content: '<p> </p>' })).msg).toBe('请输入标题或内容')
+})
+
 test.each([
   { wrong: 'without pictures', sent: { imgs: '' } },
   { wrong: 'without a title', sent: { title: ' ' } },

@@ -8,7 +8,7 @@ import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
 import { cleanHtml } from '../../services/content/cleanHtml'
 import { KIND, type Kind } from '../../services/content/kinds'
-import { linkedExhibition, type PostColumns, savePost } from '../../services/content/publishing'
+import { isOut, linkedExhibition, type PostColumns, savePost } from '../../services/content/publishing'
 import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
 import { storedPictures } from '../../services/files/files'
 
@@ -94,6 +94,8 @@ function holdPublished(kind: Kind, { title, body, imgs }: PostColumns, videos?: 
 
 /** "/open/home/txtadd": what people write, from the first draft to every later change. */
 export const publishingRoutes: Routes = (app, context) => {
+  app.get('/open/home/sent', (request) => isOut(context, requireUser(request), text(request, 'clientId', 64)))
+
   app.post('/open/home/txtadd', { ...perMinute(60), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
     const kind = id(request, 'typeid') as Kind

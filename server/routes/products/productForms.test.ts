@@ -91,6 +91,11 @@ test('a choice that stays keeps its id for those who have ordered it; one that g
     { id: express!.id, name: '加急', gone: 0 },
     { id: expect.any(Number), name: '陪同', gone: 0 },
   ])
+  await me.post('/open/visa/save', { ...visa, id: data.id, statusid: 0, specs: rows('特快', '陪同') })
+  const shown = (await me.get('/open/visa/detail', { id: data.id })).data.specs
+  expect(shown).toMatchObject([{ packageType: '特快' }, { packageType: '陪同' }]) // where it stood before
+  const many = rows(...Array.from({ length: 51 }, (_, n) => `${n}`))
+  expect((await me.post('/open/visa/save', { ...visa, id: data.id, specs: many })).msg).toContain('50')
   expect((await me.get('/open/visa/detail', { id: data.id })).data.files).toMatchObject([
     { filename: '护照', filenum: 1, feidemo: '' },
   ])

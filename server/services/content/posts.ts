@@ -1,3 +1,5 @@
+import { cut } from '#rules/characters'
+import { htmlToLine } from '#rules/htmlText'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText, timeText } from '../../http/time'
@@ -9,6 +11,8 @@ interface PostRow {
   kind: number
   user_id: number
   title: string
+  /** Where there is no title, how the text begins. */
+  beginning: string
   imgs: string
   nickname: string
   avatar: string | null
@@ -26,8 +30,11 @@ interface PostRow {
 
 const COLUMNS = `
   c.id, c.kind, c.user_id, c.title, c.imgs, c.top_at, c.published_at, c.start_at, c.end_at, u.nickname, u.avatar, f.width, f.height,
-  c.data ->> 'duration' AS duration,
+  iif(c.title = '', substr(c.body, 1, 1000), '') AS beginning, c.data ->> 'duration' AS duration,
   c.likes, c.collects, c.comments + c.answers AS comments`
+
+const MOST_WORDS = 40
+const OPEN_TAG = /<[^>]*$/
 
 /** These posts as the app lists them, in this order. */
 export function postsOf({ db }: Context, ids: number[]): PostItem[] {
@@ -47,7 +54,7 @@ function postItem(post: PostRow) {
   return {
     lordid: post.id,
     typeid: post.kind,
-    title: post.title,
+    title: post.title || cut(htmlToLine(post.beginning.replace(OPEN_TAG, '')), MOST_WORDS),
     imgs: mediaUrls(post.imgs),
     cover: mediaUrl(firstPicture(post)),
     /** Of the first picture, so that its place can be kept free. */

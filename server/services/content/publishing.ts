@@ -104,6 +104,14 @@ export function sentBefore({ db }: Context, me: number, clientId: string): numbe
   return db.value<number>('SELECT id FROM content WHERE user_id = ? AND client_id = ?', me, clientId) ?? 0
 }
 
+/** Whether a new form has brought something out already: published it, or handed it to a review. */
+export const isOut = ({ db }: Context, me: number, clientId: string): boolean =>
+  db.value(
+    `SELECT 1 FROM content WHERE user_id = ? AND client_id = ? AND status <> ${DRAFT} AND deleted_at IS NULL`,
+    me,
+    clientId,
+  ) === 1
+
 /**
  * Names what a save has written. A phone that keeps unfinished changes knows by it whether they still belong to what
  * is stored, and whether they have arrived.

@@ -208,12 +208,8 @@ export const withdrawProduct = (context: Context, me: number, id: number): Moved
 export const takeProductOffline = (context: Context, me: number, id: number): Moved =>
   move(context, me, id, { [ON_SALE]: OFFLINE }, '商品未上架')
 
-export function deleteProduct(context: Context, me: number, id: number): Promise<void> {
-  ownProduct(context, me, id)
-  // Its form may still wait on the phone for a reply that got lost: sent again, it makes another.
-  context.db.run("DELETE FROM answered WHERE user_id = ? AND answer ->> '$.id' = ?", me, id)
-  return removeContent(context, me, [id])
-}
+export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
+  removeContent(context, me, [ownProduct(context, me, id).id])
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
 export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {

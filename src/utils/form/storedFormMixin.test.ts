@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
+import { fakeServer, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
 import { storedFormMixin } from './storedFormMixin'
@@ -40,6 +41,7 @@ const drafts = (): string[] => storage.keys().filter((key) => key.startsWith('po
 
 beforeEach(() => {
   localStorage.clear()
+  fakeServer(() => ok(false))
   Object.assign(onServer, { title: '旧帖', version: undefined, isLocked: false })
   setUserInfo({ userId: 12 })
 })
@@ -153,6 +155,17 @@ test('what is on its way is no draft, until it has failed', async () => {
   await vi.waitFor(() => expect(untouched).toMatchObject({ title: '展会见闻', isEarlierSending: false }))
   expect(untouched.clientId).toBe(first.clientId)
   expect(written.title).toBe('另一篇')
+})
+
+test('what has arrived without its reply is not offered to be written over', async () => {
+  const form = await open()
+  form.title = '展会见闻'
+  await expect(form.sendDraft(() => Promise.reject(new Error('offline')))).rejects.toThrow()
+  form.saveLocalDraft()
+  const seen = fakeServer(() => ok(true))
+  expect(await open()).toMatchObject({ title: '', loading: false })
+  expect(seen).toMatchObject([{ query: { clientId: form.clientId } }])
+  expect(drafts()).toEqual([])
 })
 
 test('once it has arrived, nothing of it is offered', async () => {

@@ -1,10 +1,12 @@
 import { defineComponent } from 'vue'
+import { isOut } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
 import { keptUser } from '@/utils/login/session'
 import { randomId } from '@/utils/randomId'
+import { within } from '@/utils/within'
 
 type LocalDraft = Record<string, unknown>
 
@@ -30,9 +32,13 @@ interface DraftMarks {
   over?: string
   /** In ms. */
   keptAt?: number
+  /** It was sent, and no reply came: it may have arrived. */
+  isSent?: boolean
 }
 
 const KEEP_MS = 1000
+/** So long a form waits to hear what has become of the last one. */
+const ASK_MS = 4000
 const LOCAL_FILE = /^(blob:|_doc\/)/
 const CLIENT_ID = /^[0-9a-f]{32}$/
 
@@ -54,6 +60,8 @@ export const storedFormMixin = (key: string) =>
         openedId: 0,
         /** Names what is filled in until it is saved: the server takes it once, however often it is sent. */
         clientId: randomId(),
+        /** The `clientId` with which it was sent last. */
+        sentId: '',
         /** What the server has of the record, as `StoredRecord` names it. */
         recordVersion: undefined as string | undefined,
         loading: false,
@@ -104,7 +112,7 @@ export const storedFormMixin = (key: string) =>
         this.openedId = this.draftId = parseInt(id ?? '') || 0
         if (this.openedId) return this.loadStored()
 
-        this.restoreLocalDraft(skip)
+        await this.offerDraft(skip, clientIdsIn(storage.keys(), key, this.draftOwner))
         void this.takeBackFailed(skip)
       },
 
@@ -117,7 +125,7 @@ export const storedFormMixin = (key: string) =>
           const { version, isLocked } = await (this as unknown as StoredForm).loadRecord(this.draftId)
           this.recordVersion = version
           this.savedForm = this.formNow()
-          if (!isLocked) this.restoreLocalDraft()
+          if (!isLocked) this.offerChanges()
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
           this.loadFailed = true
@@ -128,14 +136,13 @@ export const storedFormMixin = (key: string) =>
 
       /** Runs what sends the form. What is on its way is no draft any more; if that fails, it is one again. */
       async sendDraft<Result>(send: (clientId: string) => Promise<Result>): Promise<Result> {
+        this.sentId = this.clientId
         this.saveLocalDraft()
         const draftKey = this.localDraftKey()
         const sending = send(this.clientId)
         onItsWay.set(draftKey, sending)
         try {
-          const result = await sending
-          if (this.isLeft) dialogs.toast('提交成功')
-          return result
+          return await sending
         } finally {
           onItsWay.delete(draftKey)
         }
@@ -143,6 +150,7 @@ export const storedFormMixin = (key: string) =>
 
       /** The server has the form as it stands. */
       formSaved(id: number): void {
+        if (this.isLeft) dialogs.toast('提交成功')
         this.clearLocalDraft()
         this.draftId = id
         this.recordVersion = this.clientId
@@ -181,6 +189,7 @@ export const storedFormMixin = (key: string) =>
           begunAt: this.$page?.fullPath,
           over: this.recordVersion,
           keptAt: Date.now(),
+          isSent: this.sentId === this.clientId,
         }
         try {
           storage.set(this.localDraftKey(), { ...draft, ...marks })
@@ -197,19 +206,51 @@ export const storedFormMixin = (key: string) =>
         this.clientId = randomId()
       },
 
-      /** Fills the form, a new one with one of these. `skip` names the fields that the page fills otherwise. */
-      restoreLocalDraft(skip: string[] = [], ids?: string[]): void {
+      /**
+       * Fills a new form with the one of these that was left last. What has arrived, though its reply got lost, is
+       * offered no more: who wrote something else over it would lose it.
+       */
+      async offerDraft(skip: string[], ids: string[]): Promise<void> {
         this.isRestored = true
-        const known = ids ?? clientIdsIn(storage.keys(), key, this.draftOwner)
-        if (!this.draftId) this.clientId = lastLeft(known, key, this.draftOwner) ?? this.clientId
-        const { begunAt, over, keptAt: _keptAt, ...draft } = readDraft(this.localDraftKey())
-        // It has arrived, or something newer is there.
-        if (this.draftId && this.recordVersion && over !== this.recordVersion) return this.clearLocalDraft()
+        const id = lastLeft(ids, key, this.draftOwner)
+        if (!id) return
 
+        const draftKey = draftKeyOf(key, id, this.draftOwner)
+        const draft = readDraft(draftKey)
+        if (draft.isSent && (await this.hasArrived(id))) {
+          storage.remove(draftKey)
+          return dialogs.toast('上次提交的内容已发出')
+        }
+        this.clientId = id
+        if (draft.isSent) this.sentId = id
+        this.showDraft(draft, skip)
+      },
+
+      async hasArrived(id: string): Promise<boolean> {
+        this.loading = true
+        const answer = isOut(id).catch(() => false) // nobody knows: the server will know the form again
+        const hasArrived = await within(answer, ASK_MS, false)
+        this.loading = false
+        return hasArrived
+      },
+
+      /** What was changed on this device, unless it has arrived, or something newer is there. */
+      offerChanges(): void {
+        this.isRestored = true
+        const draft = readDraft(this.localDraftKey())
+        if (this.recordVersion && draft.over !== this.recordVersion) return this.clearLocalDraft()
+        this.showDraft(draft)
+      },
+
+      /** `skip` names the fields that the page fills otherwise. */
+      showDraft(
+        { begunAt, over: _, keptAt: _at, isSent: _sent, ...fields }: DraftMarks,
+        skip: string[] = [],
+      ): void {
         const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
         const page = this as unknown as LocalDraft
-        const there = stillThere(draft)
-        if (JSON.stringify(there) !== JSON.stringify(draft)) dialogs.toast('有图片已被系统清理，请重新添加')
+        const there = stillThere(fields)
+        if (JSON.stringify(there) !== JSON.stringify(fields)) dialogs.toast('有图片已被系统清理，请重新添加')
         for (const [name, value] of Object.entries(there))
           if (!skipped.includes(name))
             page[name] = isRecord(value) && isRecord(page[name]) ? { ...page[name], ...value } : value
@@ -222,7 +263,7 @@ export const storedFormMixin = (key: string) =>
         const typed = (form: string): string =>
           JSON.stringify(Object.entries(JSON.parse(form)).filter(([name]) => !skip.includes(name)))
         if (wasSending && typed(this.formNow()) === typed(this.savedForm))
-          this.restoreLocalDraft(skip, sending)
+          await this.offerDraft(skip, sending)
       },
 
       async awaitEarlier(ids: (number | string)[]): Promise<boolean> {
