@@ -1,4 +1,4 @@
-import { expect, type Locator, type Page } from '@playwright/test'
+import { expect, type Locator, type Page, type Route } from '@playwright/test'
 import { addMark } from '../server/db/seed/insert'
 import { test } from './support/ownServer'
 import { type Phone, phoneOf } from './support/phones'
@@ -84,18 +84,20 @@ test('what is on its way is no draft: a new form is empty, until the first has f
   }
   const [title, sending] = [page.getByPlaceholder('添加标题'), page.getByText('正在提交')]
   const publish = page.getByRole('button', { name: '发布', exact: true })
-  let fail = () => {}
-  const mayFail = new Promise<void>((resolve) => (fail = resolve))
-  await page
-    .context()
-    .route('**/open/home/txtadd', (route) => mayFail.then(() => route.abort()), { times: 1 })
-
   await choosePhoto()
   await title.fill('展会第一天')
   await words(page).fill('人很多')
-  const sent = page.waitForRequest('**/open/home/txtadd')
+  let [arrive, fail] = [() => {}, () => {}]
+  const hasArrived = new Promise<void>((resolve) => (arrive = resolve))
+  const mayFail = new Promise<void>((resolve) => (fail = resolve))
+  const hold = async (route: Route) => {
+    arrive()
+    await mayFail
+    await route.abort()
+  }
+  await page.context().route('**/open/home/txtadd', hold, { times: 1 })
   await publish.tap()
-  await sent
+  await hasArrived
   await page.goBack()
   await choosePhoto()
   await expect(sending).toBeVisible()
