@@ -222,12 +222,17 @@ export const activityApi = {
       pageSize: 20,
     }),
 
-  /** Takes a place for each of them, at `feeAmount` yuan; resolves with the number of the first ticket. */
-  signUp: (activityId: Id, registrants: Registrant[], feeAmount: number, clientId: string) =>
+  /** Takes a place for each of them, for what the user has read; resolves with the number of the first ticket. */
+  signUp: (
+    activityId: Id,
+    registrants: Registrant[],
+    shown: { feeAmount: number; startTime: string },
+    clientId: string,
+  ) =>
     http.post<string>('/open/api/activity/signup', {
       activityId,
       quantity: registrants.length,
-      feeAmount,
+      ...shown,
       registrants: JSON.stringify(registrants),
       clientId,
     }),

@@ -101,10 +101,14 @@ test('three places cost three prices; whoever has one takes no second, and other
       registrants: JSON.stringify(Array(count).fill(registrant)),
       clientId,
       feeAmount,
+      startTime,
     })
 
-  let feeAmount = 15
+  let [feeAmount, startTime] = [15, '2026-03-10 17:00']
   expect((await signUp(me, 3, 'tap')).msg).toBe('价格已变为¥19.9，请确认后重新提交')
+  startTime = '2026-03-09 17:00'
+  expect((await signUp(me, 3, 'tap')).msg).toBe('时间已改为2026-03-10 17:00，请确认后重新提交')
+  startTime = '2026-03-10 17:00'
   feeAmount = 19.9
   const [first, again] = [await signUp(me, 3, 'tap'), await signUp(me, 3, 'tap')]
   expect(first.data).toMatch(/^\d{15}$/)

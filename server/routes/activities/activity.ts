@@ -125,6 +125,7 @@ export const activityRoutes: Routes = (app, context) => {
         quantity: number(request, 'quantity'),
         people: json(request, 'registrants'),
         shownFee: optionalNumber(request, 'feeAmount'),
+        shownStart: text(request, 'startTime'),
       }),
     )
   })

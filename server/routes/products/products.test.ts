@@ -96,16 +96,18 @@ test('an order costs what the server says, and one that is sent again is the fir
   expect((await seller.get('/open/message/unread')).data.system).toBe(1)
 })
 
-test('nobody orders at another price than the one that he has read', async () => {
+test('nobody orders at another price or for another time than he has read', async () => {
   const server = await startServer()
   const [seller, me] = [server.user(), server.user()]
-  const id = addProduct(server, seller.id)
+  const id = addProduct(server, seller.id, { data: { groupchuxingtime: '2026-09-03至2026-09-09' } })
   const sku = addSku(server, id)
-  const order = async (orderfee: number) =>
-    me.postJson('/open/durad/pro/order/create', orderOf(id, sku, 3, { orderfee, clientId: 'a' }))
+  const order = async (orderfee: number, chuxingtime = '2026-09-03至2026-09-09') =>
+    me.postJson('/open/durad/pro/order/create', orderOf(id, sku, 3, { orderfee, chuxingtime, clientId: 'a' }))
 
   server.context.db.run('UPDATE skus SET price = 12050')
   expect(await order(299.7)).toMatchObject({ code: 409, msg: '价格已变为¥361.5，请确认后重新提交' })
+  const late = await order(361.5, '2026-05-01至2026-05-07')
+  expect(late.msg).toBe('时间已改为2026-09-03至2026-09-09，请确认后重新提交')
   expect(server.context.db.value('SELECT stock FROM skus')).toBe(5)
   expect((await order(361.5)).data.orderfee).toBe(361.5)
 })

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
-import { fields, id, json, optionalId, optionalNumber, whole } from '../../http/input'
+import { fields, id, json, optionalId, optionalNumber, text, whole } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser, viewer } from '../../http/login'
 import { once } from '../../http/once'
@@ -51,6 +51,7 @@ export const productRoutes: Routes = (app, context) => {
           travelers: readTravelers(json(request, 'chuxingrenList')),
           booker: readBooker(fields(request)),
           shownFee: optionalNumber(request, 'orderfee'),
+          shownDates: text(request, 'chuxingtime'),
         }),
       )
     })

@@ -2,11 +2,12 @@ import { MOST_PLACES, type Registrant, REGISTRANT_LIMITS, signUpFault } from '#r
 import { cut } from '#rules/characters'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { timeText } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { orderNumber } from '../orders/number'
-import { refuseOtherPrice } from '../orders/price'
+import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
 import { requireSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
 import { factsOf, hasJoined } from './detail'
@@ -17,11 +18,13 @@ export interface NewSignUp {
   people: unknown
   /** What the buyer has read for each place, in yuan. */
   shownFee?: number
+  /** When he has read that it begins, or "". */
+  shownStart: string
 }
 
 /** Takes a place for each registrant and gives the number of the first ticket. All get in, or nobody. */
 export function signUp(context: Context, me: number, id: number, form: NewSignUp): string {
-  const { quantity, people, shownFee } = form
+  const { quantity, people, shownFee, shownStart } = form
   const registrants = (Array.isArray(people) ? people : []).map(readRegistrant)
   if (!registrants.length || registrants.length !== quantity) fail(400, '报名人数与报名人信息不符')
   const fault = signUpFault(registrants)
@@ -33,6 +36,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
     requireSeller(context, activity.user_id)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
     refuseCrowd(activity, quantity)
+    refuseOtherTime(shownStart, timeText(activity.start_at).slice(0, 16))
     refuseOtherPrice(shownFee, activity.price ?? 0)
 
     // The buyer's own ticket comes last: the newest one stands for the buyer among those who come.

@@ -16,7 +16,7 @@ import { type ContentRow, firstPicture, pageOfContent } from '../content/content
 import { KIND } from '../content/kinds'
 import { addNotice, NOTICE } from '../notices'
 import { orderNumber } from '../orders/number'
-import { refuseOtherPrice } from '../orders/price'
+import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
 import { requireSeller } from '../orders/seller'
 import { settleOrders } from '../orders/settle'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
@@ -29,6 +29,8 @@ export interface NewOrder {
   booker: Booker
   /** The total that the buyer has read, in yuan. */
   shownFee?: number
+  /** The dates of the tour that he has read, or "". */
+  shownDates: string
 }
 
 /** Takes the places from the stock and keeps them for the buyer, at the price of this moment. */
@@ -45,6 +47,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
     if (product.start_at !== null && product.start_at < dayStart(context.now()))
       fail(409, '该展团已出发，无法预订')
 
+    refuseOtherTime(order.shownDates, String(JSON.parse(product.data).groupchuxingtime ?? ''))
     const sku = takeStock(context, me, product, order)
     refuseOtherPrice(order.shownFee, sku.price * people)
     return addOrder(context, me, product, sku, order)

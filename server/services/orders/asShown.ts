@@ -8,3 +8,8 @@ export function refuseOtherPrice(shown: number | undefined, fen: number): void {
   if (shown === undefined || Math.round(shown * 100) === fen) return
   fail(409, `价格已变为¥${fen / 100}，请确认后重新提交`)
 }
+
+/** Nor for another time. `shown` is as the server has sent it; "" when the request doesn't say. */
+export function refuseOtherTime(shown: string, time: string): void {
+  if (shown && time && shown !== time) fail(409, `时间已改为${time}，请确认后重新提交`)
+}
