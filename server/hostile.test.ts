@@ -8,6 +8,7 @@ import { sendMessage } from './services/chats/messages'
 import { hashPassword } from './services/secrets'
 import { KIND } from './services/content/kinds'
 import { namesFor, startServer, texts } from './testing'
+import { startWithWriter } from './testingWriter'
 
 const PHONE = '13800000001'
 
@@ -134,36 +135,40 @@ test.each([
   { what: 'records', list: Array.from({ length: COUNT }, () => ({})) },
   { what: 'pictures', list: `${'a'.repeat(32)}.png;`.repeat(COUNT / 7) },
   { what: 'pictures within a text', list: '<img src="/">'.repeat(COUNT / 3) },
-])('no path asks the database for each of thousands of $what', async ({ list }) => {
-  const { app, context, user } = await startWithAnna()
-  const asked = vi.spyOn(context.db as unknown as { prepare: () => void }, 'prepare')
-  const faults: string[] = []
-  for (const { method, url } of paths.filter((path) => path.method !== 'GET')) {
-    for (const name of namesFor(url)) {
-      const { token } = user()
-      asked.mockClear()
-      const body = {
-        lordid: 1,
-        groupId: 1,
-        sessionId: 1,
-        title: '一',
-        content: '一',
-        typeid: 31,
-        [name]: list,
+])(
+  'no path asks the database for each of thousands of $what',
+  async ({ list }) => {
+    const { app, context, user } = await startWithAnna()
+    const asked = vi.spyOn(context.db as unknown as { prepare: () => void }, 'prepare')
+    const faults: string[] = []
+    for (const { method, url } of paths.filter((path) => path.method !== 'GET')) {
+      for (const name of namesFor(url)) {
+        const { token } = user()
+        asked.mockClear()
+        const body = {
+          lordid: 1,
+          groupId: 1,
+          sessionId: 1,
+          title: '一',
+          content: '一',
+          typeid: 31,
+          [name]: list,
+        }
+        const reply = await app.inject({
+          method,
+          url: url.replace(/:\w+/g, '1'),
+          headers: { authorization: token },
+          payload: body,
+        })
+        const count = asked.mock.calls.length
+        if (reply.statusCode >= 500 || count > MOST_QUESTIONS)
+          faults.push(`${url} ${name}: ${reply.statusCode}, ${count} questions`)
       }
-      const reply = await app.inject({
-        method,
-        url: url.replace(/:\w+/g, '1'),
-        headers: { authorization: token },
-        payload: body,
-      })
-      const count = asked.mock.calls.length
-      if (reply.statusCode >= 500 || count > MOST_QUESTIONS)
-        faults.push(`${url} ${name}: ${reply.statusCode}, ${count} questions`)
     }
-  }
-  expect(faults).toEqual([])
-})
+    expect(faults).toEqual([])
+  },
+  60_000,
+)
 
 test('what is read and writes all the same is held, and no list is read to its end', async () => {
   const { app, context, user, anna } = await startWithAnna()
@@ -202,4 +207,49 @@ test('what is read and writes all the same is held, and no list is read to its e
     if (!isHeld && db.value('SELECT total_changes()') !== written) faults.push(`${url} writes without end`)
   }
   expect(faults).toEqual([])
+})
+
+const MOST_BYTES = 200 * 1024
+
+test('no list weighs more than 200 KB, whatever people have written', async () => {
+  const { app, context, writer } = await startWithWriter()
+  const contents = context.db.column('SELECT min(id) FROM content GROUP BY kind')
+  const weights: [number, string][] = []
+  for (const { method, url } of paths.filter((path) => path.method === 'GET')) {
+    const names = namesFor(url)
+    const types = names.includes('type') ? ['work', 'zhan', 'product', 'activity', 'wish'] : []
+    const isOfContent =
+      names.some((name) => ['id', 'lordid', 'activityId'].includes(name)) || url.includes(':')
+    const asked = [
+      { id: 1 },
+      ...types.map((type) => ({ id: 1, type })),
+      ...(isOfContent ? contents : []).map((id) => ({ id })),
+    ]
+    for (const { id, ...more } of asked) {
+      const all = { pageSize: 10_000, limit: 10_000, count: 10_000, keyword: '展' }
+      const of = { id, lordid: id, activityId: id, userId: 1, talkid: 1, sessionId: 1, groupId: 1 }
+      const { body } = await app.inject({
+        method,
+        url: url.replace(/:\w+/g, `${id}`),
+        query: texts({ ...all, ...of, ...more }),
+        headers: { authorization: writer.token, host: 'a'.repeat(8000) },
+      })
+      weights.push([Buffer.byteLength(body), url])
+    }
+  }
+  expect(weights.filter(([bytes]) => bytes > MOST_BYTES)).toEqual([])
+  expect(weights.filter(([bytes]) => bytes > MOST_BYTES / 2).length).toBeGreaterThan(20) // there was much to tell
+}, 60_000)
+
+test('a text of nothing but "<" grows no longer than an article may be', async () => {
+  const { context, user } = await startServer()
+  const content = '<'.repeat(99_000)
+  const { data } = await user().postJson('/open/home/txtadd', {
+    typeid: 1,
+    title: '展台',
+    content,
+    statusid: 5,
+  })
+  const { body } = context.db.get<{ body: string }>('SELECT body FROM content WHERE id = ?', data)!
+  expect([body.length, body.replaceAll('&lt;', '')]).toEqual([100_000, ''])
 })

@@ -11,7 +11,8 @@ const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY})(?=["'])`, 'g')
 /** The keys of our files that a text names, each once. */
 export const keysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY, 'g')))]
 
-const HOST = /^([\w.-]+|\[[\da-f:]+\])(:\d{1,5})?$/i
+/** No longer than names are: it stands before each picture of a list. */
+const HOST = /^([\w.-]{1,253}|\[[\da-f:]{2,39}\])(:\d{1,5})?$/i
 
 /** The address by which the running request reached this server. */
 const origins = new AsyncLocalStorage<string>()

@@ -2,7 +2,10 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../db/database'
 import { whole } from './input'
 
-export const MAX_SIZE = 200
+/** No list shows more at once. Times the longest row, it stays below `LIST_BYTES`. */
+export const MAX_SIZE = 50
+/** What the rows of a list may weigh: everybody waits while they are written. */
+export const LIST_BYTES = 200_000
 const MAX_PAGE = 100_000
 /** So many rows beyond the page are counted: the longest list need not be read to its end for every page. */
 const COUNTED_ROWS = 1000
@@ -31,16 +34,22 @@ export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10): Pagi
 }
 
 /** Pages counted from 1, under `name`. */
-export function pagesFrom1(request: FastifyRequest, size = 20, name = 'page'): Paging {
+export function pagesFrom1(request: FastifyRequest, size = 20, name = 'page', most = MAX_SIZE): Paging {
   const page = whole(request, name, 1, 1, MAX_PAGE)
-  return paging(request, page, page - 1, size)
+  return paging(request, page, page - 1, size, most)
 }
 
 /** Nobody looks further, and every row before the page has to be read. */
 export const MAX_ROWS = 5000
 
-function paging(request: FastifyRequest, page: number, index: number, defaultSize: number): Paging {
-  const size = whole(request, 'pageSize', defaultSize, 1, MAX_SIZE)
+function paging(
+  request: FastifyRequest,
+  page: number,
+  index: number,
+  defaultSize: number,
+  most = MAX_SIZE,
+): Paging {
+  const size = whole(request, 'pageSize', defaultSize, 1, most)
   const offset = Math.min(index * size, MAX_ROWS)
   return { page, size: Math.min(size, MAX_ROWS - offset), offset }
 }
@@ -56,6 +65,28 @@ export function pageOf<Item>(list: Item[], all: number, { page, size, offset }: 
 /** For lists whose length nobody shows: `rows` are those of the page and one more, when there is one. */
 export const pageFrom = <Item>(rows: Item[], paging: Paging): Page<Item> =>
   pageOf(rows.slice(0, paging.size), paging.offset + rows.length, paging)
+
+/** As many of the first rows as fit into a reply: for lists that don't go on. */
+export function fitting<Item>(items: Item[], bytes = LIST_BYTES): Item[] {
+  let left = bytes
+  const end = items.findIndex((item) => (left -= bytesOf(item) + 1) < 0)
+  return end < 0 ? items : items.slice(0, end)
+}
+
+export const bytesOf = (item: unknown): number => Buffer.byteLength(JSON.stringify(item))
+
+/** The same for several lists in one reply: short ones come whole, and the room that they leave is for the long. */
+export function fairShares<Key, Item>(lists: Map<Key, Item[]>, bytes = LIST_BYTES): Map<Key, Item[]> {
+  let left = bytes
+  const shortestFirst = [...lists].sort(([, one], [, other]) => one.length - other.length)
+  return new Map(
+    shortestFirst.map(([key, items], i) => {
+      const shown = fitting(items, left / (lists.size - i))
+      left -= bytesOf(shown)
+      return [key, shown]
+    }),
+  )
+}
 
 /** One page of a query's rows, each turned into its wire record. The query uses named values (":me"). */
 export function selectPage<Row, Item>(

@@ -1,6 +1,5 @@
 import type { FastifyRequest } from 'fastify'
 import type { Point } from '#rules/distance'
-import { cut } from '#rules/characters'
 import type { Routes } from '../../context'
 import {
   flag,
@@ -46,14 +45,13 @@ function viewpoint(request: FastifyRequest): Point | undefined {
 
 const MOST_GUESTS = 1_000_000
 const MOST_YUAN = 1_000_000
-const MOST_HTML = 100_000
 
 const activityForm = (request: FastifyRequest): ActivityForm => ({
   id: optionalId(request, 'id'),
   clientId: text(request, 'clientId', 64),
   statusId: whole(request, 'statusId', 0, 0, 2),
   title: text(request, 'title', 50),
-  content: cut(rawText(request, 'content'), MOST_HTML),
+  content: rawText(request, 'content'),
   imgs: rawText(request, 'imgs'),
   categoryId: optionalId(request, 'categoryId'),
   tagNames: text(request, 'tagNames', 20),

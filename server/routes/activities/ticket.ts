@@ -11,11 +11,15 @@ import {
   ticketDetail,
 } from '../../services/activities/tickets'
 
+/** Each brings the names of all who come with it. */
+const MOST_TICKETS = 20
+
 /** "/open/mine/ticket": the wallet, and the entrance of an activity. A ticket's `id` is its random number. */
 export const ticketRoutes: Routes = (app, context) => {
-  app.get('/open/mine/ticket/list', (request) =>
-    listTickets(context, requireUser(request), text(request, 'category', 20), pagesFrom1(request, 10)),
-  )
+  app.get('/open/mine/ticket/list', (request) => {
+    const paging = pagesFrom1(request, 10, 'page', MOST_TICKETS)
+    return listTickets(context, requireUser(request), text(request, 'category', 20), paging)
+  })
   app.get('/open/mine/ticket/info', (request) =>
     ticketDetail(context, requireUser(request), text(request, 'id')),
   )

@@ -1,5 +1,4 @@
 import type { FastifyRequest } from 'fastify'
-import { cut } from '#rules/characters'
 import { htmlToText } from '#rules/htmlText'
 import type { Context, Routes } from '../../context'
 import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, whole } from '../../http/input'
@@ -12,7 +11,6 @@ import { isOut, linkedExhibition, type PostColumns, savePost } from '../../servi
 import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
 import { storedPictures } from '../../services/files/files'
 
-const MOST_HTML = 100_000
 const MOST_PICTURES = 9
 const MOST_ENGLISH = 1000
 const PARTLY = 3
@@ -34,7 +32,7 @@ function columnsOf(context: Context, request: FastifyRequest, titleLength: numbe
   const listed = { [PARTLY]: 'useryes', [BLOCKED]: 'userno' }[power]
   return {
     title: text(request, 'title', titleLength),
-    body: cleanHtml(context, cut(rawText(request, 'content'), MOST_HTML)),
+    body: cleanHtml(context, rawText(request, 'content')),
     imgs: storedPictures(context, rawText(request, 'imgs')).slice(0, MOST_PICTURES).join(';'),
     power,
     power_ids: JSON.stringify(listed ? ids(request, listed) : []),

@@ -87,7 +87,7 @@ test('a topic lists what the viewer may see, the newest first, with what its row
     {
       lordid: video,
       type: 'video',
-      content: '<p>看</p>',
+      content: '看',
       usertitle: '',
       business1: '会展',
       city: '杭州市',

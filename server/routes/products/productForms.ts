@@ -1,5 +1,4 @@
 import type { FastifyRequest } from 'fastify'
-import { cut } from '#rules/characters'
 import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
 import type { Routes } from '../../context'
 import { id, json, optionalId, rawText, readForm, text, whole } from '../../http/input'
@@ -23,7 +22,6 @@ import {
 } from '../../services/products/publishing'
 
 const MOST = 1_000_000
-const MOST_HTML = 100_000
 
 const VISA_TEXTS = {
   visatype: 30,
@@ -112,7 +110,7 @@ function readProduct(request: FastifyRequest, facts: Record<string, unknown>): P
     clientId: text(request, 'clientId', 64),
     isSubmitted: whole(request, 'statusid', 0, 0, 5) > 0,
     name: text(request, 'name', 500),
-    info: cut(rawText(request, 'info'), MOST_HTML),
+    info: rawText(request, 'info'),
     imgs: rawText(request, 'imgs'),
     countryId: optionalId(request, 'guojia'),
     specs: rowsOf(request, 'specs').map(specOf),

@@ -7,6 +7,7 @@ import { starSign } from '../accounts/profiles'
 import { shown, type UserRow } from '../accounts/users'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
+import { BEGINNING, excerpt } from '../content/excerpt'
 import { listIds } from '../content/listing'
 import { distanceTo, tagsOf } from './activities'
 import { companionsOf } from './companions'
@@ -24,7 +25,10 @@ const offers = ({ db, now }: Context, typeId = 0): number[] =>
     { from: now(), typeId },
   )
 
-type Offer = ContentRow &
+type Offer = Pick<
+  ContentRow,
+  'id' | 'user_id' | 'body' | 'imgs' | 'place' | 'lat' | 'lng' | 'start_at' | 'data'
+> &
   Pick<UserRow, 'nickname' | 'avatar' | 'gender' | 'industry' | 'profession' | 'hidden'> & {
     home: string | null
     birthday: string | null
@@ -32,7 +36,7 @@ type Offer = ContentRow &
 
 function offersOf({ db }: Context, ids: number[]): Offer[] {
   return db.all<Offer>(
-    `SELECT c.*, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
+    `SELECT c.id, c.user_id, ${BEGINNING} AS body, c.imgs, c.place, c.lat, c.lng, c.start_at, c.data, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
      FROM json_each(?) listed CROSS JOIN content c ON c.id = listed.value JOIN users u ON u.id = c.user_id
      ORDER BY listed.key`,
     JSON.stringify(ids),
@@ -88,7 +92,7 @@ function offerItem(context: Context, offer: Offer, from?: Point) {
     tagName: tagsOf(factsOf(offer), '')[0] ?? '',
     playAvatars,
     playCount,
-    description: offer.body,
+    description: excerpt(offer.body),
     images: offer.imgs.split(';').filter(Boolean).map(mediaUrl),
     startTime: timeText(offer.start_at).slice(0, 16),
     locationName: offer.place ?? '',

@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { MAX_ROWS } from '../../http/paging'
+import { fitting, MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { starSign } from '../accounts/profiles'
 import { isHidden, knownUser, shown, type UserRow } from '../accounts/users'
@@ -68,13 +68,15 @@ export function attendedActivities(context: Context, me: number, userId: number)
 }
 
 const pastOf = (context: Context, me: number, ids: number[], most = SHOWN) =>
-  activitiesOf(context, listIds(context, me, ids, { page: 1, size: most, offset: 0 }).list).map(
-    (activity) => ({
-      ...activity,
-      tagName: activity.tags[0] ?? '',
-      playAvatars: activity.joinedAvatars,
-      playCount: activity.joinedCount,
-    }),
+  fitting(
+    activitiesOf(context, listIds(context, me, ids, { page: 1, size: most, offset: 0 }).list).map(
+      (activity) => ({
+        ...activity,
+        tagName: activity.tags[0] ?? '',
+        playAvatars: activity.joinedAvatars,
+        playCount: activity.joinedCount,
+      }),
+    ),
   )
 
 /** The types of activities that a user goes to most. */

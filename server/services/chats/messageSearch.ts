@@ -1,6 +1,7 @@
 import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
-import { type Page, pageFrom, type Paging } from '../../http/paging'
+import { cut } from '#rules/characters'
+import { fitting, type Page, pageFrom, type Paging } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { ownChat } from './chats'
 import { groupPicture } from './groupPicture'
@@ -8,6 +9,9 @@ import { IN_VIEW } from './view'
 
 /** Who finds more of a word in one conversation looks for a longer one. */
 const MAX_FOUND = 200
+/** So much of a message is shown, and so much of that before the word. */
+const SHOWN_CHARS = 200
+const CHARS_BEFORE = 20
 
 interface FoundRow {
   id: number
@@ -24,7 +28,7 @@ interface FoundRow {
 /** What contains the word in one of the user's conversations, the newest first. */
 export function searchChat(context: Context, me: number, chatId: number, word: string) {
   ownChat(context, me, chatId)
-  return findMessages(context, me, [chatId], word, MAX_FOUND, 0).map(foundItem)
+  return fitting(findMessages(context, me, [chatId], word, MAX_FOUND, 0).map((row) => foundItem(row, word)))
 }
 
 /** The same in all of them. */
@@ -37,7 +41,7 @@ export function searchChats(context: Context, me: number, word: string, paging: 
   const rows = findMessages(context, me, chatIds, word, paging.size + 1, paging.offset)
   return pageFrom(
     rows.map((row) => ({
-      ...foundItem(row),
+      ...foundItem(row, word),
       sessionId: row.chat_id,
       sessionType: row.kind,
       sessionName: row.name ?? '',
@@ -72,12 +76,20 @@ function findMessages(
   )
 }
 
-const foundItem = ({ id, sender, content, created_at }: FoundRow) => ({
+const foundItem = ({ id, sender, content, created_at }: FoundRow, word: string) => ({
   messageId: id,
   senderName: sender,
   sendTime: timeText(created_at).slice(0, 16),
-  content,
+  content: partWith(word, content),
 })
+
+/** A long message from a little before the word on. */
+function partWith(word: string, content: string): string {
+  if (content.length <= SHOWN_CHARS) return content
+  const start = Math.max(0, content.toLowerCase().indexOf(word.toLowerCase()) - CHARS_BEFORE)
+  const part = cut(content.slice(start).replace(/^[\udc00-\udfff]/, ''), SHOWN_CHARS)
+  return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
+}
 
 /** Groups by part of their name: those that everybody may join, and the user's own. */
 export function searchGroups(context: Context, me: number, word: string, paging: Paging): Page<object> {

@@ -42,7 +42,7 @@ export interface MessageRow {
 }
 
 /** Emoji from the panel may take a text beyond the input's own limit; it is never cut. */
-const MAX_CONTENT = 5000
+const MAX_CONTENT = 3000
 
 const WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
 

@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
+import { fitting } from '../../http/paging'
 import { dayStart, timeText } from '../../http/time'
 import { isOnline } from '../accounts/users'
 import { groupPicture } from './groupPicture'
@@ -39,7 +40,7 @@ interface LastMessage {
 export function listSessions(context: Context, me: number) {
   const { db } = context
   const shortTime = shortTimes(context)
-  return db
+  const sessions = db
     .all<SessionRow>(
       `SELECT c.id, c.kind, m.mute, m.top_at, m.unread, p.user_id AS peer_id, u.seen_at,
          coalesce(u.nickname, c.name) AS name, iif(c.kind = 'user', u.avatar, c.avatar) AS avatar,
@@ -58,6 +59,7 @@ export function listSessions(context: Context, me: number) {
       { me },
     )
     .map((session) => sessionItem(context, me, session, shortTime))
+  return fitting(sessions)
 }
 
 function sessionItem(

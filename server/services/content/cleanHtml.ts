@@ -1,5 +1,9 @@
 import type { Context } from '../../context'
+import { cut } from '#rules/characters'
 import { storedPictures } from '../files/files'
+
+/** Of an article with its tags: before it is cleaned, and again when each "<" has become four characters. */
+const MOST_HTML = 100_000
 
 const KEPT = new Set('p br div span b strong i em u h1 h2 h3 h4 h5 h6 ul ol li blockquote img'.split(' '))
 const UNSEEN = /<(script|style|iframe|object|template)\b[\s\S]*?(<\/\1\s*>|$)|<!--[\s\S]*?(-->|$)/gi
@@ -15,7 +19,8 @@ const MOST_PICTURES = 500
 /** A text as a user's editor made it, with nothing in it but plain tags and pictures that are stored here. */
 export function cleanHtml(context: Context, html: string): string {
   let pictures = 0
-  return html.replace(UNSEEN, '').replace(TAG, (_tag, end = '', name = '', attributes = '') => {
+  const written = cut(html, MOST_HTML).replace(UNSEEN, '')
+  const clean = written.replace(TAG, (_tag, end = '', name = '', attributes = '') => {
     const tag = name.toLowerCase()
     if (!tag) return '&lt;'
     if (!KEPT.has(tag)) return ''
@@ -27,4 +32,5 @@ export function cleanHtml(context: Context, html: string): string {
     const width = WIDTH.exec(`${attributes} `)?.[1]
     return picture ? `<img src="${picture}"${width ? ` width="${width}"` : ''}>` : ''
   })
+  return clean.length <= MOST_HTML ? clean : cut(clean, MOST_HTML).replace(/(<[^>]*|&\w*)$/, '')
 }

@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import type { Paging } from '../../http/paging'
+import { bytesOf, fairShares, LIST_BYTES, type Paging } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { type CommentRow, LIVE } from './comments'
 import { canSee } from './content'
@@ -24,7 +24,7 @@ const LISTED = `SELECT c.*, u.nickname, u.avatar,
 /** A comment comes with its newest answers, up to so many. */
 const MAX_ANSWERS = 500
 /** When so many have come together, the comments further down bring only a few. */
-const MANY_ANSWERS = 2000
+const MANY_ANSWERS = 600
 const FEW_ANSWERS = 10
 
 /** Comments, the newest first, each with its answers in the order in which they were written. */
@@ -37,25 +37,30 @@ export function listComments(context: Context, me: number, contentId: number, { 
      ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
     { me, contentId, size, offset },
   )
+  const items = comments.map(commentItem)
   const ids = comments.map(({ id }) => id)
-  const answers = answersTo(context, me, contentId, ids)
+  const answers = fairShares(answersTo(context, me, contentId, ids), LIST_BYTES - bytesOf(items))
   return {
-    pinglunlist: comments.map((comment) => ({
-      ...commentItem(comment),
-      childlist: (answers.get(comment.id) ?? []).map(commentItem),
-    })),
+    pinglunlist: items.map((item) => ({ ...item, childlist: (answers.get(item.reviewid) ?? []).reverse() })),
     ...countShown(context, me, contentId),
   }
 }
 
-/** The answers to each of these comments that has some. */
-function answersTo({ db }: Context, me: number, contentId: number, ids: number[]): Map<number, ListedRow[]> {
+type CommentItem = ReturnType<typeof commentItem>
+
+/** The answers to each of these comments that has some, the newest first. */
+function answersTo(
+  { db }: Context,
+  me: number,
+  contentId: number,
+  ids: number[],
+): Map<number, CommentItem[]> {
   const answered = db.column(
     `SELECT DISTINCT c.parent_id FROM json_each(:ids) asked CROSS JOIN comments c
      WHERE c.content_id = :contentId AND ${LIVE} AND c.parent_id = asked.value ORDER BY asked.key`,
     { contentId, ids: JSON.stringify(ids) },
   )
-  const answers = new Map<number, ListedRow[]>()
+  const answers = new Map<number, CommentItem[]>()
   let left = MANY_ANSWERS
   for (const parent of answered) {
     const limit = Math.min(MAX_ANSWERS, Math.max(FEW_ANSWERS, left))
@@ -63,7 +68,7 @@ function answersTo({ db }: Context, me: number, contentId: number, ids: number[]
       `${LISTED} WHERE ${SHOWN} AND c.parent_id = :parent ORDER BY c.created_at DESC, c.id DESC LIMIT :limit`,
       { me, contentId, parent, limit },
     )
-    answers.set(parent, newest.reverse())
+    answers.set(parent, newest.map(commentItem))
     left -= newest.length
   }
   return answers

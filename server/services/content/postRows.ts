@@ -1,9 +1,9 @@
 import type { Context } from '../../context'
-import { htmlOut } from '../../http/media'
 import type { Page, Paging } from '../../http/paging'
 import { findUser, haveExchangedCards, shown } from '../accounts/users'
 import { commentCount } from './commentList'
 import type { ContentRow } from './content'
+import { BEGINNING, excerpt } from './excerpt'
 import { KIND } from './kinds'
 import { listIds } from './listing'
 import { hasMark } from './marks'
@@ -19,7 +19,10 @@ export type PostRowItem = ReturnType<typeof rowItem>
 
 function rowItem(context: Context, me: number, post: PostItem) {
   const { db } = context
-  const { kind, body, city } = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', post.lordid)!
+  const { kind, body, city } = db.get<Pick<ContentRow, 'kind' | 'body' | 'city'>>(
+    `SELECT c.kind, c.city, ${BEGINNING} AS body FROM content c WHERE c.id = ?`,
+    post.lordid,
+  )!
   const author = findUser(db, post.addcode)
   const isMutual =
     hasMark(context, me, 'follow', post.addcode) && hasMark(context, post.addcode, 'follow', me)
@@ -29,7 +32,7 @@ function rowItem(context: Context, me: number, post: PostItem) {
     /** What it is to the app where it has no `typeid`. */
     type: kind === KIND.video ? 'video' : kind,
     producetype: kind === KIND.groupTour ? 1 : kind === KIND.visa ? 2 : 0,
-    content: htmlOut(body),
+    content: excerpt(body),
     location: city ?? '',
     usertitle: shown(author, 'title'),
     business1: shown(author, 'industry'),

@@ -1,10 +1,9 @@
-import { cut } from '#rules/characters'
-import { htmlToLine } from '#rules/htmlText'
 import { distanceText, type Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText } from '../../http/time'
 import { firstPicture } from '../content/content'
+import { BEGINNING, excerpt } from '../content/excerpt'
 import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
 
@@ -29,9 +28,11 @@ interface ExhibitionRow {
 }
 
 const INTRO_CHARS = 100
+/** Of the English title, which may be a sentence. */
+const TITLE_CHARS = 200
 
 const COLUMNS = `
-  c.id, c.status, c.title, c.data ->> 'title2' AS title2, c.body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
+  c.id, c.status, c.title, substr(c.data ->> 'title2', 1, ${TITLE_CHARS}) AS title2, ${BEGINNING} AS body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
   c.start_at, c.end_at, c.collects, 
   CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
   ${FOLLOWER_AVATARS} AS avatars`
@@ -76,7 +77,7 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
       from && row.lat !== null && row.lng !== null
         ? distanceText(from, { latitude: row.lat, longitude: row.lng })
         : '',
-    intro: cut(htmlToLine(row.body), INTRO_CHARS),
+    intro: excerpt(row.body, INTRO_CHARS),
     participantAvatars: (JSON.parse(row.avatars) as string[]).map(mediaUrl),
     typename1: row.category ?? '',
     typename2: row.leaf ?? '',

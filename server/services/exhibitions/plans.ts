@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { pageFrom, type Paging } from '../../http/paging'
+import { bytesOf, fairShares, LIST_BYTES, pageFrom, type Paging } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { findUser } from '../accounts/users'
 import { KIND } from '../content/kinds'
@@ -34,12 +34,14 @@ export function plans(context: Context, me: number, paging: Paging) {
     groups.set(plan.publisher, [...(groups.get(plan.publisher) ?? []), plan])
   const { offset, size } = paging
   const { list, ...page } = pageFrom([...groups].slice(offset, offset + size + 1), paging)
+  const publishers = list.map(([publisher]) => publisherOf(context, publisher))
+  const shown = fairShares(
+    new Map(list.map(([publisher, planned]) => [publisher, plannedExhibitions(context, planned)])),
+    LIST_BYTES - bytesOf(publishers),
+  )
   return {
     ...page,
-    list: list.map(([publisher, planned]) => ({
-      userInfo: publisherOf(context, publisher),
-      showList: plannedExhibitions(context, planned),
-    })),
+    list: list.map(([publisher], i) => ({ userInfo: publishers[i], showList: shown.get(publisher)! })),
   }
 }
 
@@ -71,6 +73,10 @@ function plannedExhibitions(context: Context, planned: Planned[]): PlannedExhibi
     const { cityName, place, typename1, typename2, participantAvatars } = exhibition
     return {
       ...exhibition,
+      // There may be hundreds of them, and none shows more than this.
+      imgs: exhibition.coverImage,
+      title2: '',
+      intro: '',
       addtime: timeText(planned[i].at),
       memberAvatars: participantAvatars,
       keyword: [typename1, typename2].filter(Boolean).join(),
