@@ -40,6 +40,7 @@ export interface Options {
   appDir?: string
   now?: Context['now']
   sendCode?: Context['sendCode']
+  sendText?: Context['sendText']
   makeFile?: Context['makeFile']
   freeBytes?: Context['freeBytes']
 }
@@ -64,6 +65,7 @@ export async function buildApp(options: Options): Promise<Running> {
     now,
     limits: new Limits(now),
     sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
+    sendText: options.sendText ?? ((phone, text) => console.log(`Text for ${phone}: ${text}`)),
     notify: (userId, frame) => live.send(userId, frame),
     filesDir,
     makeFile: options.makeFile ?? (async () => {}),

@@ -10,6 +10,8 @@ export interface Context {
   now: () => number
   /** Hands a login code to its phone number or e-mail address. */
   sendCode: (target: string, code: string) => void | Promise<void>
+  /** Sends a text message to a phone number. */
+  sendText: (phone: string, text: string) => void | Promise<void>
   /** Sends a frame to every open app of a user. */
   notify: (userId: number, frame: Frame) => void
   /** What one user may do in a minute. */

@@ -38,6 +38,8 @@ export interface TestServer {
   disk: { free: number }
   /** Every code sent so far, the newest last. */
   codes: { target: string; code: string }[]
+  /** Every other text message. */
+  messages: { phone: string; text: string }[]
   guest: Client
   /** Adds a user and signs in. */
   user: (row?: NewUser) => TestUser
@@ -70,12 +72,14 @@ export async function startServer(): Promise<TestServer> {
   const clock = { now: Date.parse('2026-03-10T12:00:00+08:00') }
   const disk = { free: Infinity }
   const codes: TestServer['codes'] = []
+  const messages: TestServer['messages'] = []
   const { app, context } = await buildApp({
     dataDir,
     appDir: join(dataDir, 'app'),
     now: () => clock.now,
     freeBytes: () => disk.free,
     sendCode: (target, code) => void codes.push({ target, code }),
+    sendText: (phone, text) => void messages.push({ phone, text }),
   })
   onTestFinished(async () => {
     await app.close()
@@ -88,6 +92,7 @@ export async function startServer(): Promise<TestServer> {
     clock,
     disk,
     codes,
+    messages,
     guest: client(app),
     user(row) {
       const id = addUser(context, row)

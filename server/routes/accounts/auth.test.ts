@@ -62,7 +62,7 @@ test('a scanned code lets a computer in for one user, who may confirm again when
   expect(await confirm(me)).toBe(404)
 })
 
-test('a number gets one code a minute and five an hour, an address twenty', async () => {
+test('a number gets one code a minute and five an hour, an exhibition hall six hundred', async () => {
   const { guest, codes, clock } = await startServer()
   const send = (phone: string) => guest.post('/open/auth/sendCode', { phone })
 
@@ -75,8 +75,8 @@ test('a number gets one code a minute and five an hour, an address twenty', asyn
   clock.now += MINUTE
   expect(await send(PHONE)).toMatchObject({ code: 429 })
 
-  for (let i = 0; i < 20; i++) await send(`139000000${10 + i}`)
-  expect(codes).toHaveLength(20)
+  for (let i = 0; i < 600; i++) await send(`${13900000000 + i}`)
+  expect(codes).toHaveLength(600)
 })
 
 test('ten wrong passwords close the login for a quarter of an hour, also when they come at once', async () => {
@@ -91,24 +91,66 @@ test('ten wrong passwords close the login for a quarter of an hour, also when th
   expect(await login('harbour-7')).toMatchObject({ code: 0, data: { hasPassword: true } })
 })
 
+const HOME = '10.0.0.1'
+
 test.each([
   {
     what: 'one address tries many numbers',
-    phone: (i: number) => `139000000${10 + i}`,
-    ip: () => '10.0.0.1',
+    count: 1000,
+    phone: (i: number) => `${13900000000 + i}`,
+    ip: () => HOME,
   },
-  { what: 'many addresses try one number', phone: () => PHONE, ip: (i: number) => `10.0.0.${i}` },
-])('guessing stops also when $what, and costs nothing any more', async ({ phone, ip }) => {
-  const { app, context } = await startServer()
+  { what: 'many addresses try one number', count: 50, phone: () => PHONE, ip: (i: number) => `10.0.1.${i}` },
+])('when $what, only who has signed in from there before still can', async ({ count, phone, ip }) => {
+  const { app, context, user } = await startServer()
+  const password = 'harbour-7'
+  for (const number of [PHONE, '13800000002']) user({ phone: number, password: await hashPassword(password) })
+  const login = async (number: string, remoteAddress: string): Promise<number> => {
+    const payload = { phone: number, password }
+    const reply = await app.inject({ method: 'POST', url: '/open/auth/login', payload, remoteAddress })
+    return reply.json().code
+  }
+  expect(await login(PHONE, HOME)).toBe(0)
+
   const failure = { purpose: 'failure', created_at: context.now(), expires_at: context.now() }
-  for (let i = 0; i < 50; i++) context.db.insert('codes', { ...failure, target: phone(i), ip: ip(i) })
-  const reply = await app.inject({
-    method: 'POST',
-    url: '/open/auth/login',
-    payload: { phone: phone(51), password: 'guess' },
-    remoteAddress: ip(51),
-  })
-  expect(reply.json().code).toBe(429)
+  const fail = (i: number): void =>
+    void context.db.insert('codes', { ...failure, target: phone(i), ip: ip(i) })
+  for (let i = 1; i < count; i++) fail(i)
+  const newcomer: [string, string] = phone(1) === PHONE ? [PHONE, '10.0.2.1'] : ['13800000002', HOME]
+  expect(await login(...newcomer)).toBe(0)
+  context.db.run('DELETE FROM own_addresses WHERE user_id = 2 OR ip = ?', '10.0.2.1')
+  fail(count)
+  expect(await login(...newcomer)).toBe(429)
+  expect(await login(PHONE, HOME)).toBe(0)
+})
+
+test('no stranger makes a code void, neither by wrong guesses nor by asking for a newer one', async () => {
+  const { app, codes, clock } = await startServer()
+  const ask = async (path: string, remoteAddress: string, more = {}): Promise<number> => {
+    const payload = { phone: PHONE, ...more }
+    return (await app.inject({ method: 'POST', url: `/open/auth/${path}`, payload, remoteAddress })).json()
+      .code
+  }
+  await ask('sendCode', HOME)
+  const { code } = codes[0]
+  const wrong = code === '000000' ? '111111' : '000000'
+  for (let i = 0; i < 30; i++) await ask('loginByCode', `10.0.1.${i % 6}`, { code: wrong })
+  expect(await ask('loginByCode', '10.0.2.1', { code })).toBe(400) // chance would find it in the end
+  clock.now += MINUTE
+  await ask('sendCode', '10.0.1.1')
+  expect(await ask('loginByCode', HOME, { code })).toBe(0)
+})
+
+test('a login lasts as long as it is used once in 30 days', async () => {
+  const { user, clock } = await startServer()
+  const me = user()
+  const isIn = async (): Promise<boolean> => (await me.get('/open/mine/userinfo')).code === 0
+  for (let i = 0; i < 3; i++) {
+    clock.now += 29 * 24 * 60 * MINUTE
+    expect(await isIn()).toBe(true)
+  }
+  clock.now += 30 * 24 * 60 * MINUTE
+  expect(await isIn()).toBe(false)
 })
 
 test('a deleted account takes its own pictures along, not those of others', async () => {

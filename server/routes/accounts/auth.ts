@@ -18,7 +18,7 @@ export const authRoutes: Routes = (app, context) => {
       rawText(request, 'password'),
       request.ip,
     )
-    return signIn(context, userId)
+    return signIn(context, userId, request.ip)
   })
 
   app.post('/open/auth/sendCode', async (request) => {
@@ -29,8 +29,8 @@ export const authRoutes: Routes = (app, context) => {
 
   app.post('/open/auth/loginByCode', (request) => {
     const phone = text(request, 'phone')
-    takeCode(context, 'login', phone, text(request, 'code'))
-    return signIn(context, accountOfPhone(context, phone))
+    takeCode(context, 'login', phone, text(request, 'code'), request.ip)
+    return signIn(context, accountOfPhone(context, phone), request.ip)
   })
 
   app.post('/open/auth/logout', (request) => {

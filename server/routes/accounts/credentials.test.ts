@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { startSession } from '../../services/accounts/sessions'
 import { hashPassword } from '../../services/secrets'
 import { client, startServer } from '../../testing'
 
@@ -32,8 +33,9 @@ test('a new password ends every other session, also when its reply was lost', as
 })
 
 test('a number moves to the account whose user has it in hand, unless it belongs to another', async () => {
-  const { user, guest, codes, clock } = await startServer()
+  const { app, context, user, guest, codes, messages, clock } = await startServer()
   const [me] = [user({ phone: OLD }), user({ phone: TAKEN })]
+  const other = client(app, startSession(context, me.id))
   const send = (newPhone: string) => me.post('/open/mine/phone/send-code', { newPhone })
   const change = (newPhone: string, code: string) => me.post('/open/mine/phone/update', { newPhone, code })
 
@@ -43,10 +45,15 @@ test('a number moves to the account whose user has it in hand, unless it belongs
 
   await send(NEW)
   expect(await change(TAKEN, codes[1].code)).toMatchObject({ code: 400 })
+  expect([await other.get('/open/mine/userinfo'), messages]).toMatchObject([{ code: 0 }, []])
   expect([await change(NEW, codes[1].code), await change(NEW, codes[1].code)]).toMatchObject([
     { code: 0 },
     { code: 0 },
   ])
+  // Whoever has it in hand may not be its owner.
+  expect(await other.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
+  expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
+  expect(messages).toEqual([{ phone: OLD, text: expect.stringContaining('138****0002') }])
 
   clock.now += MINUTE
   await guest.post('/open/auth/sendCode', { phone: NEW })

@@ -1,8 +1,10 @@
+import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
 import { rawText, text } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import {
+  type Asker,
   bindEmail,
   changePassword,
   changePhone,
@@ -12,6 +14,8 @@ import {
   sendPhoneCode,
 } from '../../services/accounts/credentials'
 
+const askerOf = ({ headers, ip }: FastifyRequest): Asker => ({ token: headers.authorization!, ip })
+
 /** What the user signs in with, and is reached by. A code confirms every change. */
 export const credentialRoutes: Routes = (app, context) => {
   app.post('/open/mine/password/send-code', (request) =>
@@ -20,14 +24,20 @@ export const credentialRoutes: Routes = (app, context) => {
   app.post('/open/mine/password/update-by-code', perMinute(10), async (request) => {
     const password = await preparePassword(context, requireUser(request), rawText(request, 'newPwd'))
     const me = requireUser(request)
-    changePassword(context, me, password, text(request, 'code'), request.headers.authorization!)
+    changePassword(context, me, password, text(request, 'code'), askerOf(request))
   })
 
   app.post('/open/mine/phone/send-code', (request) =>
     sendPhoneCode(context, requireUser(request), text(request, 'newPhone'), request.ip),
   )
   app.post('/open/mine/phone/update', (request) =>
-    changePhone(context, requireUser(request), text(request, 'newPhone'), text(request, 'code')),
+    changePhone(
+      context,
+      requireUser(request),
+      text(request, 'newPhone'),
+      text(request, 'code'),
+      askerOf(request),
+    ),
   )
 
   app.post('/open/mine/email/send-code', (request) => {
@@ -35,6 +45,6 @@ export const credentialRoutes: Routes = (app, context) => {
     return sendEmailCode(context, text(request, 'email'), request.ip)
   })
   app.post('/open/mine/email/bind', (request) =>
-    bindEmail(context, requireUser(request), text(request, 'email'), text(request, 'code')),
+    bindEmail(context, requireUser(request), text(request, 'email'), text(request, 'code'), request.ip),
   )
 }

@@ -3,12 +3,15 @@ import { isPhone } from '#rules/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches } from '../secrets'
-import { startSession } from './sessions'
+import { isOwnAddress, rememberAddress, startSession } from './sessions'
 import { findUser, markSeen, ownRecord } from './users'
 
 const FAILURES_MS = 15 * 60_000
-/** Of one address with one number; of one address; with one number. The last two are for guesses spread widely. */
-const MAX_FAILURES = { both: 10, ip: 50, target: 50 }
+/**
+ * Of one address with one number; of one address, behind which may be everybody in an exhibition hall; with one number.
+ * The last two are for guesses spread widely, and keep nobody out where he has signed in before.
+ */
+const MAX_FAILURES = { both: 10, ip: 1000, target: 50 }
 
 /** Checks a password login and gives the user's id. */
 export async function checkPassword(
@@ -31,10 +34,11 @@ export async function checkPassword(
       ip,
       since: now() - FAILURES_MS,
     })!
+  const isHeld = (): boolean =>
+    failures('ip = :ip') >= MAX_FAILURES.ip || failures('target = :phone') >= MAX_FAILURES.target
   if (
     failures('target = :phone AND ip = :ip') >= MAX_FAILURES.both ||
-    failures('ip = :ip') >= MAX_FAILURES.ip ||
-    failures('target = :phone') >= MAX_FAILURES.target
+    (isHeld() && !isOwnAddress(context, phone, ip))
   )
     fail(429, '尝试次数过多，请15分钟后再试')
   const tried = { purpose: 'failure', target: phone, ip, created_at: now(), expires_at: now() + FAILURES_MS }
@@ -55,7 +59,8 @@ export function accountOfPhone({ db, now }: Context, phone: string): number {
 }
 
 /** What a login answers: the user's own record with a new token. */
-export function signIn(context: Context, userId: number) {
+export function signIn(context: Context, userId: number, ip: string) {
   markSeen(context, userId)
+  rememberAddress(context, userId, ip)
   return { ...ownRecord(context, userId), token: startSession(context, userId) }
 }

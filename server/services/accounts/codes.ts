@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { isOwnAddress } from './sessions'
 import { sameText, sha256, signature } from '../secrets'
 
 export type Purpose = 'login' | 'password' | 'phone' | 'email'
@@ -8,14 +9,19 @@ export type Purpose = 'login' | 'password' | 'phone' | 'email'
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const LIFETIME_MS = 5 * MINUTE_MS
-const MAX_TRIES = 5
 const PER_TARGET_AND_HOUR = 5
-const PER_ADDRESS_AND_HOUR = 20
+/** Behind one address may be everybody in an exhibition hall. */
+const PER_ADDRESS_AND_HOUR = 600
+/**
+ * How often a code may be guessed: from one address, and from all others than the one that has asked for it. Where its
+ * owner has signed in before, the others don't count.
+ */
+const MAX_TRIES = { own: 5, others: 20 }
 
 interface Code {
-  id: number
   hash: string
-  tries: number
+  ip: string
+  created_at: number
 }
 
 /** Sends a fresh code of 6 digits; `ip` is who asks for it. */
@@ -46,31 +52,52 @@ export async function sendNewCode(
 }
 
 /**
- * Uses up the newest code sent to `target`, or refuses the one that was typed. `isDone`: what the code is for has
- * happened already. Who hears nothing of that sends the same code again, and it still counts.
+ * Uses up the codes sent to `target`, or refuses what `ip` has typed: not for the wrong guesses of others, nor for a
+ * newer code that somebody else has asked for. `isDone`: what the code is for has happened already. Who hears nothing
+ * of that sends the same code again, and it still counts.
  */
 export function takeCode(
   context: Context,
   purpose: Purpose,
   target: string,
   typed: string,
+  ip: string,
   isDone = false,
 ): void {
   const { db, now } = context
-  const code = db.get<Code>(
-    `SELECT id, hash, tries FROM codes
-     WHERE target = ? AND purpose = ? AND (used_at IS NULL OR ?) AND expires_at > ? ORDER BY id DESC`,
+  const sent = db.all<Code>(
+    `SELECT hash, ip, created_at FROM codes
+     WHERE target = ? AND purpose = ? AND (used_at IS NULL OR ?) AND expires_at > ?`,
     target,
     purpose,
     Number(isDone),
     now(),
   )
-  if (!code || code.tries >= MAX_TRIES) return fail(400, '验证码已失效，请重新获取')
+  const guesses = db.all<{ ip: string; at: number }>(
+    'SELECT ip, created_at AS at FROM codes WHERE target = ? AND purpose = ? AND created_at > ?',
+    target,
+    guessOf(purpose),
+    now() - LIFETIME_MS,
+  )
+  const isOwn = isOwnAddress(context, target, ip)
+  const open = sent.filter((code) => {
+    const from = (rule: (by: string) => boolean): number =>
+      guesses.filter((guess) => guess.at >= code.created_at && rule(guess.ip)).length
+    if (from((by) => by === ip) >= MAX_TRIES.own) return false
+    return isOwn || code.ip === ip || from((by) => by !== code.ip) < MAX_TRIES.others
+  })
+  if (!open.length) return fail(400, '验证码已失效，请重新获取')
 
-  db.run('UPDATE codes SET tries = tries + 1 WHERE id = ?', code.id)
-  if (!sameText(hashCode(context, target, typed), code.hash)) fail(400, '验证码错误')
+  const hash = hashCode(context, target, typed)
+  if (!open.some((code) => sameText(hash, code.hash))) {
+    const guess = { purpose: guessOf(purpose), target, ip }
+    db.insert('codes', { ...guess, created_at: now(), expires_at: now() + LIFETIME_MS })
+    fail(400, '验证码错误')
+  }
   db.run('UPDATE codes SET used_at = ? WHERE target = ? AND purpose = ?', now(), target, purpose)
 }
+
+const guessOf = (purpose: Purpose): string => `${purpose} guess`
 
 /** Lets the computer in that shows this QR code. Who has heard no reply may confirm again. */
 export function confirmQrLogin({ db, now }: Context, userId: number, token: string): void {

@@ -13,6 +13,12 @@ export interface NewPassword {
   isKnown: boolean
 }
 
+/** Whose session stays, and from where he asks. */
+export interface Asker {
+  token: string
+  ip: string
+}
+
 export function sendPasswordCode(context: Context, me: number, ip: string): Promise<void> {
   return sendNewCode(context, 'password', phoneOf(context, me), ip)
 }
@@ -31,9 +37,9 @@ export function changePassword(
   me: number,
   { hash, isKnown }: NewPassword,
   code: string,
-  token: string,
+  { token, ip }: Asker,
 ): void {
-  takeCode(context, 'password', phoneOf(context, me), code, isKnown)
+  takeCode(context, 'password', phoneOf(context, me), code, ip, isKnown)
   context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
   endSessions(context, me, token)
 }
@@ -44,14 +50,33 @@ export async function sendPhoneCode(context: Context, me: number, phone: string,
   await sendNewCode(context, 'phone', phone, ip)
 }
 
-/** Whether a number is taken is told only to whoever has it in hand. */
-export function changePhone(context: Context, me: number, phone: string, code: string): void {
+/**
+ * Whether a number is taken is told only to whoever has it in hand. Every other session ends, and the old number is
+ * told: it may be a thief who moves the account to a phone of his own.
+ */
+export async function changePhone(
+  context: Context,
+  me: number,
+  phone: string,
+  code: string,
+  { token, ip }: Asker,
+): Promise<void> {
   const { db } = context
-  takeCode(context, 'phone', phone, code, findUser(db, me)!.phone === phone)
+  const { phone: old } = findUser(db, me)!
+  takeCode(context, 'phone', phone, code, ip, old === phone)
   if (db.value('SELECT 1 FROM users WHERE phone = ? AND id <> ?', phone, me))
     fail(460, '该手机号已绑定其他账号')
-  db.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
+  if (old === phone) return
+
+  db.transaction(() => {
+    db.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
+    endSessions(context, me, token)
+  })
+  if (old)
+    await context.sendText(old, `您的柏舟集账号已换绑手机号${masked(phone)}。如非本人操作，请立即联系我们。`)
 }
+
+const masked = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(-4)}`
 
 export async function sendEmailCode(context: Context, email: string, ip: string): Promise<void> {
   if (!isEmail(email) || email.length > EMAIL_MAX) fail(400, '请输入正确的邮箱')
@@ -59,9 +84,9 @@ export async function sendEmailCode(context: Context, email: string, ip: string)
 }
 
 /** The address also goes on the user's card when there is none. */
-export function bindEmail(context: Context, me: number, email: string, code: string): void {
+export function bindEmail(context: Context, me: number, email: string, code: string, ip: string): void {
   const { db } = context
-  takeCode(context, 'email', email, code, findUser(db, me)!.bound_email === email)
+  takeCode(context, 'email', email, code, ip, findUser(db, me)!.bound_email === email)
   db.run(
     "UPDATE users SET bound_email = :email, email = coalesce(nullif(email, ''), :email) WHERE id = :me",
     {

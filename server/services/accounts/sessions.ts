@@ -1,11 +1,23 @@
 import type { Context } from '../../context'
 import { randomToken, sha256 } from '../secrets'
 
-const LIFETIME_MS = 30 * 24 * 3600_000
+const DAY_MS = 24 * 3600_000
+/** After its last use. */
+const LIFETIME_MS = 30 * DAY_MS
 
-/** The user whom a login token belongs to; 0 when it is unknown or has run out. */
+/** The user whom a login token belongs to; 0 when it is unknown or has run out. Its use, noted once a day, extends it. */
 export function userOfToken({ db, now }: Context, token: string): number {
-  return db.value('SELECT user_id FROM tokens WHERE hash = ? AND expires_at > ?', sha256(token), now()) ?? 0
+  const hash = sha256(token)
+  const session = db.get<{ user_id: number; expires_at: number }>(
+    'SELECT user_id, expires_at FROM tokens WHERE hash = ? AND expires_at > ?',
+    hash,
+    now(),
+  )
+  if (!session) return 0
+  const until = now() + LIFETIME_MS
+  if (session.expires_at < until - DAY_MS)
+    db.run('UPDATE tokens SET expires_at = ? WHERE hash = ?', until, hash)
+  return session.user_id
 }
 
 /** A new login token. Only its hash is kept. */
@@ -28,4 +40,21 @@ export function endSession({ db }: Context, token: string): void {
 /** Signs a user out everywhere, or everywhere but where this token is used. */
 export function endSessions({ db }: Context, userId: number, except = ''): void {
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(except))
+  db.run('DELETE FROM own_addresses WHERE user_id = ?', userId)
 }
+
+/** Remembers from where a user has signed in, for as long as logins last. */
+export function rememberAddress({ db, now }: Context, userId: number, ip: string): void {
+  db.run('DELETE FROM own_addresses WHERE user_id = ? AND at < ?', userId, now() - LIFETIME_MS)
+  db.run('INSERT OR REPLACE INTO own_addresses(user_id, ip, at) VALUES(?, ?, ?)', userId, ip, now())
+}
+
+/** Whether the user with this number has done so from here. */
+export const isOwnAddress = ({ db, now }: Context, phone: string, ip: string): boolean =>
+  db.value(
+    `SELECT 1 FROM users u JOIN own_addresses a ON a.user_id = u.id
+     WHERE u.phone = ? AND a.ip = ? AND a.at > ?`,
+    phone,
+    ip,
+    now() - LIFETIME_MS,
+  ) === 1
