@@ -84,13 +84,16 @@ test('who is blocked is no fan any more and cannot become one until the entry is
     expect((await get('/open/user/fans')).data.list).toEqual([])
     expect((await get('/open/user/following')).data.list).toEqual([])
   }
-  const follow = async () => (await other.post('/open/user/follow', { targetUserId: me.id })).code
-  expect(await follow()).toBe(460)
+  const follow = async () => [
+    (await other.post('/open/user/follow', { targetUserId: me.id })).code,
+    (await me.post('/open/user/follow', { targetUserId: other.id })).code,
+  ]
+  expect(await follow()).toEqual([460, 460])
 
   await other.post('/open/mine/blacklist/remove', { id: list[0].id }) // not theirs
   expect((await me.get('/open/mine/blacklist')).data.total).toBe(1)
   await me.post('/open/mine/blacklist/remove', { id: list[0].id })
   expect((await me.get('/open/mine/blacklist')).data.list).toEqual([])
-  expect(await follow()).toBe(0)
+  expect(await follow()).toEqual([0, 0])
   expect((await me.post('/open/mine/blacklist/add', { blockedUserId: me.id })).code).toBe(400)
 })

@@ -201,6 +201,24 @@ test('a group without a picture wears the faces of its members, before strangers
   expect(await seenBy(owner)).toBe('/static/own.png')
 })
 
+test('of a closed group only members and those who are invited learn the name and what it is about', async () => {
+  const { context, groupId, owner, fan } = await groupOfThree()
+  const told = { sessionName: '晚餐会', sessionAvatar: '/static/own.png', sessionIntro: '吃饭' }
+  const { sessionName: name, sessionAvatar: avatar, sessionIntro: intro } = told
+  context.db.run(
+    'UPDATE chats SET name = ?, avatar = ?, intro = ? WHERE id = ?',
+    name,
+    avatar,
+    intro,
+    groupId,
+  )
+  const seenBy = async (viewer: TestUser) => (await viewer.get('/open/chat/group/manage', { groupId })).data
+  expect(await seenBy(owner)).toMatchObject(told)
+  expect(await seenBy(fan)).toEqual({ sessionName: '', sessionAvatar: '', sessionIntro: '', memberCount: 3 })
+  await owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id })
+  expect(await seenBy(fan)).toMatchObject(told)
+})
+
 test('an owner who leaves passes the group on; a private chat cannot be left', async () => {
   const { groupId, owner, admin, member } = await groupOfThree()
   const quit = async () => (await owner.post('/open/chat/quit', { groupId })).code

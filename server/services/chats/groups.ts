@@ -73,14 +73,16 @@ export function groupAccess(context: Context, userId: number, groupId: number) {
   }
 }
 
-/** What everybody may know of a group; the announcement is for its members. */
+/** What somebody may know of a group. Of a closed one, strangers learn nothing that tells what it is about. */
 export function groupInfo(context: Context, userId: number, groupId: number) {
   const group = existingGroup(context, groupId)
   const mayKnowMembers = Boolean(group.open) || isMember(context, userId, groupId)
+  const { name, avatar, intro } =
+    mayKnowMembers || isInvited(context, userId, group) ? group : { name: '', avatar: '', intro: '' }
   return {
-    sessionName: group.name ?? '',
-    sessionAvatar: mayKnowMembers ? groupPicture(context, group) : mediaUrl(group.avatar),
-    sessionIntro: group.intro ?? '',
+    sessionName: name ?? '',
+    sessionAvatar: mayKnowMembers ? groupPicture(context, group) : mediaUrl(avatar),
+    sessionIntro: intro ?? '',
     memberCount: countMembers(context, groupId),
     ...(isMember(context, userId, groupId) && { announcement: group.notice ?? '' }),
   }
