@@ -50,7 +50,7 @@ test('a new password logs the other phone out, and a new number shows at once', 
   await told(page, '密码修改成功')
 
   await other.getByRole('switch', { name: '系统消息' }).tap()
-  await told(other, '您还没有登录')
+  await expect(other.getByText('您还没有登录，请先登录')).toBeVisible()
   const login = (password: string) =>
     page.request.post('/open/auth/login', { form: { phone: OLD, password } }).then((reply) => reply.json())
   expect((await login('harbour-7')).code).toBe(400)

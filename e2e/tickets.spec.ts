@@ -99,6 +99,21 @@ test('rubbish is called so, a foreign page is asked about, and the scanner goes 
   await expect(host.getByRole('heading', { name: '手冲茶会' })).toBeVisible()
 })
 
+test('a page asks for a login that has ended at once, and the tickets open without one', async ({
+  browser,
+  server,
+}) => {
+  const { guest, id } = await phones(browser, server)
+  await signUp(guest, id)
+  server.context.db.run('DELETE FROM tokens')
+  await guest.goto('/#/pages/messages/messages')
+  await expect(guest.getByText('您还没有登录，请先登录')).toBeVisible()
+  await guest.getByRole('button', { name: '去登录' }).tap()
+  await guest.getByRole('button', { name: /已保存的票券/ }).tap()
+  await guest.getByRole('button', { name: '手冲茶会' }).tap()
+  await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
+})
+
 test.describe('with the app on the phone', () => {
   test.use({ serviceWorkers: 'allow' })
 

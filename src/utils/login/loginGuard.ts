@@ -2,6 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import { auth } from '@/utils/auth'
 import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
+import { onLoginMissing } from '@/utils/request'
 
 /** A page's own login prompt, as `GlobalLoginModal` gives it. */
 export interface LoginModal {
@@ -19,6 +20,8 @@ export const promptState = {
   /** When one was last closed by the user, in ms. */
   loginPromptClosedAt: 0,
 }
+
+onLoginMissing({ askForLogin: () => requireLogin() })
 
 /** The plain dialog that offers the login page, for pages without an overlay of their own. */
 export async function showLoginConfirm(target = ''): Promise<void> {

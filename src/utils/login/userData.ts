@@ -8,32 +8,35 @@ import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
-const KEYS = [CACHE_KEYS.verification, 'card_yu_set', 'card_yu_match_pending', 'kept_tickets']
+const KEYS = [CACHE_KEYS.verification, 'card_yu_set', 'card_yu_match_pending']
 
 /** Before the user's id: chat messages that have not been sent. */
 export const UNSENT_PREFIX = 'chat_unsent_'
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
 const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX]
+/** Tickets for an entrance, where a login that has ended can't always be renewed. */
+export const TICKETS_PREFIX = 'kept_tickets_'
 
-/** Removes what this device keeps of its users, apart from the session itself and what `keptUser` was writing. */
+/** Removes what this device keeps of its users, apart from the session itself and what `keptUser` was writing or needs at an entrance. */
 export function clearUserData(keptUser: string): void {
   attempt('[auth] 本地记录清除失败', () => KEYS.forEach((key) => storage.remove(key)))
   clearNolikeIds()
   listInteractionState.clear()
   attempt('[localDraft] 清理本地草稿失败', () => {
-    const drafts = draftKeys().filter((key) => !keptUser || !key.endsWith(`_${keptUser}`))
-    drafts.forEach((key) => storage.remove(key))
+    const own = keysUnder([...DRAFT_PREFIXES, TICKETS_PREFIX])
+    const gone = own.filter((key) => !keptUser || !key.endsWith(`_${keptUser}`))
+    gone.forEach((key) => storage.remove(key))
   })
   offlineCache.clearAll()
   clearRemovedSearchWords()
 }
 
-const draftKeys = (): string[] =>
-  storage.keys().filter((key) => DRAFT_PREFIXES.some((prefix) => key.startsWith(prefix)))
+const keysUnder = (prefixes: string[]): string[] =>
+  storage.keys().filter((key) => prefixes.some((prefix) => key.startsWith(prefix)))
 
 /** All stored drafts as one text, in which the paths of their files can be found. */
 export function textOfDrafts(): string {
-  return JSON.stringify(draftKeys().map((key) => storage.get(key)))
+  return JSON.stringify(keysUnder(DRAFT_PREFIXES).map((key) => storage.get(key)))
 }
 
 /** Photos, films and recordings that were chosen or made here, such as those of an identity card. */

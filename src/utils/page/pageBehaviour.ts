@@ -3,7 +3,7 @@ import * as device from '@/platform/device'
 import { installDragGuard } from '@/platform/dragGuard'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
-import { auth } from '@/utils/auth'
+import { needsLogin } from '@/utils/login/admission'
 import { requireLogin, resetLoginModals } from '@/utils/login/loginGuard'
 import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/offline/networkState'
@@ -73,7 +73,7 @@ function admitToPage(): void {
   } else if (privacy.isUndecided() && !privacy.isPrivacyFreePage(route)) {
     logger.log('[隐私门] 未做隐私选择，踢回同意页:', route)
     void navigation.relaunch(privacy.CONSENT_PAGE)
-  } else if (auth.isAuthRequired(`/${route}`) && !auth.isLoggedIn()) {
+  } else if (needsLogin(`/${route}`)) {
     logger.log('[全局登录验证] 未登录，弹窗提示:', fullPath)
     requireLogin(fullPath)
   }

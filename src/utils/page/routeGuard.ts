@@ -1,5 +1,6 @@
 import * as navigation from '@/platform/navigation'
 import { auth } from '@/utils/auth'
+import { needsLogin } from '@/utils/login/admission'
 import { requireLogin } from '@/utils/login/loginGuard'
 
 const SAME_PATH_PAUSE_MS = 500
@@ -19,7 +20,7 @@ function allow(url: string): boolean {
 
   lastPath = path
   lastAt = Date.now()
-  if (!auth.isAuthRequired(path) || auth.isLoggedIn()) return true
+  if (!needsLogin(path)) return true
 
   requireLogin(url)
   return false

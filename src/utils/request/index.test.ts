@@ -10,7 +10,7 @@ import { http, loadInPlace, onLoginMissing } from '.'
 const HOUR_MS = 3600_000
 const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
 
-const loginCare = { openLoginPage: vi.fn(), endSession: vi.fn() }
+const loginCare = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin: vi.fn() }
 onLoginMissing(loginCare)
 
 beforeEach(() => {
@@ -56,9 +56,9 @@ test.each<{
   message: string
   toast: string
   code?: number
-  login?: 'openLoginPage' | 'endSession'
+  login?: string[]
 }>([
-  { reply: { status: 401 }, message: NOT_LOGGED_IN, toast: NOT_LOGGED_IN, login: 'openLoginPage' },
+  { reply: { status: 401 }, message: NOT_LOGGED_IN, toast: NOT_LOGGED_IN, login: ['openLoginPage'] },
   { reply: { status: 404 }, message: '接口不存在: http://localhost:3000/any', toast: '接口不存在(404)' },
   { reply: { status: 502 }, message: '服务器错误', toast: '服务器错误' },
   { reply: PAGE, message: '后端返回了错误页面: http://localhost:3000/any', toast: '接口返回异常' },
@@ -67,16 +67,16 @@ test.each<{
   {
     reply: refused(500, '登录已过期'),
     message: '登录已过期',
-    toast: NOT_LOGGED_IN,
+    toast: '',
     code: 500,
-    login: 'endSession',
+    login: ['endSession', 'askForLogin'],
   },
   {
     reply: refused(401, '没有权限'),
     message: '没有权限',
-    toast: NOT_LOGGED_IN,
+    toast: '',
     code: 401,
-    login: 'endSession',
+    login: ['endSession', 'askForLogin'],
   },
 ])('the reply $reply is told as "$toast"', async ({ reply, message, toast, code, login }) => {
   fakeServer(() => reply)
@@ -85,7 +85,7 @@ test.each<{
   expect('code' in failure).toBe(code !== undefined)
   expect(await shownToast()).toBe(toast)
   expect(isErrorAlreadyToasted(failure)).toBe(true)
-  expect(calledCare()).toEqual(login ? [login] : [])
+  expect(calledCare()).toEqual(login ?? [])
 
   vi.runAllTimers() // the toast goes
   await shownToast()
@@ -96,7 +96,7 @@ test.each<{
   expect(console.error).not.toHaveBeenCalled()
 
   await http.get('/any', {}, { errorToast: false }).catch(() => {})
-  expect(calledCare()).toEqual(login ? [login] : [])
+  expect(calledCare()).toEqual(login ?? [])
   expect(await shownToast()).toBe('')
 })
 

@@ -1,8 +1,10 @@
 import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
 import { type HttpReply } from '@/platform/network'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
 import { markTold } from './showFailure'
+import { isAuthRequired } from '@/utils/login/loginPaths'
 import { getToken, setToken } from '@/utils/login/session'
 import { ApiError, type ApiResponse, type RequestOptions } from './types'
 
@@ -21,10 +23,10 @@ export interface Sent {
 const LOGIN_FAILURE = /请登录|未登录|token.*无效|登录.*过期/i
 const HTML_PAGE = /^\s*(<!doctype|<html)/i
 
-const loginCare = { openLoginPage() {}, endSession() {} }
+const loginCare = { openLoginPage() {}, endSession() {}, askForLogin() {} }
 
-/** `auth` says here what happens when a reply finds nobody logged in; it needs the client itself. */
-export function onLoginMissing(care: typeof loginCare): void {
+/** Says what happens when a reply finds nobody logged in: who knows that needs the client itself. */
+export function onLoginMissing(care: Partial<typeof loginCare>): void {
   Object.assign(loginCare, care)
 }
 
@@ -69,14 +71,17 @@ function turnedAway(options: RequestOptions, sameLogin: boolean): Error {
 export const isLoginRefused = ({ code, msg = '' }: ApiResponse): boolean =>
   code === 401 || code === 403 || LOGIN_FAILURE.test(msg)
 
+/** Without a login it can't show anything, so that it asks for one whatever has failed first. */
+const isPersonalPage = (): boolean => isAuthRequired(`/${navigation.pages().at(-1)?.route ?? ''}`)
+
 /** What the server says instead of doing it. Without a valid login, the session ends here. */
 export function refusal(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
   const message = body.msg || '操作失败'
 
   if (!isLoginRefused(body)) toast(message, options)
-  else if (sameLogin && !privacy.isBrowsing() && !options.silent) {
+  else if (sameLogin && !privacy.isBrowsing() && (!options.silent || isPersonalPage())) {
     loginCare.endSession()
-    toast('您还没有登录', options)
+    loginCare.askForLogin()
   }
   return new ApiError(message, body)
 }

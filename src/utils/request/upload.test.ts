@@ -41,13 +41,13 @@ test.each([
 })
 
 test('a file that nobody is logged in for ends the session, as any request does', async () => {
-  const endSession = vi.fn()
-  onLoginMissing({ openLoginPage() {}, endSession })
+  const [endSession, askForLogin] = [vi.fn(), vi.fn()]
+  onLoginMissing({ endSession, askForLogin })
   setToken('old')
   fakeServer(() => refused(401, '登录已过期，请重新登录'))
   await expect(uploadPhoto()).rejects.toThrow('登录已过期')
-  expect(await shownToast()).toBe('您还没有登录')
   expect(endSession).toHaveBeenCalledOnce()
+  expect(askForLogin).toHaveBeenCalledOnce()
 })
 
 test('a reply that is no JSON is no success', async () => {

@@ -1,17 +1,24 @@
 import { ticketApi } from '@/api/ticket'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { readTicket, type Ticket } from './ticket'
+import { currentUserId, keptUser } from '@/utils/login/session'
+import { TICKETS_PREFIX } from '@/utils/login/userData'
+import { readTicket, type Ticket, ticketState } from './ticket'
 
-// The user's tickets on this phone: at an entrance there may be no network. They go with the login.
+// The user's tickets on this phone: at an entrance there may be no network. They go when he logs out or somebody else
+// logs in. When the login ends by itself, those that are still good can be shown without one.
 
-const KEY = 'kept_tickets'
 const MOST = 60
 
 export const TICKETS_PER_PAGE = 10
 
 /** Those for the latest activities come first. */
-export const keptTickets = (): Ticket[] => storage.get<Ticket[]>(KEY) ?? []
+export function keptTickets(): Ticket[] {
+  const tickets = storage.get<Ticket[]>(ownKey()) ?? []
+  return currentUserId() ? tickets : tickets.filter((ticket) => ticketState(ticket) === 'open')
+}
+
+const ownKey = (): string => TICKETS_PREFIX + keptUser()
 
 export function keepTickets(tickets: Ticket[]): void {
   const ids = new Set(tickets.map(({ id }) => id))
@@ -22,8 +29,9 @@ export function keepTickets(tickets: Ticket[]): void {
 export const forgetTicket = (gone: string): void => save(keptTickets().filter(({ id }) => id !== gone))
 
 function save(tickets: Ticket[]): void {
+  if (!keptUser()) return // a late reply after the logout
   try {
-    storage.set(KEY, tickets)
+    storage.set(ownKey(), tickets)
   } catch (error) {
     logger.warn('[tickets] 票券未能保存到本机', error)
   }
