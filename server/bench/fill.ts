@@ -24,6 +24,10 @@ const SIZE = {
   topics: 1000,
 }
 
+/** As long as an article may be. The newest of the first topic are such, and some of everything else. */
+const LONGEST = '&lt;'.repeat(25_000)
+const MANY = 60
+
 const DAY_MS = 24 * 3_600_000
 const KINDS = [
   ...Array.from({ length: 5 }, () => KIND.picturePost),
@@ -97,7 +101,8 @@ export function fill(context: Context): void {
   repeat(SIZE.contents, (i) => {
     const kind = oneOf(KINDS)
     const { id: region_id, name: city, lat, lng } = oneOf(places)
-    const published_at = ago(700)
+    const isLong = i > SIZE.contents - MANY || i % 2000 === 1
+    const published_at = isLong ? ago(1) : ago(700)
     const start_at = published_at + any(120) * DAY_MS
     const key = `${i.toString(16).padStart(32, '0')}.jpg`
     const user_id = author()
@@ -107,7 +112,7 @@ export function fill(context: Context): void {
       user_id,
       status: i % 50 ? publicStatus(kind) : 0,
       title: words(6),
-      body: `<p>${words(any(i % 20 ? 200 : 2000))}</p>`,
+      body: isLong ? LONGEST : `<p>${words(any(i % 20 ? 200 : 2000))}</p>`,
       imgs: key,
       power: i % 30 ? 0 : any(4),
       city,
@@ -237,6 +242,7 @@ export function fill(context: Context): void {
   repeat(SIZE.topics, (i) => {
     db.insert('topics', { name: `${words(3)}${i}`, info: words(9) })
     const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => any(SIZE.contents)))
+    if (i === 1) for (let long = 0; long < MANY; long++) contents.add(SIZE.contents - long)
     for (const content_id of contents) db.insert('topic_content', { topic_id: i, content_id })
   })
 }

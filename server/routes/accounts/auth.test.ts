@@ -124,7 +124,7 @@ test.each([
   expect(await login(PHONE, HOME)).toBe(0)
 })
 
-test('no stranger makes a code void, neither by wrong guesses nor by asking for a newer one', async () => {
+test('no stranger makes a code void or keeps its owner from a new one', async () => {
   const { app, codes, clock } = await startServer()
   const ask = async (path: string, remoteAddress: string, more = {}): Promise<number> => {
     const payload = { phone: PHONE, ...more }
@@ -139,6 +139,13 @@ test('no stranger makes a code void, neither by wrong guesses nor by asking for 
   clock.now += MINUTE
   await ask('sendCode', '10.0.1.1')
   expect(await ask('loginByCode', HOME, { code })).toBe(0)
+
+  for (let i = 0; i < 4; i++) {
+    clock.now += MINUTE
+    await ask('sendCode', '10.0.1.1')
+  }
+  clock.now += MINUTE
+  expect([await ask('sendCode', '10.0.1.1'), await ask('sendCode', HOME)]).toEqual([429, 0])
 })
 
 test('a login lasts as long as it is used once in 30 days', async () => {

@@ -32,17 +32,21 @@ export async function sendNewCode(
   ip: string,
 ): Promise<void> {
   const { db, now } = context
-  const sentSince = (column: 'target' | 'ip', value: string, ms: number) =>
-    db.value(
-      `SELECT count(*) FROM codes WHERE ${column} = ? AND hash IS NOT NULL AND created_at > ?`,
-      value,
-      now() - ms,
-    )!
+  const sentSince = (which: string, ms: number): number =>
+    db.value(`SELECT count(*) FROM codes WHERE ${which} AND hash IS NOT NULL AND created_at > :since`, {
+      target,
+      ip,
+      since: now() - ms,
+    })!
 
-  if (sentSince('target', target, MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
-  if (sentSince('target', target, HOUR_MS) >= PER_TARGET_AND_HOUR)
+  if (sentSince('target = :target', MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
+  // What strangers ask for in his name doesn't count where somebody has signed in before.
+  const asked = isOwnAddress(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
+  if (
+    sentSince(asked, HOUR_MS) >= PER_TARGET_AND_HOUR ||
+    sentSince('ip = :ip', HOUR_MS) >= PER_ADDRESS_AND_HOUR
+  )
     fail(429, '获取验证码太频繁，请1小时后再试')
-  if (sentSince('ip', ip, HOUR_MS) >= PER_ADDRESS_AND_HOUR) fail(429, '获取验证码太频繁，请1小时后再试')
 
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = hashCode(context, target, code)
