@@ -39,6 +39,9 @@ test('a year later the demo is as alive as on its first day, and what somebody d
   const [commented, ...others] = (await running()).map(({ id }) => id)
   await post('/open/interaction/review/add', { lordid: commented, content: '明天见' })
   await post('/open/chat/send', { sessionId: 1, messageType: 0, content: '早' })
+  await post('/open/interaction/collect', { lordid: 5006, state: 1 })
+  const latestFavourite = async () => (await get('/open/mine/collect', { type: 'product' })).data.list[0].id
+  expect(await latestFavourite()).toBe(5006)
   const mine = () =>
     context.db.all(
       `SELECT c.start_at, r.created_at, m.created_at AS sent_at FROM content c JOIN comments r ON r.content_id = c.id
@@ -60,6 +63,7 @@ test('a year later the demo is as alive as on its first day, and what somebody d
     figures: { ...first.figures, pinglun: expect.any(Number) },
   })
   expect(mine()).toEqual(written)
+  expect(await latestFavourite()).toBe(5006)
 })
 
 test('nothing moves once somebody has signed up', async () => {

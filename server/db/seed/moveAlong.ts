@@ -105,8 +105,12 @@ function forgetChanged(db: Database, columns: Written['columns']): void {
   forget('content', `id IN (${foreign('comments', 'content_id')} UNION ${foreign('orders', 'content_id')})`)
   for (const name of ['comments', 'orders'] as const)
     forget(name, `id IN (SELECT id FROM ${name} WHERE content_id NOT IN ${idsIn('content')})`)
-  forget('messages', `id IN (SELECT id FROM messages WHERE chat_id IN (${foreign('messages', 'chat_id')}))`)
-  forget('notices', `id IN (SELECT id FROM notices WHERE user_id IN (${foreign('notices', 'user_id')}))`)
+  for (const [name, list] of [
+    ['messages', 'chat_id'],
+    ['notices', 'user_id'],
+    ['marks', 'user_id, kind'],
+  ] as const)
+    forget(name, `id IN (SELECT id FROM ${name} WHERE (${list}) IN (${foreign(name, list)}))`)
 }
 
 /** Some dates stand in words: when an exhibition is open, when a tour leaves. */
