@@ -15,14 +15,18 @@ const HALL = {
   lng: 121.3,
 }
 
-/** A server that knows a hall in Shanghai, a café near it that only friends may see, and the cities of the world. */
+/**
+ * A server that knows a hall in Shanghai, near it a café that only friends may see and a point that is no house, and
+ * the cities of the world.
+ */
 async function startWithPlaces() {
   const { context, guest, app, user } = await startServer()
   const user_id = user().id
   addChoices(context)
   addContent(context, { kind: KIND.exhibition, user_id, ...HALL })
-  addContent(context, { kind: KIND.activity, user_id, ...HALL })
+  addContent(context, { kind: KIND.activity, user_id, ...HALL, lat: 31.191 })
   addContent(context, { kind: KIND.activity, user_id, ...HALL, place: '<秘密>咖啡', power: 1 })
+  addContent(context, { kind: KIND.activity, user_id, ...HALL, place: '上海会展路', address: '上海会展路' })
   const ask = async (apiPath: string, parameters: object) =>
     (await guest.get('/open/durad/zhan/tx-proxy', {
       apiPath,

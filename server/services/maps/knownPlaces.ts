@@ -22,8 +22,10 @@ export interface Box {
 
 const MOST = 300
 const ROW = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
-/** As in the index of places. */
-const HOUSES = "public = 1 AND kind IN(2, 50) AND place <> '' AND power = 0"
+/** As in the index of places. A point that somebody has marked between them is called by its address. */
+const HOUSES = "public = 1 AND kind IN(2, 50) AND place <> '' AND power = 0 AND place <> ifnull(address, '')"
+/** A house stands where the first have found it, not where somebody has marked a point near it. */
+const EACH_ONCE = 'GROUP BY place HAVING min(id)'
 const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics
   WHERE type = ${CHOICE.region} AND lat IS NOT NULL`
 
@@ -33,7 +35,7 @@ const NEAR = 0.25
 export function housesIn({ db }: Context, box: Box): KnownPlace[] {
   return db.all(
     `SELECT ${ROW} FROM content WHERE ${HOUSES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
-     GROUP BY place LIMIT ${MOST}`,
+     ${EACH_ONCE} LIMIT ${MOST}`,
     { ...box },
   )
 }
@@ -65,7 +67,7 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
   const houses = db.all<KnownPlace>(
     `SELECT ${ROW} FROM content
      WHERE id IN (SELECT rowid FROM content_words WHERE content_words MATCH :phrase ORDER BY rowid DESC LIMIT ${MOST})
-       AND ${HOUSES} AND lat IS NOT NULL AND instr(place, :word) GROUP BY place LIMIT :count`,
+       AND ${HOUSES} AND lat IS NOT NULL AND instr(place, :word) ${EACH_ONCE} LIMIT :count`,
     { phrase, word, count },
   )
   const cities = db.all<KnownPlace>(`${CITIES} AND instr(name, :word) LIMIT :count`, { word, count })

@@ -1,10 +1,11 @@
 import type { ExhibitionDetail } from '@/api/exhibition'
 import type { ChoiceNode } from '@/api/exhibitionLists'
 import type { PostDetail } from '@/api/records'
+import type { MarkedPlace } from '@/components/fields/places'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
 import type { Rule } from '#rules/faults'
 import { type ListingFields } from '../listing/listingFormMixin'
-import { defaultOptions, type MarkedPlace, optionsOf, type PublishOptions } from '../options/publishOptions'
+import { defaultOptions, optionsOf, type PublishOptions } from '../options/publishOptions'
 
 const NUMBER_MAX = 1_000_000
 

@@ -1,12 +1,5 @@
 import type { Id, PostDetail } from '@/api/records'
-
-/** A marked place, in the coordinates of Chinese maps. */
-export interface MarkedPlace {
-  name: string
-  address: string
-  lat: number
-  lng: number
-}
+import type { MarkedPlace } from '@/components/fields/places'
 
 /** What one chooses for a post besides its text and pictures. */
 export interface PublishOptions {

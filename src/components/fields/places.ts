@@ -1,8 +1,17 @@
 import type { FoundPlaces } from '@/api/map'
-import type { MarkedPlace } from './publishOptions'
 
-/** A place to choose. */
+/** A marked place, in the coordinates of Chinese maps. */
+export interface MarkedPlace {
+  name: string
+  address: string
+  lat: number
+  lng: number
+}
+
+/** A place to choose. A point has no name until the map knows what is there. */
 export interface LocationItem extends MarkedPlace {
+  /** Stands for the name meanwhile, here alone. */
+  label?: string
   /** As text; "" when unknown. */
   distance: string
 }
