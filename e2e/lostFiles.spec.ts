@@ -25,20 +25,19 @@ test('a network that fails before the first page gets another try', async ({ pag
   await expect(page.locator('.page')).not.toBeEmpty()
 })
 
-test('without the very first script the start page itself says so, and offers another try', async ({
-  page,
-}) => {
-  await page.route('**/assets/index-*.js', (route) => route.abort())
-  await page.goto('/')
-  const retry = page.getByRole('link', { name: '重试' })
-  await expect(retry).toBeHidden()
-  await page.evaluate(() => document.getAnimations().forEach((moving) => (moving.currentTime = 15_000)))
-  await expect(retry).toBeVisible()
-  await page.unrouteAll()
-  await retry.tap()
-  await expect(page.getByRole('heading', { name: '欢迎使用柏舟' })).toBeVisible()
-  await expect(retry).toBeHidden()
-})
+for (const lost of ['index-*.js', 'index-*.css'])
+  test(`without ${lost} the start page itself says so, and offers another try`, async ({ page }) => {
+    await page.route(`**/assets/${lost}`, (route) => route.abort())
+    await page.goto('/')
+    const retry = page.getByRole('link', { name: '重试' })
+    await expect(retry).toBeHidden()
+    await page.evaluate(() => document.getAnimations().forEach((moving) => (moving.currentTime = 15_000)))
+    await expect(retry).toBeVisible()
+    await page.unrouteAll()
+    await retry.tap()
+    await expect(page.getByRole('heading', { name: '欢迎使用柏舟' })).toBeVisible()
+    await expect(retry).toBeHidden()
+  })
 
 test('a form whose editor is lost says so, and gets it by another try', async ({ page }) => {
   await logIn(page, '13800000001')

@@ -3,7 +3,10 @@ import type { Plugin } from 'vite'
 
 const loader = fileURLToPath(new URL('../src/platform/loadFiles.ts', import.meta.url))
 
-/** Lets `loadFiles` fetch what each `import()` needs, in place of Vite's own helper, which tries nothing twice. */
+/**
+ * Lets `loadFiles` fetch what each `import()` needs, in place of Vite's own helper, which tries nothing twice. And lets
+ * the start page show its boat before the app's styles have come: a window stays white until those in its head are there.
+ */
 export function lostFiles(): Plugin {
   return {
     name: 'lost-files',
@@ -19,6 +22,14 @@ export function lostFiles(): Plugin {
         },
       },
     }),
+
+    transformIndexHtml: {
+      order: 'post',
+      handler(html) {
+        const [styles = ''] = /\n *<link rel="stylesheet".*/.exec(html) ?? []
+        return html.replace(styles, '').replace(/\n *<div id="app">/, `${styles}$&`)
+      },
+    },
 
     load(id) {
       if (id === '\0vite/preload-helper.js')

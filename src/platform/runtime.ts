@@ -38,8 +38,10 @@ export function setLaunchArgument(text: string): void {
 /** Uncovers the app; any number of times. How the splash goes is a matter of its styles. */
 export function closeSplash(): void {
   const splash = document.getElementById('splash')
-  if (splash) splash.hidden = true
+  if (splash) splash.hidden = hasStyles() // without them nobody could use the app: the splash offers another try
 }
+
+const hasStyles = () => getComputedStyle(document.documentElement).getPropertyValue('--brand') !== ''
 
 /** Tells the app worker that this version works: one that never shows a page is dropped at the next start. */
 export function confirmStart(): void {
