@@ -1,7 +1,7 @@
 import { tool } from './setup.mjs'
 
 /** Writes down what a check has found, so that the next one reads only what has changed since. */
-const kept = (name) => ['--cache', '--cache-location', `.cache/${name}`]
+const kept = (name) => ['--cache', '--cache-strategy', 'content', '--cache-location', `.cache/${name}`]
 const types = (name, command, project) => () =>
   tool(command, ['-p', project, '--incremental', '--tsBuildInfoFile', `.cache/types/${name}`])
 
