@@ -88,7 +88,7 @@ test('a review with a picture stands below what was bought, and is asked for onc
   const chooser = page.waitForEvent('filechooser')
   await sheet.getByRole('button', { name: '添加图片' }).tap()
   await (await chooser).setFiles(await photo(40, 30))
-  await expect(sheet.getByAltText('图片 1')).toBeVisible()
+  await expect(sheet.getByRole('button', { name: '第1张图片', exact: true })).toBeVisible()
   await sheet.getByRole('button', { name: '评价', exact: true }).tap()
   await told(page, '评价成功')
   await expect(sheet).toBeHidden()
