@@ -4,6 +4,8 @@ import { whole } from './input'
 
 /** No list shows more at once. Times the longest row, it stays below `LIST_BYTES`. */
 export const MAX_SIZE = 50
+/** The same for rows that weigh much, or for each of which the database is asked again. */
+export const MAX_HEAVY = 20
 /** What the rows of a list may weigh: everybody waits while they are written. */
 export const LIST_BYTES = 200_000
 const MAX_PAGE = 100_000
@@ -28,9 +30,9 @@ export interface Page<Item> {
 }
 
 /** Pages counted from 0, under `name` ("p" or "page"). */
-export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10): Paging {
+export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10, most = MAX_SIZE): Paging {
   const page = whole(request, name, 0, 0, MAX_PAGE)
-  return paging(request, page, page, size)
+  return paging(request, page, page, size, most)
 }
 
 /** Pages counted from 1, under `name`. */

@@ -16,7 +16,7 @@ import {
 import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser, viewer } from '../../http/login'
 import { once } from '../../http/once'
-import { pagesFrom1 } from '../../http/paging'
+import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
 import { hide } from '../../services/accounts/users'
 import { listBuddies, listOffers } from '../../services/activities/buddies'
 import { activityDetail } from '../../services/activities/detail'
@@ -102,7 +102,7 @@ export const activityRoutes: Routes = (app, context) => {
       viewer(request),
       optionalId(request, 'categoryId'),
       viewpoint(request),
-      pagesFrom1(request, 10),
+      pagesFrom1(request, 10, 'page', MAX_HEAVY),
     ),
   )
 

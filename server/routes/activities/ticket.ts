@@ -2,7 +2,7 @@ import type { Routes } from '../../context'
 import { text } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
-import { pagesFrom1 } from '../../http/paging'
+import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
 import {
   checkInTicket,
   hideTicket,
@@ -11,13 +11,10 @@ import {
   ticketDetail,
 } from '../../services/activities/tickets'
 
-/** Each brings the names of all who come with it. */
-const MOST_TICKETS = 20
-
 /** "/open/mine/ticket": the wallet, and the entrance of an activity. A ticket's `id` is its random number. */
 export const ticketRoutes: Routes = (app, context) => {
   app.get('/open/mine/ticket/list', (request) => {
-    const paging = pagesFrom1(request, 10, 'page', MOST_TICKETS)
+    const paging = pagesFrom1(request, 10, 'page', MAX_HEAVY)
     return listTickets(context, requireUser(request), text(request, 'category', 20), paging)
   })
   app.get('/open/mine/ticket/info', (request) =>

@@ -4,7 +4,7 @@ import { perMinute, SEARCH } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { mediaUrl } from '../../http/media'
 import { timeText } from '../../http/time'
-import { pagesFrom1 } from '../../http/paging'
+import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
 import { findPrivateChat, openPrivateChat } from '../../services/chats/chats'
 import { hideMessage, readMessages, recallMessage } from '../../services/chats/history'
 import {
@@ -17,9 +17,6 @@ import { countUnread, sendMessage } from '../../services/chats/messages'
 import { searchChat, searchChats } from '../../services/chats/messageSearch'
 import { peerRecord } from '../../services/chats/peers'
 import { listSessions } from '../../services/chats/sessions'
-
-/** They come with their whole texts. */
-const MOST_MESSAGES = 20
 
 /** "/open/chat": conversations. */
 export const chatRoutes: Routes = (app, context) => {
@@ -66,7 +63,7 @@ export const chatRoutes: Routes = (app, context) => {
   app.get('/open/chat/messages', (request) =>
     readMessages(context, requireUser(request), id(request, 'sessionId'), {
       before: optionalId(request, 'lastMessageId'),
-      size: whole(request, 'pageSize', MOST_MESSAGES, 1, MOST_MESSAGES),
+      size: whole(request, 'pageSize', MAX_HEAVY, 1, MAX_HEAVY),
       seen: rawText(request, 'seenId') ? optionalId(request, 'seenId') : undefined,
     }),
   )

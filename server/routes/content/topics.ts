@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
 import { id, text, whole } from '../../http/input'
 import { viewer } from '../../http/login'
-import { MAX_ROWS, MAX_SIZE, pageOf, pagesFrom0 } from '../../http/paging'
+import { MAX_HEAVY, MAX_ROWS, MAX_SIZE, pageOf, pagesFrom0 } from '../../http/paging'
 import { countTopics, listTopics, topicDetail, topicsNear } from '../../services/content/topics'
 
 /** The nearby pages ask for so many at a time, and count their pages from 1. */
@@ -28,6 +28,6 @@ export const topicRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/home/huati/info', (request) =>
-    topicDetail(context, viewer(request), id(request, 'talkid'), pagesFrom0(request)),
+    topicDetail(context, viewer(request), id(request, 'talkid'), pagesFrom0(request, 'p', 10, MAX_HEAVY)),
   )
 }
