@@ -26,6 +26,7 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await button(page, '发布').tap()
   await told(page, '请上传展会封面图片')
   await addPhoto(page)
+  await page.getByLabel('观众人数').scrollIntoViewIfNeeded()
   await button(page, '发布').dblclick()
   await expect(page.getByRole('dialog', { name: '发布成功' })).toBeVisible()
 
@@ -42,6 +43,7 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await expect(page.getByRole('button', { name: '门票预订' })).toBeVisible()
   await page.goBack()
   await expect(page.getByPlaceholder('添加展会标题')).toHaveValue('')
+  await expect(page.getByPlaceholder('添加展会标题')).toBeInViewport()
 
   const id = server.context.db.value('SELECT id FROM content')
   await page.goto('about:blank')

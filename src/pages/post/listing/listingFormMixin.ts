@@ -9,6 +9,7 @@ import { isInFront } from '@/utils/page/isInFront'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type ListingFrame from './ListingFrame.vue'
+import type { ListedForm } from './ListingFrame.vue'
 
 /** How something stands that somebody offers. */
 export type Stage = 'draft' | 'inReview' | 'public' | 'rejected' | 'offline' | 'offlineInReview'
@@ -118,6 +119,11 @@ export const listingFormMixin = (kind: ListingKind) => {
     },
 
     computed: {
+      /** For the frame. The page brings the fields. */
+      framed(): ListedForm {
+        return this as typeof this & { form: ListingFields }
+      },
+
       stage(): Stage {
         return kind.stages[this.status] ?? 'draft'
       },
