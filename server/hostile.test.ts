@@ -241,15 +241,11 @@ test('no list weighs more than 200 KB, whatever people have written', async () =
   expect(weights.filter(([bytes]) => bytes > MOST_BYTES / 2).length).toBeGreaterThan(20) // there was much to tell
 }, 60_000)
 
-test('a text of nothing but "<" grows no longer than an article may be', async () => {
-  const { context, user } = await startServer()
-  const content = '<'.repeat(99_000)
-  const { data } = await user().postJson('/open/home/txtadd', {
-    typeid: 1,
-    title: '展台',
-    content,
-    statusid: 5,
-  })
-  const { body } = context.db.get<{ body: string }>('SELECT body FROM content WHERE id = ?', data)!
-  expect([body.length, body.replaceAll('&lt;', '')]).toEqual([100_000, ''])
+test('a text that is too long, or becomes so because it is nothing but "<", is refused and not cut', async () => {
+  const { user } = await startServer()
+  const writer = user()
+  for (const content of ['展'.repeat(100_001), '<'.repeat(99_000)]) {
+    const post = { typeid: 1, title: '展台', content, statusid: 5 }
+    expect((await writer.postJson('/open/home/txtadd', post)).code).toBe(400)
+  }
 })

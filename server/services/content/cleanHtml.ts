@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { cut } from '#rules/characters'
+import { fail } from '../../http/reply'
 import { storedPictures } from '../files/files'
 
 /** Of an article with its tags: before it is cleaned, and again when each "<" has become four characters. */
@@ -16,11 +16,14 @@ const WIDTH = /\swidth\s*=\s*["']?(\d{1,4}(?:px|%)?)["'\s/]/i
 /** Each is looked up; no article has so many. */
 const MOST_PICTURES = 500
 
-/** A text as a user's editor made it, with nothing in it but plain tags and pictures that are stored here. */
+/**
+ * A text as a user's editor made it, with nothing in it but plain tags and pictures that are stored here. One that is
+ * too long is refused: without its end it would be another text.
+ */
 export function cleanHtml(context: Context, html: string): string {
   let pictures = 0
-  const written = cut(html, MOST_HTML).replace(UNSEEN, '')
-  const clean = written.replace(TAG, (_tag, end = '', name = '', attributes = '') => {
+  holdLength(html)
+  const clean = html.replace(UNSEEN, '').replace(TAG, (_tag, end = '', name = '', attributes = '') => {
     const tag = name.toLowerCase()
     if (!tag) return '&lt;'
     if (!KEPT.has(tag)) return ''
@@ -32,5 +35,8 @@ export function cleanHtml(context: Context, html: string): string {
     const width = WIDTH.exec(`${attributes} `)?.[1]
     return picture ? `<img src="${picture}"${width ? ` width="${width}"` : ''}>` : ''
   })
-  return clean.length <= MOST_HTML ? clean : cut(clean, MOST_HTML).replace(/(<[^>]*|&\w*)$/, '')
+  return holdLength(clean)
 }
+
+const holdLength = (html: string): string =>
+  html.length <= MOST_HTML ? html : fail(400, '正文过长，请删减后重试')

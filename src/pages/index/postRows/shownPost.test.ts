@@ -48,7 +48,7 @@ test.each([
   },
   {
     rule: 'headings, items and notes lose their marks',
-    post: { content: '前言\n### 观察\n- **机场**：*打车四十分钟*\n  - 结论：住近些\n> 先查日历' },
+    post: { content: '前言\n### 观察\n- **机场**：*打车四十分钟*\n  - 结论：住近些\n&gt; 先查日历' },
     intro: '前言 观察 机场：打车四十分钟 结论：住近些 先查日历',
   },
   { rule: 'what is no mark stays', post: { content: '3*4 - 2*5 > 1' }, intro: '3*4 - 2*5 > 1' },

@@ -57,7 +57,7 @@ export function getIntro({ content, othername, summary, title }: Partial<RowPost
 
 /** A text with headings also marks its notes, its items and what is bold: "- **机场**：*打车四十分钟*". */
 const withoutMarks = (text: string): string =>
-  text.replace(/^\s*(?:### |> |[-*] )/gm, '').replace(/\*+([^*\n]+)\*+/g, '$1')
+  text.replace(/^\s*(?:### |(?:>|&gt;) |[-*] )/gm, '').replace(/\*+([^*\n]+)\*+/g, '$1')
 
 export const authorIdOf = ({ userId, userid, addcode }: Partial<RowPost>): Id =>
   userId || userid || addcode || ''
