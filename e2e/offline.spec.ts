@@ -72,6 +72,17 @@ test('of the temporary files, those go that are old and in no draft', async ({ p
   expect(left).toEqual([true, false, false, true, true])
 })
 
+test('a file that the browser has cleared away no longer counts as there', async ({ page, server }) => {
+  await openApp(page, server.url, script)
+  const path = await page.evaluate(async () => {
+    const kept = await window.platform.files.keep(new Blob(['x']), 'draft.jpg')
+    await caches.delete('documents')
+    return kept
+  })
+  await openApp(page, server.url, script)
+  await expect.poll(() => page.evaluate((path) => window.platform.files.exists(path), path)).toBe(false)
+})
+
 /** Puts a package on the server and has the app load and install it; the code of the failure, or 0. */
 async function install(page: Page, server: OwnServer, archive: Uint8Array): Promise<number> {
   mkdirSync(join(server.dataDir, 'updates'), { recursive: true })

@@ -97,7 +97,7 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()
 })
 
-for (const again of ['a second tap', 'the same form filled in anew'])
+for (const again of ['a second tap', 'the same form filled in anew after a restart'])
   test(`when the answer is lost, ${again} meets the first order`, async ({ page, server }) => {
     const { orders } = await openTour(page, server)
     await choose(page, 1)
@@ -115,6 +115,8 @@ for (const again of ['a second tap', 'the same form filled in anew'])
     await expect(page.getByText('提交中...')).toBeHidden()
     if (again !== 'a second tap') {
       await page.goBack()
+      await expect(page.getByRole('heading', { name: '规格选择' })).toBeVisible()
+      await page.reload()
       await page.getByRole('button', { name: '确定' }).tap()
       await fillForm(page, 1)
     }

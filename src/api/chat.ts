@@ -1,4 +1,5 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
+import { sendOnce } from '@/utils/request/postOnce'
 import { type Id, type Page } from './records'
 
 export interface ChatSession {
@@ -288,15 +289,18 @@ export const chatApi = {
     isPublic?: number | null,
     needFollow?: number,
     clientId?: string,
-  ) =>
-    http.post<{ sessionId: number }>('/open/chat/group', {
+  ) => {
+    const group = {
       name,
       intro: intro || '',
       memberIds: memberIds || '',
       isPublic: isPublic ?? 1,
       needFollow: needFollow || 0,
-      clientId,
-    }),
+    }
+    const send = (clientId?: string) =>
+      http.post<{ sessionId: number }>('/open/chat/group', { ...group, clientId })
+    return clientId ? sendOnce(['group', group], clientId, send) : send()
+  },
 
   joinGroup: (groupId: Id, options?: RequestOptions) =>
     http.post<null>('/open/chat/join', { groupId }, options),

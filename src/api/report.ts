@@ -1,4 +1,5 @@
 import { http } from '@/utils/request'
+import { sendOnce } from '@/utils/request/postOnce'
 
 export interface ReportRequest {
   /** "lord" for a post, "user" or "group". */
@@ -9,4 +10,6 @@ export interface ReportRequest {
 }
 
 export const sendReport = (report: ReportRequest, clientId: string) =>
-  http.post<null>('/open/mine/report', { ...report, clientId })
+  sendOnce(['report', report], clientId, (clientId) =>
+    http.post<null>('/open/mine/report', { ...report, clientId }),
+  )

@@ -8,12 +8,20 @@ import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
-const KEYS = [CACHE_KEYS.verification, 'card_yu_set', 'card_yu_match_pending']
+const KEYS = [
+  CACHE_KEYS.verification,
+  'card_yu_set',
+  'card_yu_match_pending',
+  'chat_forward_payload',
+  'my_activity_custom_tags',
+]
 
 /** Before the user's id: chat messages that have not been sent. */
 export const UNSENT_PREFIX = 'chat_unsent_'
+/** Before the user's id: the names of writes that have got no reply. */
+export const UNSETTLED_PREFIX = 'unsettled_writes_'
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
-const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX]
+const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX, UNSETTLED_PREFIX]
 /** Tickets for an entrance, where a login that has ended can't always be renewed. */
 export const TICKETS_PREFIX = 'kept_tickets_'
 

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { privacy } from '../privacy'
+import { setUserInfo } from '../login/session'
 import { postOnce, sendOnce } from './postOnce'
 
 beforeEach(() => {
+  localStorage.clear()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   privacy.markAgreed()
 })
@@ -26,6 +28,23 @@ test('a write keeps its name until it has succeeded, and an equal one after that
   const [lost, another, again, later] = names
   expect(again).toBe(lost)
   expect(new Set([lost, another, later]).size).toBe(3)
+})
+
+test('the name of a write without a reply outlives the app for a day, and is its sender’s alone', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const lose = async (clientId: string): Promise<string> => {
+    vi.resetModules()
+    const { sendOnce: sendAfterRestart } = await import('./postOnce')
+    return sendAfterRestart('order', clientId, (name) => Promise.reject(name)).catch((name) => name)
+  }
+  setUserInfo({ userId: 1 })
+  expect([await lose('a'), await lose('b')]).toEqual(['a', 'a'])
+  setUserInfo({ userId: 2 })
+  expect(await lose('c')).toBe('c')
+  setUserInfo({ userId: 1 })
+  vi.setSystemTime(Date.now() + 25 * 3_600_000)
+  expect(await lose('d')).toBe('d')
+  vi.useRealTimers()
 })
 
 test('a form that is filled in anew after a lost reply goes under its first name, a changed one too', async () => {

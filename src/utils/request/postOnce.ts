@@ -1,25 +1,50 @@
+import * as storage from '@/platform/storage'
+import { textHash } from '@/platform/textHash'
+import { logger } from '../logger'
+import { keptUser } from '../login/session'
+import { UNSETTLED_PREFIX } from '../login/userData'
 import { randomId } from '../randomId'
 import { http } from './index'
 import type { ApiResponse, RequestOptions } from './types'
 
+/** So long the server knows a name. */
+const KNOWN_MS = 24 * 3_600_000
+
 /** The names of writes that may or may not have arrived, by what they say. */
-const unsettled = new Map<string, string>()
+type Unsettled = Record<string, { name: string; at: number }>
 
 /**
  * Sends a write under a name by which the server knows it again: the one under which the same `content` has got no
- * reply before, though its page may have been left since, else `clientId`.
+ * reply before, though its page or the whole app may have been closed since, else `clientId`.
  */
 export async function sendOnce<Reply>(
   content: unknown,
   clientId: string,
   send: (clientId: string) => Promise<Reply>,
 ): Promise<Reply> {
-  const write = JSON.stringify(content)
-  const name = unsettled.get(write) ?? clientId
-  unsettled.set(write, name)
+  const text = JSON.stringify(content)
+  const write = `${textHash(text)}_${text.length}` // the text itself may name people and their documents
+  const name = unsettled()[write]?.name ?? clientId
+  keep({ ...unsettled(), [write]: { name, at: Date.now() } })
   const reply = await send(name)
-  for (const [known, its] of unsettled) if (its === name) unsettled.delete(known)
+  keep(Object.fromEntries(Object.entries(unsettled()).filter(([, known]) => known.name !== name)))
   return reply
+}
+
+const storageKey = (): string => UNSETTLED_PREFIX + keptUser()
+
+function unsettled(): Unsettled {
+  const known = Object.entries(storage.get<Unsettled>(storageKey()) ?? {})
+  return Object.fromEntries(known.filter(([, { at }]) => Date.now() - at < KNOWN_MS))
+}
+
+function keep(known: Unsettled): void {
+  try {
+    if (Object.keys(known).length) storage.set(storageKey(), known)
+    else storage.remove(storageKey())
+  } catch (error) {
+    logger.warn('[postOnce] 未确认的提交记录保存失败:', error)
+  }
 }
 
 /**
