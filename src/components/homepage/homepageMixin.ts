@@ -56,7 +56,7 @@ export const homepageMixin = defineComponent({
   },
 
   computed: {
-    homepage(): Homepage {
+    framed(): Homepage {
       return this as unknown as Homepage
     },
 

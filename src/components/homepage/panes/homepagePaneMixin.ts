@@ -46,7 +46,7 @@ export const homepagePaneMixin = defineComponent({
   },
 
   computed: {
-    pane(): HomepagePane {
+    framed(): HomepagePane {
       return this as unknown as HomepagePane
     },
   },

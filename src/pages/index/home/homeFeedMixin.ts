@@ -58,7 +58,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
     },
 
     computed: {
-      feed(): HomeFeedPage {
+      framed(): HomeFeedPage {
         return this as unknown as HomeFeedPage
       },
     },

@@ -71,7 +71,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     computed: {
       /** For the components on the page. */
-      page(): PlayerPage {
+      framed(): PlayerPage {
         return this as unknown as PlayerPage
       },
 

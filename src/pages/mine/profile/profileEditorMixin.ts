@@ -36,7 +36,7 @@ export const profileEditorMixin = defineComponent({
   },
 
   computed: {
-    editor(): ProfileEditor {
+    framed(): ProfileEditor {
       return this as unknown as ProfileEditor
     },
 
