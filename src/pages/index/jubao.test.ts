@@ -18,7 +18,7 @@ test.each([
 ])('two taps, one after the other, send $sent reports when the answer is $reply', async ({ reply, sent }) => {
   const seen = fakeServer(() => reply)
   const { vm } = shallowMount(ReportPage, { global: { stubs: { 'status-bar': true } } })
-  Object.assign(vm, { targetType: 'lord', targetId: 5, selectedIndex: 0 })
+  Object.assign(vm.form, { type: 'lord', targetId: 5, reason: '垃圾广告' })
   await vm.submit()
   await vm.submit()
   expect(seen).toHaveLength(sent)
