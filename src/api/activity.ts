@@ -1,4 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
+import { sendOnce } from '@/utils/request/postOnce'
 import type { Registrant } from '#rules/signUp'
 import type { Activity, Id, Page } from './records'
 
@@ -229,13 +230,15 @@ export const activityApi = {
     shown: { feeAmount: number; startTime: string },
     clientId: string,
   ) =>
-    http.post<string>('/open/api/activity/signup', {
-      activityId,
-      quantity: registrants.length,
-      ...shown,
-      registrants: JSON.stringify(registrants),
-      clientId,
-    }),
+    sendOnce(['activity', activityId, registrants], clientId, (clientId) =>
+      http.post<string>('/open/api/activity/signup', {
+        activityId,
+        quantity: registrants.length,
+        ...shown,
+        registrants: JSON.stringify(registrants),
+        clientId,
+      }),
+    ),
 
   /** The user's own of one status: 0 draft, 1 public, 2 offline. */
   getMine: (statusId: number, page: number) =>
