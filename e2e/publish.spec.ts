@@ -62,7 +62,7 @@ test('three photos become one post, though the app ends in between, a reply is l
   await publish.dblclick()
   await expect(page).toHaveURL(/publishSuccess/)
 
-  await ben.page.goto('/#/pages/index/index_tuwen')
+  await ben.page.goto('/')
   const post = ben.page.getByRole('button', { name: '展会第一天 安娜' })
   await expect(post).toHaveCount(1)
   await post.tap()
