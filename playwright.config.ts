@@ -15,7 +15,7 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
   retries: process.env.CI ? 1 : 0,
-  workers: process.env.CI ? 4 : undefined,
+  workers: '75%', // of the cores: tests wait as often as they work
   timeout: 180_000,
   expect: { timeout: 15_000 },
   use: {

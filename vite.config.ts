@@ -20,13 +20,13 @@ const designUnit = {
 /**
  * How modules share files; `src/routes.ts` says when each is loaded. Left alone, the build makes a file for each
  * set of pages that share something, and every further page breaks them up into more and smaller ones. So the
- * small pieces of many pages lie in one file, which comes with the first of these pages, and what few pages
- * share is cut no smaller than is worth a request.
+ * small pieces of many pages lie in one file, which comes with the first of these pages. Small files are not merged
+ * any further: two of them could then need each other, and one would run before what it is made of is there.
  */
 const scriptFiles = [
   { name: 'app', tags: ['$initial' as const], priority: 2 },
   { name: 'common', minShareCount: 6, maxModuleSize: 12_000, priority: 1 },
-  { name: 'shared', minShareCount: 2, entriesAware: true, entriesAwareMergeThreshold: 3000 },
+  { name: 'shared', minShareCount: 2, entriesAware: true },
 ]
 
 /**

@@ -109,8 +109,7 @@ test('back from a post far down the history, all cards stand where they were, an
   })
   await page.goBack()
   await expect.poll(() => asked.length).toBeGreaterThan(1)
-  await chosen.tap({ trial: true })
-  expect(await places()).toEqual(before)
+  await expect.poll(places).toEqual(before)
   expect(asked.length).toBeLessThan(4)
 })
 

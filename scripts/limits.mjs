@@ -32,6 +32,15 @@ export function checkLimits() {
     visit(key)
     return files
   }
+  /** Whether a file needs itself, by way of others: it would run before these are there. */
+  const isInCircle = (key) => {
+    const seen = new Set()
+    const reaches = (name) =>
+      (chunks[name].imports ?? []).some(
+        (next) => next === key || (!seen.has(next) && seen.add(next) && reaches(next)),
+      )
+    return reaches(key)
+  }
   const total = (files) => [...files].reduce((sum, file) => sum + size(file), 0)
   const largest = (figures) => figures.sort((a, b) => b.value - a.value)
 
@@ -43,7 +52,9 @@ export function checkLimits() {
     .filter((key) => key.startsWith('src/pages/') && chunks[key].isDynamicEntry)
     .map((name) => ({ name, files: filesOf(name, known) }))
 
+  const inCircle = Object.keys(chunks).filter(isInCircle).length
   const groups = [
+    [{ name: 'that need each other', value: inCircle, limit: 0, unit: 'files' }],
     [{ name: 'the app with its home page', value: total(start), limit: START_KB, unit: 'KB' }],
     [{ name: 'what many pages share', value: total(common), limit: COMMON_KB, unit: 'KB' }],
     largest(pages.map(({ name, files }) => ({ name, value: total(files), limit: PAGE_KB, unit: 'KB' }))),

@@ -14,8 +14,23 @@ export async function cutNetwork(page: Page): Promise<() => Promise<void>> {
       uploadThroughput: -1,
     })
   await devtools.send('Network.enable')
+  await page.addInitScript(tellOffline, MARK)
+  await page.evaluate((mark) => sessionStorage.setItem(mark, '1'), MARK)
   await set(true)
   return async () => {
     await set(false)
+    await page.evaluate((mark) => {
+      sessionStorage.removeItem(mark)
+      window.dispatchEvent(new Event('online'))
+    }, MARK)
   }
+}
+
+const MARK = 'test:offline'
+
+/** Some browsers let a page that their worker has brought believe that it is online. */
+function tellOffline(mark: string): void {
+  const { get } = Object.getOwnPropertyDescriptor(Navigator.prototype, 'onLine')!
+  const isOnline = (): boolean => !sessionStorage.getItem(mark) && get!.call(navigator)
+  Object.defineProperty(navigator, 'onLine', { get: isOnline })
 }
