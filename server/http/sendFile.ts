@@ -38,6 +38,9 @@ function readRange(
   return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 }
 }
 
+/** More makes the app 1 % shorter, and the first visitor wait for 40 times the work. */
+const EFFORT = 6
+
 interface Compressed {
   etag: string
   data: Promise<Buffer>
@@ -73,7 +76,7 @@ async function shortForm(path: string, encoding: Encoding): Promise<Compressed> 
   const known = compressed.get(key)
   if (known?.etag === etag) return known
 
-  const made = { etag, data: readFile(path).then((text) => compress(text, encoding, 9)) }
+  const made = { etag, data: readFile(path).then((text) => compress(text, encoding, EFFORT)) }
   made.data.catch(() => compressed.delete(key)) // the next request tries again
   compressed.set(key, made)
   return made
