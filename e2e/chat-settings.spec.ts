@@ -4,6 +4,7 @@ import { openPrivateChat } from '../server/services/chats/chats'
 import { createGroup, joinGroup } from '../server/services/chats/groups'
 import { saveAnnouncement } from '../server/services/chats/groupSettings'
 import { sendMessage } from '../server/services/chats/messages'
+import { routeNext } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
 import { told } from './support/told'
@@ -21,7 +22,7 @@ test('an owner renames a group, invites somebody who joins, and takes him out ag
   await page.goto(`/#/pages/messages/group_chat?sessionId=${group}`)
   await expect(page.getByText('1人')).toBeVisible()
   const refusal = { json: { code: 500, msg: '稍后再试' } } // who the owner is has to be asked again
-  await page.route('**/open/chat/group/members*', (route) => route.fulfill(refusal), { times: 1 })
+  await routeNext(page, '**/open/chat/group/members*', (route) => route.fulfill(refusal))
   await page.getByRole('button', { name: '聊天设置' }).tap()
   await expect(page.getByRole('button', { name: /重试/ })).toBeVisible()
 

@@ -1,9 +1,9 @@
-import { expect, type Route } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { recallMessage } from '../server/services/chats/history'
 import { sendMessage } from '../server/services/chats/messages'
 import { addKeyboard, watchTop } from './support/keyboard'
-import { cutNetwork } from './support/network'
+import { cutNetwork, loseReply, routeNext } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
 
@@ -61,11 +61,7 @@ test('a message whose answer was lost is there once on both sides', async ({ bro
   await openChat(ben, anna)
   await expect(texts(anna)).toHaveCount(1)
 
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await anna.page.route('**/chat/send', loseAnswer, { times: 1 })
+  await loseReply(anna.page, '**/chat/send')
   await write(anna, '收到了吗')
   await write(anna, '？')
   for (const phone of [anna, ben]) await expect(texts(phone)).toHaveText([/第1条/, '收到了吗', '？'])
@@ -104,6 +100,25 @@ test('a conversation of 10,000 messages opens at its end, and its list stays sho
     expect(await page.locator('.message-row').count()).toBeLessThanOrEqual(60)
     expect(await oldestDrawn()).toBeLessThan(9700)
   }).toPass({ intervals: [50] })
+})
+
+test('what is said while a conversation opens stands in it', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  talk(server, ben, anna, 1)
+  const { page } = anna
+  const frames: string[] = []
+  page.on('websocket', (socket) =>
+    socket.on('framereceived', ({ payload }) => void frames.push(String(payload))),
+  )
+  await routeNext(page, '**/chat/messages?*', async (route) => {
+    const response = await route.fetch()
+    const chat = openPrivateChat(server.context, anna.userId, ben.userId)
+    sendMessage(server.context, ben.userId, chat, { type: 0, content: '看到了吗' })
+    await expect.poll(() => frames.join()).toContain('"message"')
+    await route.fulfill({ response })
+  })
+  await openChat(anna, ben)
+  await expect(texts(anna)).toHaveText([/第1条/, '看到了吗'])
 })
 
 test('what was said at once in a conversation that had been empty can all be read', async ({

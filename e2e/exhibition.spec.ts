@@ -5,11 +5,11 @@ import { KIND } from '../server/services/content/kinds'
 import { fillVisitor } from './support/buying'
 import { addKeyboard } from './support/keyboard'
 import { enter } from './support/login'
+import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
 
 const DAY = 24 * 3_600_000
-const TICKETS = '**/open/exhibition/book/ticket'
 
 /** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, { context }: OwnServer, userId = addUser(context)): Promise<Page> {
@@ -47,14 +47,10 @@ test('from a card to tickets for two: a lost reply and a second tap leave one bo
   await page.getByRole('option', { name: '护照' }).tap()
   await second.getByPlaceholder('证件号码').fill('E12345678')
 
-  await page.route(TICKETS, async (route) => {
-    await route.fetch()
-    await route.abort()
-  })
+  await loseReply(page, '**/open/exhibition/book/ticket')
   const lost = page.waitForEvent('requestfailed')
   await submit.tap()
   await lost
-  await page.unroute(TICKETS)
   await expect(second.getByPlaceholder('请输入观展人姓名')).toHaveValue('陈屿')
   await expect(submit).toBeEnabled()
   await submit.tap()

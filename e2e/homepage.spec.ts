@@ -2,6 +2,7 @@ import { expect, type Page } from '@playwright/test'
 import { addContent, addMark } from '../server/db/seed/insert'
 import { unblock } from '../server/services/accounts/blacklist'
 import { KIND } from '../server/services/content/kinds'
+import { routeNext } from './support/network'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { told } from './support/told'
@@ -136,7 +137,7 @@ test('an answer from before the tap takes no follow back', async ({ browser, ser
 test('a homepage that could not tell whose it is asks again at a tap', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   addMark(server.context, anna.userId, 'follow', ben.userId)
-  await anna.page.route('**/open/user/info?*', (route) => route.fulfill({ status: 500 }), { times: 1 })
+  await routeNext(anna.page, '**/open/user/info?*', (route) => route.fulfill({ status: 500 }))
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
   await anna.page.getByRole('button', { name: '点击重试' }).tap()
   await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()

@@ -4,6 +4,7 @@ import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { addKeyboard } from './support/keyboard'
 import { enter } from './support/login'
+import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
 
@@ -102,14 +103,7 @@ for (const again of ['a second tap', 'the same form filled in anew after a resta
     const { orders } = await openTour(page, server)
     await choose(page, 1)
     await fillForm(page, 1)
-    await page.route(
-      '**/order/create',
-      async (route) => {
-        await route.fetch()
-        await route.abort()
-      },
-      { times: 1 },
-    )
+    await loseReply(page, '**/order/create')
     await submit(page)
     await expect.poll(() => orders().length).toBe(1)
     await expect(page.getByText('提交中...')).toBeHidden()

@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page, type Route } from '@playwright/test'
 import { addMark } from '../server/db/seed/insert'
+import { loseReply, routeNext } from './support/network'
 import { test } from './support/ownServer'
 import { type Phone, phoneOf } from './support/phones'
 import { pickPhotos } from './support/photos'
@@ -22,18 +23,6 @@ const ratios = (pictures: Locator): Promise<string[]> =>
     ),
   )
 
-/** The server gets the next request and works, but its reply never arrives. */
-async function loseReply(page: Page, path: string): Promise<void> {
-  await page.context().route(
-    `**${path}`,
-    async (route) => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
-}
-
 test('three photos become one post, though the app ends in between, a reply is lost and one taps twice', async ({
   browser,
   server,
@@ -55,7 +44,7 @@ test('three photos become one post, though the app ends in between, a reply is l
   await expect(words(page)).toHaveText('人很多，收获也很多')
   await expect.poll(() => ratios(strip)).toEqual(['2.0', '1.0', '0.5'])
 
-  await loseReply(page, '/open/home/txtadd')
+  await loseReply(page.context(), '**/open/home/txtadd')
   const publish = page.getByRole('button', { name: '发布', exact: true })
   await publish.tap()
   await expect(page.getByText('发布失败')).toBeVisible()
@@ -95,7 +84,7 @@ test('what is on its way is no draft: a new form is empty, until the first has f
     await mayFail
     await route.abort()
   }
-  await page.context().route('**/open/home/txtadd', hold, { times: 1 })
+  await routeNext(page.context(), '**/open/home/txtadd', hold)
   await publish.tap()
   await hasArrived
   await page.goBack()

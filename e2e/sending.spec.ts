@@ -4,7 +4,7 @@ import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
-import { cutNetwork } from './support/network'
+import { cutNetwork, loseReply } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
 import { photo, pickPhotos } from './support/photos'
@@ -82,7 +82,7 @@ test.describe('where the app keeps its files', () => {
     await expect.poll(() => ratios(anna)).toEqual(['2.0'])
 
     // The answer to the second try is lost as well.
-    await anna.page.route('**/chat/send', (route) => route.fetch().then(() => route.abort()), { times: 1 })
+    await loseReply(anna.page, '**/chat/send')
     await resend.tap()
     await expect(resend).toBeHidden()
     for (const phone of [anna, ben]) await expect.poll(() => ratios(phone)).toEqual(['2.0'])

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { BrowserContext, Page, Route } from '@playwright/test'
 
 /**
  * Takes the network from a page, and gives it back with the returned function. The app's worker keeps it:
@@ -25,6 +25,27 @@ export async function cutNetwork(page: Page): Promise<() => Promise<void>> {
     }, MARK)
   }
 }
+
+/** Handles the next request for `url` alone. The route stays: taking it away can strand others that are under way. */
+export async function routeNext(
+  from: Page | BrowserContext,
+  url: string,
+  handle: (route: Route) => Promise<void>,
+): Promise<void> {
+  let isDone = false
+  await from.route(url, (route) => {
+    if (isDone) return route.fallback()
+    isDone = true
+    return handle(route)
+  })
+}
+
+/** The server gets the next request and works, but its reply never arrives. */
+export const loseReply = (from: Page | BrowserContext, url: string): Promise<void> =>
+  routeNext(from, url, async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
 
 const MARK = 'test:offline'
 

@@ -44,6 +44,8 @@ export const conversationMixin = defineComponent({
       /** Groups that invitations lead to: whether the user is in them. */
       groupJoinedMap: {} as Record<string, boolean>,
       _opening: null as Promise<void> | null,
+      /** They came while it opened, perhaps after the server's answer was on its way. */
+      _hasNews: false,
     }
   },
 
@@ -92,7 +94,10 @@ export const conversationMixin = defineComponent({
      * itself says that it has failed.
      */
     initData(options: RequestOptions = { errorToast: false }): Promise<void> {
-      this._opening ??= this._open(options).finally(() => (this._opening = null))
+      this._opening ??= this._open(options).finally(() => {
+        this._opening = null
+        if (this._hasNews) this.lookForNews()
+      })
       return this._opening
     },
 
@@ -114,7 +119,8 @@ export const conversationMixin = defineComponent({
 
     /** News of a conversation that isn't known yet may be the first message of this one. */
     lookForNews(sessionId?: number): void {
-      if (this.refusal) return
+      this._hasNews = this._opening !== null
+      if (this.refusal || this._hasNews) return
       if (!this.opened || !this.sessionId) void this.initData({ silent: true })
       else if (!sessionId || sessionId === this.sessionId) void this.checkNewMessages()
     },
