@@ -1,5 +1,5 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test'
-import { addKeyboard, watchTop } from './support/keyboard'
+import { addKeyboard, fieldHasSunk, watchTop } from './support/keyboard'
 import { logIn } from './support/login'
 import { hold } from './support/touch'
 
@@ -61,6 +61,7 @@ test('two people talk under a post, and both see the same', async ({ browser }) 
   await openPost(writer, POST)
   const before = await countOf(writer)
   await writer.getByRole('button', { name: '说点什么吧!' }).first().tap()
+  await fieldHasSunk(writer)
   await panel(writer).getByRole('textbox').fill('<b>好看</b><img src=x onerror="document.title=1"> ')
   await panel(writer).getByRole('button', { name: '提到的人' }).tap()
   const person = panel(writer).getByRole('group', { name: '提到的人' }).getByRole('button').first()
@@ -165,6 +166,7 @@ test('a mention does not eat what an input method still holds back', async ({ pa
   await logIn(page, WRITER)
   await openPost(page, POST)
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
+  await fieldHasSunk(page)
   await panel(page).getByRole('button', { name: '提到的人' }).tap()
   const person = panel(page).getByRole('group', { name: '提到的人' }).getByRole('button').first()
   await expect(person).toBeVisible()

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter } from './support/login'
+import { decidePosition } from './support/position'
 import { told } from './support/told'
 
 const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
@@ -80,11 +81,12 @@ test('two days on the wheels narrow the list, the last one not before the first'
 
 test('who allows his position later sees what is near at once', async ({ page, context }) => {
   await context.setGeolocation(SHANGHAI)
+  await decidePosition(page, 'denied')
   await enter(page)
   await page.goto('/#/pages/durad/zhan_city')
   await page.getByRole('button', { name: '去开启权限' }).tap()
   await expect(page.getByText('请在浏览器的网站设置中允许定位，然后重试')).toBeVisible()
-  await context.grantPermissions(['geolocation'])
+  await decidePosition(page, 'granted')
   await expect(exhibitions(page).first()).toContainText(/上海 · \d+km/)
 })
 

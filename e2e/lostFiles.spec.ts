@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { fieldHasSunk } from './support/keyboard'
 import { logIn } from './support/login'
 import { told } from './support/told'
 
@@ -84,6 +85,7 @@ test('a layer that could not be loaded comes at the next tap', async ({ page }) 
 
   const restore = await loseScripts(page)
   await comment.tap()
+  await fieldHasSunk(page)
   const picture = page.locator('.cmt-panel').getByRole('button', { name: '图片', exact: true })
   await picture.tap()
   await told(page, '打开失败，请稍后重试')

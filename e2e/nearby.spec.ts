@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { enter } from './support/login'
 import { cutNetwork } from './support/network'
+import { decidePosition } from './support/position'
 
 const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
 
@@ -10,6 +11,7 @@ test('who refuses his position is told why, and sees what is near as soon as he 
   page,
   context,
 }) => {
+  await decidePosition(page, 'denied')
   await enter(page)
   await page.goto('/')
   await page.getByRole('button', { name: '附近', exact: true }).tap()
@@ -19,7 +21,7 @@ test('who refuses his position is told why, and sees what is near as soon as he 
   await expect(near(page, '附近展会')).toHaveCount(0)
 
   await context.setGeolocation(SHANGHAI)
-  await context.grantPermissions(['geolocation'])
+  await decidePosition(page, 'granted')
   await expect(near(page, '附近展会')).toHaveCount(3)
   await expect(near(page, '附近话题')).toHaveCount(3)
   await expect(near(page, '附近活动')).toHaveCount(3)

@@ -1,10 +1,11 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
 import { publicKey } from '../scripts/updateKey'
 import { damage, laterVersion, newKey } from './support/laterVersion'
-import { type OwnServer, test } from './support/ownServer'
+import { builtApp, type OwnServer, test } from './support/ownServer'
 import { loaded, openApp, platformScript } from './support/platform'
 
 const key = newKey()
@@ -97,46 +98,59 @@ async function install(page: Page, server: OwnServer, archive: Uint8Array): Prom
   })
 }
 
-/** Puts a next build in place of the one that the server offers: `change` edits files that keep their names. */
-function publish(server: OwnServer, change: Record<string, (text: string) => string>) {
-  const edit = (name: string, by: (text: string) => string) => {
-    const path = join(server.appDir, name)
-    const [before, after] = [readFileSync(path, 'utf8'), by(readFileSync(path, 'utf8'))]
-    writeFileSync(path, after)
-    return [before, after].map(sha256) as [string, string]
-  }
-  const hashes = Object.entries(change).map(([name, by]) => edit(name, by))
-  edit('app-worker.js', (code) =>
-    hashes
-      .reduce((text, [before, after]) => text.replace(before, after), code)
-      .replace(/(id:.)\w{3}/, '$1new'),
-  )
-}
-
-test('a new build opens at the next start, and an open page keeps its own files', async ({
-  page,
-  server,
-}) => {
-  await openApp(page, server.url, script)
-  await loaded(page)
-  publish(server, {
-    'index.html': (html) => html.replace('<html', '<html data-later'),
-    'manifest.webmanifest': (text) => text.replace('柏舟集', 'later'),
+test.describe('with an app that its server replaces', () => {
+  test.use({
+    appDir: async ({}, use) => {
+      const folder = mkdtempSync(join(tmpdir(), 'app-'))
+      cpSync(builtApp, folder, { recursive: true })
+      await use(folder)
+      rmSync(folder, { recursive: true })
+    },
   })
 
-  const taken = page.evaluate(() =>
-    new Promise((resolve) => navigator.serviceWorker.addEventListener('controllerchange', resolve)).then(
-      () => 1,
-    ),
-  )
-  await page.evaluate(async () => (await navigator.serviceWorker.ready).update())
-  await taken
-  const appName = () => page.evaluate(async () => (await (await fetch('/manifest.webmanifest')).json()).name)
-  expect(await appName()).toBe('柏舟集')
+  /** Puts a next build in place of the one that the server offers: `change` edits files that keep their names. */
+  function publish(appDir: string, change: Record<string, (text: string) => string>) {
+    const edit = (name: string, by: (text: string) => string) => {
+      const path = join(appDir, name)
+      const [before, after] = [readFileSync(path, 'utf8'), by(readFileSync(path, 'utf8'))]
+      writeFileSync(path, after)
+      return [before, after].map(sha256) as [string, string]
+    }
+    const hashes = Object.entries(change).map(([name, by]) => edit(name, by))
+    edit('app-worker.js', (code) =>
+      hashes
+        .reduce((text, [before, after]) => text.replace(before, after), code)
+        .replace(/(id:.)\w{3}/, '$1new'),
+    )
+  }
 
-  await page.reload()
-  await expect(page.locator('html[data-later]')).toBeAttached()
-  expect(await appName()).toBe('later')
+  test('a new build opens at the next start, and an open page keeps its own files', async ({
+    page,
+    server,
+    appDir,
+  }) => {
+    await openApp(page, server.url, script)
+    await loaded(page)
+    publish(appDir, {
+      'index.html': (html) => html.replace('<html', '<html data-later'),
+      'manifest.webmanifest': (text) => text.replace('柏舟集', 'later'),
+    })
+
+    const taken = page.evaluate(() =>
+      new Promise((resolve) => navigator.serviceWorker.addEventListener('controllerchange', resolve)).then(
+        () => 1,
+      ),
+    )
+    await page.evaluate(async () => (await navigator.serviceWorker.ready).update())
+    await taken
+    const appName = () =>
+      page.evaluate(async () => (await (await fetch('/manifest.webmanifest')).json()).name)
+    expect(await appName()).toBe('柏舟集')
+
+    await page.reload()
+    await expect(page.locator('html[data-later]')).toBeAttached()
+    expect(await appName()).toBe('later')
+  })
 })
 
 test('an update runs after the restart and stays', async ({ page, server }) => {

@@ -2,6 +2,7 @@ import { renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { addMark, addUser } from '../server/db/seed/insert'
+import { fieldHasSunk } from './support/keyboard'
 import { enter } from './support/login'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
@@ -184,6 +185,7 @@ test('what one does with a video shows on it and on its card', async ({ page, se
 
   await page.getByRole('button', { name: '评论' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: '说点什么吧！' }).tap()
+  await fieldHasSunk(page)
   await page.getByRole('textbox').fill('拍得真好')
   await page.getByRole('button', { name: '发送' }).tap()
   await expect(page.getByRole('article')).toContainText('拍得真好')

@@ -126,14 +126,19 @@ function onPath(names) {
     }
 }
 
+/** The first one has no windows to draw, which takes a fifth less work. */
+const BROWSERS = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+]
+
 async function findBrowser() {
   const { chromium } = await import('@playwright/test')
   const own = chromium.executablePath()
-  return (
-    process.env.CHROMIUM ||
-    onPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']) ||
-    (existsSync(own) ? own : undefined)
-  )
+  return process.env.CHROMIUM || onPath(BROWSERS) || (existsSync(own) ? own : undefined)
 }
 
 /** The Chromium for the browser tests: the machine's own, else one that is installed now. */
@@ -149,7 +154,7 @@ export async function browser() {
     }
     try {
       execFileSync('apt-get', ['update', '-qq'], quiet)
-      execFileSync('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], quiet)
+      execFileSync('apt-get', ['install', '-y', '-qq', BROWSERS[0], 'fonts-noto-cjk'], quiet)
     } catch {
       // the sentence below says what to do
     }

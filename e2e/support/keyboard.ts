@@ -29,6 +29,6 @@ export async function watchTop(element: Locator): Promise<() => Promise<number[]
   return () => places.evaluate((seen) => [...seen])
 }
 
-/** Where no keyboard comes, the field for comments sinks soon after it has opened: a tap meanwhile may miss. */
+/** Where no keyboard comes, a field that awaits one sinks soon after it has got the focus: a tap meanwhile may miss. */
 export const fieldHasSunk = (page: Page): Promise<void> =>
-  expect(page.locator('.cmt-panel .below')).toHaveCSS('height', '0px')
+  expect(page.locator(':is(.cmt-panel, .chat-composer) .below')).toHaveCSS('height', '0px')

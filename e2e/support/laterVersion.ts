@@ -3,13 +3,14 @@ import { cpSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { makePackage } from '../../scripts/updatePackage'
+import { builtApp } from './ownServer'
 
 export const newKey = (): KeyObject => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 
 /** Packs the built app as a later version, to be told by a mark on its start page. */
 export function laterVersion(key: KeyObject, startPage: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
-  cpSync(process.env.APP_DIR ?? 'dist', folder, { recursive: true })
+  cpSync(builtApp, folder, { recursive: true })
   const html = readFileSync(join(folder, 'index.html'), 'utf8')
   writeFileSync(join(folder, 'index.html'), startPage(html.replace('<html', '<html data-later')))
   return (code = 9999, signedWith = key) =>

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Page, test as base } from '@playwright/test'
@@ -8,13 +8,12 @@ import { addUser } from '../../server/db/seed/insert'
 import { startSession } from '../../server/services/accounts/sessions'
 import { enter } from './login'
 
-const builtApp = process.env.APP_DIR ?? 'dist'
+/** Where the built app lies, which all tests share. */
+export const builtApp = process.env.APP_DIR ?? 'dist'
 
 export interface OwnServer {
   url: string
   dataDir: string
-  /** A copy of the built app. */
-  appDir: string
   context: Running['context']
   /** How far its clock runs ahead, in ms. */
   clock: { aheadMs: number }
@@ -27,11 +26,10 @@ export interface OwnServer {
  * A server for one test alone, on an empty folder: the test may look into it, stop it and move its clock.
  * Its address is an origin of its own, so the app on it has its own worker and files.
  */
-export const test = base.extend<{ server: OwnServer }>({
-  server: async ({ browser }, use) => {
+export const test = base.extend<{ server: OwnServer; appDir: string }>({
+  appDir: builtApp,
+  server: async ({ browser, appDir }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'server-'))
-    const appDir = join(dataDir, 'app')
-    cpSync(builtApp, appDir, { recursive: true })
     const clock = { aheadMs: 0 }
     const codes: string[] = []
     const { app, context } = await buildApp({
@@ -42,7 +40,7 @@ export const test = base.extend<{ server: OwnServer }>({
     })
     const address = await app.listen({ port: 0, host: 'localhost' })
     const url = address.replace('127.0.0.1', 'localhost')
-    await use({ url, dataDir, appDir, context, clock, codes, stop: () => app.close() })
+    await use({ url, dataDir, context, clock, codes, stop: () => app.close() })
     // A connection that a phone has opened ahead of its next request would keep the server for a minute.
     for (const phone of browser.contexts()) await phone.close()
     await app.close()

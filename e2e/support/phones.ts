@@ -1,4 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
+import { fieldHasSunk } from './keyboard'
 import { enterAs, type OwnServer } from './ownServer'
 
 export interface Phone {
@@ -19,5 +20,6 @@ export async function write({ page }: Pick<Phone, 'page'>, text: string): Promis
   const field = page.getByPlaceholder('发送消息')
   if (!(await field.isVisible())) await page.getByRole('button', { name: '键盘' }).tap()
   await field.fill(text)
+  await fieldHasSunk(page)
   await page.getByRole('button', { name: '发送', exact: true }).tap()
 }
