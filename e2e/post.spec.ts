@@ -2,7 +2,7 @@ import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
 import { enter, logIn } from './support/login'
 import { told } from './support/told'
-import { drag, hold } from './support/touch'
+import { drag, hold, takeFingerAway } from './support/touch'
 
 const FEED = '**/open/home/index?*'
 const DETAIL = '**/open/home/detail?*'
@@ -179,6 +179,19 @@ test('a reader leaves the pictures by pulling them down, and is back at the one 
   await drag(page, { x: 200, y: 300 }, { x: 200, y: 600 })
   await expect(viewer).toBeHidden()
   await expect(page.getByRole('button', { name: '图片 2' })).toBeInViewport({ ratio: 0.9 })
+})
+
+test('a finger that the system takes away, as for a call, leaves the pictures open', async ({ page }) => {
+  await enter(page)
+  await openPost(page, 2004)
+  await page.getByRole('button', { name: '图片 1' }).tap()
+  const viewer = page.locator('.image-preview')
+  await expect(viewer.getByText('1 / 3')).toBeVisible()
+  await expect(page.locator('#app')).not.toHaveAttribute('data-holds-taps')
+
+  await takeFingerAway(page, { x: 200, y: 400 })
+  await page.waitForTimeout(1000) // a tap closes them after a while: it could be the first of two
+  await expect(viewer).toBeVisible()
 })
 
 test('a long press on a picture offers to see less of its kind, and the post leaves every list', async ({

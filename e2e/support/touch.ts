@@ -46,6 +46,14 @@ export async function drag(page: Page, from: Point, to: Point): Promise<void> {
   await finger.lift()
 }
 
+/** Puts a finger down that the system then keeps for itself, as when a call comes in. */
+export async function takeFingerAway(page: Page, from: Point): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] })
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
+  await devtools.detach()
+}
+
 /** Puts two fingers down around `middle`, `from` px away from it, and moves them to `to` px. */
 export async function pinch(page: Page, middle: Point, from: number, to: number): Promise<void> {
   const devtools = await page.context().newCDPSession(page)

@@ -24,7 +24,7 @@ export async function previewImages(
 
   end()
   const app = document.querySelector<HTMLElement>('#app')!
-  let isSecondTap = false // of the two that have opened it
+  let isNoTap = false // but the second of the two that have opened it, or a touch that the system took over
   holdTaps(app)
   const preview = module.showImagePreview({
     images: urls,
@@ -36,12 +36,13 @@ export async function previewImages(
     overlayClass: 'image-preview-overlay',
     closeOnPopstate: false,
     onChange: onSwipe,
-    beforeClose: () => !isSecondTap,
+    beforeClose: () => !isNoTap,
     onClose: end,
   })
   const close = () => preview?.close()
   stops = [
-    listen(document, ['touchstart'], () => (isSecondTap = 'holdsTaps' in app.dataset)),
+    listen(document, ['touchstart'], () => (isNoTap = 'holdsTaps' in app.dataset)),
+    listen(document, ['touchcancel'], () => (isNoTap = true)),
     closeByPullDown(close),
     onSystemBack(() => {
       close()
