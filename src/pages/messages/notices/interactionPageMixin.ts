@@ -18,7 +18,7 @@ export const interactionPageMixin = defineComponent({
   },
 
   computed: {
-    interactions(): InteractionPage {
+    framed(): InteractionPage {
       return this as unknown as InteractionPage
     },
   },
