@@ -171,6 +171,7 @@ test('a reader leaves the pictures by pulling them down, and is back at the one 
   await page.getByRole('button', { name: '图片 1' }).tap()
   const viewer = page.locator('.image-preview')
   await expect(viewer.getByText('1 / 3')).toBeVisible()
+  await expect(viewer).not.toHaveClass(/-enter-/) // it goes to its first picture on the way
 
   await drag(page, { x: 300, y: 400 }, { x: 60, y: 400 })
   await expect(viewer.getByText('2 / 3')).toBeVisible()

@@ -62,6 +62,9 @@ function parse(body: string): unknown {
   }
 }
 
+/** False when the device surely reaches nothing. */
+export const isConnected = (): boolean => navigator.onLine
+
 /** The kind of connection, as far as the browser tells; "none" means offline. */
 export async function networkType(): Promise<string> {
   return currentType()

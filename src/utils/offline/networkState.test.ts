@@ -43,6 +43,13 @@ test('the loss of the device connection is told at once and names it', async () 
   expect(heard).toEqual([true, false])
 })
 
+test('a reply that comes in after the loss does not hide it from the next request', () => {
+  setDevice(false)
+  state.markOnline()
+  state.reportRequestFail(failure)
+  expect(state.isDeviceOffline()).toBe(true)
+})
+
 test('a device that comes back gets a fresh chance before any request has succeeded', async () => {
   state.reportRequestFail(failure)
   await state.probeNetwork() // it was there all the time

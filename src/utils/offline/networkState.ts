@@ -99,6 +99,7 @@ function reportRequestFail(failure: unknown, page?: PageHandle | null): void {
   if (/abort|cancel/i.test(errMsg || message || '')) return
 
   change(() => {
+    deviceOffline ||= !network.isConnected() // a reply may have come after the loss, and have told the contrary
     serverUnreachable = true
     lastFailAt = Date.now()
   })

@@ -21,10 +21,6 @@ export const noticePageMixin = defineComponent({
   },
 
   computed: {
-    framed(): NoticePage {
-      return this as unknown as NoticePage
-    },
-
     settings(): NoticeListSettings {
       return NOTICE_LISTS[this.noticeList]
     },
