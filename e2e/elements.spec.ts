@@ -59,7 +59,11 @@ test('a pulled list stays open while its page refreshes, and returns by itself f
 
 test('a list tells once that its end is near', async ({ page }) => {
   const list = page.locator('.rows')
-  const scrollTo = (top: number) => list.evaluate((area, offset) => void (area.scrollTop = offset), top)
+  const scrollTo = (top: number) =>
+    list.evaluate(async (area, offset) => {
+      area.scrollTop = offset
+      await new Promise(requestAnimationFrame) // the list hears of one place in each frame
+    }, top)
   await scrollTo(9999)
   await expect(page.getByRole('status')).toContainText('1 ends')
   await scrollTo(9999 - 10)

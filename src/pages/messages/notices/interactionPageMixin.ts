@@ -24,7 +24,7 @@ export const interactionPageMixin = defineComponent({
   },
 
   onLoad() {
-    void this._list().loadData()
+    void this.framed.loadData()
     void this.loadTabUnread()
   },
 
@@ -40,7 +40,7 @@ export const interactionPageMixin = defineComponent({
     },
 
     async markPageRead(): Promise<void> {
-      const { listData, manageName } = this._list()
+      const { listData, manageName } = this.framed
       const ids = listData.map(({ messageid }) => messageid).filter((id) => id && !this.readIds.has(id))
       if (!ids.length) return
 
@@ -55,7 +55,7 @@ export const interactionPageMixin = defineComponent({
 
     /** Puts what has come meanwhile in front. Who has read further down keeps the place. */
     async refreshData(): Promise<void> {
-      const list = this._list()
+      const list = this.framed
       if (!list.listData.length) return list.loadData(true)
 
       const request = list._listRequest
@@ -71,10 +71,6 @@ export const interactionPageMixin = defineComponent({
       } catch (error) {
         logger.error(`刷新${list.manageName}消息失败:`, error)
       }
-    },
-
-    _list(): NoticePage {
-      return this as unknown as NoticePage
     },
   },
 })
