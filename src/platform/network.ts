@@ -72,12 +72,12 @@ export async function networkType(): Promise<string> {
 
 export function onNetworkChange(listener: (state: { connected: boolean; type: string }) => void): () => void {
   return listen(window, ['online', 'offline'], () =>
-    listener({ connected: navigator.onLine, type: currentType() }),
+    listener({ connected: isConnected(), type: currentType() }),
   )
 }
 
 function currentType(): string {
-  if (!navigator.onLine) return 'none'
+  if (!isConnected()) return 'none'
   const { connection } = navigator as Navigator & { connection?: { type?: string } }
   return connection?.type ?? 'unknown'
 }

@@ -24,7 +24,8 @@ export async function previewImages(
 
   end()
   const app = document.querySelector<HTMLElement>('#app')!
-  let isNoTap = false // but the second of the two that have opened it, or a touch that the system took over
+  /** The touch is the second of the two taps that have opened it, or the system has taken it over. */
+  let isNoTap = false
   holdTaps(app)
   const preview = module.showImagePreview({
     images: urls,

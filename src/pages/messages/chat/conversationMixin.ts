@@ -44,8 +44,6 @@ export const conversationMixin = defineComponent({
       /** Groups that invitations lead to: whether the user is in them. */
       groupJoinedMap: {} as Record<string, boolean>,
       _opening: null as Promise<void> | null,
-      /** They came while it opened, perhaps after the server's answer was on its way. */
-      _hasNews: false,
     }
   },
 
@@ -96,7 +94,9 @@ export const conversationMixin = defineComponent({
     initData(options: RequestOptions = { errorToast: false }): Promise<void> {
       this._opening ??= this._open(options).finally(() => {
         this._opening = null
-        if (this._hasNews) this.lookForNews()
+        if (!this._rtPending) return
+        this._rtPending = false
+        this.lookForNews()
       })
       return this._opening
     },
@@ -117,11 +117,14 @@ export const conversationMixin = defineComponent({
       else await this.initData()
     },
 
-    /** News of a conversation that isn't known yet may be the first message of this one. */
+    /**
+     * News of a conversation that isn't known yet may be the first message of this one. Those that come while it
+     * opens may be missing in the server's answer.
+     */
     lookForNews(sessionId?: number): void {
-      this._hasNews = this._opening !== null
-      if (this.refusal || this._hasNews) return
-      if (!this.opened || !this.sessionId) void this.initData({ silent: true })
+      if (this.refusal) return
+      if (this._opening) this._rtPending = true
+      else if (!this.opened || !this.sessionId) void this.initData({ silent: true })
       else if (!sessionId || sessionId === this.sessionId) void this.checkNewMessages()
     },
 
