@@ -2,15 +2,18 @@ import { expect, type Page, test } from '@playwright/test'
 import { enter, logIn } from './support/login'
 import { enterAs, test as testAlone } from './support/ownServer'
 
-/** Where the buttons in `bars` leave the window's width or lie over each other, by name. */
+/**
+ * Where the buttons in `bars` leave the window's width or lie over each other, by name. Rows that a list has not
+ * measured yet lie over each other, too, but unseen.
+ */
 const clashes = (page: Page, bars: string): Promise<string[]> =>
   page.evaluate((selector) => {
     const buttons = [...document.querySelectorAll<HTMLElement>(`:is(${selector}) button`)]
+      .filter((button) => button.checkVisibility({ visibilityProperty: true }))
       .map((button) => ({
         name: button.ariaLabel || button.innerText,
         ...button.getBoundingClientRect().toJSON(),
       }))
-      .filter(({ width }) => width)
     const isCut = ({ left, right }: DOMRect) => left < 0 || right > innerWidth
     return buttons.flatMap((one, index) => [
       ...(isCut(one) ? [`${one.name} is cut`] : []),
