@@ -10,7 +10,13 @@ export async function sendFile(
   path: string,
   headers: Record<string, string>,
 ): Promise<FastifyReply> {
-  const { size, mtimeMs } = await stat(path)
+  const found = await stat(path).catch(() => undefined)
+  if (!found) {
+    reply.callNotFound()
+    return reply
+  }
+
+  const { size, mtimeMs } = found
   const etag = `"${size}-${Math.trunc(mtimeMs)}"`
   const range = readRange(request, size, etag)
   reply.headers({ 'accept-ranges': 'bytes', etag, ...headers })
