@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
-import { logIn } from './support/login'
+import { enter, logIn, readGuide } from './support/login'
 import { told } from './support/told'
 
 /** Lets the page have the scripts of its start alone, until the returned function is called. */
@@ -16,27 +16,43 @@ async function loseScripts(page: Page): Promise<() => void> {
 
 const exhibitions = (page: Page) => page.getByRole('button', { name: '展会', exact: true })
 
-test('a network that fails before the first page gets another try', async ({ page }) => {
+test('a network that fails before the first page gets another try, and the link that led here opens', async ({
+  page,
+}) => {
   const restore = await loseScripts(page)
-  await page.goto('/')
+  await page.goto('/info/txt/?id=2001')
   const retry = page.getByRole('button', { name: '重试' })
   await expect(retry).toBeVisible()
   restore()
   await retry.tap()
-  await expect(page.locator('.page')).not.toBeEmpty()
+  await page.getByRole('button', { name: '同意并继续' }).tap()
+  await readGuide(page)
+  await expect(page.getByRole('button', { name: '说点什么吧!' })).toBeVisible()
 })
 
-for (const lost of ['index-*.js', 'index-*.css'])
+test('a link whose page is lost says so above the first page', async ({ page }) => {
+  await enter(page)
+  await loseScripts(page)
+  await page.goto('/info/txt/?id=2001')
+  await told(page, '打开失败，请稍后重试')
+  await expect(exhibitions(page)).toBeVisible()
+})
+
+for (const { lost, next } of [
+  { lost: 'index-*.js', next: '说点什么吧!' },
+  { lost: 'index-*.css', next: '我的' }, // the app has already looked at the link
+])
   test(`without ${lost} the start page itself says so, and offers another try`, async ({ page }) => {
+    await enter(page)
     await page.route(`**/assets/${lost}`, (route) => route.abort())
-    await page.goto('/')
+    await page.goto('/info/txt/?id=2001')
     const retry = page.getByRole('link', { name: '重试' })
     await expect(retry).toBeHidden()
     await page.evaluate(() => document.getAnimations().forEach((moving) => (moving.currentTime = 15_000)))
     await expect(retry).toBeVisible()
     await page.unrouteAll()
     await retry.tap()
-    await expect(page.getByRole('heading', { name: '欢迎使用柏舟' })).toBeVisible()
+    await expect(page.getByRole('button', { name: next, exact: true })).toBeVisible()
     await expect(retry).toBeHidden()
   })
 

@@ -25,13 +25,12 @@ export function contentPolicy(): Plugin {
       handler(html) {
         const others = hosts().map((host) => ` ${host}`)
         const sockets = others.map((host) => host.replace('http', 'ws'))
-        const styles = [...html.matchAll(/<style[^>]*>(.*?)<\/style>/gs)].map(
-          ([, css]) => ` 'sha256-${sha256(css!)}'`,
-        )
+        const hashes = (inline: RegExp) =>
+          [...html.matchAll(inline)].map(([, text]) => ` 'sha256-${sha256(text!)}'`).join('')
         const policy = {
           'default-src': "'self'",
-          'script-src': "'self' 'wasm-unsafe-eval'",
-          'style-src': `'self'${styles.join('')}`,
+          'script-src': `'self' 'wasm-unsafe-eval'${hashes(/<script>(.*?)<\/script>/gs)}`,
+          'style-src': `'self'${hashes(/<style[^>]*>(.*?)<\/style>/gs)}`,
           'img-src': `'self' data: blob:${others.join('')}`,
           'media-src': `'self' blob:${others.join('')}`,
           'connect-src': `'self' blob: ${REGRESSION_URL}${others.join('')}${sockets.join('')}`,

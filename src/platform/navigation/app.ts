@@ -107,12 +107,12 @@ function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: Rout
   })
 }
 
-/** Without a first page there is nothing to go back to. */
+/** Without a first page there is nothing to go back to. The address still names what the user came for. */
 async function offerRetry(): Promise<void> {
   await settled()
   if (stack.at(-1)!.vm) return
 
   runtime.closeSplash()
   await dialogs.modal({ content: '页面没有打开，请检查网络后重试', confirmText: '重试', showCancel: false })
-  runtime.restart()
+  location.reload()
 }
