@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addFile, addMark } from '../../db/seed/insert'
+import { timeText } from '../../http/time'
 import { startServer, type TestUser } from '../../testing'
 
 const POST = { typeid: 31, title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
@@ -37,6 +38,30 @@ test('others keep seeing a public post as it was while its author changes it', a
   await save({ lordid: id, title: '改过的标题' })
   expect((await look(reader, id)).data.title).toBe('改过的标题')
 })
+
+test.each([
+  { begun: 'a new post', isStored: false },
+  { begun: 'a stored draft', isStored: true },
+])(
+  '$begun that its author keeps after a lost reply is no longer out, and new when it is',
+  async ({ isStored }) => {
+    const { clock, author, reader, save, look } = await startWithAuthor()
+    const lordid = isStored ? (await save({ statusid: 0, clientId: 'begun' })).data : 0
+    const { data: id } = await save({ lordid, clientId: 'sent' })
+    expect((await look(reader, id)).code).toBe(0)
+
+    await save({ lordid, clientId: 'sent', statusid: 0 })
+    expect((await look(reader, id)).code).toBe(404)
+    expect((await author.get('/open/mine/lord', { p: 0 })).data.list).toHaveLength(0)
+
+    clock.now += 3_600_000
+    await save({ lordid: id, clientId: 'later' })
+    const { adddate } = (await look(reader, id)).data
+    expect(adddate).toBe(timeText(clock.now))
+    await save({ lordid: id, clientId: 'changed', statusid: 0, title: '改过的标题' })
+    expect((await look(reader, id)).data.title).toBe(POST.title)
+  },
+)
 
 test('only its author changes a post, and its kind stays', async () => {
   const { reader, save } = await startWithAuthor()

@@ -32,22 +32,20 @@ export interface SavedPost {
 
 /**
  * Stores a post as its author's form has it, and gives its id. A public one saved as a draft stays as it is for
- * everybody else until it is published anew.
+ * everybody else until it is published anew, unless its author never heard that it is public.
  */
 export function savePost(context: Context, me: number, post: SavedPost): number {
   const { db, now } = context
   return db.transaction(() => {
     const stored = storedPost(context, me, post)
     const edited = stored && editOf(context, stored)
-    const row = {
-      ...post.columns,
-      data: JSON.stringify({
-        ...JSON.parse((edited ?? stored)?.data ?? '{}'),
-        ...post.data,
-        version: newVersion(post.clientId),
-      }),
-    }
-    if (stored?.public && post.status === DRAFT) {
+    const known = JSON.parse((edited ?? stored)?.data ?? '{}') as { outBy?: string }
+    const version = newVersion(post.clientId)
+    // Names the form that brought it out. Once that has heard so, it goes by another name.
+    const outBy = !stored?.public && post.status === publicStatus(post.kind) ? version : known.outBy
+    const row = { ...post.columns, data: JSON.stringify({ ...known, ...post.data, version, outBy }) }
+    const isKnownToBeOut = stored?.public && known.outBy !== post.clientId
+    if (isKnownToBeOut && post.status === DRAFT) {
       db.run(
         'INSERT OR REPLACE INTO edits(content_id, user_id, row, at) VALUES(?, ?, ?, ?)',
         stored.id,
@@ -59,7 +57,7 @@ export function savePost(context: Context, me: number, post: SavedPost): number 
     }
 
     const id = stored?.id ?? addPost(context, me, post)
-    const columns = { ...row, status: post.status }
+    const columns = { ...row, status: post.status, ...(post.status === DRAFT && { published_at: null }) }
     db.run(
       `UPDATE content SET ${Object.keys(columns).map((name) => `${name} = ?`)} WHERE id = ?`,
       ...Object.values(columns),
