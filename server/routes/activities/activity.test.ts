@@ -244,6 +244,25 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect((await detail(me)).code).toBe(404)
 })
 
+test('a form that takes a public activity for a draft hides it from no guest, unless its publishing got no reply', async () => {
+  const server = await startServer()
+  const [me, guest] = [server.user(), server.user()]
+  const form = { title: '茶会', startTime: '2026-03-11 15:00' }
+  const save = (more: object) => me.post('/open/api/activity/save', { ...form, ...more })
+  const { data: id } = await save({ statusId: 0, clientId: 'begun' })
+  await save({ id, statusId: 1, clientId: 'sent' })
+  const seen = async () => (await guest.get(`/open/api/activity/detail/${id}`)).code === 0
+
+  for (const statusId of [0, 2])
+    expect(await save({ id, statusId, clientId: 'other window' })).toMatchObject({
+      code: 409,
+      msg: '活动已发布，如需修改请先下架',
+    })
+  expect(await seen()).toBe(true)
+  expect((await save({ id, statusId: 0, clientId: 'sent' })).code).toBe(0)
+  expect(await seen()).toBe(false)
+})
+
 test("a user's own page tells what they organise and, unless they hide it, what they like", async () => {
   const server = await startServer()
   const { user, context } = server

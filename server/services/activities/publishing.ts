@@ -10,6 +10,7 @@ import { newVersion, sentBefore } from '../content/publishing'
 import { storedPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
 import { placeOfPoint } from '../places'
+import { factsOf } from './detail'
 
 const FEN = 100
 const DRAFT = 0
@@ -81,7 +82,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     const known = form.id || sentBefore(context, me, form.clientId)
     const first = { kind: KIND.activity, user_id: me, client_id: form.clientId || null, created_at: now() }
     const id = known || db.insert('content', { ...row, ...first })
-    const before = known ? changeOwn(context, me, id, row) : undefined
+    const before = known ? changeOwn(context, me, id, row, form.clientId) : undefined
     if (form.statusId === PUBLIC) goPublic(context, me, id, row)
     if (before) tellMoved(context, before)
     return id
@@ -99,9 +100,20 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
     ) ?? '',
   )
 
-/** Gives what it was before. One that guests have been to is not held again: theirs would be gone. */
-function changeOwn(context: Context, me: number, id: number, row: { end_at: number | null }): ContentRow {
+/**
+ * Gives what it was before. One that guests have been to is not held again: theirs would be gone. A form that still
+ * takes a public one for a draft doesn't hide it from them, unless it is the one whose publishing got no reply.
+ */
+function changeOwn(
+  context: Context,
+  me: number,
+  id: number,
+  row: { status: number; end_at: number | null },
+  clientId: string,
+): ContentRow {
   const before = ownActivity(context, me, id)
+  const isOutdated = before.public && row.status !== PUBLIC && factsOf(before).version !== clientId
+  if (isOutdated) fail(409, '活动已发布，如需修改请先下架')
   const [ended, ends] = [before.end_at ?? Infinity, row.end_at ?? 0]
   const now = context.now()
   if (before.sold && ended <= now && ends > now) fail(409, '活动已结束且有人参加，请发布一个新活动')
