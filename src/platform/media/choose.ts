@@ -28,7 +28,8 @@ export interface PickedVideo extends Picked {
 
 /**
  * Lets the user pick or take up to `count` pictures; no browser holds them to it, so they hear when there were more.
- * To close the chooser rejects with "cancel".
+ * One that can't be read, such as a photo that is still in the cloud, costs none of the others. To close the chooser
+ * rejects with "cancel".
  */
 export async function chooseImages(o: {
   count: number
@@ -42,7 +43,15 @@ export async function chooseImages(o: {
   if (chosen.length > o.count) dialogs.toast(`最多选择${o.count}张`)
 
   const pictures: Picked[] = []
-  for (const file of chosen.slice(0, o.count)) pictures.push(await keepPicture(file, o.compressed))
+  const failures: unknown[] = []
+  for (const file of chosen.slice(0, o.count))
+    await keepPicture(file, o.compressed).then(
+      (picture) => pictures.push(picture),
+      (error) => failures.push(error),
+    )
+  if (!pictures.length) throw failures[0]
+
+  if (failures.length) dialogs.toast(`${failures.length}张照片无法读取，未添加`)
   return pictures
 }
 
