@@ -74,3 +74,24 @@ test('a film tells no longer where it was taken, neither does one without a plac
   const strange = Buffer.from('\0\0\0\x01ftyp\xff\xff', 'latin1')
   expect(await cleaned(strange, 'video')).toEqual(strange)
 })
+
+/** Whoever looks back to the beginning for each part of them, or asks the disk, is busy for minutes. */
+test.each([
+  { what: 'pointers to notes', kind: 'image', mb: 15, start: 'ffd8ff', part: '8825000400000001' },
+  {
+    what: 'pointers to notes behind one head',
+    kind: 'image',
+    mb: 15,
+    start: '4d4d002a',
+    part: '8825000400000001',
+  },
+  { what: 'empty boxes', kind: 'video', mb: 20, start: '0000000866747970', part: '0000000866726565' },
+] as const)(
+  'a file of nothing but $what keeps nobody waiting',
+  async ({ kind, mb, start, part }) => {
+    const bytes = Buffer.alloc(mb * 1024 * 1024, Buffer.from(part, 'hex'))
+    Buffer.from(start, 'hex').copy(bytes)
+    expect((await cleaned(bytes, kind)).equals(bytes)).toBe(true)
+  },
+  60_000,
+)

@@ -56,13 +56,21 @@ const BYTE_ORDERS = [
 const TYPE_BYTES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8]
 const ENTRY_BYTES = 12
 const MOST_ENTRIES = 100
+/** No camera writes more notes, or a longer one. A file may be made of nothing else, and everybody waits for its end. */
+const MOST_NOTES = 100
+const LONGEST_NOTE = 64 * 1024
 
 function blankNotes(bytes: Buffer, { header, pointer, isLittle }: (typeof BYTE_ORDERS)[number]): boolean {
   const short = (at: number): number => (isLittle ? bytes.readUInt16LE(at) : bytes.readUInt16BE(at))
   const long = (at: number): number => (isLittle ? bytes.readUInt32LE(at) : bytes.readUInt32BE(at))
   let isChanged = false
-  for (let at = bytes.indexOf(pointer); at >= 0; at = bytes.indexOf(pointer, at + 1)) {
-    const notes = bytes.lastIndexOf(header, at, 'latin1')
+  let notes = -1
+  let passed = 0
+  for (const at of placesOf(bytes, pointer, MOST_NOTES)) {
+    // Only what lies behind the last pointer: nothing is looked at twice.
+    const nearest = bytes.subarray(passed, at + header.length).lastIndexOf(header, undefined, 'latin1')
+    if (nearest >= 0) notes = passed + nearest
+    passed = at + 1
     if (notes < 0 || at + ENTRY_BYTES > bytes.length) continue
     const list = notes + long(at + pointer.length)
     const count = list + 2 <= bytes.length ? short(list) : 0
@@ -70,7 +78,7 @@ function blankNotes(bytes: Buffer, { header, pointer, isLittle }: (typeof BYTE_O
     if (!count || count > MOST_ENTRIES || end > bytes.length) continue
 
     for (let entry = list + 2; entry < end; entry += ENTRY_BYTES) {
-      const size = (TYPE_BYTES[short(entry + 2)] ?? 0) * long(entry + 4)
+      const size = Math.min((TYPE_BYTES[short(entry + 2)] ?? 0) * long(entry + 4), LONGEST_NOTE)
       const value = notes + long(entry + 8)
       if (size > 4) bytes.fill(0, Math.min(value, bytes.length), Math.min(value + size, bytes.length))
     }
@@ -80,13 +88,23 @@ function blankNotes(bytes: Buffer, { header, pointer, isLittle }: (typeof BYTE_O
   return isChanged
 }
 
+/** Where something stands in a file, from its beginning on. */
+function* placesOf(bytes: Buffer, what: Buffer | string, most: number): Iterable<number> {
+  let at = bytes.indexOf(what)
+  for (let found = 0; at >= 0 && found < most; found++) {
+    yield at
+    at = bytes.indexOf(what, at + 1)
+  }
+}
+
 const TEXT_NAME = 'exif:GPS'
 const LONGEST_TEXT = 200
+const MOST_TEXTS = 1000
 
 /** Such as exif:GPSLatitude="31,14.2N", or the same as an element. */
 function blankText(bytes: Buffer): boolean {
   let isChanged = false
-  for (let at = bytes.indexOf(TEXT_NAME); at >= 0; at = bytes.indexOf(TEXT_NAME, at + 1)) {
+  for (const at of placesOf(bytes, TEXT_NAME, MOST_TEXTS)) {
     const text = bytes.toString('latin1', at, at + LONGEST_TEXT)
     const [whole, before] = /^([\w:]+\s*(?:=\s*["']|>))[^"'<]+/.exec(text) ?? ['', '']
     bytes.fill(' ', at + before.length, at + whole.length)
@@ -99,10 +117,11 @@ function blankText(bytes: Buffer): boolean {
 const PACKED_WORDS = /^(XML:com\.adobe\.xmp|Raw profile type )/
 /** Readers pass over parts that they don't know. */
 const NOTHING = 'noTe'
+const MOST_PARTS = 100_000
 
 /** A PNG file is a row of parts: length, name, content, checksum of the last two. */
 function blankPackedWords(bytes: Buffer): void {
-  for (let at = 8; at + 12 <= bytes.length;) {
+  for (let at = 8, part = 0; at + 12 <= bytes.length && part < MOST_PARTS; part++) {
     const [name, words] = [at + 4, at + 8]
     const end = words + bytes.readUInt32BE(at)
     if (end + 4 > bytes.length) return
@@ -117,6 +136,7 @@ function blankPackedWords(bytes: Buffer): void {
 }
 
 const BOX_HEAD = 8
+const MOST_BOXES = 1000
 const MOST_WORDS = 4 * 1024 * 1024
 
 /** The parts of a film that tell about it in words: they lie in "moov", beside its tracks. */
@@ -125,13 +145,14 @@ async function* describingParts(file: FileHandle, size: number): AsyncIterable<P
     if (name !== 'moov') continue
     for await (const part of boxes(file, { start: start + BOX_HEAD, end }))
       if (part.name !== 'trak' && part.end - part.start < MOST_WORDS) yield part
+    return // there is one
   }
 }
 
 /** A film is a row of boxes, each of which begins with its length and name. */
 async function* boxes(file: FileHandle, { start, end }: Part): AsyncIterable<Part & { name: string }> {
   const head = Buffer.alloc(2 * BOX_HEAD)
-  while (start + BOX_HEAD <= end) {
+  for (let box = 0; start + BOX_HEAD <= end && box < MOST_BOXES; box++) {
     await file.read(head, 0, head.length, start)
     const stated = head.readUInt32BE(0)
     const length = stated === 1 ? Number(head.readBigUInt64BE(BOX_HEAD)) : stated || end - start
