@@ -133,7 +133,7 @@ test('two smaller copies are made at a time, and equal requests share one', asyn
   watch()
   const replies = await Promise.all(['w_100', 'w_90', 'w_300', 'h_100', 'h_300', 'w_600', 'h_600'].map(small))
   isDone = true
-  expect(most).toBeLessThanOrEqual(3) // one that has just ended may still be counted
+  expect(most).toBeLessThanOrEqual(4) // beside each, one that has just ended may still be counted
   expect(replies[0].rawPayload).toEqual(replies[1].rawPayload)
   expect(await sharp(replies[5].rawPayload).metadata()).toMatchObject({ width: 600 })
 })
@@ -221,6 +221,8 @@ test('the uploader of a film gives it its cover, and with it its size; nobody el
     .toBuffer()
   expect(await put(anna, 'image', cover, picture)).toBe(400)
   expect(await put(anna, 'video', film, Buffer.from('0000ftypisom'))).toBe(204)
+  expect(await put(ben, 'image', cover, picture)).toBe(400)
+  expect(await put(ben, 'video', film.replace('mp4', 'mov'), Buffer.from('0000ftypqt'))).toBe(204)
   expect(await put(ben, 'image', cover, picture)).toBe(400)
   expect(await put(anna, 'image', cover, picture)).toBe(204)
 

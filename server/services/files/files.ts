@@ -155,14 +155,13 @@ const filmOf = (cover: string): [after: string, before: string] => {
   return [`${name}.`, `${name}/`]
 }
 
-/** Whether a cover is that of a film which the user has uploaded. */
+/** Whether a cover is that of a film which the user has uploaded, before anybody gave another film the same name. */
 export const ownsFilmOf = ({ db }: Context, userId: number, cover: string): boolean =>
   cover.endsWith(COVER) &&
   db.value(
-    "SELECT 1 FROM files WHERE key > ? AND key < ? AND kind = 'video' AND user_id = ?",
+    "SELECT user_id FROM files WHERE key > ? AND key < ? AND kind = 'video' ORDER BY created_at, rowid",
     ...filmOf(cover),
-    userId,
-  ) === 1
+  ) === userId
 
 export function findFile({ db }: Context, key: string): StoredFile | undefined {
   return db.get<StoredFile>('SELECT key, user_id, kind, name, private, hash FROM files WHERE key = ?', key)
