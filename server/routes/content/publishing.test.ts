@@ -105,6 +105,20 @@ test('a text joins the topics that it names, and tells once those of its fans wh
   expect(await posts()).toBe(0)
 })
 
+test('a topic becomes known by what everybody may read, not by a text for a few', async () => {
+  const { guest, save } = await startWithAuthor()
+  const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '离职' })).data
+  const content = '<p>#离职计划#</p>'
+  const { data: lordid } = await save({ content, datapower: 2 })
+  expect(await topics()).toEqual([])
+
+  await save({ lordid, content })
+  const [{ talkid }] = await topics()
+  const other = await save({ content, datapower: 1 })
+  const { data } = await guest.get('/open/home/huati/info', { talkid, p: 0 })
+  expect([other.code, data.list.map((post: { lordid: number }) => post.lordid)]).toEqual([0, [lordid]])
+})
+
 test('a video needs a title or a text', async () => {
   const { save, context, author } = await startWithAuthor()
   const videos = addFile(context, author.id, 'hall.mp4', Buffer.from('x'))

@@ -140,7 +140,7 @@ function announce(context: Context, me: number, id: number): void {
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   const text = `${post.title}\n${typedText(post.body)}`
-  fileUnderTopics(context, id, namesIn(text, TOPIC).slice(0, MOST_NAMES))
+  fileUnderTopics(context, post, namesIn(text, TOPIC).slice(0, MOST_NAMES))
 
   const link = pageOfContent(post)
   for (const fan of fansCalled(context, me, calledNames(text).slice(0, MOST_NAMES))) {
@@ -163,10 +163,11 @@ function announce(context: Context, me: number, id: number): void {
   }
 }
 
-function fileUnderTopics({ db }: Context, id: number, names: string[]): void {
-  const topics = names.map((name) => {
-    db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
-    return db.value<number>('SELECT id FROM topics WHERE name = ?', name)!
+/** Everybody finds a topic by its name, so only what everybody may read makes a new one. */
+function fileUnderTopics({ db }: Context, { id, power }: ContentRow, names: string[]): void {
+  const topics = names.flatMap((name) => {
+    if (power === 0) db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
+    return db.value<number>('SELECT id FROM topics WHERE name = ?', name) ?? []
   })
   db.run(
     'DELETE FROM topic_content WHERE content_id = ? AND topic_id NOT IN (SELECT value FROM json_each(?))',
