@@ -125,3 +125,18 @@ test('a city is found in an address, and added where a country has none of its n
   expect((await resolve('<b>')).code).toBe(400)
   expect((await resolve('义乌', cities.nanjing)).code).toBe(404)
 })
+
+test('nobody fills the list of cities that everybody chooses from', async () => {
+  const { china, clock, organiser, reader } = await startWithOrganiser()
+  const add = async (who: TestUser, name: string) => {
+    clock.now += 60_000 // as fast as a minute allows
+    return (await who.postJson('/open/durad/region/city/resolve', { countryId: china, name })).code
+  }
+  const letters = [...'甲乙丙丁戊己庚辛壬癸']
+  const names = letters.flatMap((one) => letters.map((other) => `${one}${other}城`))
+  for (const name of names) expect(await add(organiser, name)).toBe(0)
+
+  expect([await add(organiser, '子城'), await add(organiser, names[0]), await add(reader, '子城')]).toEqual([
+    429, 0, 0,
+  ])
+})

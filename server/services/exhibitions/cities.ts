@@ -77,6 +77,9 @@ export function cityInAddress(
     .sort((one, other) => one.place - other.place || other.city.name.length - one.city.name.length)[0]?.city
 }
 
+/** Everybody reads a country's cities to their end, so nobody adds more than any organiser needs. */
+const MOST_ADDED = 100
+
 /** The city of this name, which is new when the country has none. */
 export function findOrAddCity(context: Context, me: number, countryId: number, name: string): City {
   const { db } = context
@@ -92,5 +95,7 @@ export function findOrAddCity(context: Context, me: number, countryId: number, n
     (city) => shortName(city.name) === shortName(name),
   )
   if (known) return known
+  if (db.value('SELECT count(*) FROM dics WHERE added_by = ?', me)! >= MOST_ADDED)
+    fail(429, `最多新增${MOST_ADDED}个城市`)
   return { id: db.insert('dics', { type: CHOICE.region, parent_id: countryId, name, added_by: me }), name }
 }
