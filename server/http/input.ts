@@ -109,5 +109,5 @@ function asId(value: string): number {
 }
 
 /** Lists and records count as nothing: turning them into text is up to their sender. */
-const plainText = (value: unknown): string =>
+export const plainText = (value: unknown): string =>
   ['string', 'number', 'boolean'].includes(typeof value) ? `${value}` : ''

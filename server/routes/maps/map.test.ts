@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { addChoices } from '../../db/seed/choices'
 import { addContent } from '../../db/seed/insert'
@@ -96,6 +97,12 @@ test('a map service is asked with the key of the server, and only what the map n
   })
 })
 
+test('a question whose place is no text finds nothing', async () => {
+  const { ask } = await startWithPlaces()
+  const answer = await ask('/ws/place/v1/search', { boundary: { toString: 1, valueOf: 1 } })
+  expect(answer).toEqual({ status: 0, message: '', data: [] })
+})
+
 /** The square with the hall. */
 const TILE = '/open/map/tiles/14/13712/6696'
 
@@ -114,6 +121,15 @@ test('the map is drawn by the tile service, and else by this server with the nam
   const page = await startService({ type: 'text/html', body: '<script>' })
   settings.mapTiles = `${page.url}/{z}/{x}/{y}`
   expect((await app.inject(TILE)).headers['content-type']).toContain('svg')
+})
+
+test('no name that somebody gives a place spoils the map around it', async () => {
+  const { app, context, user } = await startServer()
+  const place = '<b>&"\0\u0001\u001b\u0085\ufffe\uffff\ud83d馆'
+  addContent(context, { kind: KIND.activity, user_id: user().id, ...HALL, place })
+  const { body } = await app.inject(TILE)
+  expect(body).toContain('馆')
+  expect(await sharp(Buffer.from(body)).metadata()).toMatchObject({ format: 'svg', width: 256 })
 })
 
 test.each(['20/0/0', '2/4/0', '2/0/4', '2/-1/0', '2/0/1.5', '2/0/x'])(

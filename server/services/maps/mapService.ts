@@ -1,5 +1,6 @@
 import { cut } from '#rules/characters'
 import type { Context } from '../../context'
+import { plainText } from '../../http/input'
 import { settings } from '../../settings'
 import { addressAt, type KnownPlace, placesNamed, placesNear } from './knownPlaces'
 
@@ -43,7 +44,7 @@ export async function askMap(
 ): Promise<unknown> {
   const { parameters, answer } = QUESTIONS[path]
   const asked = Object.fromEntries(
-    parameters.filter((name) => name in given).map((name) => [name, String(given[name])]),
+    parameters.filter((name) => name in given).map((name) => [name, plainText(given[name])]),
   )
   return (await askService(path, asked)) ?? { status: 0, message: '', ...answer(context, asked) }
 }

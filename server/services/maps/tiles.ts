@@ -112,4 +112,8 @@ function positionOn({ z, x, y }: Tile, { latitude, longitude }: KnownPlace): { x
 
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 
-const escape = (text: string): string => text.replace(/[&<>"]/g, (sign) => ESCAPES[sign])
+/** One character that no drawing may hold, in a name that somebody has given, would blank the map around it. */
+const UNDRAWABLE = /[\p{Cc}\ufffe\uffff]/gu
+
+const escape = (text: string): string =>
+  text.replace(UNDRAWABLE, '').replace(/[&<>"]/g, (sign) => ESCAPES[sign])
