@@ -126,6 +126,20 @@ test.each([
   60_000,
 )
 
+/** Nothing makes a text or a number of it. */
+const NO_VALUE = { toString: 1, valueOf: 1 }
+
+test.each([
+  { url: '/open/group/save', sent: { specs: [{ departure: '上海', price: NO_VALUE, quantity: NO_VALUE }] } },
+  { url: '/open/visa/save', sent: { files: [{ filenum: NO_VALUE, feidemo: NO_VALUE }] } },
+  { url: '/open/chat/group/manage', sent: { adminChanges: [{ userId: NO_VALUE, role: NO_VALUE }] } },
+])('$url passes over a record within a list where a text should be', async ({ url, sent }) => {
+  const { user } = await startServer()
+  const owner = user()
+  const { sessionId } = (await owner.post('/open/chat/group', { name: '早餐会' })).data
+  expect(await owner.postJson(url, { sessionId, ...sent })).toMatchObject({ status: 200, code: 0 })
+})
+
 /** Twice for each entry of the longest list that people send. */
 const MOST_QUESTIONS = 1000
 const COUNT = 10_000

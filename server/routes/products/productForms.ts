@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
 import type { Routes } from '../../context'
-import { id, json, optionalId, rawText, readForm, text, whole } from '../../http/input'
+import { id, json, optionalId, plainText, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
@@ -85,7 +85,7 @@ export const productFormRoutes: Routes = (app, context) => {
         fileinfo: 20,
       }),
       filenum: numberOf(row.filenum),
-      feidemo: storedPictures(context, String(row.feidemo ?? ''))[0] ?? '',
+      feidemo: storedPictures(context, plainText(row.feidemo))[0] ?? '',
     }))
     return { ...supplier(request), ...texts(request, VISA_TEXTS), files }
   }
@@ -134,7 +134,7 @@ function specOf(row: Record<string, unknown>): ProductSpec {
   }
 }
 
-const numberOf = (value: unknown): number => Math.min(MOST, Math.max(0, Number(value) || 0))
+const numberOf = (value: unknown): number => Math.min(MOST, Math.max(0, Number(plainText(value)) || 0))
 
 function rowsOf(request: FastifyRequest, name: string): Record<string, unknown>[] {
   const rows = json(request, name)

@@ -1,5 +1,6 @@
 import { cut } from '#rules/characters'
 import type { Context } from '../../context'
+import { plainText } from '../../http/input'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
@@ -56,7 +57,10 @@ function pictureKey(context: Context, sent: string, current: string | null): str
 function readRoles(sent: unknown): { userId: number; role: number }[] {
   const list = Array.isArray(sent) ? (sent as ({ userId?: unknown; role?: unknown } | null)[]) : []
   return list
-    .map((change) => ({ userId: Number(change?.userId), role: Number(change?.role) }))
+    .map((change) => ({
+      userId: Number(plainText(change?.userId)),
+      role: Number(plainText(change?.role)),
+    }))
     .filter(
       ({ userId, role }) => Number.isSafeInteger(userId) && [ROLE.admin, ROLE.member].includes(role as 1),
     )
