@@ -166,8 +166,13 @@ async function* boxes(file: FileHandle, { start, end }: Part): AsyncIterable<Par
 /** "+31.2304+121.4737+010.000/": north, east and, where it is known, up. */
 const POSITION = /[+-]\d\d(?:\.\d+)?[+-]\d{3}(?:\.\d+)?(?:[+-]\d+(?:\.\d+)?)?\//g
 
+const MOST_POSITIONS = 100
+
 function blankFilm(bytes: Buffer): boolean {
-  const found = [...bytes.toString('latin1').matchAll(POSITION)]
-  for (const { 0: position, index } of found) bytes.write(position.replace(/\d/g, '0'), index, 'latin1')
-  return found.length > 0
+  let found = 0
+  for (const { 0: position, index } of bytes.toString('latin1').matchAll(POSITION)) {
+    bytes.write(position.replace(/\d/g, '0'), index, 'latin1')
+    if (++found === MOST_POSITIONS) break
+  }
+  return found > 0
 }
