@@ -10,19 +10,25 @@ const KEPT_MS = 24 * 3_600_000
 
 const ALREADY_SENT = '您已提交过，以首次提交的内容为准'
 
+interface Again<Data> {
+  /** Whether what the first one did still stands. Left out where nothing takes it back. */
+  holds?: (first: Data) => boolean
+  /** Of a form that can be saved again and again: puts what has been changed since over what the first one has made. */
+  rewrite?: (first: Data) => Data
+}
+
 /**
  * Does a write once for each `clientId` that its sender gives it: sent again after a lost reply, or tapped five
  * times, it answers what it answered first, and says so when something has been changed since. `write` gives plain
  * data, and what comes out is the route's reply.
  *
- * A form that can be saved again and again brings `rewrite`: it puts what has been changed since over what the first
- * one has made.
+ * What has been taken back since, such as an order that was cancelled, is done anew: `holds` tells.
  */
 export function once<Data>(
   context: Context,
   request: FastifyRequest,
   write: () => Data,
-  rewrite?: (first: Data) => Data,
+  { holds = () => true, rewrite }: Again<Data> = {},
 ): Data {
   const { db, now } = context
   const clientId = text(request, 'clientId', 64)
@@ -39,12 +45,12 @@ export function once<Data>(
       user_id,
       name,
     )
-    if (known) {
-      const data = (known.answer === null ? undefined : JSON.parse(known.answer)) as Data
-      if (known.sent === sent) return data
-      if (!rewrite) return replyWith({ data: data ?? null, msg: ALREADY_SENT }) as Data
+    const first = (known?.answer ? JSON.parse(known.answer) : undefined) as Data
+    if (known && holds(first)) {
+      if (known.sent === sent) return first
+      if (!rewrite) return replyWith({ data: first ?? null, msg: ALREADY_SENT }) as Data
 
-      const rewritten = rewrite(data)
+      const rewritten = rewrite(first)
       db.run(
         'UPDATE answered SET answer = ?, sent = ? WHERE user_id = ? AND request = ?',
         JSON.stringify(rewritten),
@@ -56,7 +62,7 @@ export function once<Data>(
     }
 
     const data = write()
-    db.run('DELETE FROM answered WHERE at < ?', now() - KEPT_MS)
+    db.run('DELETE FROM answered WHERE at < ? OR user_id = ? AND request = ?', now() - KEPT_MS, user_id, name)
     db.insert('answered', { user_id, request: name, answer: JSON.stringify(data), sent, at: now() })
     return data
   })

@@ -2,8 +2,13 @@ import { request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { addContent, addFile, fileKey } from '../db/seed/insert'
+import { VERIFICATION } from '#rules/verification'
+import type { Context } from '../context'
+import { reviewApplication } from '../services/accounts/applications'
 import { KIND } from '../services/content/kinds'
-import { startServer } from '../testing'
+import { startServer, type TestUser } from '../testing'
+
+type Undo = (who: { context: Context; me: TestUser; author: TestUser }, made: any) => unknown
 
 async function startWithPost() {
   const server = await startServer()
@@ -27,6 +32,94 @@ test.each([
   expect(answers[0].code).toBe(0)
   await Promise.all([send(me, 'b'), send(other, 'a')])
   expect(context.db.value(`SELECT count(*) FROM ${table}`)).toBe(3)
+})
+
+const guest = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }
+const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001' }
+
+test.each<{ what: string; url: string; form: object; undo: Undo; found: string }>([
+  {
+    what: 'a cancelled order',
+    url: '/open/durad/pro/order/create',
+    form: {
+      productid: 2,
+      skuid: 1,
+      rennum: 1,
+      yudingname: '林小舟',
+      yudingphone: '13800000001',
+      chuxingrenList: [traveler],
+    },
+    undo: ({ me }, { orderId }) => me.post('/open/mine/order/cancel', { orderId }),
+    found: "SELECT count(*) FROM orders WHERE status = 'unpaid'",
+  },
+  {
+    what: 'a refund that the seller has refused',
+    url: '/open/mine/order/refund',
+    form: { orderId: 1 },
+    undo: ({ author }) => author.post('/open/qiyehao/orders/aftersale/reject', { orderId: 1 }),
+    found: "SELECT count(*) FROM orders WHERE status = 'refunding'",
+  },
+  {
+    what: 'a place that was given back',
+    url: '/open/api/activity/signup',
+    form: { activityId: 3, quantity: 1, registrants: JSON.stringify([guest]) },
+    undo: ({ me }, id) => me.post('/open/mine/ticket/refund', { id }),
+    found: "SELECT count(*) FROM orders WHERE kind = 'signup' AND status = 'open'",
+  },
+  {
+    what: 'a refused application',
+    url: '/open/renzheng/submit/gr',
+    form: {
+      realname: '林小舟',
+      idcard: '31010119900307451X',
+      idcardValid: '2020/01/05 - 长期',
+      idcardFront: fileKey('front.png'),
+      idcardBack: fileKey('back.png'),
+    },
+    undo: ({ context }) => reviewApplication(context, 1, '照片模糊'),
+    found: `SELECT count(*) FROM applications WHERE status = ${VERIFICATION.inReview}`,
+  },
+  {
+    what: 'a deleted comment',
+    url: '/open/interaction/review/add',
+    form: { content: '你好', lordid: 1 },
+    undo: ({ me }, { id }) => me.post('/open/interaction/review/delete', { reviewid: id }),
+    found: 'SELECT count(*) FROM comments WHERE deleted_at IS NULL',
+  },
+  {
+    what: 'a deleted sticker',
+    url: '/open/mine/sticker/add',
+    form: { url: fileKey('tea.png') },
+    undo: ({ me }, id) => me.post('/open/mine/sticker/delete', { id }),
+    found: 'SELECT count(*) FROM stickers',
+  },
+  {
+    what: 'a group that was closed',
+    url: '/open/chat/group',
+    form: { name: '茶友' },
+    undo: ({ me }, { sessionId }) => me.post('/open/chat/dissolve', { groupId: sessionId }),
+    found: 'SELECT count(*) FROM chats WHERE closed_at IS NULL',
+  },
+])('$what is not taken for one whose reply was lost', async ({ url, form, undo, found }) => {
+  const { context, clock, author, user } = await startWithPost()
+  const me = user()
+  const start_at = clock.now + 9 * 24 * 3_600_000
+  const times = { user_id: author.id, start_at, end_at: start_at }
+  const tour = addContent(context, { ...times, kind: KIND.groupTour })
+  const sku_id = context.db.insert('skus', { content_id: tour, price: 9990, stock: 9 })
+  addContent(context, { ...times, kind: KIND.activity })
+  for (const name of ['front.png', 'back.png']) addFile(context, me.id, name, Buffer.from(name))
+  const parties = { buyer_id: me.id, seller_id: author.id }
+  const paid = { kind: 'product', content_id: tour, sku_id, status: 'open', qty: 1, unit: 1, total: 1 }
+  context.db.insert('orders', { ...paid, ...parties, no: '1', created_at: clock.now })
+  const send = () => me.postJson(url, { ...form, clientId: 'a' })
+
+  const first = await send()
+  expect(await send()).toEqual(first)
+  await undo({ context, me, author }, first.data)
+  expect(context.db.value(found)).toBe(0)
+  expect(await send()).toMatchObject({ code: 0, msg: '' })
+  expect(context.db.value(found)).toBe(1)
 })
 
 test('a form that arrives again with a change says that the first one stands', async () => {

@@ -7,6 +7,7 @@ import {
   applyAsEnterprise,
   applyAsPerson,
   applyForRole,
+  isRefused,
   ownApplication,
   ownApplications,
   ownStates,
@@ -23,17 +24,23 @@ export const renzhengRoutes: Routes = (app, context) => {
 
   app.post('/open/renzheng/submit/gr', perMinute(10), (request) => {
     const me = requireUser(request)
-    return once(context, request, () => applyAsPerson(context, me, request.body))
+    return once(context, request, () => applyAsPerson(context, me, request.body), {
+      holds: () => !isRefused(context, me, 'gr'),
+    })
   })
 
   app.post('/open/renzheng/submit/qy', perMinute(10), (request) => {
     const me = requireUser(request)
-    return once(context, request, () => applyAsEnterprise(context, me, request.body))
+    return once(context, request, () => applyAsEnterprise(context, me, request.body), {
+      holds: () => !isRefused(context, me, 'qy'),
+    })
   })
 
   app.post('/open/renzheng/submit/js', perMinute(10), (request) => {
     const me = requireUser(request)
     const [role, remark] = [number(request, 'roleType'), text(request, 'remark', APPLICATION_LIMITS.remark)]
-    return once(context, request, () => applyForRole(context, me, role, remark))
+    return once(context, request, () => applyForRole(context, me, role, remark), {
+      holds: () => !isRefused(context, me, 'js'),
+    })
   })
 }

@@ -3,15 +3,18 @@ import { id, text } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { once } from '../../http/once'
-import { addSticker, listStickers, removeSticker } from '../../services/accounts/stickers'
+import { addSticker, hasSticker, listStickers, removeSticker } from '../../services/accounts/stickers'
 
 /** "/open/mine/sticker": the pictures with which a user comments. */
 export const stickerRoutes: Routes = (app, context) => {
   app.get('/open/mine/sticker/list', (request) => listStickers(context, requireUser(request)))
 
   app.post('/open/mine/sticker/add', perMinute(30), (request) =>
-    once(context, request, () =>
-      addSticker(context, requireUser(request), text(request, 'url', 500), text(request, 'label', 20)),
+    once(
+      context,
+      request,
+      () => addSticker(context, requireUser(request), text(request, 'url', 500), text(request, 'label', 20)),
+      { holds: (id) => hasSticker(context, id) },
     ),
   )
   app.post('/open/mine/sticker/delete', (request) =>

@@ -19,7 +19,7 @@ import { once } from '../../http/once'
 import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
 import { hide } from '../../services/accounts/users'
 import { listBuddies, listOffers } from '../../services/activities/buddies'
-import { activityDetail } from '../../services/activities/detail'
+import { activityDetail, hasJoined } from '../../services/activities/detail'
 import { listActivities } from '../../services/activities/lists'
 import { listParticipants } from '../../services/activities/participants'
 import {
@@ -118,14 +118,15 @@ export const activityRoutes: Routes = (app, context) => {
 
   app.post('/open/api/activity/signup', perMinute(30), (request) => {
     const me = requireUser(request)
-    return once(context, request, () =>
-      signUp(context, me, id(request, 'activityId'), {
+    const activityId = id(request, 'activityId')
+    const write = () =>
+      signUp(context, me, activityId, {
         quantity: number(request, 'quantity'),
         people: json(request, 'registrants'),
         shownFee: optionalNumber(request, 'feeAmount'),
         shownStart: text(request, 'startTime'),
-      }),
-    )
+      })
+    return once(context, request, write, { holds: () => hasJoined(context, me, activityId) })
   })
 
   app.get<{ Params: { userId: string } }>('/open/api/activity/page/:userId', (request) =>

@@ -19,17 +19,20 @@ import { LIMITS } from '#rules/limits'
 
 /** "/open/chat": groups, their members and who may do what in them. */
 export const groupRoutes: Routes = (app, context) => {
-  app.post('/open/chat/group', perMinute(10), (request) =>
-    once(context, request, () => ({
-      sessionId: createGroup(context, requireUser(request), {
+  app.post('/open/chat/group', perMinute(10), (request) => {
+    const me = requireUser(request)
+    const write = () => ({
+      sessionId: createGroup(context, me, {
         name: text(request, 'name'),
         intro: text(request, 'intro'),
         memberIds: ids(request, 'memberIds'),
         isPublic: flag(request, 'isPublic'),
         needFollow: flag(request, 'needFollow'),
       }),
-    })),
-  )
+    })
+    const holds = ({ sessionId }: { sessionId: number }) => groupAccess(context, me, sessionId).joined
+    return once(context, request, write, { holds })
+  })
 
   app.get('/open/chat/checkJoin', (request) =>
     groupAccess(context, requireUser(request), id(request, 'groupId')),

@@ -8,7 +8,7 @@ import { MAX_SIZE, pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { storedPictures } from '../../services/files/files'
 import { listComments } from '../../services/content/commentList'
-import { addComment, deleteComment, likeComment } from '../../services/content/comments'
+import { addComment, deleteComment, hasComment, likeComment } from '../../services/content/comments'
 import { LIMITS } from '#rules/limits'
 
 const { text: MOST_CHARS, pictures: MOST_PICTURES, mentions: MOST_NAMES } = LIMITS.comment
@@ -33,7 +33,7 @@ export const commentRoutes: Routes = (app, context) => {
     if (lengthOf(body) > MOST_CHARS) fail(400, `评论最多输入${MOST_CHARS}个字`)
     if (imgs.split(';').length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)
 
-    return once(context, request, () => ({
+    const write = () => ({
       id: addComment(context, me, {
         contentId,
         body,
@@ -43,7 +43,8 @@ export const commentRoutes: Routes = (app, context) => {
         replyTo: optionalId(request, 'replytoid'),
         mentioned: ids(request, 'atuserids').slice(0, MOST_NAMES),
       }),
-    }))
+    })
+    return once(context, request, write, { holds: ({ id }) => hasComment(context, id) })
   })
 
   app.post('/open/interaction/review/like', (request) =>

@@ -12,6 +12,7 @@ import {
   soldOrders,
   soldSignUps,
 } from '../../services/orders/sold'
+import { isTaken } from '../../services/orders/steps'
 
 /** "/open/qiyehao/orders": what the user has sold, and what buyers want back. */
 export const saleRoutes: Routes = (app, context) => {
@@ -34,14 +35,20 @@ export const saleRoutes: Routes = (app, context) => {
     soldSignUps(context, requireUser(request), pagesFrom1(request, 10)),
   )
 
-  const steps = {
-    'sold/delete': hideSoldOrder,
-    'aftersale/confirm': (...of: [typeof context, number, number]) => answerRefund(...of, true),
-    'aftersale/reject': (...of: [typeof context, number, number]) => answerRefund(...of, false),
-    'aftersale/delete': hideAftersale,
-  }
-  for (const [action, act] of Object.entries(steps))
-    app.post(`/open/qiyehao/orders/${action}`, (request) =>
-      once(context, request, () => act(context, requireUser(request), id(request, 'orderId'))),
+  for (const [action, step] of [
+    ['confirm', 'grantRefund'],
+    ['reject', 'refuseRefund'],
+  ] as const)
+    app.post(`/open/qiyehao/orders/aftersale/${action}`, (request) => {
+      const orderId = id(request, 'orderId')
+      const answer = () => answerRefund(context, requireUser(request), orderId, step)
+      return once(context, request, answer, { holds: () => isTaken(context, orderId, step) })
+    })
+  for (const [path, hide] of [
+    ['sold', hideSoldOrder],
+    ['aftersale', hideAftersale],
+  ] as const)
+    app.post(`/open/qiyehao/orders/${path}/delete`, (request) =>
+      hide(context, requireUser(request), id(request, 'orderId')),
     )
 }

@@ -18,6 +18,7 @@ import {
   orderDetail,
 } from '../../services/orders/bought'
 import { type NewReview, reviewOrder } from '../../services/orders/review'
+import { isTaken } from '../../services/orders/steps'
 import { LIMITS } from '#rules/limits'
 
 const { text: MOST_CHARS, pictures: MOST_PICTURES, stars: MOST_STARS } = LIMITS.review
@@ -37,11 +38,18 @@ export const boughtRoutes: Routes = (app, context) => {
   for (const path of ['/open/mine/order/detail', '/open/group/order/detail', '/open/visa/order/detail'])
     app.get(path, (request) => orderDetail(context, requireUser(request), id(request, 'orderId')))
 
-  const steps = { cancel: cancelOrder, refund: askRefund, delete: hideOrder }
-  for (const [action, act] of Object.entries(steps))
-    app.post(`/open/mine/order/${action}`, perMinute(60), (request) =>
-      once(context, request, () => act(context, requireUser(request), id(request, 'orderId'))),
-    )
+  for (const [action, act, step] of [
+    ['cancel', cancelOrder, 'cancel'],
+    ['refund', askRefund, 'askRefund'],
+  ] as const)
+    app.post(`/open/mine/order/${action}`, perMinute(60), (request) => {
+      const orderId = id(request, 'orderId')
+      const holds = () => isTaken(context, orderId, step)
+      return once(context, request, () => act(context, requireUser(request), orderId), { holds })
+    })
+  app.post('/open/mine/order/delete', perMinute(60), (request) =>
+    hideOrder(context, requireUser(request), id(request, 'orderId')),
+  )
 
   app.get('/open/mine/book/list', (request) =>
     bookings(context, requireUser(request), whole(request, 'typeId', 1, 1, 2), pagesFrom1(request)),

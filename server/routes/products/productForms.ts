@@ -43,12 +43,9 @@ export const productFormRoutes: Routes = (app, context) => {
       const me = requireUser(request)
       const facts = kind === KIND.visa ? visaFacts(request) : tourFacts(request)
       const form = readProduct(request, facts)
-      return once(
-        context,
-        request,
-        () => saveProduct(context, me, kind, form),
-        ({ id }) => saveChangedProduct(context, me, kind, { ...form, id }),
-      )
+      return once(context, request, () => saveProduct(context, me, kind, form), {
+        rewrite: ({ id }) => saveChangedProduct(context, me, kind, { ...form, id }),
+      })
     })
 
     app.get(`/open/${path}/detail`, (request) =>

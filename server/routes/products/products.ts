@@ -9,6 +9,7 @@ import { fail } from '../../http/reply'
 import { KIND } from '../../services/content/kinds'
 import { productDetail, productWords } from '../../services/products/detail'
 import { newestProducts, recommendProducts } from '../../services/products/lists'
+import { isKept } from '../../services/orders/steps'
 import { createOrder, readBooker, readTravelers } from '../../services/products/orders'
 import { listSkus } from '../../services/products/skus'
 
@@ -43,7 +44,7 @@ export const productRoutes: Routes = (app, context) => {
   for (const path of ['/open/durad/pro/order/create', '/open/group/order', '/open/visa/order'])
     app.post(path, perMinute(30), (request) => {
       const me = requireUser(request)
-      return once(context, request, () =>
+      const write = () =>
         createOrder(context, me, {
           productId: id(request, 'productid'),
           skuId: optionalId(request, 'skuid'),
@@ -52,8 +53,8 @@ export const productRoutes: Routes = (app, context) => {
           booker: readBooker(fields(request)),
           shownFee: optionalNumber(request, 'orderfee'),
           shownDates: text(request, 'chuxingtime'),
-        }),
-      )
+        })
+      return once(context, request, write, { holds: ({ orderId }) => isKept(context, orderId) })
     })
 }
 

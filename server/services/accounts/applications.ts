@@ -65,6 +65,15 @@ function textsOf<Form extends Record<string, string>>(empty: Form, sent: unknown
   return readForm(empty, sent, limits as Record<keyof Form, number>)
 }
 
+function stateOf({ db }: Context, me: number, kind: ApplicationKind): number {
+  const { renzhengGr, renzhengQy, renzhengJs } = verification(db, me)
+  return { gr: renzhengGr, qy: renzhengQy, js: renzhengJs }[kind]
+}
+
+/** Somebody who was refused applies anew. */
+export const isRefused = (context: Context, me: number, kind: ApplicationKind): boolean =>
+  stateOf(context, me, kind) === VERIFICATION.rejected
+
 function addApplication(
   context: Context,
   me: number,
@@ -72,8 +81,7 @@ function addApplication(
   facts: Record<string, string | number>,
 ): void {
   const { db, now } = context
-  const { renzhengGr, renzhengQy, renzhengJs } = verification(db, me)
-  const state = { gr: renzhengGr, qy: renzhengQy, js: renzhengJs }[kind]
+  const state = stateOf(context, me, kind)
   if (state === VERIFICATION.inReview) fail(409, '认证审核中，请耐心等待')
   if (state === VERIFICATION.verified) fail(409, '您已完成认证')
 

@@ -20,6 +20,9 @@ export function addSticker(context: Context, userId: number, picture: string, la
   return context.db.insert('stickers', { user_id: userId, url, label })
 }
 
+export const hasSticker = ({ db }: Context, id: number): boolean =>
+  db.value('SELECT 1 FROM stickers WHERE id = ?', id) === 1
+
 /** One that is gone already is no failure: the reply that said so may have been lost. */
 export function removeSticker({ db }: Context, userId: number, id: number): void {
   db.run('DELETE FROM stickers WHERE id = ? AND user_id = ?', id, userId)

@@ -131,6 +131,9 @@ export function deleteComment({ db, now }: Context, me: number, id: number): voi
   )
 }
 
+export const hasComment = ({ db }: Context, id: number): boolean =>
+  db.value(`SELECT 1 FROM comments c WHERE c.id = ? AND ${LIVE}`, id) === 1
+
 function findComment({ db }: Context, id: number, contentId?: number): CommentRow {
   const comment = db.get<CommentRow>(`SELECT * FROM comments c WHERE c.id = ? AND ${LIVE}`, id)
   if (!comment || (contentId && comment.content_id !== contentId)) return fail(404, '评论不存在或已删除')

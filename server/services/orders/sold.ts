@@ -58,9 +58,12 @@ export function aftersaleOrders(
   )
 }
 
-export function answerRefund(context: Context, me: number, id: number, isGranted: boolean): void {
-  takeStep(context, ownOrder(context, me, id, 'seller').id, isGranted ? 'grantRefund' : 'refuseRefund')
-}
+export const answerRefund = (
+  context: Context,
+  me: number,
+  id: number,
+  answer: 'grantRefund' | 'refuseRefund',
+): void => takeStep(context, ownOrder(context, me, id, 'seller').id, answer)
 
 /** Takes it off the after-sales list, until the buyer asks again. */
 export function hideAftersale(context: Context, me: number, id: number): void {

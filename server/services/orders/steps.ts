@@ -134,6 +134,14 @@ export function takeStep(context: StepContext, id: number, name: StepName): void
   for (const side of new Set([buyer_id, seller_id])) notify(side, { type: 'order' })
 }
 
+/** An order that stands again where the step begins, such as after a refused refund, waits for it anew. */
+export const isTaken = ({ db }: StepContext, id: number, name: StepName): boolean =>
+  db.value<string>('SELECT status FROM orders WHERE id = ?', id) !== STEPS[name].from
+
+/** Its buyer still has what he ordered. */
+export const isKept = ({ db }: StepContext, id: number): boolean =>
+  db.value("SELECT 1 FROM orders WHERE id = ? AND status NOT IN('cancelled', 'refunded')", id) === 1
+
 const sellerPage = (step: StepName, id: number): string =>
   step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`
 
