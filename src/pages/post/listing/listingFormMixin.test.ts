@@ -5,15 +5,20 @@ import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import PostVisa from '../post_visa.vue'
 
-test('a step that the server refuses shows how the thing stands by now', async () => {
-  const visa = { id: 7, statusid: 1, statusremark: '', name: '德国签证', info: '' }
-  fakeServer(({ path }) => (path.endsWith('withdraw') ? refused(409, '商品不在审核中') : ok(visa)))
+async function openVisa() {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   privacy.markAgreed()
   setUserInfo({ userId: 1 })
   setToken('t')
   const form = mount(PostVisa, { shallow: true }).vm
   await form.openForm('7')
+  return form
+}
+
+test('a step that the server refuses shows how the thing stands by now', async () => {
+  const visa = { id: 7, statusid: 1, statusremark: '', name: '德国签证', info: '' }
+  fakeServer(({ path }) => (path.endsWith('withdraw') ? refused(409, '商品不在审核中') : ok(visa)))
+  const form = await openVisa()
   expect(form.stage).toBe('inReview')
 
   visa.statusid = 2 // approved meanwhile
@@ -21,4 +26,20 @@ test('a step that the server refuses shows how the thing stands by now', async (
   form.onConfirmClick()
   await expect.poll(() => form.stage).toBe('public')
   expect(form.tip).toContain('已上架')
+})
+
+test('what was sold while its form was open is not for sale again', async () => {
+  const specs = [{ packageType: '单次', price: 599, quantity: 9 }]
+  const visa = { id: 7, statusid: 2, statusremark: '', name: '德国签证', info: '', specs }
+  fakeServer(({ path }) => {
+    if (path.endsWith('offline')) visa.statusid = 4
+    return ok(visa)
+  })
+  const form = await openVisa()
+
+  specs[0].quantity = 5
+  form.takeOffline()
+  form.onConfirmClick()
+  await expect.poll(() => form.stage).toBe('offline')
+  expect(form.form.specs).toEqual([{ packageType: '单次', price: '599', quantity: '5' }])
 })

@@ -213,7 +213,7 @@ export const listingFormMixin = (kind: ListingKind) => {
       takeOffline(): void {
         this.askToMove({ content: words.offlineQuestion, confirmText: '下架' }, '处理中...', async () => {
           await kind.takeOffline(this.draftId)
-          this.moveTo('offline')
+          await this.loadStored() // what was sold while the form was open is not for sale again
           dialogs.toast(words.isOffline)
         })
       },
