@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { addContent, addMark, type NewUser } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
-import { startServer, type TestServer } from '../../testing'
+import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const LIST = '/open/mine/card/match/list'
 const DAY = 24 * 3_600_000
@@ -214,6 +214,39 @@ test('blocked users hand over no cards', async () => {
   addMark(context, other.id, 'block', me.id)
   expect((await me.post('/open/chat/card/send', { targetUserId: other.id })).code).toBe(460)
   expect((await me.get('/open/mine/card/match', { userId: other.id })).code).toBe(460)
+})
+
+test('whoever blocks somebody is out of his reach, before and after their cards are exchanged', async () => {
+  const { user } = await startServer()
+  const [me, ...others] = [
+    user(),
+    user({ phone: '13900000001', email: 'asks@a.example' }),
+    user({ phone: '13900000002', email: 'knows@a.example' }),
+  ]
+  const cards = () => me.get('/open/chat/card/received')
+  for (const other of others) {
+    await other.postJson('/open/mine/match/setting', {
+      privacy: { cardVisible: '自定义' },
+      cardVisibleCustom: ['phone', 'email'],
+    })
+    await other.post('/open/chat/card/send', { targetUserId: me.id })
+  }
+  const accept = async ({ id }: TestUser) => {
+    const card = (await cards()).data.find(({ userId }: { userId: number }) => userId === id)
+    return (await me.post('/open/chat/card/handle', { cardId: card.id, typeId: 1 })).code
+  }
+  const seen = async () =>
+    JSON.stringify([
+      await cards(),
+      await me.get('/open/chat/card/exchange'),
+      ...(await Promise.all(others.map(({ id }) => me.get('/open/user/info', { userId: id })))),
+    ])
+  expect(await accept(others[1])).toBe(0)
+  expect(await seen()).toMatch(/knows@a.*13900000002/)
+
+  for (const other of others) await other.post('/open/mine/blacklist/add', { blockedUserId: me.id })
+  expect(await accept(others[0])).toBe(460)
+  expect(await seen()).not.toMatch(/@a\.example|1390000000/)
 })
 
 test('settings are kept member by member, and only what is a choice', async () => {

@@ -92,6 +92,28 @@ test.each(DEEDS)('$what: only $by', async ({ by, act }) => {
   }
 })
 
+test.each(['the friend', 'the owner'])(
+  'a friend from an exchange of cards is put into no group once %s has blocked the other',
+  async (who) => {
+    const { context, user } = await startServer()
+    const [owner, friend] = [user(), user()]
+    context.db.insert('cards', {
+      from_id: owner.id,
+      to_id: friend.id,
+      status: 1,
+      created_at: 0,
+      handled_at: 0,
+    })
+    const friends = async () => (await owner.get('/open/user/friends', { userId: owner.id })).data.list
+    const create = () => owner.post('/open/chat/group', { name: '早餐会', memberIds: friend.id })
+    expect([(await friends()).length, (await create()).code]).toEqual([1, 0])
+
+    const [from, to] = who === 'the friend' ? [friend, owner] : [owner, friend]
+    await from.post('/open/mine/blacklist/add', { blockedUserId: to.id })
+    expect([(await friends()).length, (await create()).code]).toEqual([0, 460])
+  },
+)
+
 test('an owner changes name, look and helpers, but gives the group away to nobody', async () => {
   const { context, groupId, owner, admin, member, roles } = await groupOfThree()
   const save = (form: object) => owner.postJson('/open/chat/group/manage', { sessionId: groupId, ...form })

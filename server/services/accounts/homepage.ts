@@ -16,7 +16,8 @@ export function publicRecord(context: Context, me: number, userId: number) {
   const verified = verification(db, userId)
   const exchanged = me > 0 && haveExchangedCards(context, me, userId)
   const matched = me > 0 && db.value(`SELECT ${hasMatched(':other')}`, { me, other: userId }) === 1
-  const acquaintance = { matched, exchanged }
+  const isBlocked = hasMark(context, userId, 'block', me)
+  const acquaintance = { matched: matched && !isBlocked, exchanged: exchanged && !isBlocked }
   const viewer = me === userId ? undefined : findUser(db, me)
   return {
     userId,

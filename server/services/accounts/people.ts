@@ -10,13 +10,15 @@ import { type ListedUser, listedUser, type UserItem, userItem } from './users'
 const CIRCLES = {
   fans: `SELECT user_id AS id, at FROM marks WHERE kind = 'follow' AND target_id = :user`,
   following: `SELECT target_id AS id, at FROM marks WHERE kind = 'follow' AND user_id = :user`,
-  /** They follow each other or have exchanged cards. */
+  /** They follow each other or have exchanged cards, and neither has blocked the other since. */
   friends: `SELECT id, max(at) AS at FROM (
       SELECT there.target_id AS id, there.at FROM marks there
         JOIN marks back ON back.user_id = there.target_id AND back.kind = 'follow' AND back.target_id = :user
         WHERE there.user_id = :user AND there.kind = 'follow'
       UNION ALL SELECT to_id, handled_at FROM cards WHERE from_id = :user AND status = 1
-      UNION ALL SELECT from_id, handled_at FROM cards WHERE to_id = :user AND status = 1)
+      UNION ALL SELECT from_id, handled_at FROM cards WHERE to_id = :user AND status = 1) f
+    WHERE NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
+      AND (user_id, target_id) IN (VALUES(f.id, :user), (:user, f.id)))
     GROUP BY id`,
   /** They wait for the user's answer to their business card. */
   pending: `SELECT from_id AS id, created_at AS at FROM cards

@@ -5,6 +5,7 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { findUser, knownUser, type UserRow } from '../accounts/users'
 import { findPrivateChat, refuseWhenUnwanted } from '../chats/chats'
+import { hasMark } from '../content/marks'
 import { addNotice, NOTICE } from '../notices'
 import { cardFields, ownMatchProfile } from './cardFields'
 import { hasMatched } from './quota'
@@ -81,9 +82,10 @@ function cardItems(context: Context, me: number, cards: ListedCard[]) {
   return cards.map((user) => {
     const { card_id, card_status, sent_at } = user
     const status = statusOf(context, { status: card_status, created_at: sent_at })
+    const isBlocked = hasMark(context, user.id, 'block', me)
     const fields = cardFields(user, {
-      exchanged: status === CARD.exchanged,
-      matched: Boolean(user.matched),
+      exchanged: status === CARD.exchanged && !isBlocked,
+      matched: Boolean(user.matched) && !isBlocked,
     })
     const { city, title, business1, company, email } = fields
     return {
@@ -165,6 +167,7 @@ export function answerCard(context: Context, me: number, cardId: number, accepts
   const status = statusOf(context, card)
   if (status === CARD.expired) fail(460, '名片请求已过期')
   if (status !== CARD.open) fail(460, '该名片请求已处理')
+  if (accepts) refuseWhenUnwanted(context, me, card.from_id)
   db.transaction(() => {
     db.run('UPDATE cards SET status = ?, handled_at = ? WHERE id = ?', answer, now(), cardId)
     if (accepts) tell(context, me, card.from_id, '已同意与您交换名片', `/pages/messages/info?userId=${me}`)
