@@ -123,6 +123,7 @@ export const conversationMixin = defineComponent({
      */
     lookForNews(sessionId?: number): void {
       if (this.refusal) return
+      this._looksBack ||= !sessionId
       if (this._opening) this._rtPending = true
       else if (!this.opened || !this.sessionId) void this.initData({ silent: true })
       else if (!sessionId || sessionId === this.sessionId) void this.checkNewMessages()

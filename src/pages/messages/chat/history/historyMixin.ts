@@ -4,13 +4,16 @@ import { currentUserId } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import type { RequestOptions } from '@/utils/request'
+import { serverNow } from '@/utils/serverTime'
 import { isOnServer, type ListedMessage } from '../listedMessage'
-import { meetsList, oldestId, withNewest, withOlder } from './messageList'
+import { meetsList, oldestId, reachesBackTo, withNewest, withOlder, withoutOlder } from './messageList'
 import { forgetUnsent, unsentOf } from '../sending/unsentMessages'
 
 const PAGE_SIZE = 20
 /** Whoever has missed more than so many pages begins anew at the end. */
 const MAX_MISSED_PAGES = 10
+/** So long after it was sent a message may be taken back, and some seconds more: clocks differ. */
+const RECALL_MS = 100_000
 
 /** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
 export interface ScrollWish {
@@ -35,6 +38,10 @@ export const historyMixin = defineComponent({
       _check: null as Promise<void> | null,
       /** Something has asked for news while the list was busy. */
       _rtPending: false,
+      /** Older messages may have been taken back while nobody told this page. */
+      _looksBack: false,
+      /** When it last knew of all that were, in ms of the server. */
+      _lookedBackAt: serverNow(),
       /** The page is on the screen. */
       _isSeen: false,
       /** The last message of others that has come, and the last one that the server knows to be seen. */
@@ -122,27 +129,38 @@ export const historyMixin = defineComponent({
     },
 
     async _showNews(): Promise<void> {
+      const [now, looksBack] = [serverNow(), this._looksBack]
+      this._looksBack = false
       try {
-        const newest = await this._fetchMissed()
+        const newest = await this._fetchMissed(looksBack ? this._lookedBackAt - RECALL_MS : Infinity)
         const list = this._list()
         this._show(oldestId(list) === null ? withOlder(list, newest) : withNewest(list, newest), newest)
+        if (looksBack) this._lookedBackAt = now
       } catch (error) {
+        this._looksBack ||= looksBack
         logger.warn('[poll] 检查新消息失败:', error)
       }
     },
 
-    /** The newest messages, as far back as it takes to leave no gap behind the listed ones. */
-    async _fetchMissed(): Promise<ListedMessage[]> {
+    /**
+     * The newest messages, as far back as it takes to leave no gap behind the listed ones, and to have those again that
+     * were sent after `since`.
+     */
+    async _fetchMissed(since: number): Promise<ListedMessage[]> {
       let missed: ListedMessage[] = []
       for (let pages = 1; pages <= MAX_MISSED_PAGES; pages++) {
         const page = await this._fetch(oldestId(missed), { silent: true })
-        missed = [...page, ...missed]
-        if (oldestId(this._list()) === null) {
+        const list = this._list()
+        // Behind the news only listed messages matter. Others come when the reader gets there, and move nothing now.
+        missed = [...(meetsList(list, missed) ? withoutOlder(list, page) : page), ...missed]
+        if (oldestId(list) === null) {
           this.hasMore = page.length >= PAGE_SIZE // until now there was nothing
           return missed
         }
-        if (page.length < PAGE_SIZE || meetsList(this._list(), page)) return missed
+        if (page.length < PAGE_SIZE || reachesBackTo(since, list, page)) return missed
       }
+      if (meetsList(this._list(), missed)) return missed
+
       this.messageList = this._list().filter((message) => !isOnServer(message))
       this.hasMore = true
       return missed

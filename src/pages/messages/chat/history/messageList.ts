@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { parseMoment } from '#rules/date'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 
 /** The smallest id in the list: older messages stand before it. Null when none has come from the server. */
@@ -22,6 +23,16 @@ export function withOlder(list: ListedMessage[], older: ListedMessage[]): Listed
 export function meetsList(list: ListedMessage[], newest: ListedMessage[]): boolean {
   const last = list.findLast(isOnServer)
   return last !== undefined && newest.some(({ messageId }) => Number(messageId) <= Number(last.messageId))
+}
+
+/** Those of a page that don't stand before the list. */
+export const withoutOlder = (list: ListedMessage[], page: ListedMessage[]): ListedMessage[] =>
+  page.filter(({ messageId }) => Number(messageId) >= (oldestId(list) ?? 0))
+
+/** Whether a page meets the list and goes back to `since`, in ms, or to where the list begins. */
+export function reachesBackTo(since: number, list: ListedMessage[], page: ListedMessage[]): boolean {
+  const isAtStart = Number(page[0].messageId) <= (oldestId(list) ?? 0)
+  return meetsList(list, page) && (isAtStart || parseMoment(page[0].addtime).getTime() < since)
 }
 
 /**

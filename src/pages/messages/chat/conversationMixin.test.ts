@@ -1,0 +1,64 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { chatApi, type ChatMessage } from '@/api/chat'
+import { conversationMixin } from './conversationMixin'
+
+const Chat = defineComponent({
+  mixins: [conversationMixin],
+  methods: {
+    async findConversation(): Promise<boolean> {
+      this.sessionId = 1
+      return true
+    },
+  },
+  template: '<div />',
+})
+
+/** An open conversation, in front of a server that has these messages, one a second. */
+async function open(count: number) {
+  const start = Date.now() - count * 1000
+  const stored: ChatMessage[] = []
+  const say = (more: number): void => {
+    for (let i = 0; i < more; i++) {
+      const [messageId, addtime] = [stored.length + 1, start + stored.length * 1000]
+      stored.push({ messageId, addtime, content: `${messageId}`, isRecall: false } as ChatMessage)
+    }
+  }
+  say(count)
+  const asked = vi.spyOn(chatApi, 'getMessages').mockImplementation(async (_chat, before, size) => {
+    const older = stored.filter(({ messageId }) => !before || Number(messageId) < Number(before))
+    return { code: 0, msg: '', data: structuredClone(older.toReversed().slice(0, size)) }
+  })
+  const { vm } = mount(Chat, { global: { mocks: { $page: { el: document.body } } } })
+  await vm.initData()
+  await flushPromises()
+  const texts = (): string[] => vm.messageList.map(({ content }) => content)
+  return { vm, stored, say, asked, texts }
+}
+
+test('what was taken back while nobody told the page is gone when it looks again', async () => {
+  const { vm, stored, say, texts } = await open(50)
+  await vm.loadMessages()
+  expect(texts()).toHaveLength(40)
+
+  Object.assign(stored[14], { isRecall: true, content: '' })
+  say(12)
+  vm.lookForNews()
+  await flushPromises()
+  expect(texts()).toEqual(stored.slice(10).map(({ content }) => content))
+})
+
+test('news in a busy conversation ask for one page, and old messages are not asked for again', async () => {
+  const { vm, say, asked } = await open(400)
+  for (let page = 1; page < 12; page++) await vm.loadMessages()
+  asked.mockClear()
+  say(1)
+  vm.lookForNews(1)
+  await flushPromises()
+  expect(asked).toHaveBeenCalledTimes(1)
+
+  vm.lookForNews()
+  await flushPromises()
+  expect(asked.mock.calls.length).toBeLessThan(9)
+})
