@@ -3,7 +3,7 @@ import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword, sha256 } from '../server/services/secrets'
 import { enter, logIn, slide } from './support/login'
-import { cutNetwork } from './support/network'
+import { cutNetwork, loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
 
@@ -154,7 +154,10 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
   await askForCode.tap()
   await slide(page)
   await told(page, '验证码已发送')
+  await loseReply(page, '**/loginByCode')
   await logInBy(server.codes[1])
+  await told(page, '登录失败，请稍后重试')
+  await submit(page)
   await told(page, '登录成功')
   expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: PHONE }])
 })

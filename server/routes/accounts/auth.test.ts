@@ -49,6 +49,21 @@ test('a code works once, for five minutes and five tries', async () => {
   expect(await enter(codes[2].code)).toMatchObject({ code: 400 })
 })
 
+test('a code counts again for the phone that has heard no reply, as long as it is fresh, and for no other', async () => {
+  const { guest, codes, clock, context } = await startServer()
+  await guest.post('/open/auth/sendCode', { phone: PHONE })
+  const [{ code }] = codes
+  const wrong = code === '000000' ? '111111' : '000000'
+  const enter = async (clientId: string, typed = code) =>
+    (await guest.post('/open/auth/loginByCode', { phone: PHONE, code: typed, clientId })).code
+
+  expect([await enter('a'), await enter('a'), await enter('b'), await enter('')]).toEqual([0, 0, 400, 400])
+  expect(await enter('a', wrong)).toBe(400)
+  expect(context.db.value('SELECT count(*) FROM users')).toBe(1)
+  clock.now += 5 * MINUTE
+  expect(await enter('a')).toBe(400)
+})
+
 test('a scanned code lets a computer in for one user, who may confirm again when no reply has come', async () => {
   const { context, user, clock } = await startServer()
   const [me, other] = [user(), user()]

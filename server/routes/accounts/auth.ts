@@ -3,8 +3,8 @@ import type { Routes } from '../../context'
 import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { accountOfPhone, checkPassword, signIn } from '../../services/accounts/accounts'
-import { confirmQrLogin, sendNewCode, takeCode } from '../../services/accounts/codes'
+import { checkCode, checkPassword, signIn } from '../../services/accounts/accounts'
+import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
 import { accountEndedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
 import { isUsernameTaken, markSeen } from '../../services/accounts/users'
@@ -28,9 +28,8 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.post('/open/auth/loginByCode', (request) => {
-    const phone = text(request, 'phone')
-    takeCode(context, 'login', phone, text(request, 'code'), request.ip)
-    return signIn(context, accountOfPhone(context, phone), request.ip)
+    const [phone, code, name] = [text(request, 'phone'), text(request, 'code'), text(request, 'clientId', 64)]
+    return signIn(context, checkCode(context, phone, code, name, request.ip), request.ip)
   })
 
   app.post('/open/auth/logout', (request) => {

@@ -2,7 +2,8 @@ import { randomInt } from 'node:crypto'
 import { isPhone } from '#rules/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { passwordMatches } from '../secrets'
+import { passwordMatches, sha256 } from '../secrets'
+import { takeCode } from './codes'
 import { isOwnAddress, rememberAddress, startSession } from './sessions'
 import { findUser, markSeen, ownRecord } from './users'
 
@@ -50,8 +51,22 @@ export async function checkPassword(
   return user.id
 }
 
+/**
+ * Checks a login by code and gives the user's id. The phone gives each login a name that nobody else knows: who has
+ * heard no reply sends it again, and the code still counts.
+ */
+export function checkCode(context: Context, phone: string, code: string, name: string, ip: string): number {
+  const { db, now } = context
+  const request = `login ${sha256(`${phone} ${name}`)}`
+  const isDone =
+    name !== '' && db.value('SELECT 1 FROM answered WHERE user_id = 0 AND request = ?', request) === 1
+  takeCode(context, 'login', phone, code, ip, isDone)
+  if (name && !isDone) db.insert('answered', { user_id: 0, request, at: now() })
+  return accountOfPhone(context, phone)
+}
+
 /** The account of a confirmed phone number; a new number gets a new account. */
-export function accountOfPhone({ db, now }: Context, phone: string): number {
+function accountOfPhone({ db, now }: Context, phone: string): number {
   return (
     db.value('SELECT id FROM users WHERE phone = ?', phone) ??
     db.insert('users', { phone, nickname: `柏舟用户${randomInt(100_000, 1_000_000)}`, created_at: now() })
