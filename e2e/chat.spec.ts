@@ -170,6 +170,31 @@ test('a message of long ago is found, and older ones that come leave the reader 
   await expect.poll(async () => Math.abs((await read.boundingBox())!.y - place!.y)).toBeLessThan(2)
 })
 
+test('who leaves a conversation in the middle of a sentence goes on with it later', async ({
+  browser,
+  server,
+}) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  talk(server, ben, anna, 1)
+  const { page } = anna
+  const field = page.getByPlaceholder('发送消息')
+  await page.goto('/#/pages/messages/messages')
+  await page.getByText('第1条').tap()
+  await page.getByRole('button', { name: '键盘' }).tap()
+  await field.fill('我们的展位在')
+  await page.getByRole('button', { name: '返回' }).tap()
+  await page.getByText('第1条').tap()
+  await expect(field).toHaveValue('我们的展位在')
+
+  await page.reload()
+  await expect(field).toHaveValue('我们的展位在')
+  await write(anna, '我们的展位在 B12')
+  await expect(texts(anna)).toHaveCount(2)
+  await page.reload()
+  await expect(texts(anna)).toHaveCount(2)
+  await expect(field).toBeHidden()
+})
+
 test('keyboard and emoji change places without a move', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   talk(server, ben, anna, 30)

@@ -18,10 +18,12 @@ const KEYS = [
 
 /** Before the user's id: chat messages that have not been sent. */
 export const UNSENT_PREFIX = 'chat_unsent_'
+/** Before the user's id: what is typed in a chat and not sent yet. */
+export const TYPED_PREFIX = 'chat_typed_'
 /** Before the user's id: the names of writes that have got no reply. */
 export const UNSETTLED_PREFIX = 'unsettled_writes_'
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
-const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX, UNSETTLED_PREFIX]
+const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX, TYPED_PREFIX, UNSETTLED_PREFIX]
 /** Tickets for an entrance, where a login that has ended can't always be renewed. */
 export const TICKETS_PREFIX = 'kept_tickets_'
 

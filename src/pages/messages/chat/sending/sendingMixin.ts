@@ -14,6 +14,7 @@ import {
   newMessage,
 } from '../listedMessage'
 import { UploadError, uploadAttachment } from './attachments'
+import { keepTypedText, typedText } from './typedTexts'
 import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessages'
 
 const SEND_TIMEOUT_MS = 15_000
@@ -36,12 +37,30 @@ export const sendingMixin = defineComponent({
     }
   },
 
+  onHide() {
+    this.keepText()
+  },
+
+  onUnload() {
+    this.keepText()
+  },
+
   methods: {
+    /** Goes on with what was being written when the conversation was left. */
+    takeUpText(): void {
+      this.inputText = typedText(this.conversationKey)
+    },
+
+    keepText(): void {
+      keepTypedText(this.conversationKey, this.inputText)
+    },
+
     async sendTextMessage(): Promise<void> {
       const content = this.inputText.trim()
       if (!content) return
 
       this.inputText = ''
+      this.keepText()
       await this.send({ messageType: 0, content })
     },
 
