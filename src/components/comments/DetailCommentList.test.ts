@@ -100,6 +100,55 @@ test('who has read on keeps all pages while they load again; if that fails, the 
   expect([texts()[0], texts().length]).toEqual(['第14条', 10])
 })
 
+/** Answers with pages of `written` comments, the newest first, as it finds them when it is asked. */
+const newestFirst = (written: number[], { query }: SeenRequest): FakeReply =>
+  page(
+    written
+      .toReversed()
+      .slice(10 * (Number(query.p) - 1), 10 * Number(query.p))
+      .flatMap((id) => comments(id, 1)),
+    written.length,
+    0,
+  )
+
+const numbers = (count: number): number[] => Array.from({ length: count }, (_, index) => index + 1)
+const textOf = (id: number): string => `第${id}条`
+
+test.each(['next page', 'new comment'])(
+  'who writes while he reads on keeps his place and finds both, the %s asked for first',
+  async (first) => {
+    let written = numbers(24)
+    let network = Promise.resolve()
+    const { list, texts, settled } = mountList(async (request) => {
+      const reply = newestFirst(written, request)
+      await network
+      return reply
+    })
+    await settled()
+    await list.vm.loadMore()
+    const gap = held<void>()
+    network = gap.reply
+
+    if (first === 'next page') void list.vm.loadMore()
+    written = numbers(25)
+    void list.vm.load()
+    if (first === 'new comment') void list.vm.loadMore()
+    gap.give()
+    await vi.waitFor(() => expect(texts()).toEqual(numbers(25).toReversed().map(textOf)))
+  },
+)
+
+test('a deleted comment takes none of the others along', async () => {
+  let written = numbers(12)
+  const { list, texts, settled } = mountList((request) => newestFirst(written, request))
+  await settled()
+  written = written.filter((id) => id !== 12)
+  events.emit(COMMENT_DELETED, { lordId: 5, reviewId: 12, parentId: 0 })
+  await settled()
+  await list.vm.loadMore()
+  expect(texts()).toEqual(numbers(11).toReversed().map(textOf))
+})
+
 test('another post begins at once, and late comments of the last one are dropped', async () => {
   const late = held<FakeReply>()
   const { list, texts, settled } = mountList(({ query }) =>

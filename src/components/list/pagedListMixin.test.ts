@@ -133,6 +133,17 @@ test('behind a removed row the last page is asked for again, and an answer from 
   expect(asked).toEqual([0, 1, 0])
 })
 
+test('a refresh that was under way when a row was removed begins again', async () => {
+  const before = held<Reply>()
+  const { list, ids } = open({ ...rows(1, 2), hasMore: false }, before.reply, rows(3, 2))
+  await list.loadData()
+  const late = list.loadData(true)
+  list.removeListRows('1')
+  before.give(rows(3, 1))
+  await late
+  await vi.waitFor(() => expect(ids()).toEqual([3, 2]))
+})
+
 test("what the phone knew shows until the server's answer takes its place, and has no end meanwhile", async () => {
   const answer = held<Reply>()
   const { list, ids } = open({ ...rows(1, 2), later: answer.reply as Promise<ListPage> })

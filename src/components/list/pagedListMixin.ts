@@ -60,6 +60,8 @@ export const pagedListMixin = defineComponent({
       _listRequest: 0,
       /** What another try repeats. */
       _wasRefresh: false,
+      /** Rows on show may be old: a load that came between them and their renewal is followed by it. */
+      _isRenewalDue: false,
     }
   },
 
@@ -105,6 +107,7 @@ export const pagedListMixin = defineComponent({
       const firstPage = (this._firstListPage ??= this.page)
       const page = isRefresh ? firstPage : this.page
       this._wasRefresh = isRefresh
+      if (isRefresh) this._isRenewalDue = false
       this.loading = true
       this.listFailed = false
       try {
@@ -122,7 +125,10 @@ export const pagedListMixin = defineComponent({
       } catch (error) {
         if (isCurrent()) await this._onListFailed(error, isRefresh)
       } finally {
-        if (isCurrent()) this.loading = false
+        if (isCurrent()) {
+          this.loading = false
+          if (this._isRenewalDue) void this.renewList()
+        }
       }
     },
 
@@ -137,9 +143,11 @@ export const pagedListMixin = defineComponent({
 
     /** Takes off rows that are gone from the server. Those behind them have moved up there, so the page where that begins is asked for again. */
     removeListRows(...ids: string[]): void {
+      const isRefreshing = this.loading && this._wasRefresh
       this._dropListRequest()
       this._leaveListRows(this._listRows().filter((row) => !ids.includes(this.listRowId(row))))
-      void this.loadData()
+      if (isRefreshing || this.hasMore) void this.loadData(isRefreshing)
+      else if (this._isRenewalDue) void this.renewList()
     },
 
     _leaveListRows(left: unknown[]): void {
@@ -151,18 +159,22 @@ export const pagedListMixin = defineComponent({
 
     /**
      * Loads once more what is shown, for a page to which its reader comes back: he keeps his place, and what he has
-     * changed meanwhile shows. A failure leaves all as it is.
+     * changed meanwhile shows. A load goes first. A failure leaves all as it is.
      */
     async renewList(): Promise<void> {
-      if (this.loading) return
-      if (!this._listRows().length) return this.loadData(true)
+      if (!this._listRows().length) return this.loading ? undefined : this.loadData(true)
 
+      this._isRenewalDue = true
+      if (this.loading) return
+
+      const request = ++this._listRequest
       const inSight = this.placesInSight()
       try {
-        await (inSight ? this._renewInSight(...inSight) : this._renewAll())
+        await (inSight ? this._renewInSight(request, ...inSight) : this._renewAll(request))
       } catch (error) {
         logger.warn('[list] 刷新列表失败', error)
       }
+      if (request === this._listRequest) this._isRenewalDue = false
     },
 
     /** The places of the first and the last row that the reader sees, where the list knows them. */
@@ -171,8 +183,7 @@ export const pagedListMixin = defineComponent({
     },
 
     /** The pages that the reader sees, and the first one: that is where something moves that has just been used. */
-    async _renewInSight(top: number, end: number): Promise<void> {
-      const request = ++this._listRequest
+    async _renewInSight(request: number, top: number, end: number): Promise<void> {
       const size = this._listPageSize
       const first = this._firstListPage ?? this.page
       const wanted = [0]
@@ -190,8 +201,7 @@ export const pagedListMixin = defineComponent({
       else this._setListRows(rows)
     },
 
-    async _renewAll(): Promise<void> {
-      const request = ++this._listRequest
+    async _renewAll(request: number): Promise<void> {
       const rows: unknown[] = []
       let reply: ListPage | null
       let page = this._firstListPage ?? this.page
