@@ -20,7 +20,10 @@ export const nolikeListMixin = defineComponent({
     },
 
     removeNolikeFromLists(lordId: string | number): void {
-      for (const field of this._nolikeFields()) this._removeFromList(field, new Set([String(lordId)]))
+      const id = String(lordId)
+      const removed = this._nolikeFields().filter((field) => this._removeFromList(field, new Set([id])))
+      // What a list would load next has moved up on the server.
+      if (removed.length) (this as { removeListRows?(id: string): void }).removeListRows?.(id)
     },
 
     applyNolikeFilter(field: string): void {
@@ -31,12 +34,14 @@ export const nolikeListMixin = defineComponent({
       return this.getNolikeListKeys().filter((field) => field in this.$data)
     },
 
-    _removeFromList(field: string, ids: Set<string>): void {
+    /** Whether the list had any of them. */
+    _removeFromList(field: string, ids: Set<string>): boolean {
       const page = this as unknown as Record<string, unknown>
       const list = page[field]
-      if (!Array.isArray(list) || !list.some((item) => ids.has(lordIdOf(item)))) return
+      if (!Array.isArray(list) || !list.some((item) => ids.has(lordIdOf(item)))) return false
 
       page[field] = list.filter((item) => !ids.has(lordIdOf(item)))
+      return true
     },
   },
 })

@@ -3,13 +3,30 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import * as events from '@/platform/events'
+import { markNolike } from '@/utils/marks/nolike'
 import { blockedAuthorMixin } from './blockedAuthorMixin'
+import { nolikeListMixin } from './nolikeListMixin'
 
-test('the posts of somebody who is blocked leave a loaded list, and none behind them is missed', async () => {
+test.each([
+  {
+    gone: 'the posts of somebody who is blocked',
+    isGone: ({ addcode }: { addcode: number }) => addcode === 7,
+    tell: () => events.emit('bz:user-blocked', { userId: '7' }),
+    left: [2, 4],
+    next: 6,
+  },
+  {
+    gone: 'a post that is disliked',
+    isGone: ({ id }: { id: number }) => id === 1,
+    tell: () => markNolike(1),
+    left: [2, 3, 4],
+    next: 5,
+  },
+])('$gone: out of a loaded list, and none behind is missed', async ({ isGone, tell, left, next }) => {
   const posts = [1, 2, 3, 4, 5, 6].map((id) => ({ id, addcode: id % 2 ? 7 : 8 }))
   const server = { posts }
   const List = defineComponent({
-    mixins: [pagedListMixin, blockedAuthorMixin],
+    mixins: [pagedListMixin, blockedAuthorMixin, nolikeListMixin],
     data: () => ({ postList: [] as typeof posts }),
     methods: {
       loadListPage: async (page: number): Promise<ListPage> => ({
@@ -24,8 +41,8 @@ test('the posts of somebody who is blocked leave a loaded list, and none behind 
   await vm.loadData()
   await vm.loadData()
 
-  server.posts = posts.filter(({ addcode }) => addcode !== 7)
-  events.emit('bz:user-blocked', { userId: '7' })
-  expect(ids()).toEqual([2, 4])
-  await vi.waitFor(() => expect(ids()).toEqual([2, 4, 6]))
+  server.posts = posts.filter((post) => !isGone(post))
+  tell()
+  expect(ids()).toEqual(left)
+  await vi.waitFor(() => expect(ids()).toEqual([...left, next]))
 })
