@@ -1,5 +1,6 @@
 import { defineConfig, devices } from '@playwright/test'
 import { fixtureURL } from './e2e/fixtureUrl.ts'
+import { findBrowser } from './scripts/setup.mjs'
 
 const port = Number(process.env.E2E_PORT ?? 4180)
 const baseURL = `http://localhost:${port}`
@@ -29,7 +30,7 @@ export default defineConfig({
     serviceWorkers: 'block',
     trace: 'on-first-retry', // recording costs two fifths more processor time
     launchOptions: {
-      executablePath: process.env.CHROMIUM || '/usr/bin/chromium',
+      executablePath: await findBrowser(),
       // A microphone that beeps, and may be used without a question.
       args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
     },

@@ -135,7 +135,8 @@ const BROWSERS = [
   'google-chrome-stable',
 ]
 
-async function findBrowser() {
+/** Undefined when the machine has none. */
+export async function findBrowser() {
   const { chromium } = await import('@playwright/test')
   const own = chromium.executablePath()
   return process.env.CHROMIUM || onPath(BROWSERS) || (existsSync(own) ? own : undefined)
