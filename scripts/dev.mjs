@@ -3,7 +3,7 @@ import { installPackages, run, tool } from './setup.mjs'
 
 await installPackages()
 const programs = [
-  run(process.execPath, ['--watch', '--import', 'tsx', 'server/main.ts']),
+  run(process.execPath, ['--watch', '--import', 'tsx', 'server/main.ts'], { WITH_VITE: '1' }),
   tool('vite', ['--host']),
 ]
 await Promise.race(programs)

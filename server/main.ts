@@ -24,7 +24,9 @@ try {
 }
 
 const lines = [
-  `柏舟集 is ready:  ${settings.publicUrl || `http://localhost:${port}`}`,
+  settings.withVite
+    ? 'The server is ready: open the app at the address that Vite prints.'
+    : `柏舟集 is ready:  ${settings.publicUrl || `http://localhost:${port}`}`,
   isNew &&
     (hasDemo
       ? `A new database was made in "${dataDir}" and filled with demo data (DEMO_DATA=0 makes an empty one).`

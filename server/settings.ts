@@ -11,6 +11,8 @@ export const settings = {
   appOrigin: env.APP_ORIGIN || '',
   /** The built app. */
   appDir: env.APP_DIR || 'dist',
+  /** Set by `npm run dev`, where Vite serves the app in place of this server. */
+  withVite: env.WITH_VITE === '1',
   /** Database, uploads and the demo password. */
   dataDir: env.DATA_DIR || 'data',
   /** What one user may upload, in MB. */
