@@ -10,8 +10,8 @@ import { choiceRoutes } from './app/choices'
 import { commentRoutes } from './content/comments'
 import { creatorRoutes } from './creator/creator'
 import { danmakuRoutes } from './content/danmaku'
-import { exhibitionPageRoutes } from './exhibitions/exhibition'
-import { exhibitionRoutes } from './exhibitions/exhibitionLists'
+import { exhibitionRoutes } from './exhibitions/exhibition'
+import { exhibitionListRoutes } from './exhibitions/exhibitionLists'
 import { fileRoutes } from './files/file'
 import { followRoutes } from './content/follow'
 import { groupRoutes } from './chats/groups'
@@ -22,7 +22,7 @@ import { listingRoutes } from './enterprise/listings'
 import { locationRoutes } from './maps/location'
 import { mapRoutes } from './maps/map'
 import { messageRoutes } from './chats/message'
-import { boughtRoutes } from './orders/orders'
+import { orderRoutes } from './orders/orders'
 import { ownListRoutes } from './content/ownLists'
 import { planRoutes } from './exhibitions/plans'
 import { profileRoutes } from './accounts/profile'
@@ -44,15 +44,14 @@ export const routes: Routes[] = [
   appRoutes,
   authRoutes,
   blacklistRoutes,
-  boughtRoutes,
-  credentialRoutes,
   cardRoutes,
   chatRoutes,
   choiceRoutes,
   commentRoutes,
   creatorRoutes,
+  credentialRoutes,
   danmakuRoutes,
-  exhibitionPageRoutes,
+  exhibitionListRoutes,
   exhibitionRoutes,
   fileRoutes,
   followRoutes,
@@ -64,6 +63,7 @@ export const routes: Routes[] = [
   locationRoutes,
   mapRoutes,
   messageRoutes,
+  orderRoutes,
   ownListRoutes,
   planRoutes,
   productFormRoutes,

@@ -8,7 +8,7 @@ import { exhibitionDetail } from '../../services/exhibitions/detail'
 import { similarExhibitions } from '../../services/exhibitions/lists'
 
 /** "/open/exhibition": what the page of an exhibition shows, and what one books there. */
-export const exhibitionPageRoutes: Routes = (app, context) => {
+export const exhibitionRoutes: Routes = (app, context) => {
   // Whether it is a preview does not matter: only its author sees what is not public.
   app.get('/open/exhibition/detail', (request) =>
     exhibitionDetail(context, viewer(request), id(request, 'id')),

@@ -16,7 +16,7 @@ import {
 import { cityInAddress, citiesWithExhibitions, findOrAddCity } from '../../services/exhibitions/cities'
 
 /** "/open/durad/zhan": the ways to an exhibition, and the trees from which one filters them. */
-export const exhibitionRoutes: Routes = (app, context) => {
+export const exhibitionListRoutes: Routes = (app, context) => {
   // The strip of the week and the whole ranking have one order: who opens the ranking finds the same first ten.
   app.get('/open/durad/zhan/rank', (request) => {
     const size = whole(request, 'limit', 10, 1, 50)

@@ -24,7 +24,7 @@ import { LIMITS } from '#rules/limits'
 const { text: MOST_CHARS, pictures: MOST_PICTURES, stars: MOST_STARS } = LIMITS.review
 
 /** "/open/mine/order" and "/open/mine/book": what the user has ordered and booked. */
-export const boughtRoutes: Routes = (app, context) => {
+export const orderRoutes: Routes = (app, context) => {
   app.get('/open/mine/order', (request) =>
     boughtOrders(
       context,
