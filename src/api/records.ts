@@ -12,15 +12,7 @@ export interface Page<T> {
 }
 
 /** What a kind of content is, in the field `typeid`. */
-export const ContentType = {
-  question: 1,
-  exhibition: 2,
-  groupTour: 11,
-  visa: 12,
-  picturePost: 31,
-  video: 35,
-  activity: 50,
-} as const
+export { KIND as ContentType } from '#rules/kinds'
 
 export interface User {
   userId: number

@@ -1,15 +1,6 @@
-/** The kinds of what is published, as the column `kind` and the app know them. */
-export const KIND = {
-  question: 1,
-  exhibition: 2,
-  groupTour: 11,
-  visa: 12,
-  picturePost: 31,
-  video: 35,
-  activity: 50,
-} as const
+import { KIND, type Kind } from '#rules/kinds'
 
-export type Kind = (typeof KIND)[keyof typeof KIND]
+export { KIND, type Kind }
 
 /** What the feeds mix. In SQL: `kind IN(${POSTS})`. */
 export const POSTS: readonly Kind[] = [KIND.question, KIND.exhibition, KIND.picturePost, KIND.video]
