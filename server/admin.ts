@@ -3,8 +3,8 @@ import { Database } from './db/database'
 import { Refusal } from './http/reply'
 import { reviewApplication, waitingApplications } from './services/accounts/applications'
 import { leaveFrame } from './services/frames'
-import { takeStep, type StepContext } from './services/orders/steps'
-import { reviewProduct } from './services/products/publishing'
+import { openOrders, takeStep, type StepContext } from './services/orders/steps'
+import { reviewProduct, waitingProducts } from './services/products/publishing'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
@@ -35,23 +35,29 @@ const actions: Record<string, (id: number) => void> = {
   refund: (id) => takeStep(context, id, 'grantRefund'),
 }
 
-/** Their documents open by these addresses for ten minutes. */
-function showWaiting(): void {
-  const home = settings.publicUrl || `http://localhost:${settings.port}`
-  const waiting = waitingApplications({ ...context, secret: ownSecret(db) }, home)
-  console.log(waiting.length ? waiting : 'Nobody waits to be verified.')
+/** What waits for them, with its numbers. */
+const lists: Record<string, () => object[]> = {
+  products: () => waitingProducts(context),
+  orders: () => openOrders(context),
+  /** Their documents open by these addresses for ten minutes. */
+  verification: () => {
+    const home = settings.publicUrl || `http://localhost:${settings.port}`
+    return waitingApplications({ ...context, secret: ownSecret(db) }, home)
+  },
 }
 
 const act = actions[action]
+const list = lists[action]
 try {
   if (act && id !== undefined) {
     act(id)
     console.log(`${action} ${id}: done`)
-  } else if (action === 'verification') {
-    showWaiting()
+  } else if (list) {
+    const waiting = list()
+    console.log(waiting.length ? waiting : 'Nothing waits.')
   } else {
     const names = Object.keys(actions).map((name) => `${name} 12${name.startsWith('reject') ? ' "why"' : ''}`)
-    console.error(['verification', ...names].map((name) => `npm run admin -- ${name}`).join('\n'))
+    console.error([...Object.keys(lists), ...names].map((name) => `npm run admin -- ${name}`).join('\n'))
     process.exitCode = 2
   }
 } catch (error) {

@@ -3,7 +3,7 @@ import { addContent, addFile } from '../../db/seed/insert'
 import { leaveFrame } from '../../services/frames'
 import { KIND } from '../../services/content/kinds'
 import { settleOrders } from '../../services/orders/settle'
-import { takeStep } from '../../services/orders/steps'
+import { openOrders, takeStep } from '../../services/orders/steps'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
@@ -254,6 +254,23 @@ test('a buyer reviews each paid order once, and each exhibition that is not his 
   )
   expect(await offered(buyer)).toEqual([false, false])
   expect((await buyer.post('/open/mine/order/cancel', { orderId: booking.id })).code).toBe(404)
+})
+
+test('a command finds the orders that still have a step ahead of them', async () => {
+  const server = await startServer()
+  const { context } = server
+  const { order } = await openShop(server)
+  const buyer = server.user({ nickname: '安娜' })
+  const [unpaid, paid, done] = [await order(buyer, 2), await order(buyer), await order(buyer)].map(
+    ({ data }) => data.orderId,
+  )
+  for (const id of [paid, done]) takeStep(context, id, 'pay')
+  takeStep(context, done, 'finish')
+
+  expect(openOrders(context)).toMatchObject([
+    { id: paid, status: 'open' },
+    { id: unpaid, status: 'unpaid', buyer: '安娜', title: '柏林七日', yuan: 2 * 99.9 },
+  ])
 })
 
 test('what a command tells reaches the open apps once', async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addFile } from '../../db/seed/insert'
-import { reviewProduct } from '../../services/products/publishing'
+import { reviewProduct, waitingProducts } from '../../services/products/publishing'
 import { startServer } from '../../testing'
 
 const tour = {
@@ -41,7 +41,9 @@ test('a tour goes from its draft through a review to its buyers, and off again',
 
   await save({ id, statusid: 1 })
   expect(await listed()).toEqual([])
+  expect(waitingProducts(context)).toMatchObject([{ id, title: '柏林七日', text: '七天' }])
   reviewProduct(context, id)
+  expect(waitingProducts(context)).toEqual([])
   expect(await listed()).toMatchObject([{ id, fee: 9990 }])
   expect((await save({ id })).msg).toBe('商品已上架，请先下架后再修改')
 

@@ -1,3 +1,4 @@
+import { htmlToText } from '#rules/htmlText'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -18,6 +19,8 @@ const [DRAFT, IN_REVIEW, ON_SALE, REJECTED, OFFLINE, OFFLINE_IN_REVIEW] = [0, 1,
 const OPEN = [DRAFT, REJECTED, OFFLINE]
 
 const FEN = 100
+
+const MOST_LISTED = 50
 
 const INCOMPLETE = '请填写标题和至少一个完整规格'
 
@@ -210,6 +213,16 @@ export const takeProductOffline = (context: Context, me: number, id: number): Mo
 
 export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
   removeContent(context, me, [ownProduct(context, me, id).id])
+
+/** For a reviewer: what waits, the first first. */
+export const waitingProducts = ({ db }: Pick<Context, 'db'>) =>
+  db
+    .all<{ id: number; title: string; publisher: string; body: string }>(
+      `SELECT c.id, c.title, u.nickname AS publisher, c.body FROM content c JOIN users u ON u.id = c.user_id
+       WHERE c.kind IN(${PRODUCTS}) AND c.status IN(${IN_REVIEW}, ${OFFLINE_IN_REVIEW}) AND c.deleted_at IS NULL
+       ORDER BY c.id LIMIT ${MOST_LISTED}`,
+    )
+    .map(({ body, ...product }) => ({ ...product, text: htmlToText(body) }))
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
 export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {
