@@ -4,4 +4,6 @@ export const LIMITS = {
   review: { text: 200, pictures: 3, stars: 5 },
   group: { intro: 500, announcement: 500 },
   report: { text: 500 },
+  post: { pictures: 9 },
+  title: { post: 20, question: 50, exhibition: 40, inEnglish: 1000 },
 }

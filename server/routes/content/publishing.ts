@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { htmlToText } from '#rules/htmlText'
+import { LIMITS } from '#rules/limits'
 import type { Context, Routes } from '../../context'
 import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
@@ -11,17 +12,15 @@ import { isOut, linkedExhibition, type PostColumns, savePost } from '../../servi
 import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
 import { storedPictures } from '../../services/files/files'
 
-const MOST_PICTURES = 9
-const MOST_ENGLISH = 1000
 const PARTLY = 3
 const BLOCKED = 4
 
 /** In characters, as their forms count them. */
 const TITLES: Partial<Record<Kind, number>> = {
-  [KIND.question]: 50,
-  [KIND.picturePost]: 20,
-  [KIND.video]: 20,
-  [KIND.exhibition]: 40,
+  [KIND.question]: LIMITS.title.question,
+  [KIND.picturePost]: LIMITS.title.post,
+  [KIND.video]: LIMITS.title.post,
+  [KIND.exhibition]: LIMITS.title.exhibition,
 }
 
 const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
@@ -33,7 +32,7 @@ function columnsOf(context: Context, request: FastifyRequest, titleLength: numbe
   return {
     title: text(request, 'title', titleLength),
     body: cleanHtml(context, rawText(request, 'content')),
-    imgs: storedPictures(context, rawText(request, 'imgs')).slice(0, MOST_PICTURES).join(';'),
+    imgs: storedPictures(context, rawText(request, 'imgs')).slice(0, LIMITS.post.pictures).join(';'),
     power,
     power_ids: JSON.stringify(listed ? ids(request, listed) : []),
     who_comment: whole(request, 'whocanping', 0, 0, 3),
@@ -66,7 +65,7 @@ function filmOf(context: Context, request: FastifyRequest) {
 /** An exhibition's facts, as texts; what its form doesn't know, such as the price of a ticket, isn't touched. */
 function readExhibition(request: FastifyRequest) {
   return {
-    title2: text(request, 'title2', MOST_ENGLISH),
+    title2: text(request, 'title2', LIMITS.title.inEnglish),
     syncbaizhou: whole(request, 'syncbaizhou', 1, 0, 1),
     facts: readForm(emptyFacts(), textsOf(json(request, 'shows')), FACT_LIMITS),
   }
