@@ -64,6 +64,7 @@ test.each([
   { what: 'the first day of all', value: '0000-01-01' },
   { what: 'the last day of all', value: '9999-12-31 23:59:59' },
   { what: 'a flag', value: true },
+  { what: 'a name that every record has', value: 'hasOwnProperty' },
   { what: 'null', value: null },
   { what: 'a list', value: [1, [2], null, { id: 1 }] },
   { what: 'a record that cannot be text', value: { toString: 1, valueOf: 1 } },

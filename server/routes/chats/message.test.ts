@@ -65,12 +65,15 @@ test('reading and deleting change the own notices alone, and every phone of the 
 
 test('who turns system notices off gets no more of them', async () => {
   const { me, add } = await withNotices()
-  await me.postJson('/open/mine/settings/update', { systemNotify: false, unknown: true })
+  await me.postJson('/open/mine/settings/update', { systemNotify: false, unknown: true, constructor: true })
   add(NOTICE.activity, '开始了')
   expect(await contents(me, 'activity')).toEqual([])
-  expect((await me.get('/open/mine/settings')).data).toMatchObject({
+  expect((await me.get('/open/mine/settings')).data).toEqual({
     systemNotify: false,
     followNotify: true,
+    interactionNotify: true,
+    notifyEnabled: true,
+    personalizedEnabled: true,
   })
 })
 

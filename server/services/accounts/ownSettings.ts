@@ -25,7 +25,7 @@ export function hearsOfFollowed(context: Context, userId: number): boolean {
 /** Keeps those of the known switches that `changes` names. */
 export function changeSettings({ db }: Context, userId: number, changes: Record<string, unknown>): void {
   const known = Object.entries(changes).filter(
-    ([name, value]) => name in DEFAULTS && typeof value === 'boolean',
+    ([name, value]) => Object.hasOwn(DEFAULTS, name) && typeof value === 'boolean',
   )
   db.run(
     'UPDATE users SET settings = json_patch(settings, ?) WHERE id = ?',

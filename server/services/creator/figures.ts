@@ -124,11 +124,12 @@ const lost = ({ unfollow = 0 }: Counts): number => unfollow
 export function fansAnalysis(context: Context, me: number, length: number, metric: string) {
   const days = daysOf(context, me, length)
   const fans = context.db.value('SELECT fans FROM users WHERE id = ?', me)!
-  const courses: Record<string, () => TrendPoint[]> = {
-    new: () => trend(days, gained),
-    lost: () => trend(days, lost),
-    net: () => trend(days, FIGURES.fensi),
-  }
+  const courses = new Map([
+    ['new', gained],
+    ['lost', lost],
+    ['net', FIGURES.fensi],
+  ])
+  const course = courses.get(metric)
   return {
     stats: {
       fensizongnum: fans,
@@ -136,7 +137,7 @@ export function fansAnalysis(context: Context, me: number, length: number, metri
       quguannum: sum(days, lost),
       jinzengnum: sum(days, FIGURES.fensi),
     },
-    report: (courses[metric] ?? (() => fansByDay(days, fans)))(),
+    report: course ? trend(days, course) : fansByDay(days, fans),
   }
 }
 
