@@ -88,6 +88,21 @@ test('a ticket is given back until a day before, which frees the place', async (
   expect(await refund(friends)).toBe('票券已验票，不能退票')
 })
 
+test('a ticket is given back when the activity is called off, not when it is over and its organiser deletes it', async () => {
+  const { host, buyer, clock, first, activityId, start_at, context } = await teaParty({ price: 9900 })
+  const refund = async (): Promise<string> =>
+    (await buyer.post('/open/mine/ticket/refund', { id: first })).msg
+  const removedAt = async (time: number): Promise<string> => {
+    clock.now = time
+    context.db.run('UPDATE content SET deleted_at = NULL WHERE id = ?', activityId)
+    await host.post('/open/api/activity/delete', { id: activityId })
+    return refund()
+  }
+  expect(await removedAt(start_at + 3 * HOUR)).toBe('活动已结束，不能退票')
+  expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
+  expect(await removedAt(start_at - HOUR)).toBe('')
+})
+
 test('guests hear when their activity moves or is called off, and need not come at another time', async () => {
   const { host, buyer, user, clock, first, activityId, start_at } = await teaParty()
   const save = async (startTime: string, endTime: string, more: object = {}) =>

@@ -85,9 +85,11 @@ export function ticketDetail(context: Context, me: number, no: string) {
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
-    const { id, status, start_at, deleted_at, moved } = ownTicket(context, me, no)
+    const { id, status, start_at, end_at, deleted_at, moved } = ownTicket(context, me, no)
     if (status === 'refunded') return // the reply was lost
     if (status === 'used') fail(409, '票券已验票，不能退票')
+    // Its organiser has tidied up, not called it off.
+    if (deleted_at !== null && end_at !== null && end_at <= deleted_at) fail(409, '活动已结束，不能退票')
     const left = deleted_at === null && start_at !== null ? start_at - now() : Infinity
     if (moved && left < 0) fail(409, '活动已开始，不能退票')
     if (!moved && left < REFUND_MS) fail(409, '距活动开始不足24小时，不能退票')
