@@ -73,6 +73,16 @@ test('a tour whose reply was lost is stored as it is sent again, and waits once 
   expect(stored()).toEqual([{ title: '柏林八日', status: 2 }])
 })
 
+test.each(['2026-09-09至2026-09-03', '至2026-03-01'])(
+  'no tour is home before it leaves (%s): its orders would be done as soon as they are paid',
+  async (groupchuxingtime) => {
+    const { context, user } = await startServer()
+    const reply = await user().post('/open/group/save', { ...tour, statusid: 1, groupchuxingtime })
+    expect(reply).toMatchObject({ code: 400, msg: '结束日期不能早于开始日期' })
+    expect(context.db.value('SELECT count(*) FROM content')).toBe(0)
+  },
+)
+
 test('a choice that stays keeps its id for those who have ordered it; one that goes is not offered', async () => {
   const server = await startServer()
   const me = server.user()

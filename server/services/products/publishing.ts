@@ -66,6 +66,8 @@ export function saveProduct(
   const { db, now } = context
   const specs = form.specs.filter((spec) => Object.values(spec).some(Boolean))
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
+  // Whoever has paid for such a tour would be taken for back home.
+  if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
 
   return db.transaction(() => {
     const sent = form.id ? 0 : sentBefore(context, me, form.clientId)
