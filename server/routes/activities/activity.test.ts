@@ -194,6 +194,20 @@ test('who looks for company is shown once, with those who came along before', as
   expect(data.list[0]).toMatchObject({ user: { city: '', constellation: '白羊座' }, playCount: 2 })
 })
 
+test('an activity that is nowhere on earth has no way to it, and no place on the map', async () => {
+  const { user } = await startServer()
+  const form = { title: '茶会', statusId: 1, startTime: '2026-03-11 15:00' }
+  const detailAt = async (locationLat: number, locationLng: number) => {
+    const { data: id } = await user().post('/open/api/activity/save', { ...form, locationLat, locationLng })
+    const here = { latitude: 31.2, longitude: 121.4 }
+    return (await user().get(`/open/api/activity/detail/${id}`, here)).data
+  }
+  const nowhere = { locationLat: null, locationLng: null, distance: '' }
+  expect(await detailAt(1e9, 121.4)).toMatchObject(nowhere)
+  expect(await detailAt(31.2, -181)).toMatchObject(nowhere)
+  expect(await detailAt(31.2, 121.4)).toMatchObject({ locationLat: 31.2, locationLng: 121.4 })
+})
+
 test('an activity is drafted, published with a group for its guests, taken offline and deleted by its organiser', async () => {
   const server = await startServer()
   const { user, context } = server

@@ -11,6 +11,7 @@ import { KIND, type Kind } from '../../services/content/kinds'
 import { isOut, linkedExhibition, type PostColumns, savePost } from '../../services/content/publishing'
 import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
 import { storedPictures } from '../../services/files/files'
+import { pointOf } from '../../services/places'
 
 const PARTLY = 3
 const BLOCKED = 4
@@ -45,11 +46,6 @@ function columnsOf(context: Context, request: FastifyRequest, titleLength: numbe
     link_id: linkedExhibition(context, optionalId(request, 'tiplordid')),
     ...(isSent(request, 'location') && { city: text(request, 'location', 50) || null }),
   }
-}
-
-function pointOf(lat: number, lng: number): { lat: number | null; lng: number | null } {
-  const isPlace = Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && Boolean(lat || lng)
-  return isPlace ? { lat, lng } : { lat: null, lng: null }
 }
 
 /** The film of a video post, which is stored here as well. */

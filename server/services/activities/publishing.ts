@@ -9,7 +9,7 @@ import { removeContent } from '../content/removal'
 import { newVersion, sentBefore } from '../content/publishing'
 import { storedPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
-import { placeOfPoint } from '../places'
+import { placeOfPoint, pointOf } from '../places'
 import { factsOf } from './detail'
 
 const FEN = 100
@@ -51,7 +51,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
   }
 
-  const { locationLat: lat, locationLng: lng } = form
+  const { lat, lng } = pointOf(form.locationLat, form.locationLng)
   const row = {
     status: form.statusId,
     title: form.title,
@@ -60,8 +60,8 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     city: lat && lng ? placeOfPoint(context, lat, lng)?.city : null,
     place: form.locationName,
     address: form.location,
-    lat: lat || null,
-    lng: lng || null,
+    lat,
+    lng,
     start_at,
     end_at,
     cat_id:
