@@ -21,7 +21,10 @@ export interface NewNotice {
   type: NoticeType
   /** Whose deed it was. */
   actor_id?: number
+  /** The comment that was answered. */
   comment_id?: number
+  /** The comment that is told here; the notice goes with it. */
+  told_id?: number
   content?: string
   /** The text that was answered. */
   quote?: string

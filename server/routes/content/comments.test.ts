@@ -137,6 +137,22 @@ test('each one a comment concerns hears of it once, and nobody who may not see t
   for (const person of [excluded, offended, reader]) expect((await unread(person)).total).toBe(0)
 })
 
+test.each([
+  { what: 'his comment', url: '/open/interaction/review/delete' },
+  { what: 'his account with all that he has published', url: '/open/auth/deleteAccount' },
+])('who deletes $what takes his words out of the notices of others', async ({ url }) => {
+  const { author, reader, lordid } = await startPost()
+  const told = async () =>
+    (await author.get('/open/message/comment')).data.map((notice: { content: string }) => notice.content)
+  const reviewid = (await reader.post(ADD, { lordid, content: 'regretted' })).data.id
+  const parentid = (await author.post(ADD, { lordid, content: 'mine' })).data.id
+  await reader.post(ADD, { lordid, content: 'meant', parentid })
+  expect(await told()).toEqual(['meant', 'regretted'])
+
+  expect((await reader.postJson(url, { reviewid, keepContent: false })).code).toBe(0)
+  expect(await told()).toEqual(url.includes('review') ? ['meant'] : [])
+})
+
 test('a like counts once; only its writer deletes a comment, and its answers go with it', async () => {
   const { author, reader, guest, lordid } = await startPost()
   const reviewid = (await reader.post(ADD, { lordid, content: 'first' })).data.id

@@ -57,7 +57,7 @@ export function addComment(context: Context, me: number, comment: NewComment): n
       city: comment.city || null,
       created_at: now(),
     })
-    announce(context, me, content, comment, answered)
+    announce(context, me, content, { ...comment, id }, answered)
     return id
   })
 }
@@ -67,7 +67,7 @@ function announce(
   context: Context,
   me: number,
   content: ContentRow,
-  { body, mentioned }: NewComment,
+  { id, body, mentioned }: NewComment & { id: number },
   answered?: CommentRow,
 ): void {
   const told = new Set<number>()
@@ -79,6 +79,7 @@ function announce(
       type,
       actor_id: me,
       comment_id: answer?.id,
+      told_id: id,
       content: body || '[图片]',
       quote: answer && (answer.body || '[图片]'),
       link: pageOfContent(content),
