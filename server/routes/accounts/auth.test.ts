@@ -2,13 +2,13 @@ import { readdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { buildApp } from '../../app'
-import { addComment, addContent, addFile, fileKey } from '../../db/seed/insert'
+import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { sendMessage } from '../../services/chats/messages'
 import { hashPassword, sha256 } from '../../services/secrets'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { forgetBuyers } from '../../services/orders/buyerGone'
-import { client, startServer } from '../../testing'
+import { client, startServer, type TestUser } from '../../testing'
 
 const PHONE = '13800000001'
 const MINUTE = 60_000
@@ -247,6 +247,29 @@ test('a deleted account frees its number and leaves public posts under a neutral
     [999, '用户不存在'],
   ])
     expect(await guest.get('/open/user/info', { userId })).toMatchObject({ code: 404, msg })
+})
+
+test('nobody reads the name of a deleted account in his messages, whoever asked for the card', async () => {
+  const { context, user } = await startServer()
+  const [anna, asked, asks] = [user({ nickname: 'Anna' }), user(), user()]
+  for (const friend of [asked, asks]) {
+    addMark(context, anna.id, 'follow', friend.id)
+    addMark(context, friend.id, 'follow', anna.id)
+  }
+  await anna.post('/open/chat/group', { name: '早餐会', memberIds: `${asked.id},${asks.id}` })
+  await anna.post('/open/chat/card/send', { targetUserId: asked.id })
+  await asks.post('/open/chat/card/send', { targetUserId: anna.id })
+  const [card] = (await anna.get('/open/chat/card/received')).data
+  await anna.post('/open/chat/card/handle', { cardId: card.id, typeId: 1 })
+  const read = async (friend: TestUser) =>
+    JSON.stringify([await friend.get('/open/message/system'), await friend.get('/open/chat/sessions')])
+  for (const friend of [asked, asks]) expect(await read(friend)).toMatch(/Anna.*名片.*Anna创建了群聊/)
+
+  await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
+  for (const friend of [asked, asks]) {
+    expect(await read(friend)).not.toContain('Anna')
+    expect(await read(friend)).toContain('已注销用户创建了群聊')
+  }
 })
 
 test.each(['the next try', 'the next start'])(

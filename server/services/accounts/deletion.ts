@@ -1,8 +1,9 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../../context'
-import { leaveGroup } from '../chats/groups'
+import { forgetFounder, leaveGroup } from '../chats/groups'
 import { addEvent } from '../content/marks'
 import { removeUnshown } from '../files/unshown'
+import { NOTICE } from '../notices'
 import { forgetBuyers } from '../orders/buyerGone'
 import { tellSellerGone } from '../orders/guests'
 import { sha256 } from '../secrets'
@@ -83,6 +84,7 @@ export async function finishDeletion(context: Context, userId: number): Promise<
   await inPortions(db.column(GROUPS, userId), (ids) =>
     (JSON.parse(ids) as number[]).forEach((id) => leaveGroup(context, userId, id)),
   )
+  forgetFounder(context, userId)
   db.run('UPDATE orders SET buyer_gone = 1 WHERE buyer_id = ?', userId)
   while (forgetBuyers(context)) await setImmediate()
 
@@ -92,9 +94,14 @@ export async function finishDeletion(context: Context, userId: number): Promise<
   db.run('DELETE FROM departures WHERE user_id = ?', userId)
 }
 
+/** What others have heard of the user's business cards, which names him. */
+const CARD_NOTICES = `actor_id = :userId AND type = ${NOTICE.system} AND link GLOB '/pages/messages/*'
+  AND user_id IN (SELECT to_id FROM cards WHERE from_id = :userId UNION SELECT from_id FROM cards WHERE to_id = :userId)`
+
 /** What is nobody else's, by table. */
 const OWN_ROWS = [
   ['notices', 'user_id = :userId'],
+  ['notices', CARD_NOTICES], // found by the cards, so before these
   ['searches', 'user_id = :userId'],
   ['stickers', 'user_id = :userId'],
   ['cards', 'from_id = :userId'],

@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { friendsAmong } from '../accounts/people'
-import { findUser } from '../accounts/users'
+import { DELETED_NAME, findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { type ChatRow, isMember, ownChat } from './chats'
 import { groupPicture } from './groupPicture'
@@ -28,6 +28,16 @@ export interface NewGroup {
   needFollow: boolean
 }
 
+const foundedBy = (name: string): string => `${name}创建了群聊`
+
+/** Takes the name of somebody who has left the app out of the first line of the groups that he has made. */
+export const forgetFounder = ({ db }: Context, userId: number): void =>
+  void db.run(
+    `UPDATE messages SET content = :line WHERE user_id = :userId AND type = ${MESSAGE.system} AND id IN (
+       SELECT (SELECT min(id) FROM messages WHERE chat_id = m.chat_id) FROM members m WHERE m.user_id = :userId)`,
+    { userId, line: foundedBy(DELETED_NAME) },
+  )
+
 /** Makes a group of the user and some friends. Whoever is no friend is left out. */
 export function createGroup(context: Context, owner: number, group: NewGroup): number {
   const { db, now, notify } = context
@@ -51,7 +61,7 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
       chat_id: id,
       user_id: owner,
       type: MESSAGE.system,
-      content: `${findUser(db, owner)!.nickname}创建了群聊`,
+      content: foundedBy(findUser(db, owner)!.nickname),
       created_at: now(),
     })
     return id
