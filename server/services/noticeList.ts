@@ -1,6 +1,7 @@
 import type { Context } from '../context'
 import { mediaUrl } from '../http/media'
 import type { Paging } from '../http/paging'
+import { VISIBLE } from './content/content'
 import { NOTICE, type NoticeType } from './notices'
 
 interface NoticeRow {
@@ -31,7 +32,8 @@ export const readTypes = (types: string): NoticeType[] =>
   ALL.filter((type) => types.split(',').some((text) => text.trim() === String(type)))
 
 /** The user's notices of these types, the newest first. */
-export function listNotices({ db }: Context, userId: number, types: NoticeType[], { size, offset }: Paging) {
+export function listNotices(context: Context, userId: number, types: NoticeType[], { size, offset }: Paging) {
+  const { db } = context
   // One short reading for each type: their order together has no index.
   const newest = types.map(
     (type) => `SELECT id FROM (SELECT id FROM notices WHERE user_id = :userId AND type = ${type}
@@ -46,7 +48,17 @@ export function listNotices({ db }: Context, userId: number, types: NoticeType[]
        CROSS JOIN notices n ON n.id = asked.id LEFT JOIN users u ON u.id = n.actor_id ORDER BY n.id DESC`,
       { userId, end: offset + size, size, offset },
     )
-    .map(noticeItem)
+    .map((notice) => noticeItem(isHidden(context, userId, notice) ? { ...notice, ...HIDDEN } : notice))
+}
+
+/** What stands in the place of words and picture. */
+const HIDDEN = { content: '内容不存在或已删除', quote: null, img: null }
+
+/** Whether it repeats something of a post that the reader may not see any more. Authors keep what was said to them. */
+function isHidden({ db }: Context, me: number, { type, link }: NoticeRow): boolean {
+  const id = Number(/\?id=(\d+)$/.exec(link ?? '')?.[1])
+  if (!id || (type !== NOTICE.comment && type !== NOTICE.at)) return false
+  return !db.value(`SELECT 1 FROM content c WHERE c.id = :id AND (c.user_id = :me OR ${VISIBLE})`, { id, me })
 }
 
 /** Who has caused it stands under two sets of names: the lists differ in which they read. */

@@ -105,6 +105,21 @@ test('a text joins the topics that it names, and tells once those of its fans wh
   expect(await posts()).toBe(0)
 })
 
+test('whom a post has named reads nothing of it any more once he may not see it', async () => {
+  const { context, user, author, save } = await startWithAuthor()
+  const fan = user({ nickname: '小林' })
+  addMark(context, fan.id, 'follow', author.id)
+  const content = '<p>@小林</p>'
+  const { data: lordid } = await save({ title: '离职计划', content })
+  const told = async () => (await fan.get('/open/message/comment')).data[0]
+  expect(await told()).toMatchObject({ type: 7, content: '离职计划', img: expect.stringContaining('/') })
+
+  await save({ lordid, title: '离职计划', content, datapower: 2 })
+  expect(await told()).toMatchObject({ type: 7, content: '内容不存在或已删除', img: '' })
+  await save({ lordid, title: '离职计划', content })
+  expect((await told()).content).toBe('离职计划')
+})
+
 test('a topic becomes known by what everybody may read, not by a text for a few', async () => {
   const { guest, save } = await startWithAuthor()
   const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '离职' })).data
