@@ -1,9 +1,10 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addUser } from '../server/db/seed/insert'
-import { startSession } from '../server/services/accounts/sessions'
+import { endSessions, startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
+import { hashPassword } from '../server/services/secrets'
 import { addKeyboard } from './support/keyboard'
-import { enter } from './support/login'
+import { enter, logInOnPage } from './support/login'
 import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
@@ -20,7 +21,7 @@ async function openTour(page: Page, { context }: OwnServer, stock = 9) {
   await enter(page, 'agreed', { token: startSession(context, buyer), user_info: JSON.stringify(user) })
   await page.goto('/#/pages/durad/pro')
   await page.getByRole('button', { name: /柏林照明展七日/ }).tap()
-  return { first, orders: () => context.db.all('SELECT qty, unit, total, sku_name FROM orders') }
+  return { buyer, first, orders: () => context.db.all('SELECT qty, unit, total, sku_name FROM orders') }
 }
 
 async function choose(page: Page, people: number): Promise<void> {
@@ -162,4 +163,26 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   await told(page, '该规格已售罄，请选择其他规格')
   await expect(page.getByLabel('中文姓名')).toHaveValue('旅客1')
   expect(orders()).toEqual([])
+})
+
+test('a login that has ended leaves the form to its user, and nothing of it on the phone', async ({
+  page,
+  server,
+}) => {
+  const { buyer, orders } = await openTour(page, server)
+  const [phone, password] = ['13800000001', 'harbour-7']
+  const account = [phone, await hashPassword(password), buyer]
+  server.context.db.run('UPDATE users SET phone = ?, password = ? WHERE id = ?', ...account)
+  await choose(page, 2)
+  await fillForm(page, 2)
+  endSessions(server.context, buyer)
+  await submit(page)
+  await page.getByRole('button', { name: '去登录' }).tap()
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('E0002')
+
+  await logInOnPage(page, phone, password)
+  await expect(page.getByRole('group', { name: '出行人2' }).getByLabel('证件号码')).toHaveValue('E0002')
+  await submit(page)
+  await expect(success(page)).toBeVisible()
+  expect(orders()).toHaveLength(1)
 })

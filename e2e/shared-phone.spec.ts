@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { addUser } from '../server/db/seed/insert'
 import { hashPassword } from '../server/services/secrets'
-import { enter, slide } from './support/login'
+import { enter, logInOnPage } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
 import { served } from './support/platform'
 import { choosePhoto } from './support/verification'
@@ -19,16 +19,7 @@ async function addBoth({ context }: OwnServer): Promise<void> {
 
 const home = (page: Page) => expect(page).toHaveURL(/index\/index$/)
 
-async function logInAs(page: Page, phone: string): Promise<void> {
-  await page.getByLabel('手机号', { exact: true }).filter({ visible: true }).fill(phone)
-  await page.getByLabel('密码', { exact: true }).filter({ visible: true }).fill(PASSWORD)
-  await page
-    .getByText('我已阅读并同意')
-    .filter({ visible: true })
-    .tap({ position: { x: 4, y: 4 } })
-  await page.getByRole('button', { name: /^登录/ }).tap()
-  await slide(page)
-}
+const logInAs = (page: Page, phone: string) => logInOnPage(page, phone, PASSWORD)
 
 /** A window that keeps what the app itself stores, and begins with nobody signed in. */
 async function firstWindow(page: Page): Promise<Page> {

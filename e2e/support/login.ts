@@ -27,6 +27,19 @@ export async function enter(page: Page, consent: 'agreed' | 'browse' = 'agreed',
   }, kept)
 }
 
+/** Fills in the login page that is in front, and sends it. */
+export async function logInOnPage(page: Page, phone: string, password: string): Promise<void> {
+  const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true })
+  await field('手机号').fill(phone)
+  await field('密码').fill(password)
+  await page
+    .getByText('我已阅读并同意')
+    .filter({ visible: true })
+    .tap({ position: { x: 4, y: 4 } })
+  await page.getByRole('button', { name: /^登录/ }).tap()
+  await slide(page)
+}
+
 /** Moves the thumb of the login's check over a share of its track. */
 export async function slide(page: Page, share = 1): Promise<void> {
   await page.getByRole('slider').tap({ trial: true }) // waits until the thumb is back at its start

@@ -13,7 +13,7 @@ import { openPage } from '@/utils/page/open'
 import { privacy } from '@/utils/privacy'
 import { type ApiResponse, http } from '@/utils/request'
 import { isErrorAlreadyToasted } from '@/utils/request/showFailure'
-import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
+import { hasUnsentForm, submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 export type LoginReply = LoggedInUser & { token?: string }
 
@@ -150,11 +150,19 @@ export const loginMixin = defineComponent({
   },
 })
 
-/** Where the page that asked for the login lies directly below, it begins anew in its place. Null where it doesn't. */
+/**
+ * Where the page that asked for the login lies directly below, it begins anew in its place, or goes on with the form
+ * that it could not send. Null where it doesn't.
+ */
 async function openAgainBelow(url: navigation.PageUrl): Promise<boolean | null> {
   const pages = navigation.pages()
   const asking = pages.findLastIndex(({ route }) => !route.startsWith('pages/login/'))
-  return pages[asking]?.fullPath === url ? navigation.redirect(url, pages.length - asking) : null
+  const page = pages[asking]
+  if (page?.fullPath !== url) return null
+  if (!hasUnsentForm(page)) return navigation.redirect(url, pages.length - asking)
+
+  await navigation.back(pages.length - 1 - asking)
+  return true
 }
 
 /** A tap gets its answer, also right after the app has told of the lost connection by itself. */
