@@ -93,14 +93,16 @@ export const publishingRoutes: Routes = (app, context) => {
     const me = requireUser(request)
     const kind = id(request, 'typeid') as Kind
     const titleLength = TITLES[kind] ?? fail(400, '参数错误')
-    const status = whole(request, 'statusid', DRAFT, DRAFT, OFFLINE) === PUBLIC ? PUBLIC : DRAFT
+    const known = whole(request, 'statusid', DRAFT, DRAFT, OFFLINE)
+    const status = known === PUBLIC ? PUBLIC : DRAFT
     const columns = columnsOf(context, request, titleLength)
     const data = kind === KIND.video ? filmOf(context, request) : undefined
     const sent = { id: optionalId(request, 'lordid'), clientId: text(request, 'clientId', 64) }
     if (kind === KIND.exhibition) {
       const point = pointOf(number(request, 'latitude'), number(request, 'longitude'))
       const form = { ...readExhibition(request), ...sent, columns: { ...columns, ...point } }
-      return saveExhibition(context, me, { ...form, isPublished: status === PUBLIC })
+      const standing = { isPublished: status === PUBLIC, wasOffline: known === OFFLINE }
+      return saveExhibition(context, me, { ...form, ...standing })
     }
 
     if (status === PUBLIC) holdPublished(kind, columns, data?.videos)

@@ -87,8 +87,24 @@ test('a form whose reply was lost is published once, as it was sent last', async
   const { context, save } = await startWithOrganiser()
   const { data: id } = await save({ clientId: 'one' })
   expect((await save({ clientId: 'one', title: '华东家居展' })).data).toBe(id)
-  expect((await save({ clientId: 'one', statusid: 0 })).code).toBe(409)
   expect(context.db.all('SELECT title, status FROM content')).toEqual([{ title: '华东家居展', status: 5 }])
+})
+
+test.each([
+  { before: 'a draft', known: 0 },
+  { before: 'offline', known: 6 },
+])('who never heard that it is public can keep it as it was: $before', async ({ known }) => {
+  const { context, move, save } = await startWithOrganiser()
+  const { data: lordid } = await save({ clientId: 'first' })
+  await move('offline', lordid)
+  context.db.run('UPDATE content SET status = ?', known)
+  const status = () => context.db.value('SELECT status FROM content')
+
+  await save({ lordid, clientId: 'lost' })
+  expect((await save({ lordid, clientId: 'another form', statusid: known })).code).toBe(409)
+  expect(status()).toBe(5)
+  expect((await save({ lordid, clientId: 'lost', statusid: known })).data).toBe(lordid)
+  expect(status()).toBe(known)
 })
 
 test('what the form does not know of an exhibition stays', async () => {

@@ -62,6 +62,8 @@ export interface ExhibitionForm {
   id: number
   clientId: string
   isPublished: boolean
+  /** Its form knows it as taken offline. */
+  wasOffline?: boolean
   columns: PostColumns
   title2: string
   syncbaizhou: number
@@ -71,27 +73,27 @@ export interface ExhibitionForm {
 /** Stores an exhibition as its organiser's form has it, and gives its id. A public one has to go offline first. */
 export function saveExhibition(context: Context, me: number, form: ExhibitionForm): number {
   const { db } = context
-  const { id, clientId, isPublished, title2, syncbaizhou, facts } = form
+  const { id, clientId, isPublished, wasOffline, title2, syncbaizhou, facts } = form
   const columns = { ...form.columns, ...columnsOf(context, facts) }
   if (isPublished) holdPublished(columns, form)
 
   return db.transaction(() => {
     const kind = KIND.exhibition
     const stored = storedPost(context, me, { id, clientId, kind })
-    // When the reply is lost, the same form comes again.
-    const isSentAgain = isPublished && Boolean(clientId) && versionOf(stored) === clientId
+    // When the reply is lost, the same form comes again. Its user doesn't know that it is public, and may only keep it.
+    const { version, outBy } = JSON.parse(stored?.data ?? '{}') as { version?: string; outBy?: string }
+    const isSentAgain = Boolean(clientId) && clientId === (isPublished ? version : outBy)
     if (stored?.public && !isSentAgain) fail(409, '已上架的展会不可编辑，请先下架')
 
     const { addrName: _place, ...shows } = facts
-    const status = isPublished ? PUBLIC : (stored?.status ?? DRAFT)
+    const keptStatus = stored?.public ? (wasOffline ? OFFLINE : DRAFT) : (stored?.status ?? DRAFT)
+    const status = isPublished ? PUBLIC : keptStatus
     const data = { title2, syncbaizhou, shows: { ...(stored && factsOf(stored)), ...shows } }
     const saved = savePost(context, me, { id, clientId, kind, status, columns, data })
     if (stored) tellMoved(context, stored)
     return saved
   })
 }
-
-const versionOf = (stored?: ContentRow): string => stored && JSON.parse(stored.data).version
 
 /** What lists and filters need to know. The most exact region counts. */
 function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {
