@@ -42,11 +42,15 @@ export const activityLoadMixin = defineComponent({
     void this.addDistances(this.loadDetail(), () => !this.detailState && this.refreshDetail())
   },
 
-  /** Somebody who has logged in meanwhile may see more, and has marks of their own. */
+  /**
+   * Somebody who has logged in meanwhile may see more, and has marks of their own. And a place may have been given back
+   * elsewhere.
+   */
   onShow() {
     if (!this.activityId || !this._detailLoad) return
     if (this.detailState) void this.loadDetail()
-    else if (this.detail && this._viewer !== currentUserId()) void this.refreshDetail()
+    else if (this.detail?.isJoined || (this.detail && this._viewer !== currentUserId()))
+      void this.refreshDetail()
   },
 
   beforeUnmount() {
