@@ -253,6 +253,19 @@ test('an owner who leaves passes the group on; a private chat cannot be left', a
   expect((await owner.post('/open/chat/quit', { groupId: data.sessionId })).code).toBe(404)
 })
 
+test.each(['/open/chat/group/removeMember', '/open/chat/dissolve'])(
+  'whom %s takes a group hears of it where it is open, and can still leave it',
+  async (path) => {
+    const { context, groupId, owner, member } = await groupOfThree()
+    const told: unknown[] = []
+    context.notify = (userId, frame) => void (userId === member.id && told.push(frame))
+    expect((await owner.post(path, { groupId, targetUserId: member.id })).code).toBe(0)
+    expect(told).toContainEqual({ type: 'message', sessionId: groupId })
+    expect((await member.get('/open/chat/messages', { sessionId: groupId })).code).toBe(460)
+    expect((await member.post('/open/chat/quit', { groupId })).code).toBe(0)
+  },
+)
+
 test('a word is found in the own conversations, as far as the user can see them', async () => {
   const { context, user } = await startServer()
   const [anna, ben, cara] = [user({ nickname: '安娜' }), user({ nickname: '本' }), user()]

@@ -110,20 +110,32 @@ export function removeMember(context: Context, userId: number, groupId: number, 
 
   leaveGroup(context, memberId, groupId)
   context.db.run('UPDATE members SET removed = 1 WHERE chat_id = ? AND user_id = ?', groupId, memberId)
-  context.notify(memberId, { type: 'unread' })
+  tellGone(context, memberId, groupId)
 }
 
+/** Their lists lose the group, and where it is open it ends at once. */
+function tellGone({ notify }: Context, userId: number, groupId: number): void {
+  notify(userId, { type: 'message', sessionId: groupId })
+  notify(userId, { type: 'unread' })
+}
+
+/** Who has been taken out, or whose group was closed meanwhile, has left it already. */
 export function quitGroup(context: Context, userId: number, groupId: number): void {
+  const isClosed = context.db.value(
+    "SELECT closed_at IS NOT NULL FROM chats WHERE id = ? AND kind = 'group'",
+    groupId,
+  )
+  if (isClosed) return
   existingGroup(context, groupId)
   if (!isMember(context, userId, groupId)) return
 
   leaveGroup(context, userId, groupId)
-  context.notify(userId, { type: 'unread' })
+  tellGone(context, userId, groupId)
 }
 
 /** Closes a group for all its members. */
 export function dissolveGroup(context: Context, userId: number, groupId: number): void {
   groupAs(context, userId, groupId, ROLE.owner, '只有群主可以解散群聊')
   context.db.run('UPDATE chats SET closed_at = ? WHERE id = ?', context.now(), groupId)
-  for (const member of memberIds(context, groupId)) context.notify(member, { type: 'unread' })
+  for (const member of memberIds(context, groupId)) tellGone(context, member, groupId)
 }

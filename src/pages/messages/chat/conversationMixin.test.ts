@@ -2,6 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { chatApi, type ChatMessage } from '@/api/chat'
+import { ApiError } from '@/utils/request'
 import { conversationMixin } from './conversationMixin'
 
 const Chat = defineComponent({
@@ -61,4 +62,17 @@ test('news in a busy conversation ask for one page, and old messages are not ask
   vm.lookForNews()
   await flushPromises()
   expect(asked.mock.calls.length).toBeLessThan(9)
+})
+
+test('who takes no part any more reads so, and keeps what was said', async () => {
+  const { vm, asked, texts } = await open(3)
+  asked.mockRejectedValueOnce(new Error('timeout'))
+  vm.lookForNews(1)
+  await flushPromises()
+  expect(vm.refusal).toBe('')
+
+  asked.mockRejectedValueOnce(new ApiError('无权访问该会话', { code: 460, msg: '', data: null }))
+  vm.lookForNews(1)
+  await flushPromises()
+  expect([vm.refusal, texts()]).toEqual(['无权访问该会话', ['1', '2', '3']])
 })

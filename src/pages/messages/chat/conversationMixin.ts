@@ -29,8 +29,6 @@ export const conversationMixin = defineComponent({
     return {
       /** The server has answered: an empty list is an empty conversation. */
       opened: false,
-      /** Why the server lets the user neither read nor write here. */
-      refusal: '',
       openedAt: serverNow(),
       /** The text field has the focus. */
       keyboardVisible: false,

@@ -3,13 +3,15 @@ import { chatApi } from '@/api/chat'
 import { currentUserId } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import type { RequestOptions } from '@/utils/request'
+import { ApiError, type RequestOptions } from '@/utils/request'
 import { serverNow } from '@/utils/serverTime'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 import { meetsList, oldestId, reachesBackTo, withNewest, withOlder, withoutOlder } from './messageList'
 import { forgetUnsent, unsentOf } from '../sending/unsentMessages'
 
 const PAGE_SIZE = 20
+/** The server's answer to whoever takes no part in a conversation, or not any more. */
+const NO_PART = 460
 /** Whoever has missed more than so many pages begins anew at the end. */
 const MAX_MISSED_PAGES = 10
 /** So long after it was sent a message may be taken back, and some seconds more: clocks differ. */
@@ -30,6 +32,8 @@ export const historyMixin = defineComponent({
       /** Oldest first. */
       messageList: [] as ListedMessage[],
       hasMore: true,
+      /** Why the server lets the user neither read nor write here. */
+      refusal: '',
       loading: false,
       /** The last try to load a page has failed, and the reader may ask again. */
       loadFailed: false,
@@ -138,6 +142,7 @@ export const historyMixin = defineComponent({
         if (looksBack) this._lookedBackAt = now
       } catch (error) {
         this._looksBack ||= looksBack
+        if (error instanceof ApiError && error.code === NO_PART) this.refusal = error.message
         logger.warn('[poll] 检查新消息失败:', error)
       }
     },
