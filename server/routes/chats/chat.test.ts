@@ -334,3 +334,23 @@ test('conversations stand in the order of their news, each with its last line an
   ])
   expect(await unread(me)).toBe(4)
 })
+
+test('what somebody deletes goes from their own phones alone', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const sessionId = await open(anna, ben)
+  const say = async (content: string) =>
+    (await ben.post('/open/chat/send', { sessionId, content })).data.messageId
+  const [first, last] = [await say('一'), await say('二')]
+  const told: [number, Frame][] = []
+  context.notify = (userId, frame) => void (frame.type === 'message' && told.push([userId, frame]))
+
+  await anna.post('/open/chat/delete', { messageId: first })
+  expect(await texts(anna, sessionId)).toEqual(['二'])
+  await anna.post('/open/chat/session/clear', { sessionId })
+  expect([await texts(anna, sessionId), await texts(ben, sessionId)]).toEqual([[], ['二', '一']])
+  expect(told).toEqual([
+    [anna.id, { type: 'message', sessionId, gone: [first, first] }],
+    [anna.id, { type: 'message', sessionId, gone: [0, last] }],
+  ])
+})

@@ -148,8 +148,9 @@ export function recallMessage(context: Context, userId: number, messageId: numbe
 
 /** Takes a message out of the user's own view; everybody else keeps it. */
 export function hideMessage(context: Context, userId: number, messageId: number): void {
-  ownView(context, userId, messageId)
+  const { chat_id } = ownView(context, userId, messageId)
   setMark(context, userId, 'hide', messageId)
+  context.notify(userId, { type: 'message', sessionId: chat_id, gone: [messageId, messageId] })
 }
 
 /** A message of one of the user's chats. */

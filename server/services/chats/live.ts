@@ -5,7 +5,11 @@ import type { WebSocket } from 'ws'
  * has moved on, or it heard a ping.
  */
 export type Frame =
-  { type: 'unread' } | { type: 'message'; sessionId: number } | { type: 'order' } | { type: 'pong' }
+  | { type: 'unread' }
+  /** The user has deleted the messages from the first to the second id of `gone`, on one of their phones. */
+  | { type: 'message'; sessionId: number; gone?: [number, number] }
+  | { type: 'order' }
+  | { type: 'pong' }
 
 /** The app pings every 25 seconds, a sleeping one once a minute: who is silent for longer has gone. */
 const SILENCE_MS = 90_000

@@ -56,11 +56,12 @@ export function hideSession(context: Context, userId: number, chatId: number): v
 /** Takes all that was said so far out of the user's own view; everybody else keeps it. */
 export function clearHistory(context: Context, userId: number, chatId: number): void {
   ownChat(context, userId, chatId)
+  const last = context.db.value('SELECT coalesce(max(id), 0) FROM messages WHERE chat_id = ?', chatId)!
   context.db.run(
-    `UPDATE members SET unread = 0, clear_id = last, read_id = last
-     FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :chatId)
+    `UPDATE members SET unread = 0, clear_id = :last, read_id = :last
      WHERE chat_id = :chatId AND user_id = :userId`,
-    { chatId, userId },
+    { chatId, userId, last },
   )
+  context.notify(userId, { type: 'message', sessionId: chatId, gone: [0, last] })
   context.notify(userId, { type: 'unread' })
 }

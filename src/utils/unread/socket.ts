@@ -10,10 +10,14 @@ const SILENCE_MS = 70_000
 const FIRST_DELAY_MS = 3000
 const LONGEST_DELAY_MS = 30_000
 
-/** What the server sends; a "message" also names its conversation. */
+/**
+ * What the server sends; a "message" also names its conversation, and the first and the last id of what the user has
+ * deleted there.
+ */
 interface UnreadSocketFrame {
   type?: unknown
   sessionId?: number
+  gone?: [number, number]
 }
 
 let state: 'closed' | 'connecting' | 'open' = 'closed'

@@ -2,8 +2,10 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { chatApi, type ChatMessage } from '@/api/chat'
+import * as events from '@/platform/events'
 import { ApiError } from '@/utils/request'
 import { conversationMixin } from './conversationMixin'
+import type { ListedMessage } from './listedMessage'
 
 const Chat = defineComponent({
   mixins: [conversationMixin],
@@ -75,4 +77,15 @@ test('who takes no part any more reads so, and keeps what was said', async () =>
   vm.lookForNews(1)
   await flushPromises()
   expect([vm.refusal, texts()]).toEqual(['无权访问该会话', ['1', '2', '3']])
+})
+
+test.each([
+  { what: 'one message', frame: { sessionId: 1, gone: [2, 2] }, left: ['1', '3', 'unsent'] },
+  { what: 'all so far', frame: { sessionId: 1, gone: [0, 2] }, left: ['3', 'unsent'] },
+  { what: 'those of another chat', frame: { sessionId: 2, gone: [0, 9] }, left: ['1', '2', '3', 'unsent'] },
+])('what the user deletes on another phone goes here too: $what', async ({ frame, left }) => {
+  const { vm, texts } = await open(3)
+  vm.messageList.push({ messageId: 'temp_1', content: 'unsent' } as ListedMessage)
+  events.emit('bz:message', frame)
+  expect(texts()).toEqual(left)
 })

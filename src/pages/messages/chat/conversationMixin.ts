@@ -10,7 +10,7 @@ import { ApiError, type RequestOptions } from '@/utils/request'
 import { isInGroup } from './kinds/cardLookups'
 import type { ConversationHost } from './conversationPage'
 import { historyMixin } from './history/historyMixin'
-import type { ListedMessage } from './listedMessage'
+import { isOnServer, type ListedMessage } from './listedMessage'
 import { liveUpdatesMixin } from './liveUpdatesMixin'
 import type { PressedMessage } from './menu/messageActions'
 import { stopVoicePlayback } from './kinds/voicePlayback'
@@ -57,6 +57,7 @@ export const conversationMixin = defineComponent({
 
   created() {
     endWith(this, events.on('bz:chat-cleared', this.onChatCleared))
+    endWith(this, events.on('bz:message', this.dropGone))
   },
 
   onShow() {
@@ -130,6 +131,17 @@ export const conversationMixin = defineComponent({
     /** The user has emptied a conversation. What hasn't been sent yet stays. */
     onChatCleared({ sessionId }: { sessionId: number }): void {
       if (sessionId === this.sessionId) this.showUnsent()
+    },
+
+    /** The user has deleted messages, perhaps on another phone. */
+    dropGone({ sessionId, gone }: { sessionId?: number; gone?: [number, number] }): void {
+      if (!gone || sessionId !== this.sessionId) return
+
+      const [first, last] = gone
+      const isGone = (id: number): boolean => id >= first && id <= last
+      this.messageList = this._list().filter(
+        (message) => !isOnServer(message) || !isGone(Number(message.messageId)),
+      )
     },
 
     async tryScrollToHighlight(): Promise<void> {
