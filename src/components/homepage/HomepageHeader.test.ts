@@ -1,0 +1,17 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import HomepageHeader from './HomepageHeader.vue'
+import { homepageOwner } from './owner'
+
+test('a homepage counts nobody before its record has come, and says 0 only when the server does', async () => {
+  const header = mount(HomepageHeader, {
+    props: { owner: homepageOwner({}), noName: '用户' },
+    global: { stubs: { 'status-bar': true } },
+  })
+  const numbers = () => header.findAll('.number').map((number) => number.text())
+  expect(numbers()).toEqual(['关注', '粉丝'])
+
+  const record = { followCount: 12, fanCount: 0 }
+  await header.setProps({ record, owner: homepageOwner(record) })
+  expect(numbers()).toEqual(['12 关注', '0 粉丝'])
+})
