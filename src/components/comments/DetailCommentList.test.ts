@@ -1,4 +1,4 @@
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
@@ -268,6 +268,30 @@ test('a like counts when the server has taken it, and a second tap waits for tha
     'reviewid=1&action=0',
   ])
 })
+
+test.each(['like', 'list'])(
+  'a like given while the list renews shows, the %s answered first',
+  async (first) => {
+    const [liked, renewed] = [held<FakeReply>(), held<FakeReply>()]
+    const unlit = page(comments(1, 1, { laud: 2 }), 1, 0)
+    let answer: FakeReply | Promise<FakeReply> = unlit
+    const { list, settled } = mountList(({ path }) => (path.endsWith('/like') ? liked.reply : answer))
+    await settled()
+    answer = renewed.reply
+    const renewal = list.vm.load()
+    await list.find('.like').trigger('click')
+
+    const steps = [() => liked.give(ok()), () => renewed.give(unlit)]
+    for (const step of first === 'like' ? steps : steps.toReversed()) {
+      step()
+      await flushPromises()
+    }
+    await renewal
+    await flushPromises()
+    const heart = list.find('.like')
+    expect([heart.text(), heart.attributes('aria-pressed')]).toEqual(['3', 'true'])
+  },
+)
 
 test('the preview of a post takes no likes', async () => {
   const { list, seen, settled } = mountList(() => page(comments(1, 1), 1, 0), { isPreview: true })
