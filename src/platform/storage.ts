@@ -2,10 +2,13 @@ const PREFIX = 'app:'
 
 const spares: (() => boolean)[] = []
 
+/** What a store without room could not take: it lives until the app ends. */
+const held = new Map<string, string>()
+
 /** The value under `key`, with its type; null when it is absent or cannot be read. */
 export function get<T = unknown>(key: string): T | null {
   try {
-    return JSON.parse(store().getItem(PREFIX + key) ?? 'null') as T | null
+    return JSON.parse(held.get(key) ?? store().getItem(PREFIX + key) ?? 'null') as T | null
   } catch {
     return null
   }
@@ -16,11 +19,22 @@ export function set(key: string, value: unknown): void {
   const text = JSON.stringify(value ?? null)
   for (;;) {
     try {
-      return store().setItem(PREFIX + key, text)
+      store().setItem(PREFIX + key, text)
+      held.delete(key)
+      return
     } catch (error) {
       const full = (error as DOMException).name === 'QuotaExceededError'
       if (!full || !spares.some((giveUp) => giveUp())) throw error
     }
+  }
+}
+
+/** As `set`, for what the app can't go on without, such as the login: it counts until the app ends at least. */
+export function keep(key: string, value: unknown): void {
+  try {
+    set(key, value)
+  } catch {
+    held.set(key, JSON.stringify(value ?? null))
   }
 }
 
@@ -33,6 +47,7 @@ export function onFull(giveUpOldest: () => boolean): void {
 }
 
 export function remove(key: string): void {
+  held.delete(key)
   store().removeItem(PREFIX + key)
 }
 
@@ -44,6 +59,7 @@ export function onChange(key: string, listener: () => void): void {
 }
 
 export function clear(): void {
+  held.clear()
   keys().forEach(remove)
 }
 

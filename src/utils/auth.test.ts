@@ -154,6 +154,21 @@ test.each([
   }
 })
 
+test('a store that takes nothing lets the user agree, log in and out until the app ends', async () => {
+  const setItem = () => {
+    throw new DOMException('', 'QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem, removeItem() {} })
+  privacy.markAgreed()
+  auth.beginSession('token-1', LIN)
+  expect([privacy.isAgreed(), auth.isLoggedIn(), auth.currentUserId()]).toEqual([true, true, '1'])
+
+  fakeServer(() => refused(401, '登录已过期'))
+  await http.get('/any').catch(() => {})
+  privacy.clearAgreed()
+  expect([privacy.isAgreed(), auth.isLoggedIn(), auth.getUserInfo()]).toEqual([false, false, null])
+})
+
 test('the token goes though another record resists', () => {
   auth.beginSession('token-1', LIN)
   vi.spyOn(storage, 'remove').mockImplementationOnce(() => {

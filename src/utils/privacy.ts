@@ -47,14 +47,14 @@ function isAgreed(): boolean {
 }
 
 function markAgreed(): void {
-  store(MODE_KEY, 'agreed')
-  store(VERSION_KEY, PRIVACY_VERSION)
-  store(TIME_KEY, Date.now())
+  storage.keep(MODE_KEY, 'agreed')
+  storage.keep(VERSION_KEY, PRIVACY_VERSION)
+  storage.keep(TIME_KEY, Date.now())
   flushAgreedQueue()
 }
 
 function setBrowseMode(): void {
-  store(MODE_KEY, 'browse')
+  storage.keep(MODE_KEY, 'browse')
 }
 
 /** Each key for itself: one that could not be removed must not let the others survive. */
@@ -65,14 +65,6 @@ function clearAgreed(): void {
     } catch (error) {
       logger.warn('[privacy] 授权状态清除失败', error)
     }
-  }
-}
-
-function store(key: string, value: unknown): void {
-  try {
-    storage.set(key, value)
-  } catch (error) {
-    logger.warn('[privacy] 授权状态写入失败', error)
   }
 }
 

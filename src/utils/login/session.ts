@@ -31,11 +31,7 @@ export function getToken(): string {
 }
 
 export function setToken(token: string): void {
-  try {
-    storage.set(TOKEN_KEY, token)
-  } catch (error) {
-    logger.error('[auth] 存储登录令牌失败:', error)
-  }
+  storage.keep(TOKEN_KEY, token)
 }
 
 export function getUserInfo(): LoggedInUser | null {
@@ -48,7 +44,7 @@ export function getUserInfo(): LoggedInUser | null {
 
 export function setUserInfo(user: LoggedInUser): void {
   try {
-    storage.set(USER_KEY, JSON.stringify(user))
+    storage.keep(USER_KEY, JSON.stringify(user))
     storage.remove(ENDED_KEY)
   } catch (error) {
     logger.error('[auth] 存储用户信息失败:', error)
@@ -58,7 +54,7 @@ export function setUserInfo(user: LoggedInUser): void {
 /** For a session that has ended by itself: its user may come back, and go on with what he was writing. */
 export function removeUserInfo(): void {
   const user = keptUser()
-  if (user) storage.set(ENDED_KEY, user) // first: other windows look as soon as the record goes
+  if (user) storage.keep(ENDED_KEY, user) // first: other windows look as soon as the record goes
   storage.remove(USER_KEY)
 }
 
