@@ -2,6 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
 import { logger } from './logger'
+import { msSince } from './msSince'
 
 export type ConsentMode = 'none' | 'browse' | 'agreed'
 
@@ -116,7 +117,7 @@ async function goConsent(): Promise<void> {
 
 /** Asks for consent, at most once in a while: several refused requests make one prompt. */
 function promptAgree(text = PROMPT_TEXT): void {
-  if (Date.now() - lastPromptAt < PROMPT_PAUSE_MS) return
+  if (msSince(lastPromptAt) < PROMPT_PAUSE_MS) return
 
   lastPromptAt = Date.now()
   const modal = promptModals.findLast((candidate) => candidate.showPrivacy && isCurrent(candidate))

@@ -4,6 +4,7 @@ import { markField } from '@/platform/markField'
 import type { PageHandle, PageUrl } from '@/platform/navigation'
 import type { Fault } from '#rules/faults'
 import { logger } from '@/utils/logger'
+import { msSince } from '@/utils/msSince'
 import { ensureLogin } from '@/utils/login/loginGuard'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
@@ -70,7 +71,7 @@ export const submitGuardMixin = defineComponent({
       action: (clientId: string) => Promise<T>,
       options: Omit<GuardOptions, 'key'> = {},
     ): Promise<T | undefined> {
-      const isSecondTap = Date.now() - (this._formSentAt[key] ?? 0) < SECOND_TAP_MS
+      const isSecondTap = msSince(this._formSentAt[key] ?? 0) < SECOND_TAP_MS
       if (isSecondTap || this.isSubmitLocked(CLOSING)) return
       if (this.$page) unsent.add(this.$page)
       if (!ensureLogin()) return

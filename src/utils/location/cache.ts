@@ -1,4 +1,5 @@
 import * as storage from '@/platform/storage'
+import { msSince } from '@/utils/msSince'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 
 export interface Fix {
@@ -76,7 +77,7 @@ function save(): void {
 }
 
 const isFresh = (entry: { ts: number } | null | undefined, maxAge: number): boolean =>
-  Boolean(entry?.ts) && Date.now() - entry!.ts <= maxAge
+  Boolean(entry?.ts) && msSince(entry!.ts) <= maxAge
 
 const hasName = (place: Place | null | undefined): boolean => Boolean(place?.province || place?.city)
 
@@ -124,7 +125,7 @@ export function keepIpPlace(place: IpPlace): void {
 /** Whether location could be used a moment ago. */
 export function isProbeFresh(): boolean {
   const { probe } = load()
-  return Boolean(probe?.ok) && Date.now() - probe!.ts < LOCATION_CACHE_TTL.probe
+  return Boolean(probe?.ok) && msSince(probe!.ts) < LOCATION_CACHE_TTL.probe
 }
 
 export function keepProbe(): void {

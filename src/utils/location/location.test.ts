@@ -51,6 +51,9 @@ test('who asks while a fix is taken gets the same one, and soon after the known 
   expect(await location.getLocation()).toHaveProperty('cached')
   vi.advanceTimersByTime(1)
   expect(await location.getLocation()).not.toHaveProperty('cached')
+
+  vi.setSystemTime(Date.now() - 24 * 3600_000) // the clock was wrong by a day
+  expect(await location.getLocation()).not.toHaveProperty('cached')
 })
 
 test('a map and a form each get their own kind of coordinates at the same time', async () => {

@@ -87,6 +87,19 @@ test('where one request gets through and another does not, what is missing is lo
   expect(reload).toHaveBeenCalledTimes(3)
 })
 
+test('what is missing is loaded though the clock has been put back since the last time', () => {
+  const reload = vi.fn()
+  const stop = state.subscribeReturn(reload)
+  for (const clockStep of [0, -HOUR_MS]) {
+    vi.setSystemTime(Date.now() + clockStep)
+    state.reportRequestFail(failure)
+    state.markOnline()
+    vi.advanceTimersByTime(10_000)
+  }
+  stop()
+  expect(reload).toHaveBeenCalledTimes(2)
+})
+
 test.each(['request:fail abort', 'chooseImage:fail Cancel'])(
   '"%s" says nothing about the network',
   (errMsg) => {

@@ -2,6 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import type { PageHandle } from '@/platform/navigation'
 import * as network from '@/platform/network'
 import { logger } from '@/utils/logger'
+import { msSince } from '@/utils/msSince'
 
 const OFFLINE_TOAST_TEXT = '网络不太顺畅，请检查网络设置'
 const SERVER_FAIL_TOAST_TEXT = '服务器连接失败，请稍后重试'
@@ -54,7 +55,7 @@ function isOffline(): boolean {
 }
 
 function hasRecentRequestFail(withinMs = RECENT_FAIL_MS): boolean {
-  return lastFailAt > 0 && Date.now() - lastFailAt <= withinMs
+  return lastFailAt > 0 && msSince(lastFailAt) <= withinMs
 }
 
 /** Asks the device, never a server. Callers that ask at the same time share one answer. */
@@ -106,7 +107,7 @@ function reportRequestFail(failure: unknown, page?: PageHandle | null): void {
   tell(requestListeners, '[net] 请求结果监听器执行失败', false, page)
 
   // Phones report a connection a moment before it works: without this, what was just loaded again stays empty.
-  if (Date.now() - deviceBackAt > SETTLING_MS) return
+  if (msSince(deviceBackAt) > SETTLING_MS) return
   clearTimeout(nextChance)
   nextChance = setTimeout(() => change(() => (serverUnreachable = false)), NEXT_CHANCE_MS)
 }
@@ -125,7 +126,7 @@ function change(update: () => void): void {
 }
 
 function tellReturn(): void {
-  const pause = lastReturnAt + RETURN_PAUSE_MS - Date.now()
+  const pause = RETURN_PAUSE_MS - msSince(lastReturnAt)
   if (pause > 0) {
     nextReturn = setTimeout(tellReturn, pause) // unless the network goes again meanwhile
     return
@@ -155,7 +156,7 @@ function add<Kind>(listeners: Set<Kind>, listener: Kind): () => void {
 
 /** Shows the offline toast; false when it is suppressed or was shown just now. */
 function notifyOffline(text?: string): boolean {
-  if (toastSuppressed || Date.now() - lastToastAt < TOAST_PAUSE_MS) return false
+  if (toastSuppressed || msSince(lastToastAt) < TOAST_PAUSE_MS) return false
 
   lastToastAt = Date.now()
   dialogs.toast(text || (deviceOffline ? OFFLINE_TOAST_TEXT : SERVER_FAIL_TOAST_TEXT), { duration: TOAST_MS })

@@ -35,6 +35,12 @@ test('two taps within 500 ms open one page, whatever its query', async () => {
   expect(openPages()).toEqual(['/pages/index/index', '/pages/info/info?id=1', '/pages/info/info?id=3'])
 })
 
+test('a tap counts though the clock has been put back since the last one', async () => {
+  await navigation.push('/pages/info/info?id=1')
+  later(-3600_000)
+  expect(await navigation.push('/pages/info/info?id=2')).toBe(true)
+})
+
 test('a page that could not be opened may be tried in another way at once', async () => {
   const unknown = '/pages/none/none' as navigation.PageUrl
   await expect(navigation.push(unknown)).rejects.toThrow('page not found')

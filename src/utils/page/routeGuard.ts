@@ -2,6 +2,7 @@ import * as navigation from '@/platform/navigation'
 import { auth } from '@/utils/auth'
 import { needsLogin } from '@/utils/login/admission'
 import { requireLogin } from '@/utils/login/loginGuard'
+import { msSince } from '@/utils/msSince'
 
 const SAME_PATH_PAUSE_MS = 500
 
@@ -16,7 +17,7 @@ function initRouteGuard(): void {
 
 function allow(url: string): boolean {
   const path = url.split('?')[0]
-  if (path && path === lastPath && Date.now() - lastAt < SAME_PATH_PAUSE_MS) return false
+  if (path && path === lastPath && msSince(lastAt) < SAME_PATH_PAUSE_MS) return false
 
   lastPath = path
   lastAt = Date.now()

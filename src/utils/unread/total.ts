@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { chatApi } from '@/api/chat'
 import { messageApi } from '@/api/message'
 import * as events from '@/platform/events'
+import { msSince } from '@/utils/msSince'
 import { countOf } from '@/utils/text/counts'
 import { isLoggedIn } from '@/utils/login/session'
 
@@ -20,14 +21,14 @@ events.on('bz:logout', resetUnreadTotalCache)
 /** How many notices and chat messages are unread, at most `maxAgeMs` ago. Rejects when the server can't say. */
 export function fetchUnreadTotal(maxAgeMs = MAX_AGE_MS): Promise<number> {
   if (!isLoggedIn()) resetUnreadTotalCache()
-  else if (!pending && Date.now() - countedAt >= maxAgeMs) pending = request()
+  else if (!pending && msSince(countedAt) >= maxAgeMs) pending = request()
   return pending ?? Promise.resolve(unread.total)
 }
 
 /** Counts what has just been announced, and once more when the first answer may be older than that. */
 export function countUnreadNews(): void {
   clearTimeout(newsTimer)
-  if (pending || Date.now() - countedAt < MAX_AGE_MS) newsTimer = setTimeout(countUnreadNews, MAX_AGE_MS)
+  if (pending || msSince(countedAt) < MAX_AGE_MS) newsTimer = setTimeout(countUnreadNews, MAX_AGE_MS)
   fetchUnreadTotal().catch(() => {}) // the badge keeps its count
 }
 
