@@ -65,9 +65,11 @@ test('two days on the wheels narrow the list, the last one not before the first'
     await wheel(name).getByText(row, { exact: true }).tap()
     await expect(wheel(name)).toHaveAttribute('aria-valuetext', row)
   }
+  const next = page.getByRole('dialog', { name: '开始日期' }).getByRole('button', { name: '下一步' })
+  await next.tap({ trial: true }) // a tap on a wheel that is still covered scrolls it, to get at its row
   const year = parseInt((await wheel('年').getAttribute('aria-valuetext'))!) + 1
   await turnTo('年', `${year}年`)
-  await page.getByRole('dialog', { name: '开始日期' }).getByRole('button', { name: '下一步' }).tap()
+  await next.tap()
 
   const end = page.getByRole('dialog', { name: '结束日期' })
   await turnTo('年', `${year - 1}年`)
