@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
+import { cleanCount } from '@/utils/form/numbers'
 import ChoiceField from './ChoiceField.vue'
 import DateField from './DateField.vue'
 import TextField from './TextField.vue'
@@ -45,6 +46,30 @@ test('what a field cleans away leaves the caret where it was', async () => {
   element.dispatchEvent(new Event('input'))
   expect([element.value, element.selectionStart]).toEqual(['123', 1])
   expect(field.emitted('update:modelValue')!.at(-1)).toEqual(['123'])
+})
+
+test.each([
+  { keys: '12,800', stands: '12800', counts: '12800' },
+  { keys: '1，000，000', stands: '1000000', counts: '1000000' },
+  { keys: '12,80', stands: '12,80', counts: '12.80' },
+  { keys: '12,8<<.800', stands: '12.80', counts: '12.80' },
+  { keys: '12,800<<', stands: '128', counts: '128' },
+])('a number typed as $keys counts $counts', async ({ keys, stands, counts }) => {
+  const write = (modelValue: string) => field.setProps({ modelValue })
+  const props = { modelValue: '', hint: '价格', clean: cleanCount, 'onUpdate:modelValue': write }
+  const field = mount(TextField, { props, attachTo: document.body })
+  const { element } = field.get('input')
+  for (const key of keys) {
+    element.dispatchEvent(new Event('beforeinput', { bubbles: true }))
+    element.value = key === '<' ? element.value.slice(0, -1) : element.value + key
+    element.dispatchEvent(new Event('input'))
+    await flushPromises()
+  }
+  expect([element.value, field.props('modelValue')]).toEqual([stands, counts])
+
+  element.dispatchEvent(new Event('change'))
+  await flushPromises()
+  expect(element.value).toBe(counts)
 })
 
 test.each([

@@ -51,6 +51,8 @@ test.each([
   { standing: '12.[]34', text: '9', clean: cleanYuan, is: '12.|34' },
   { standing: '1[]234', text: '.', clean: cleanYuan, is: '1|234' },
   { standing: '[]85', text: '.', clean: cleanYuan, is: '0.|85' },
+  { standing: '12,[]80', text: '3', clean: cleanYuan, is: '123|80' },
+  { standing: '[1]2,80', text: '', clean: cleanYuan, is: '|2,80' },
   { standing: '138[]00138000', text: '9', clean: digitsOf, is: '138|00138000' },
   { standing: '[]', text: '+86 138 0013 8000', clean: digitsOf, is: '13800138000|' },
 ])('"$text" in "$standing" leaves "$is": no digit that stood there goes', ({ standing, text, clean, is }) => {

@@ -3,21 +3,24 @@ import * as dialogs from '@/platform/dialogs'
 const MOST = 1_000_000
 
 /**
- * A number as it is typed, with two places behind the point at most. Some keyboards have a comma in place of the point;
- * in a pasted "¥1,280.00" it parts thousands.
+ * A number as it is typed, with two places behind the point at most. A comma parts thousands as soon as three digits
+ * stand behind it. Until then it stays, and counts as a point: some keyboards have one in place of the point.
  */
 export function cleanYuan(text: string, tip = '最多可填100万'): string {
-  const signs = text.normalize('NFKC').replace(/,(?=\d{3}(?!\d))/g, '')
-  const [whole, ...rest] = signs
-    .replace(/[,。]/g, '.')
-    .replace(/[^\d.]/g, '')
-    .split('.')
-  const number = rest.length ? `${whole || 0}.${rest.join('').slice(0, 2)}` : whole
-  if (Number(number) <= MOST) return number
+  const signs = text
+    .normalize('NFKC')
+    .replace(/。/g, '.')
+    .replace(/[^\d.,]/g, '')
+  const [, whole, point, rest] = /^(\d*)([.,]?)(.*)/.exec(signs.replace(/(?<!^0),(?=\d{3})/g, ''))!
+  const number = point ? (whole || 0) + point + rest.replace(/\D/g, '').slice(0, 2) : whole
+  if (Number(withPoint(number)) <= MOST) return number
 
   dialogs.toast(tip)
   return String(MOST)
 }
+
+/** What a number counts that is still being typed. */
+export const withPoint = (number: string): string => number.replace(',', '.')
 
 /** How many there are, as it is typed. Who types "1.5" reads that it is no count: 15 would be another one. */
 export const cleanCount = cleanYuan
