@@ -83,10 +83,11 @@ test('an exhibition is found at once when it is published, by nobody when it is 
   expect((await organiser.get('/open/home/detail', { lordid: id })).code).toBe(404)
 })
 
-test('a form whose reply was lost is published once, as it was sent last', async () => {
+test('a stored one whose reply was lost is published once, as it was sent last', async () => {
   const { context, save } = await startWithOrganiser()
-  const { data: id } = await save({ clientId: 'one' })
-  expect((await save({ clientId: 'one', title: '华东家居展' })).data).toBe(id)
+  const { data: lordid } = await save({ statusid: 0, clientId: 'first' })
+  await save({ lordid, clientId: 'lost' })
+  expect((await save({ lordid, clientId: 'lost', title: '华东家居展' })).data).toBe(lordid)
   expect(context.db.all('SELECT title, status FROM content')).toEqual([{ title: '华东家居展', status: 5 }])
 })
 

@@ -55,22 +55,31 @@ test('a tour goes from its draft through a review to its buyers, and off again',
   expect((await me.get('/open/group/detail', { id })).data.statusid).toBe(4)
 })
 
-test('a tour whose reply was lost is stored as it is sent again, and waits once for its review', async () => {
+test('a stored tour whose reply was lost is stored as it is sent again, and waits once for its review', async () => {
   const { context, user } = await startServer()
   const me = user()
-  const save = (more: object) =>
-    me.post('/open/group/save', { ...tour, info: '', imgs: '', clientId: 'a', ...more })
-  const stored = () => context.db.all("SELECT title, status FROM content WHERE title <> ''")
+  const { data: draft } = await me.post('/open/group/save', { ...tour, clientId: 'a' })
+  const again = { ...tour, id: draft.id, statusid: 1, clientId: 'b' }
+  const save = (more: object) => me.post('/open/group/save', { ...again, ...more })
+  const stored = () => context.db.all('SELECT title, status FROM content')
 
-  const { data: draft } = await save({})
-  expect((await save({ statusid: 1 })).data).toEqual({ id: draft.id, statusid: 1 })
-  expect((await save({ statusid: 1, name: '柏林八日' })).data).toEqual({ id: draft.id, statusid: 1 })
+  expect((await save({})).data).toEqual({ id: draft.id, statusid: 1 })
+  expect((await save({ name: '柏林八日' })).data).toEqual({ id: draft.id, statusid: 1 })
   expect(stored()).toEqual([{ title: '柏林八日', status: 1 }])
 
   reviewProduct(context, draft.id)
-  expect((await save({ statusid: 1, name: '柏林八日' })).code).toBe(0)
-  expect((await save({ statusid: 1, name: '柏林九日' })).msg).toBe('商品已上架，请先下架后再修改')
+  expect((await save({ name: '柏林八日' })).code).toBe(0)
+  expect((await save({ name: '柏林九日' })).msg).toBe('商品已上架，请先下架后再修改')
   expect(stored()).toEqual([{ title: '柏林八日', status: 2 }])
+})
+
+test('a new tour that was approved before its sender heard of it is on sale', async () => {
+  const { context, user } = await startServer()
+  const me = user()
+  const save = (imgs: string) => me.post('/open/group/save', { ...tour, imgs, statusid: 1, clientId: 'a' })
+  const { id } = (await save('')).data
+  reviewProduct(context, id)
+  expect((await save('uploaded anew')).data).toEqual({ id, statusid: 2 })
 })
 
 test.each(['2026-09-09至2026-09-03', '至2026-03-01'])(

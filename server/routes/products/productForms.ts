@@ -43,9 +43,9 @@ export const productFormRoutes: Routes = (app, context) => {
       const me = requireUser(request)
       const facts = kind === KIND.visa ? visaFacts(request) : tourFacts(request)
       const form = readProduct(request, facts)
-      return once(context, request, () => saveProduct(context, me, kind, form), {
-        rewrite: ({ id }) => saveChangedProduct(context, me, kind, { ...form, id }),
-      })
+      const save = () => saveProduct(context, me, kind, form)
+      const rewrite = () => (form.id ? saveChangedProduct(context, me, kind, form) : save())
+      return once(context, request, save, { rewrite })
     })
 
     app.get(`/open/${path}/detail`, (request) =>

@@ -79,7 +79,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     }),
   }
   return db.transaction(() => {
-    const known = form.id || sentBefore(context, me, form.clientId)
+    const known = form.id || sentBefore(context, me, form.clientId, row)
     const first = { kind: KIND.activity, user_id: me, client_id: form.clientId || null, created_at: now() }
     const id = known || db.insert('content', { ...row, ...first })
     const before = known ? changeOwn(context, me, id, row, form.clientId) : undefined

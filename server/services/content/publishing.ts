@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { typedText } from '#rules/htmlText'
+import { htmlToLine, typedText } from '#rules/htmlText'
 import { calledNames, namesIn, TOPIC } from '#rules/mentions'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
@@ -82,24 +82,37 @@ const addPost = ({ db, now }: Context, me: number, { kind, clientId }: SavedPost
 export function storedPost(
   context: Context,
   me: number,
-  { id: openedId, clientId, kind }: Pick<SavedPost, 'id' | 'clientId' | 'kind'>,
+  { id: openedId, clientId, kind, columns }: Pick<SavedPost, 'id' | 'clientId' | 'kind' | 'columns'>,
 ): ContentRow | undefined {
-  const id = openedId || sentBefore(context, me, clientId)
+  const id = openedId || sentBefore(context, me, clientId, columns)
   if (!id) return
   const stored = context.db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND user_id = ?', id, me)
   if (!stored || stored.deleted_at || stored.kind !== kind) return fail(404, '内容不存在或已删除')
   return stored
 }
 
+/** By which the text of a form is known again. Its pictures may go up anew, under other names. */
+type Said = Pick<ContentRow, 'title' | 'body'> & Partial<Pick<ContentRow, 'start_at' | 'end_at' | 'price'>>
+
 /**
  * What a new form has made already, if only its reply got lost; else 0. Forms wait on phones for weeks, longer than
- * `once` remembers. One whose content was deleted since makes another.
+ * `once` remembers. One whose content was deleted since makes another, and so does one that says something else than
+ * what it has brought out: whoever filled it in anew doesn't know of the first.
  */
-export function sentBefore({ db }: Context, me: number, clientId: string): number {
+export function sentBefore({ db }: Context, me: number, clientId: string, said: Said): number {
   if (!clientId) return 0
-  const gone = 'UPDATE content SET client_id = NULL WHERE user_id = ? AND client_id = ? AND deleted_at > 0'
-  db.run(gone, me, clientId)
-  return db.value<number>('SELECT id FROM content WHERE user_id = ? AND client_id = ?', me, clientId) ?? 0
+  const sent = db.get<ContentRow>('SELECT * FROM content WHERE user_id = ? AND client_id = ?', me, clientId)
+  if (!sent) return 0
+  if (!sent.deleted_at && (sent.status === DRAFT || saysTheSame(sent, said))) return sent.id
+
+  db.run('UPDATE content SET client_id = NULL WHERE id = ?', sent.id)
+  return 0
+}
+
+function saysTheSame(sent: ContentRow, { body, ...facts }: Said): boolean {
+  const names = ['title', 'start_at', 'end_at', 'price'] as const
+  const isChanged = names.some((name) => name in facts && facts[name] !== sent[name])
+  return !isChanged && htmlToLine(body) === htmlToLine(sent.body)
 }
 
 /** Whether a new form has brought something out already: published it, or handed it to a review. */

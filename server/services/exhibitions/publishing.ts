@@ -79,7 +79,7 @@ export function saveExhibition(context: Context, me: number, form: ExhibitionFor
 
   return db.transaction(() => {
     const kind = KIND.exhibition
-    const stored = storedPost(context, me, { id, clientId, kind })
+    const stored = storedPost(context, me, { id, clientId, kind, columns })
     // When the reply is lost, the same form comes again. Its user doesn't know that it is public, and may only keep it.
     const { version, outBy } = JSON.parse(stored?.data ?? '{}') as { version?: string; outBy?: string }
     const isSentAgain = Boolean(clientId) && clientId === (isPublished ? version : outBy)

@@ -69,22 +69,27 @@ export function saveProduct(
   // Whoever has paid for such a tour would be taken for back home.
   if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
 
+  const said = {
+    title: form.name,
+    body: cleanHtml(context, form.info),
+    start_at: form.startAt,
+    end_at: form.endAt,
+    price: specs.length ? Math.min(...specs.map(({ yuan }) => Math.round(yuan * FEN))) : null,
+  }
   return db.transaction(() => {
-    const sent = form.id ? 0 : sentBefore(context, me, form.clientId)
+    const sent = form.id ? 0 : sentBefore(context, me, form.clientId, said)
+    const isOnSale = sent && ownProduct(context, me, sent, kind).status === ON_SALE
+    if (isOnSale) return { id: sent, statusid: ON_SALE }
     if (sent) return saveChangedProduct(context, me, kind, { ...form, id: sent })
 
     const before = form.id ? ownProduct(context, me, form.id, kind) : undefined
     const status = statusAfter(before?.status ?? DRAFT, form.isSubmitted)
     const row = {
+      ...said,
       status,
-      title: form.name,
-      body: cleanHtml(context, form.info),
       imgs: storedPictures(context, form.imgs).join(';'),
       region_id:
         db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.countryId, CHOICE.region) ?? null,
-      start_at: form.startAt,
-      end_at: form.endAt,
-      price: specs.length ? Math.min(...specs.map(({ yuan }) => Math.round(yuan * FEN))) : null,
       data: JSON.stringify({ ...form.facts, version: newVersion(form.clientId) }),
     }
     const columns = Object.keys(row)
