@@ -53,13 +53,17 @@ test.each(['jpeg', 'png', 'webp', 'avif'] as const)(
   },
 )
 
+const box = (name: string, ...content: (string | Buffer)[]): Buffer => {
+  const bytes = Buffer.concat([name, ...content].map((part) => Buffer.from(part as string, 'latin1')))
+  return Buffer.concat([numbers(bytes.length + 4), bytes])
+}
+const numbers = (...values: number[]): Buffer => {
+  const bytes = Buffer.alloc(4 * values.length)
+  values.forEach((value, i) => bytes.writeUInt32BE(value, 4 * i))
+  return bytes
+}
+
 test('a film tells no longer where it was taken, neither does one without a place change', async () => {
-  const box = (name: string, ...content: (string | Buffer)[]): Buffer => {
-    const bytes = Buffer.concat([name, ...content].map((part) => Buffer.from(part as string, 'latin1')))
-    const length = Buffer.alloc(4)
-    length.writeUInt32BE(bytes.length + 4)
-    return Buffer.concat([length, bytes])
-  }
   const film = (place: string): Buffer =>
     Buffer.concat([
       box('ftyp', 'isom'),
@@ -71,8 +75,55 @@ test('a film tells no longer where it was taken, neither does one without a plac
   expect(await cleaned(film('-33.8568+151.2153+004.500/'), 'video')).toEqual(
     film('-00.0000+000.0000+000.000/'),
   )
+  const words = (place: string): Buffer => box('uuid', `exif:GPSLatitude="${place}"`)
+  expect(await cleaned(words('31,14.2N'), 'video')).toEqual(words('        '))
   const strange = Buffer.from('\0\0\0\x01ftyp\xff\xff', 'latin1')
   expect(await cleaned(strange, 'video')).toEqual(strange)
+})
+
+/** Three samples of 8 bytes in two chunks, between which the film has five bytes of sound. */
+const track = (kind: string, about: Buffer): Buffer => {
+  const samples = [
+    box('stsc', numbers(0, 2, 1, 2, 1, 2, 1, 1)),
+    box('stsz', numbers(0, 0, 3, 8, 8, 8)),
+    box('stco', numbers(0, 2, 24, 45)),
+  ]
+  return box(
+    'trak',
+    box('mdia', box('hdlr', numbers(0, 0), kind), box('minf', box('stbl', ...samples))),
+    about,
+  )
+}
+
+test.each([
+  { kind: 'meta', about: 'gpmd', told: ['31.2304 121.4737', '31.2305 '] },
+  { kind: 'sbtl', about: 'tx3g', told: ['GPS (31.2304, 12', '1.4737) '] },
+  { kind: 'sbtl', about: 'tx3g', told: ['Good morning to ', 'everyone'], stays: true },
+  { kind: 'meta', about: 'mebx: detected-face', told: ['one face at left', ', 1 more'], stays: true },
+])('a film, also one behind a photo, keeps "$told.0" only where it is no place', async (notes) => {
+  const { kind, about, told, stays } = notes
+  const place = box('udta', box('loci', numbers(0), 'The Bund\0\0', numbers(0x797945, 0x1f3afb, 0)))
+  const film = (content: string): Buffer =>
+    Buffer.concat([
+      box('ftyp', 'isom', numbers(0)),
+      box('mdat', content),
+      box('moov', track('soun', place), track(kind, box('stsd', about))),
+    ])
+  const before = film(told.join('sound'))
+  const clean = await cleaned(before, 'video')
+
+  const blank = told.map((words) => words.replace(/./g, '\0'))
+  expect(clean.toString('latin1', 24, 53)).toBe((stays ? told : blank).join('sound'))
+  expect([before.includes('Bund'), clean.includes('Bund'), clean.length]).toEqual([
+    true,
+    false,
+    before.length,
+  ])
+
+  const photo = await sharp({ create: { width: 9, height: 6, channels: 3, background: '#0052ff' } })
+    .jpeg()
+    .toBuffer()
+  expect(await cleaned(Buffer.concat([photo, before]), 'image')).toEqual(Buffer.concat([photo, clean]))
 })
 
 /** Whoever looks back to the beginning for each part of them, or asks the disk, is busy for minutes. */
