@@ -20,6 +20,7 @@ import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE } from './routes/app/website'
 import { LiveConnections } from './services/chats/live'
 import { finishDeletions } from './services/accounts/deletion'
+import { lookAtOldFilms } from './services/files/filmLength'
 import { deliverFrames } from './services/frames'
 import { forgetBuyers } from './services/orders/buyerGone'
 import { settleOrders } from './services/orders/settle'
@@ -104,6 +105,7 @@ export async function buildApp(options: Options): Promise<Running> {
 
   const stopChores = doChores(context)
   goOnDeleting(context)
+  lookAtOldFilms(context).catch((error) => console.error('The stored films could not be looked at:', error))
   app.addHook('onClose', async () => {
     stopChores()
     db.close()

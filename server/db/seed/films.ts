@@ -32,12 +32,15 @@ export const FILMS = {
   stage: tall('stage.mp4'),
 }
 
+/** Each is as long as the others. */
+const SECONDS = 24
+
 /** A voice message: five seconds from a tea table. */
 export const VOICE = fileKey('voice.m4a')
 
 export function addFilms(context: Context): void {
   for (const { name, width, height } of Object.values(FILMS))
-    addFile(context, BY.film, name, bytesOf(name), { width, height })
+    addFile(context, BY.film, name, bytesOf(name), { width, height, seconds: SECONDS })
   addFile(context, BY.designer, 'voice.m4a', bytesOf('voice.m4a'))
 }
 

@@ -3,6 +3,7 @@ import { htmlToLine } from '#rules/htmlText'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText, timeText } from '../../http/time'
+import { lengthText } from '../files/filmLength'
 import { firstPicture } from './content'
 import { KIND } from './kinds'
 
@@ -19,7 +20,7 @@ interface PostRow {
   likes: number
   comments: number
   collects: number
-  duration: string | null
+  seconds: number | null
   width: number | null
   height: number | null
   top_at: number | null
@@ -30,7 +31,7 @@ interface PostRow {
 
 const COLUMNS = `
   c.id, c.kind, c.user_id, c.title, c.imgs, c.top_at, c.published_at, c.start_at, c.end_at, u.nickname, u.avatar, f.width, f.height,
-  iif(c.title = '', substr(c.body, 1, 1000), '') AS beginning, c.data ->> 'duration' AS duration,
+  iif(c.title = '', substr(c.body, 1, 1000), '') AS beginning, film.seconds,
   c.likes, c.collects, c.comments + c.answers AS comments`
 
 const MOST_WORDS = 40
@@ -41,6 +42,7 @@ export function postsOf({ db }: Context, ids: number[]): PostItem[] {
   const posts = db.all<PostRow>(
     `SELECT ${COLUMNS} FROM content c JOIN users u ON u.id = c.user_id
      LEFT JOIN files f ON f.key = substr(c.imgs, 1, instr(c.imgs || ';', ';') - 1)
+     LEFT JOIN files film ON film.key = c.data ->> 'videos'
      WHERE c.id IN (SELECT value FROM json_each(?))`,
     JSON.stringify(ids),
   )
@@ -67,7 +69,7 @@ function postItem(post: PostRow) {
     talk: post.comments,
     keepnum: post.collects,
     addtime: timeText(post.published_at),
-    duration: post.duration ?? '',
+    duration: lengthText(post.seconds),
     istop: Number(post.top_at !== null),
     ...(post.kind === KIND.exhibition && {
       stime: dateText(post.start_at),

@@ -8,6 +8,7 @@ import sharp from 'sharp'
 import type { Context } from '../../context'
 import { FILE_KEY, mediaKey, origin } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
+import { secondsOf } from './filmLength'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
 import { MAX_PIXELS, renditionsOf } from './renditions'
 import { refuseMore, roomOf, withinSpace } from './space'
@@ -119,6 +120,7 @@ async function keep(
   const { width = null, height = null } = kind === 'image' ? await measure(path) : {}
   if ((width ?? 0) * (height ?? 0) > MAX_PIXELS) fail(400, '图片尺寸过大，请压缩后再上传')
   await forgetWhereTaken(path, kind)
+  const seconds = kind === 'video' ? await secondsOf(path) : null
 
   // Nothing may come between these looks and the new file, so this waits for nothing.
   if (!findUser(db, userId)) fail(460, '账号已注销，无法上传')
@@ -138,6 +140,7 @@ async function keep(
     mime: mimeOf(key),
     width,
     height,
+    seconds,
     private: isPrivate,
     created_at: now(),
   })

@@ -46,7 +46,7 @@ export function addVideos(context: Context): void {
       imgs: [cover],
       row: {
         ...place,
-        data: { videos: key, videoWidth: width, videoHeight: height, duration: '00:24', tags },
+        data: { videos: key, videoWidth: width, videoHeight: height, tags },
       },
     })
   })
