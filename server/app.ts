@@ -194,7 +194,7 @@ function answerFailures(app: FastifyInstance): void {
 
   app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     if (error instanceof Refusal)
-      return reply.code(error.httpStatus).send({ code: error.code, msg: error.message })
+      return reply.code(error.httpStatus).send({ code: error.code, msg: error.message, field: error.field })
     if (error.code === 'ECONNRESET') return reply.send() // the phone has gone, and nobody hears an answer
     if (error.statusCode === 413) return reply.code(413).send({ code: 413, msg: '内容过大' })
     if (error.statusCode && error.statusCode < 500)

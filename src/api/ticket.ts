@@ -20,6 +20,8 @@ export interface TicketRecord {
   statusText?: string
   /** The activity is gone. */
   deleted?: boolean
+  /** It can be returned until it is used: its activity has another time or place since. */
+  moved?: boolean
   /** Whom it lets in. */
   visitors?: { name?: string }[]
 }

@@ -122,7 +122,7 @@ test('guests hear when their activity moves or is called off, and need not come 
   await save('2026-03-11 19:00', '2026-03-11 21:00', { locationName: '山房' })
   expect(await notices()).toMatchObject([
     {
-      content: '《手冲茶会》时间改为周三 03.11 19:00 - 21:00，地点改为山房，如不便参加，可在开始前退票',
+      content: '《手冲茶会》时间改为周三 03.11 19:00 - 21:00，地点改为山房，如不便参加，验票前都可以退票',
       link: `/pages/durad/activeinfo?id=${activityId}`,
     },
   ])
@@ -133,13 +133,61 @@ test('guests hear when their activity moves or is called off, and need not come 
   expect(await notices(user())).toEqual([])
 })
 
+test('a ticket whose activity was moved can be returned until its guest is let in, whatever becomes of it', async () => {
+  const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty({ price: 9900 })
+  const refund = async (id: string) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
+  const [, { id: friends }] = await wallet()
+  const times = { startTime: '2026-03-12 11:00', endTime: '2026-03-12 13:00' }
+  await host.post('/open/api/activity/save', { id: activityId, statusId: 1, title: '手冲茶会', ...times })
+  expect(await wallet()).toMatchObject([{ moved: true }, { moved: true }])
+
+  clock.now = start_at
+  await host.post('/open/mine/ticket/checkin', { id: friends })
+  expect(await refund(friends)).toBe('票券已验票，不能退票')
+  clock.now += 24 * HOUR
+  await host.post('/open/api/activity/delete', { id: activityId })
+  expect(await refund(first)).toBe('')
+})
+
 test('an activity that people have been to stays as it was', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
   clock.now = start_at + 3 * HOUR
-  const form = { id: activityId, statusId: 1, title: '手冲茶会', startTime: '2026-03-19 12:00' }
-  expect((await host.post('/open/api/activity/save', form)).msg).toBe(
-    '活动已结束且有人参加，请发布一个新活动',
-  )
+  await host.post('/open/api/activity/offline', { id: activityId })
+  for (const startTime of ['2026-03-19 12:00', '']) {
+    const form = { id: activityId, statusId: 2, title: '手冲茶会', startTime }
+    const refusal = { msg: '活动已结束且有人参加，请发布一个新活动', field: 'time' }
+    expect(await host.post('/open/api/activity/save', form)).toMatchObject(refusal)
+  }
+})
+
+test.each([
+  { rule: 'the day before', startTime: '2026-03-09 12:00', endTime: '2026-03-09 14:00' },
+  { rule: 'a start that is over', startTime: '2026-03-09 12:00', endTime: '2026-03-12 14:00' },
+  { rule: 'no time at all', startTime: '', endTime: '' },
+])(
+  'an activity with guests is not moved to $rule, also while it is offline',
+  async ({ rule: _, ...times }) => {
+    const { host, buyer, wallet, activityId } = await teaParty()
+    const save = (more: object) =>
+      host.post('/open/api/activity/save', { id: activityId, title: '手冲茶会', ...times, ...more })
+    await host.post('/open/api/activity/offline', { id: activityId })
+    const refusal = { code: 409, msg: '已有人报名，活动时间不能早于现在，请重新选择', field: 'time' }
+    expect(await save({ statusId: 2 })).toMatchObject(refusal)
+    expect((await wallet())[0].startTime).toBe('2026-03-12 12:00')
+
+    for (const { id } of await wallet()) await buyer.post('/open/mine/ticket/refund', { id })
+    expect((await save({ statusId: 2 })).code).toBe(0)
+  },
+)
+
+test('a time that has passed while the form was open is no reason to refuse what was corrected', async () => {
+  const { host, clock, activityId, start_at } = await teaParty()
+  const form = { id: activityId, statusId: 1, title: '晚茶会' }
+  const times = { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }
+  for (const hours of [1, 3]) {
+    clock.now = start_at + hours * HOUR
+    expect((await host.post('/open/api/activity/save', { ...form, ...times })).code).toBe(0)
+  }
 })
 
 test('only a ticket that is of no more use leaves the wallet, and only the wallet', async () => {

@@ -101,24 +101,38 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
   )
 
 /**
- * Gives what it was before. One that guests have been to is not held again: theirs would be gone. A form that still
- * takes a public one for a draft doesn't hide it from them, unless it is the one whose publishing got no reply.
+ * Gives what it was before. A form that still takes a public one for a draft doesn't hide it from its guests, unless it
+ * is the one whose publishing got no reply.
  */
 function changeOwn(
   context: Context,
   me: number,
   id: number,
-  row: { status: number; end_at: number | null },
+  row: Times & { status: number },
   clientId: string,
 ): ContentRow {
   const before = ownActivity(context, me, id)
   const isOutdated = before.public && row.status !== PUBLIC && factsOf(before).version !== clientId
   if (isOutdated) fail(409, '活动已发布，如需修改请先下架')
-  const [ended, ends] = [before.end_at ?? Infinity, row.end_at ?? 0]
-  const now = context.now()
-  if (before.sold && ended <= now && ends > now) fail(409, '活动已结束且有人参加，请发布一个新活动')
+  if (before.sold) refuseOtherTimes(before, row, context.now())
   update(context, id, row)
   return before
+}
+
+type Times = Pick<ContentRow, 'start_at' | 'end_at'>
+
+/**
+ * One that guests have been to is not held again: theirs would be gone. One that they look forward to is not moved into
+ * the past, where nobody is let in. What has passed by itself may still be corrected.
+ */
+function refuseOtherTimes(before: Times, after: Times, now: number): void {
+  const isOver = ({ end_at }: Times): boolean => (end_at ?? Infinity) <= now
+  if (isOver(before) && !isOver(after)) fail(409, '活动已结束且有人参加，请发布一个新活动', 'time')
+
+  const isMovedBack = (edge: keyof Times): boolean =>
+    (before[edge] ?? Infinity) > now && (after[edge] ?? 0) <= now
+  if (isMovedBack('start_at') || isMovedBack('end_at'))
+    fail(409, '已有人报名，活动时间不能早于现在，请重新选择', 'time')
 }
 
 const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>
@@ -149,7 +163,7 @@ function goPublic(
     id,
   )
   // One that took place may still be corrected; a draft that lay too long would appear nowhere.
-  if (isFirst && end_at! <= now()) fail(400, '活动时间已过，请重新选择')
+  if (isFirst && end_at! <= now()) fail(400, '活动时间已过，请重新选择', 'time')
   if (db.value('SELECT 1 FROM chats WHERE content_id = ?', id)) return
 
   const chat_id = db.insert('chats', {

@@ -25,7 +25,7 @@ interface TicketRow {
   start_at: number | null
   end_at: number | null
   deleted_at: number | null
-  /** Its time or place has changed since it was taken. */
+  /** Its time or place has changed since it was taken, or its organiser has gone. */
   moved: number
   organiser: number
   category: string | null
@@ -71,6 +71,7 @@ const commonFields = (ticket: TicketRow) => ({
   category: ticket.category ?? '',
   status: STATUS[ticket.status],
   deleted: ticket.deleted_at !== null,
+  moved: ticket.moved === 1,
   /** Only the name: the rest is for the organiser. */
   visitors: (JSON.parse(ticket.people) as Registrant[]).map(({ name }) => ({ name })),
 })
@@ -81,20 +82,23 @@ export function ticketDetail(context: Context, me: number, no: string) {
   return { ...commonFields(ticket), activityTime: times.filter(Boolean).join(' ~ ') }
 }
 
-/** Gives the place back. Who is to come at another time than he has agreed to may do so until it begins. */
+/** Gives the place back. Who is to come at another time than he has agreed to may do so until he is let in. */
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
-    const { id, status, start_at, end_at, deleted_at, moved } = ownTicket(context, me, no)
-    if (status === 'refunded') return // the reply was lost
-    if (status === 'used') fail(409, '票券已验票，不能退票')
-    // Its organiser has tidied up, not called it off.
-    if (deleted_at !== null && end_at !== null && end_at <= deleted_at) fail(409, '活动已结束，不能退票')
-    const left = deleted_at === null && start_at !== null ? start_at - now() : Infinity
-    if (moved && left < 0) fail(409, '活动已开始，不能退票')
-    if (!moved && left < REFUND_MS) fail(409, '距活动开始不足24小时，不能退票')
-    takeStep(context, id, 'returnTicket')
+    const ticket = ownTicket(context, me, no)
+    if (ticket.status === 'refunded') return // the reply was lost
+    if (ticket.status === 'used') fail(409, '票券已验票，不能退票')
+    if (!ticket.moved) refuseLateReturn(ticket, now())
+    takeStep(context, ticket.id, 'returnTicket')
   })
+}
+
+function refuseLateReturn({ start_at, end_at, deleted_at }: TicketRow, now: number): void {
+  // Its organiser has tidied up, not called it off.
+  if (deleted_at !== null && end_at !== null && end_at <= deleted_at) fail(409, '活动已结束，不能退票')
+  const left = deleted_at === null && start_at !== null ? start_at - now : Infinity
+  if (left < REFUND_MS) fail(409, '距活动开始不足24小时，不能退票')
 }
 
 /** Takes a ticket out of the wallet and leaves it as it is. */

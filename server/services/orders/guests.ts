@@ -20,7 +20,7 @@ export function tellMoved(context: Context, before: ContentRow): void {
 
   const tickets = "content_id = ? AND kind = 'signup' AND status = 'open'"
   if (db.run(`UPDATE orders SET moved = 1 WHERE ${tickets}`, after.id))
-    news.push('如不便参加，可在开始前退票')
+    news.push('如不便参加，验票前都可以退票')
   tellGuests(context, after, () => news.join('，'), pageOfContent(after))
 }
 
@@ -34,7 +34,11 @@ export function tellCancelled(context: Context, gone: ContentRow): void {
 /** Tells those who still expect something of a seller that his account has ended, and what they can do. */
 export function tellSellerGone(context: Context, sellerId: number, keepsContent: boolean): void {
   const { db, now } = context
-  db.run("UPDATE orders SET moved = 1 WHERE seller_id = ? AND kind = 'signup' AND status = 'open'", sellerId)
+  db.run(
+    `UPDATE orders SET moved = 1 WHERE seller_id = :sellerId AND kind = 'signup' AND status = 'open'
+     AND EXISTS(SELECT 1 FROM content WHERE id = content_id AND ifnull(end_at, :now) >= :now)`,
+    { sellerId, now: now() },
+  )
   const expected = db.all<{ id: number; kind: string; buyer_id: number; title: string; imgs: string }>(
     `SELECT max(o.id) AS id, o.kind, o.buyer_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
      WHERE o.seller_id = :sellerId AND o.status IN('open', 'refunding')
@@ -46,7 +50,7 @@ export function tellSellerGone(context: Context, sellerId: number, keepsContent:
   const notices = expected.map(({ id, kind, buyer_id, title, imgs }) => {
     const isTicket = kind === 'signup'
     const isOrder = kind === 'product'
-    const hint = isOrder ? '，如需退款请在订单中申请' : isTicket ? '，可在开始前退票' : ''
+    const hint = isOrder ? '，如需退款请在订单中申请' : isTicket ? '，可随时退票' : ''
     return {
       user_id: buyer_id,
       type: isTicket ? NOTICE.activity : NOTICE.system,

@@ -126,6 +126,13 @@ describe('a form', () => {
     form.unmount()
   })
 
+  test('that the server refuses shows where, if the server says so', async () => {
+    const form = mount(Page)
+    const refusal = { code: 409, msg: '种类已停用', data: null, field: 'kind' }
+    await form.vm.sendForm('save', undefined, () => Promise.reject(new ApiError(refusal.msg, refusal)))
+    expect(form.get('fieldset').attributes('aria-invalid')).toBe('true')
+  })
+
   test('keeps its id until it has arrived; a tap right after that still meant the one that arrived', async () => {
     const { vm } = mount(Page)
     const send = vi.fn<(id: string) => Promise<boolean>>()

@@ -9,6 +9,7 @@ import { ensureLogin } from '@/utils/login/loginGuard'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
 import { randomId } from '@/utils/randomId'
+import type { ApiError } from '@/utils/request'
 import { showFailure } from '@/utils/request/showFailure'
 
 export interface GuardOptions {
@@ -118,6 +119,8 @@ export const submitGuardMixin = defineComponent({
       } catch (error) {
         logger.error(`[submitGuard] ${key} 执行失败:`, error)
         if (failToast) showFailure(error, failToast)
+        const { field } = (error as Partial<ApiError>).data ?? {}
+        if (field) markField(this.$page?.el ?? this.$el, field)
         if (rethrow) throw error
       } finally {
         release()

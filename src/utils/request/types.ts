@@ -3,6 +3,8 @@ export interface ApiResponse<T = any> {
   code: number
   msg: string
   data: T
+  /** Of a form that is refused: where its fault is. */
+  field?: string
 }
 
 export interface RequestOptions {

@@ -15,6 +15,8 @@ export interface Ticket {
   status: number
   statusText: string
   isGone: boolean
+  /** Missing in one that an earlier version has kept. */
+  isMoved?: boolean
   /** Whom it lets in. */
   holder: string
 }
@@ -32,6 +34,7 @@ export const TICKET_LABELS: Record<TicketState, string> = {
 }
 
 const STATES: TicketState[] = ['', 'open', 'used', 'refunded']
+const OPEN = STATES.indexOf('open')
 const REFUNDED = STATES.indexOf('refunded')
 
 export function readTicket(record: TicketRecord): Ticket {
@@ -47,6 +50,7 @@ export function readTicket(record: TicketRecord): Ticket {
     status: Number(record.status) || 0,
     statusText: record.statusText ?? '',
     isGone: Boolean(record.deleted),
+    isMoved: Boolean(record.moved),
     holder: record.visitors?.[0]?.name ?? '',
   }
 }
@@ -69,5 +73,8 @@ export function ticketTime({ startTime, endTime }: Ticket): string {
   const end = isNaN(toTimestamp(endTime)) ? '' : endTime
   return periodTime(startTime, end, '-') || '--'
 }
+
+/** Whose activity was moved gives it back also after its end: nobody has let him in. */
+export const canReturnLate = ({ isMoved, status }: Ticket): boolean => Boolean(isMoved) && status === OPEN
 
 export const refunded = (ticket: Ticket): Ticket => ({ ...ticket, status: REFUNDED })
