@@ -4,17 +4,22 @@ import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import * as view from '@/platform/view'
+import { held } from '@/testing/fakeServer'
 import PagedList from './PagedList.vue'
 import type { ListPage } from './pagedListMixin'
 
 interface Order {
   id: number
+  status?: string
 }
 
 const PAGE_SIZE = 3
 let orders: Order[]
 let asked: number[]
 let isDown: boolean
+/** What the replies wait for. */
+let answer: Promise<void> | undefined
+let cancelled: Promise<void> | undefined
 
 const Orders = defineComponent({
   components: { PagedList },
@@ -23,12 +28,20 @@ const Orders = defineComponent({
       asked.push(page)
       if (isDown) throw new Error('timeout')
       const end = page * PAGE_SIZE
-      return { rows: orders.slice(end - PAGE_SIZE, end), hasMore: end < orders.length }
+      const rows = orders.slice(end - PAGE_SIZE, end).map((order) => ({ ...order }))
+      await answer
+      return { rows, hasMore: end < orders.length }
+    },
+
+    async cancel(change: (news: Partial<Order>) => void): Promise<void> {
+      await cancelled
+      change({ status: '已取消' })
     },
   },
   template: `
-    <PagedList v-slot="{ row, remove }" :load="load" reload-on-show empty-text="暂无订单">
+    <PagedList v-slot="{ row, change, remove }" :load="load" reload-on-show empty-text="暂无订单">
       <button class="order" @click="remove">{{ row.id }}</button>
+      <button class="cancel" @click="cancel(change)">{{ row.status }}</button>
     </PagedList>`,
 })
 
@@ -53,6 +66,7 @@ beforeEach(() => {
   orders = [1, 2, 3, 4, 5, 6, 7].map((id) => ({ id }))
   asked = []
   isDown = false
+  answer = cancelled = undefined
   vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(view, 'measure').mockResolvedValue([null])
@@ -103,3 +117,21 @@ test('a list that has failed loads by itself when its page shows again, and one 
   await flushPromises()
   expect(ids()).toEqual([1, 2, 3])
 })
+
+test.each(['change', 'list'])(
+  'what is changed while the list renews shows, the %s answered first',
+  async (first) => {
+    const { page } = await open()
+    const [change, list] = [held<void>(), held<void>()]
+    answer = list.reply
+    cancelled = change.reply
+    events.emit('bz:page-show')
+    await page.get('.cancel').trigger('click')
+
+    for (const { give } of first === 'change' ? [change, list] : [list, change]) {
+      give()
+      await flushPromises()
+    }
+    expect(page.findAll('.cancel').map((status) => status.text())).toEqual(['已取消', '', ''])
+  },
+)

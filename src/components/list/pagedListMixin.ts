@@ -27,6 +27,9 @@ export interface PagedListHost {
   handleLoadError?(): Promise<boolean>
 }
 
+/** Finds the rows that it changes by their ids, and leaves them alone where they have changed already. */
+type ListChange = (rows: any[]) => void
+
 const MIN_REFRESH_MS = 320
 
 /** The list as `ListStates` takes it. */
@@ -62,6 +65,8 @@ export const pagedListMixin = defineComponent({
       _wasRefresh: false,
       /** Rows on show may be old: a load that came between them and their renewal is followed by it. */
       _isRenewalDue: false,
+      /** What the user has changed since the latest request was sent: its answer may not know of it. */
+      _listChanges: [] as ListChange[],
     }
   },
 
@@ -102,7 +107,7 @@ export const pagedListMixin = defineComponent({
     async loadData(isRefresh = false): Promise<void> {
       if (!isRefresh && (this.loading || !this.hasMore)) return
 
-      const request = ++this._listRequest
+      const request = this._beginListRequest()
       const isCurrent = (): boolean => request === this._listRequest
       const firstPage = (this._firstListPage ??= this.page)
       const page = isRefresh ? firstPage : this.page
@@ -141,6 +146,12 @@ export const pagedListMixin = defineComponent({
       return this.loadData(this._wasRefresh || !this._listRows().length)
     },
 
+    /** Shows what the server has taken of the user, on rows that may have been renewed since his tap. */
+    changeListRows(change: ListChange): void {
+      this._listChanges.push(change)
+      change(this._shownRows())
+    },
+
     /** Takes off rows that are gone from the server. Those behind them have moved up there, so the page where that begins is asked for again. */
     removeListRows(...ids: string[]): void {
       const isRefreshing = this.loading && this._wasRefresh
@@ -167,7 +178,7 @@ export const pagedListMixin = defineComponent({
       this._isRenewalDue = true
       if (this.loading) return
 
-      const request = ++this._listRequest
+      const request = this._beginListRequest()
       const inSight = this.placesInSight()
       try {
         await (inSight ? this._renewInSight(request, ...inSight) : this._renewAll(request))
@@ -227,6 +238,11 @@ export const pagedListMixin = defineComponent({
       this._dropListRequest()
       this._setListRows([])
       this.hasMore = false
+    },
+
+    _beginListRequest(): number {
+      this._listChanges = []
+      return ++this._listRequest
     },
 
     /** What it was asked for is no longer so. */
@@ -299,6 +315,7 @@ export const pagedListMixin = defineComponent({
     },
 
     _setListRows(rows: unknown[]): void {
+      for (const change of this._listChanges) change(rows)
       ;(this as unknown as Record<string, unknown[]>)[this.pagedListField()] = rows
     },
   },
