@@ -55,6 +55,29 @@ test('each person has a ticket of their own, which nobody else can open', async 
     expect(await who.get('/open/mine/ticket/info', { id })).toMatchObject({ code: 404, msg: '票券不存在' })
 })
 
+test('the next ticket that lets its holder in stands first, those of no more use last', async () => {
+  const { context, clock, host, buyer, start_at } = await teaParty({ title: '明天' })
+  const titles = async () => {
+    const { data } = await buyer.get('/open/mine/ticket/list', { page: 1 })
+    return [...new Set(data.list.map(({ title }: { title: string }) => title))]
+  }
+  const signUp = async (title: string, hours: number): Promise<string> => {
+    const start = start_at + hours * HOUR
+    const times = { start_at: start, end_at: start + HOUR }
+    const activityId = addContent(context, { kind: KIND.activity, user_id: host.id, title, ...times })
+    const registrants = JSON.stringify([guest('林小舟')])
+    return (await buyer.post('/open/api/activity/signup', { activityId, quantity: 1, registrants })).data
+  }
+  const returned = await signUp('退了', -1)
+  await buyer.post('/open/mine/ticket/refund', { id: returned })
+  await signUp('下周', 96)
+  await signUp('今天', -24)
+  expect(await titles()).toEqual(['今天', '明天', '下周', '退了'])
+
+  clock.now = start_at + 3 * HOUR
+  expect(await titles()).toEqual(['下周', '明天', '退了', '今天'])
+})
+
 test('the organiser lets each guest in once; a second scan says when that was', async () => {
   const { host, buyer, user, clock, first, wallet, start_at, context, activityId } = await teaParty()
   const checkIn = async (who = host, id = first) => (await who.post('/open/mine/ticket/checkin', { id })).msg

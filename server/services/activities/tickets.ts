@@ -40,17 +40,21 @@ const TICKETS = `
 
 const STATUS: Record<TicketRow['status'], number> = { open: 1, used: 2, refunded: 3 }
 
-/** A user's tickets, the newest first; with a `category` those for activities of that type. */
+const IS_SPENT = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
+
+/** A user's tickets, the next one that lets him in first, those of no more use last; with a `category` those for activities of that type. */
 export const listTickets = (
-  { db }: Context,
+  { db, now }: Context,
   me: number,
   category: string,
   paging: Paging,
 ): Page<ReturnType<typeof listedTicket>> =>
   selectPage(
     db,
-    `${TICKETS} AND o.buyer_id = :me AND o.buyer_hid = 0 AND (:category = '' OR type.name = :category) ORDER BY o.id DESC`,
-    { me, category },
+    // A phone without a network sorts the tickets that it knows in the same way.
+    `${TICKETS} AND o.buyer_id = :me AND o.buyer_hid = 0 AND (:category = '' OR type.name = :category)
+    ORDER BY ${IS_SPENT}, ifnull(c.start_at, 0) * iif(${IS_SPENT}, -1, 1), o.id DESC`,
+    { me, category, now: now() },
     paging,
     listedTicket,
   )

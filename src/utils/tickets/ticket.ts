@@ -63,6 +63,16 @@ export function ticketState({ isGone, status, startTime, endTime }: Ticket): Tic
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
 
+export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open'
+
+/** As the server lists them: first those that let their holders in, the next one on top; then the others, the latest on top. */
+export function inOrderOfUse(tickets: Ticket[]): Ticket[] {
+  const open = tickets.filter(isOpen)
+  const spent = tickets.filter((ticket) => !open.includes(ticket))
+  const byStart = (a: Ticket, b: Ticket): number => a.startTime.localeCompare(b.startTime)
+  return [...open.sort(byStart), ...spent.sort((a, b) => byStart(b, a))]
+}
+
 export const ticketLabel = (ticket: Ticket): string => {
   const state = ticketState(ticket)
   return (state === '' && ticket.statusText) || TICKET_LABELS[state]
