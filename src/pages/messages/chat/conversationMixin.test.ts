@@ -1,14 +1,17 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { chatApi, type ChatMessage } from '@/api/chat'
+import { PlatformError } from '@/platform/errors'
 import * as events from '@/platform/events'
+import { held } from '@/testing/fakeServer'
 import { ApiError } from '@/utils/request'
 import { conversationMixin } from './conversationMixin'
 import type { ListedMessage } from './listedMessage'
+import { sendingMixin } from './sending/sendingMixin'
 
 const Chat = defineComponent({
-  mixins: [conversationMixin],
+  mixins: [conversationMixin, sendingMixin],
   methods: {
     async findConversation(): Promise<boolean> {
       this.sessionId = 1
@@ -47,8 +50,7 @@ test('what was taken back while nobody told the page is gone when it looks again
 
   Object.assign(stored[14], { isRecall: true, content: '' })
   say(12)
-  vm.lookForNews()
-  await flushPromises()
+  await vm.lookForNews()
   expect(texts()).toEqual(stored.slice(10).map(({ content }) => content))
 })
 
@@ -57,26 +59,62 @@ test('news in a busy conversation ask for one page, and old messages are not ask
   for (let page = 1; page < 12; page++) await vm.loadMessages()
   asked.mockClear()
   say(1)
-  vm.lookForNews(1)
-  await flushPromises()
+  await vm.lookForNews(1)
   expect(asked).toHaveBeenCalledTimes(1)
 
-  vm.lookForNews()
-  await flushPromises()
+  await vm.lookForNews()
   expect(asked.mock.calls.length).toBeLessThan(9)
 })
 
 test('who takes no part any more reads so, and keeps what was said', async () => {
   const { vm, asked, texts } = await open(3)
   asked.mockRejectedValueOnce(new Error('timeout'))
-  vm.lookForNews(1)
-  await flushPromises()
+  await vm.lookForNews(1)
   expect(vm.refusal).toBe('')
 
   asked.mockRejectedValueOnce(new ApiError('无权访问该会话', { code: 460, msg: '', data: null }))
-  vm.lookForNews(1)
-  await flushPromises()
+  await vm.lookForNews(1)
   expect([vm.refusal, texts()]).toEqual(['无权访问该会话', ['1', '2', '3']])
+})
+
+const lost = new PlatformError('request', 'no reply')
+
+test('a message of which only the answer was lost stands as sent, also when the first look is lost', async () => {
+  const { vm, stored, asked } = await open(3)
+  const send = vi
+    .spyOn(chatApi, 'sendMessage')
+    .mockImplementation(async (_chat, content, _type, _url, extras) => {
+      stored.push({ messageId: 4, addtime: 1, content, isMe: true, ...extras } as ChatMessage)
+      asked.mockRejectedValueOnce(lost)
+      throw lost
+    })
+  expect(await vm.send({ messageType: 0, content: '收到了吗' })).toBe(true)
+  expect(vm.messageList.at(-1)).toMatchObject({ messageId: 4, content: '收到了吗', _status: 'sent' })
+  expect(vm.messageList).toHaveLength(4)
+  expect(send).toHaveBeenCalledTimes(1)
+})
+
+test('one look without an answer holds back no news for long', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { vm, say, asked, texts } = await open(3)
+  const hang: typeof chatApi.getMessages = (_chat, _before, _size, _seen, options) =>
+    new Promise((_resolve, reject) => setTimeout(reject, options?.timeout ?? 30_000, lost))
+  asked.mockImplementationOnce(hang)
+  say(1)
+  void vm.lookForNews(1)
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(texts()).toHaveLength(4)
+})
+
+test('news come while the older page that the reader has asked for does not', async () => {
+  const { vm, say, asked, texts } = await open(50)
+  const older = held<never>()
+  asked.mockReturnValueOnce(older.reply)
+  void vm.loadMoreMessages()
+  say(1)
+  await vm.lookForNews(1)
+  expect(texts().at(-1)).toBe('51')
 })
 
 test.each([

@@ -55,13 +55,19 @@ export const conversationMixin = defineComponent({
     },
   },
 
+  watch: {
+    hasMissedNews(): void {
+      if (this._isSeen) this.startPolling()
+    },
+  },
+
   created() {
     endWith(this, events.on('bz:chat-cleared', this.onChatCleared))
     endWith(this, events.on('bz:message', this.dropGone))
   },
 
   onShow() {
-    if (this.opened) this.lookForNews()
+    if (this.opened) void this.lookForNews()
   },
 
   onHide() {
@@ -95,7 +101,7 @@ export const conversationMixin = defineComponent({
         this._opening = null
         if (!this._rtPending) return
         this._rtPending = false
-        this.lookForNews()
+        return this.lookForNews(this.sessionId ?? undefined)
       })
       return this._opening
     },
@@ -120,12 +126,15 @@ export const conversationMixin = defineComponent({
      * News of a conversation that isn't known yet may be the first message of this one. Those that come while it
      * opens may be missing in the server's answer.
      */
-    lookForNews(sessionId?: number): void {
+    async lookForNews(sessionId?: number): Promise<void> {
       if (this.refusal) return
       this._looksBack ||= !sessionId
-      if (this._opening) this._rtPending = true
-      else if (!this.opened || !this.sessionId) void this.initData({ silent: true })
-      else if (!sessionId || sessionId === this.sessionId) void this.checkNewMessages()
+      if (this.opened && this.sessionId) {
+        if (!sessionId || sessionId === this.sessionId) await this.checkNewMessages()
+        return
+      }
+      this._rtPending = Boolean(this._opening)
+      await this.initData({ silent: true })
     },
 
     /** The user has emptied a conversation. What hasn't been sent yet stays. */

@@ -7,6 +7,8 @@ const POLL_MS = 15_000
 const SLOW_POLL_MS = 60_000
 
 interface LiveHost {
+  /** Requests get no answer, though the socket may still seem open. */
+  hasMissedNews: boolean
   /** Called when something may have changed, in the conversation `sessionId` if that is known. */
   lookForNews(sessionId?: number): void
 }
@@ -60,8 +62,9 @@ export const liveUpdatesMixin = defineComponent({
 
     startPolling(): void {
       this.stopPolling()
-      const pollMs = isUnreadSocketOpen() ? SLOW_POLL_MS : POLL_MS
-      this.pollTimer = setInterval(() => (this as unknown as LiveHost).lookForNews(), pollMs)
+      const host = this as unknown as LiveHost
+      const pollMs = isUnreadSocketOpen() && !host.hasMissedNews ? SLOW_POLL_MS : POLL_MS
+      this.pollTimer = setInterval(() => host.lookForNews(), pollMs)
     },
 
     stopPolling(): void {

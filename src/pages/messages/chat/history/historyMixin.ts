@@ -1,9 +1,12 @@
 import { defineComponent, toRaw } from 'vue'
 import { chatApi } from '@/api/chat'
+import { PlatformError } from '@/platform/errors'
 import { currentUserId } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { ApiError, type RequestOptions } from '@/utils/request'
+import { wantsToast } from '@/utils/request/reply'
+import { sendSettled } from '@/utils/request/sendSettled'
 import { serverNow } from '@/utils/serverTime'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 import { meetsList, oldestId, reachesBackTo, withNewest, withOlder, withoutOlder } from './messageList'
@@ -16,6 +19,10 @@ const NO_PART = 460
 const MAX_MISSED_PAGES = 10
 /** So long after it was sent a message may be taken back, and some seconds more: clocks differ. */
 const RECALL_MS = 100_000
+/** A request that has no answer by then may hang for good, while the next one gets through. */
+const HANGS_MS = 5000
+/** News wait for a look that is under way. */
+const LOOK_MS = 10_000
 
 /** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
 export interface ScrollWish {
@@ -40,8 +47,10 @@ export const historyMixin = defineComponent({
       scrollWish: { messageId: null } as ScrollWish,
       _pageLoad: null as Promise<boolean> | null,
       _check: null as Promise<void> | null,
-      /** Something has asked for news while the list was busy. */
+      /** Something has asked for news since the last look began. */
       _rtPending: false,
+      /** The last look for news has got no answer. */
+      hasMissedNews: false,
       /** Older messages may have been taken back while nobody told this page. */
       _looksBack: false,
       /** When it last knew of all that were, in ms of the server. */
@@ -88,7 +97,6 @@ export const historyMixin = defineComponent({
     loadMessages(options?: RequestOptions): Promise<boolean> {
       this._pageLoad ??= this._loadPage(options).finally(() => {
         this._pageLoad = null
-        if (this._rtPending) void this.checkNewMessages()
       })
       return this._pageLoad
     },
@@ -106,10 +114,13 @@ export const historyMixin = defineComponent({
 
       this.loading = true
       try {
-        const page = await this._fetch(oldestId(this._list()), options)
+        const before = oldestId(this._list())
+        const page = await this._fetch(before, options)
         const known = this._list()
+        if (before && oldestId(known) !== before) return true // emptied or begun anew meanwhile: it would leave a gap
+
         this._show(withOlder(known, page), page)
-        this.hasMore = page.length >= PAGE_SIZE && this.messageList.length > known.length
+        this.hasMore = page.length >= PAGE_SIZE && (!before || this.messageList.length > known.length)
         this.loadFailed = false
         return true
       } catch (error) {
@@ -121,15 +132,23 @@ export const historyMixin = defineComponent({
       }
     },
 
-    /** Fetches what has come since the last look, and what has been taken back. One look at a time. */
+    /**
+     * Fetches what has come since the last look, and what has been taken back. One look at a time; resolves after one
+     * that has begun later than the call.
+     */
     async checkNewMessages(): Promise<void> {
-      this._rtPending = Boolean(this._pageLoad || this._check)
-      if (this._rtPending || !this.sessionId) return
+      if (!this.sessionId) return
 
-      this._check = this._showNews()
-      await this._check
+      this._rtPending = true
+      await (this._check ??= this._showAllNews())
+    },
+
+    async _showAllNews(): Promise<void> {
+      while (this._rtPending) {
+        this._rtPending = false
+        await this._showNews()
+      }
       this._check = null
-      if (this._rtPending) await this.checkNewMessages()
     },
 
     async _showNews(): Promise<void> {
@@ -140,8 +159,10 @@ export const historyMixin = defineComponent({
         const list = this._list()
         this._show(oldestId(list) === null ? withOlder(list, newest) : withNewest(list, newest), newest)
         if (looksBack) this._lookedBackAt = now
+        this.hasMissedNews = false
       } catch (error) {
         this._looksBack ||= looksBack
+        this.hasMissedNews = error instanceof PlatformError
         if (error instanceof ApiError && error.code === NO_PART) this.refusal = error.message
         logger.warn('[poll] 检查新消息失败:', error)
       }
@@ -154,7 +175,7 @@ export const historyMixin = defineComponent({
     async _fetchMissed(since: number): Promise<ListedMessage[]> {
       let missed: ListedMessage[] = []
       for (let pages = 1; pages <= MAX_MISSED_PAGES; pages++) {
-        const page = await this._fetch(oldestId(missed), { silent: true })
+        const page = await this._fetch(oldestId(missed), { silent: true, timeout: LOOK_MS })
         const list = this._list()
         // Behind the news only listed messages matter. Others come when the reader gets there, and move nothing now.
         missed = [...(meetsList(list, missed) ? withoutOlder(list, page) : page), ...missed]
@@ -171,9 +192,13 @@ export const historyMixin = defineComponent({
       return missed
     },
 
-    /** One page of the server's messages, oldest first. */
-    async _fetch(before: number | null, options?: RequestOptions): Promise<ListedMessage[]> {
-      const { data } = await chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, options)
+    /** One page of the server's messages, oldest first. Where nobody is told of a failure, a lost one is asked for again. */
+    async _fetch(before: number | null, options: RequestOptions = {}): Promise<ListedMessage[]> {
+      const ask = (timeout = options.timeout) =>
+        chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, { ...options, timeout })
+      const { data } = await (wantsToast(options)
+        ? ask()
+        : sendSettled((isAgain) => ask(isAgain ? undefined : HANGS_MS)))
       return (data ?? []).map(toListed).reverse()
     },
 

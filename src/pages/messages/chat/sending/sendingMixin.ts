@@ -20,6 +20,7 @@ import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessage
 const SEND_TIMEOUT_MS = 15_000
 
 interface SendingHost {
+  lookForNews(sessionId?: number): Promise<void>
   /** Makes the conversation that a first message needs; rejects when it can't. */
   ensureSession?(): Promise<void>
 }
@@ -106,8 +107,10 @@ export const sendingMixin = defineComponent({
         this.messageList = inOrder(this._list())
         return true
       } catch (error) {
-        // Only the answer was lost: the message stands in the history that has come meanwhile.
-        if (!isUnsent(this.conversationKey, message)) return true
+        // If only the answer was lost, the message stands in the history.
+        if (!this._isRefusal(error) && isWanted())
+          await (this as unknown as SendingHost).lookForNews(this.sessionId ?? undefined)
+        if (!isWanted()) return true
 
         logger.warn('[chat] 发送失败:', error)
         message._status = 'failed'
@@ -143,8 +146,12 @@ export const sendingMixin = defineComponent({
       return sent
     },
 
+    /** It surely hasn't arrived, and the reason is written for the user. */
+    _isRefusal: (error: unknown): error is ApiError | UploadError =>
+      error instanceof ApiError || error instanceof UploadError,
+
     _failureText(error: unknown): string {
-      if (error instanceof ApiError || error instanceof UploadError) return error.message
+      if (this._isRefusal(error)) return error.message
       return this.sessionId ? '发送失败，点击红色感叹号重发' : '会话创建失败，请重试'
     },
   },
