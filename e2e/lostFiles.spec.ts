@@ -109,3 +109,23 @@ test('a layer that could not be loaded comes at the next tap', async ({ page }) 
   await picture.tap()
   await expect(page.getByRole('button', { name: '用系统相册选择' })).toBeVisible()
 })
+
+test('pictures that are lost leave their place as it is, and come when the network is back', async ({
+  page,
+}) => {
+  await logIn(page, '13800000001')
+  let isDown = true
+  await page.route('**/files/**', (route) => (isDown ? route.abort() : route.continue()))
+  await page.goto('/#/pages/durad/zhan_today')
+  const cover = page.locator('section', { hasText: '正在进行' }).locator('img').first()
+  const sizeOf = () => cover.evaluate((img: HTMLElement) => [img.offsetWidth, img.offsetHeight])
+  await expect(cover).toHaveCSS('content', /svg/) // instead of the browser's torn icon
+  const place = await sizeOf()
+
+  await page.context().setOffline(true)
+  isDown = false
+  await page.context().setOffline(false)
+  await expect(page.locator('img[data-lost]')).toHaveCount(0)
+  await expect(cover).toHaveCSS('content', 'normal')
+  expect(await sizeOf()).toEqual(place)
+})

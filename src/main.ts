@@ -5,6 +5,7 @@ import * as dialogs from './platform/dialogs'
 import * as events from './platform/events'
 import * as files from './platform/files'
 import { whenIdle } from './platform/idle'
+import { followLostPictures, reloadLostPictures } from './platform/lostPictures'
 import { isNotLoaded, pages, startApp } from './platform/navigation'
 import * as runtime from './platform/runtime'
 import { loadAhead, routes } from './routes'
@@ -32,6 +33,8 @@ followOtherWindows()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
 })
+followLostPictures()
+networkState.subscribeReturn(reloadLostPictures)
 events.on('globalLoginGuard', answerLoginGuard)
 
 const isPageOpen = () => Boolean(pages().at(-1)?.vm)
