@@ -68,6 +68,7 @@ export async function buildApp(options: Options): Promise<Running> {
     sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
     sendText: options.sendText ?? ((phone, text) => console.log(`Text for ${phone}: ${text}`)),
     notify: (userId, frame) => live.send(userId, frame),
+    hangUp: (userId) => live.hangUp(userId),
     filesDir,
     makeFile: options.makeFile ?? (async () => {}),
     freeBytes: options.freeBytes ?? (() => freeBytes(filesDir)),

@@ -14,6 +14,8 @@ export interface Context {
   sendText: (phone: string, text: string) => void | Promise<void>
   /** Sends a frame to every open app of a user. */
   notify: (userId: number, frame: Frame) => void
+  /** Ends the connections of those apps of a user that are signed out. */
+  hangUp: (userId: number) => void
   /** What one user may do in a minute. */
   limits: Limits
   /** Folder of the uploaded files. */

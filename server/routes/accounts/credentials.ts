@@ -4,7 +4,6 @@ import { rawText, text } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import {
-  type Asker,
   bindEmail,
   changePassword,
   changePhone,
@@ -13,6 +12,7 @@ import {
   sendPasswordCode,
   sendPhoneCode,
 } from '../../services/accounts/credentials'
+import type { Asker } from '../../services/accounts/sessions'
 
 const askerOf = ({ headers, ip }: FastifyRequest): Asker => ({ token: headers.authorization!, ip })
 

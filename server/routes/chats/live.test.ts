@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WebSocket } from 'ws'
 import { LiveConnections } from '../../services/chats/live'
+import { startSession } from '../../services/accounts/sessions'
 import { startServer } from '../../testing'
 
 test('an app hears of its own news until its session ends', async () => {
@@ -19,9 +20,31 @@ test('an app hears of its own news until its session ends', async () => {
   expect(frames.map((frame) => JSON.parse(frame))).toContainEqual({ type: 'message', sessionId: 42 })
   expect(frames.join()).not.toContain('unread')
 
+  const closed = new Promise((resolve) => socket.on('close', resolve))
   await anna.post('/open/auth/logout')
-  socket.send('ping')
-  expect(await new Promise((resolve) => socket.on('close', resolve))).toBe(4401)
+  expect(await closed).toBe(4401)
+})
+
+test('a new password ends the sockets of all other phones, and a ping of the protocol keeps none', async () => {
+  const { app, context, clock, codes, user } = await startServer()
+  const me = user({ phone: '13800000001' })
+  await app.ready()
+  const connect = async (token: string) => {
+    const socket = await app.injectWS(`/ws/unread?token=${token}`)
+    return { socket, closed: new Promise((resolve) => socket.on('close', resolve)) }
+  }
+  const [own, other] = [await connect(me.token), await connect(startSession(context, me.id))]
+
+  await me.post('/open/mine/password/send-code')
+  await me.post('/open/mine/password/update-by-code', { newPwd: 'lighthouse-8', code: codes[0].code })
+  expect(await other.closed).toBe(4401)
+  const answer = new Promise((resolve) => own.socket.once('message', (frame) => resolve(String(frame))))
+  own.socket.send('ping')
+  expect(await answer).toContain('pong')
+
+  clock.now += 31 * 24 * 3600_000
+  own.socket.ping()
+  expect(await own.closed).toBe(4401)
 })
 
 test('a user has ten sockets at most, and a flood of frames ends its own', async () => {
@@ -53,7 +76,7 @@ test('who neither pings nor takes what is sent is cut off', async () => {
       send: vi.fn(),
       terminate: vi.fn(() => hears.close()),
     }
-    live.add(1, socket as unknown as WebSocket)
+    live.add(1, socket as unknown as WebSocket, () => true)
     return { ...socket, ping: () => hears.message() }
   }
 

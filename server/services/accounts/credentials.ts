@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hashPassword, passwordMatches } from '../secrets'
 import { sendNewCode, takeCode } from './codes'
-import { endSessions } from './sessions'
+import { type Asker, endSessions } from './sessions'
 import { findUser, type UserRow } from './users'
 
 /** A new password on its way: making its hash takes a while, in which other requests are answered. */
@@ -11,12 +11,6 @@ export interface NewPassword {
   hash: string
   /** It is the user's password already. */
   isKnown: boolean
-}
-
-/** Whose session stays, and from where he asks. */
-export interface Asker {
-  token: string
-  ip: string
 }
 
 export function sendPasswordCode(context: Context, me: number, ip: string): Promise<void> {
@@ -37,11 +31,11 @@ export function changePassword(
   me: number,
   { hash, isKnown }: NewPassword,
   code: string,
-  { token, ip }: Asker,
+  asker: Asker,
 ): void {
-  takeCode(context, 'password', phoneOf(context, me), code, ip, isKnown)
+  takeCode(context, 'password', phoneOf(context, me), code, asker.ip, isKnown)
   context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
-  endSessions(context, me, token)
+  endSessions(context, me, asker)
 }
 
 export async function sendPhoneCode(context: Context, me: number, phone: string, ip: string): Promise<void> {
@@ -59,18 +53,18 @@ export async function changePhone(
   me: number,
   phone: string,
   code: string,
-  { token, ip }: Asker,
+  asker: Asker,
 ): Promise<void> {
   const { db } = context
   const { phone: old } = findUser(db, me)!
-  takeCode(context, 'phone', phone, code, ip, old === phone)
+  takeCode(context, 'phone', phone, code, asker.ip, old === phone)
   if (db.value('SELECT 1 FROM users WHERE phone = ? AND id <> ?', phone, me))
     fail(460, '该手机号已绑定其他账号')
   if (old === phone) return
 
   db.transaction(() => {
     db.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
-    endSessions(context, me, token)
+    endSessions(context, me, asker)
   })
   if (old)
     await context.sendText(old, `您的柏舟集账号已换绑手机号${masked(phone)}。如非本人操作，请立即联系我们。`)

@@ -33,14 +33,24 @@ export function startSession({ db, now }: Context, userId: number): string {
   return token
 }
 
-export function endSession({ db }: Context, token: string): void {
-  db.run('DELETE FROM tokens WHERE hash = ?', sha256(token))
+export function endSession({ db, hangUp }: Context, token: string): void {
+  const userId = db.value('DELETE FROM tokens WHERE hash = ? RETURNING user_id', sha256(token))
+  if (userId) hangUp(userId)
 }
 
-/** Signs a user out everywhere, or everywhere but where this token is used. */
-export function endSessions({ db }: Context, userId: number, except = ''): void {
-  db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(except))
+/** Who asks for something that ends sessions: by which one, and from where. */
+export interface Asker {
+  token: string
+  ip: string
+}
+
+/** Signs a user out everywhere, or everywhere but where he asks: only that address is still known as his. */
+export function endSessions(context: Context, userId: number, asker?: Asker): void {
+  const { db, hangUp } = context
+  db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(asker?.token ?? ''))
   db.run('DELETE FROM own_addresses WHERE user_id = ?', userId)
+  if (asker) rememberAddress(context, userId, asker.ip)
+  hangUp(userId)
 }
 
 /** Remembers from where a user has signed in, for as long as logins last. */

@@ -14,8 +14,9 @@ export type Frame =
 /** The app pings every 25 seconds, a sleeping one once a minute: who is silent for longer has gone. */
 const SILENCE_MS = 90_000
 
-/** The close code for an overloaded server. */
+/** Close codes: for an overloaded server, and for a session that has ended. */
 const TRY_LATER = 1013
+export const SIGNED_OUT = 4401
 
 /** Who takes so little of what was sent is cut off; the app connects anew and asks for its counts. */
 const BACKLOG_BYTES = 64 * 1024
@@ -28,14 +29,14 @@ const FRAMES_PER_SECOND = 10
 
 /** The open websockets of every user. */
 export class LiveConnections {
-  private readonly sockets = new Map<number, Set<WebSocket>>()
+  private readonly sockets = new Map<number, Map<WebSocket, () => boolean>>()
 
-  /** `hear` is called for each frame, unless they come in a flood. */
-  add(userId: number, socket: WebSocket, hear: () => void = () => {}): void {
-    const own = this.sockets.get(userId) ?? new Set()
+  /** `isSignedIn` is asked at each frame, unless they come in a flood, and whenever a session of the user ends. */
+  add(userId: number, socket: WebSocket, isSignedIn: () => boolean): void {
+    const own = this.sockets.get(userId) ?? new Map()
     if (own.size >= SOCKETS_PER_USER) return socket.close(TRY_LATER)
 
-    this.sockets.set(userId, own.add(socket))
+    this.sockets.set(userId, own.set(socket, isSignedIn))
     const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
     let second = 0
     let frames = 0
@@ -44,8 +45,9 @@ export class LiveConnections {
       frames = now === second ? frames + 1 : 1
       second = now
       if (frames > FRAMES_PER_SECOND) return socket.terminate()
+      if (!isSignedIn()) return socket.close(SIGNED_OUT)
       silence.refresh()
-      if (isMessage) hear()
+      if (isMessage) sendFrame(socket, { type: 'pong' })
     }
     socket.on('message', () => count(true))
     socket.on('ping', () => count(false))
@@ -57,11 +59,17 @@ export class LiveConnections {
   }
 
   send(userId: number, frame: Frame): void {
-    for (const socket of this.sockets.get(userId) ?? []) sendFrame(socket, frame)
+    for (const socket of this.sockets.get(userId)?.keys() ?? []) sendFrame(socket, frame)
+  }
+
+  /** Ends the connections whose session has ended. */
+  hangUp(userId: number): void {
+    for (const [socket, isSignedIn] of this.sockets.get(userId) ?? [])
+      if (!isSignedIn()) socket.close(SIGNED_OUT)
   }
 }
 
-export function sendFrame(socket: WebSocket, frame: Frame): void {
+function sendFrame(socket: WebSocket, frame: Frame): void {
   if (socket.bufferedAmount > BACKLOG_BYTES) socket.terminate()
   else socket.send(JSON.stringify(frame))
 }
