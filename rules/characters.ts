@@ -1,4 +1,7 @@
-const partsOf = (text: string): Intl.Segments => new Intl.Segmenter('zh').segment(text)
+let segmenter: Intl.Segmenter | undefined
+
+/** Making a segmenter takes longer than its work, and a form may have thousands of texts. */
+const partsOf = (text: string): Intl.Segments => (segmenter ??= new Intl.Segmenter('zh')).segment(text)
 
 /** A text in its characters as the user sees them: a family of four is one. */
 export const charactersOf = (text: string): string[] => Array.from(partsOf(text), ({ segment }) => segment)

@@ -9,14 +9,23 @@ const NAME_END = /(?<=\S)(?![·\-.．]*[\p{L}\p{N}_])/gu
 
 /**
  * The names that each "@" of a text may begin, the longest first: names hold blanks and emoji, and nothing tells where
- * one ends. "@Anna Li 来了" may call "Anna Li 来了", "Anna Li" or "Anna".
+ * one ends. "@Anna Li 来了" may call "Anna Li 来了", "Anna Li" or "Anna". Behind the first `most` nothing is read.
  */
-export const calledNames = (text: string): string[][] =>
-  [...text.matchAll(/@([^@\r\n]{1,30})/gu)].map(([, after]) =>
-    [...after.matchAll(NAME_END)].map(({ index }) => after.slice(0, index)).reverse(),
-  )
+export function calledNames(text: string, most: number): string[][] {
+  const calls: string[][] = []
+  for (const [, after] of text.matchAll(/@([^@\r\n]{1,30})/gu)) {
+    calls.push([...after.matchAll(NAME_END)].map(({ index }) => after.slice(0, index)).reverse())
+    if (calls.length === most) break
+  }
+  return calls
+}
 
-/** The names that a pattern finds, each once. */
-export const namesIn = (text: string, pattern: typeof TOPIC): string[] => [
-  ...new Set([...text.matchAll(pattern)].map(([, name]) => name.trim()).filter(Boolean)),
-]
+/** The first names that a pattern finds, each once. */
+export function namesIn(text: string, pattern: typeof TOPIC, most: number): string[] {
+  const names = new Set<string>()
+  for (const [, name] of text.matchAll(pattern)) {
+    if (name.trim()) names.add(name.trim())
+    if (names.size === most) break
+  }
+  return [...names]
+}

@@ -35,25 +35,30 @@ test('a new password ends every other session, also when its reply was lost', as
 test.each([
   { what: 'password', number: OLD, sent: { newPwd: 'lighthouse-8' }, path: 'password/update-by-code' },
   { what: 'number', number: NEW, sent: { newPhone: NEW }, path: 'phone/update' },
-])('where somebody has changed his $what, the guesses of strangers keep him out no more than before', async (change) => {
-  const { context, user, guest, codes } = await startServer()
-  const password = change.sent.newPwd ?? 'harbour-7'
-  const me = user({ phone: OLD, password: await hashPassword('harbour-7') })
-  await guest.post('/open/auth/login', { phone: OLD, password: 'harbour-7' })
-  await me.post(`/open/mine/${change.path.split('/')[0]}/send-code`, change.sent)
-  await me.post(`/open/mine/${change.path}`, { ...change.sent, code: codes[0].code })
+])(
+  'where somebody has changed his $what, the guesses of strangers keep him out no more than before',
+  async (change) => {
+    const { context, user, guest, codes } = await startServer()
+    const password = change.sent.newPwd ?? 'harbour-7'
+    const me = user({ phone: OLD, password: await hashPassword('harbour-7') })
+    await guest.post('/open/auth/login', { phone: OLD, password: 'harbour-7' })
+    await me.post(`/open/mine/${change.path.split('/')[0]}/send-code`, change.sent)
+    await me.post(`/open/mine/${change.path}`, { ...change.sent, code: codes[0].code })
 
-  const at = context.now()
-  for (let i = 0; i < 60; i++)
-    context.db.insert('codes', {
-      purpose: 'failure',
-      target: change.number,
-      ip: `10.0.1.${i}`,
-      created_at: at,
-      expires_at: at,
+    const at = context.now()
+    for (let i = 0; i < 60; i++)
+      context.db.insert('codes', {
+        purpose: 'failure',
+        target: change.number,
+        ip: `10.0.1.${i}`,
+        created_at: at,
+        expires_at: at,
+      })
+    expect(await guest.post('/open/auth/login', { phone: change.number, password })).toMatchObject({
+      code: 0,
     })
-  expect(await guest.post('/open/auth/login', { phone: change.number, password })).toMatchObject({ code: 0 })
-})
+  },
+)
 
 test('a number moves to the account whose user has it in hand, unless it belongs to another', async () => {
   const { app, context, user, guest, codes, messages, clock } = await startServer()

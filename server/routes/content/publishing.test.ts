@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { addFile, addMark } from '../../db/seed/insert'
 import { timeText } from '../../http/time'
 import { startServer, type TestUser } from '../../testing'
@@ -151,4 +151,12 @@ test.each([
 ])('nothing is published $wrong', async ({ sent }) => {
   const { save } = await startWithAuthor()
   expect((await save(sent)).code).toBe(400)
+})
+
+test('of a text with nothing but names only the first ones are worked out', async () => {
+  const { save } = await startWithAuthor()
+  const matched = vi.spyOn(String.prototype, 'matchAll')
+  expect(await save({ content: '@陈安'.repeat(30_000) })).toMatchObject({ code: 0 })
+  expect(matched.mock.calls.length).toBeLessThan(100)
+  matched.mockRestore()
 })

@@ -153,10 +153,10 @@ function announce(context: Context, me: number, id: number): void {
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   const text = `${post.title}\n${typedText(post.body)}`
-  fileUnderTopics(context, post, namesIn(text, TOPIC).slice(0, MOST_NAMES))
+  fileUnderTopics(context, post, namesIn(text, TOPIC, MOST_NAMES))
 
   const link = pageOfContent(post)
-  for (const fan of fansCalled(context, me, calledNames(text).slice(0, MOST_NAMES))) {
+  for (const fan of fansCalled(context, me, calledNames(text, MOST_NAMES))) {
     const isTold = db.value(
       'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',
       fan,

@@ -65,7 +65,7 @@ function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segm
       text: match[0],
       value: match[1].trim(),
       start: match.index,
-      ...(type === 'user' && { names: calledNames(text.slice(match.index, match.index + NAME_CHARS))[0] }),
+      ...(type === 'user' && { names: calledNames(text.slice(match.index, match.index + NAME_CHARS), 1)[0] }),
     }))
     .filter(({ value }) => value)
 }
