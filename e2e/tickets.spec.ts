@@ -43,7 +43,7 @@ async function phones(browser: Browser, server: OwnServer) {
   const user_id = await enterAs(host, server, '晚来茶事')
   await host.addInitScript(() => localStorage.setItem('app:album_prefers_chooser', 'true'))
   await enterAs(guest, server, '林小舟')
-  const start_at = server.context.now() + 48 * HOUR
+  const start_at = server.context.now() + 20 * HOUR
   const times = { start_at, end_at: start_at + 2 * HOUR }
   const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会', ...times })
   return { host, guest, id }

@@ -81,6 +81,7 @@ test('the next ticket that lets its holder in stands first, those of no more use
 test('the organiser lets each guest in once; a second scan says when that was', async () => {
   const { host, buyer, user, clock, first, wallet, start_at, context, activityId } = await teaParty()
   const checkIn = async (who = host, id = first) => (await who.post('/open/mine/ticket/checkin', { id })).msg
+  expect(await checkIn()).toBe('《手冲茶会》将于 2026-03-12 举行，开始前24小时内可验票')
   clock.now = start_at + 3 * 60_000
   expect(await checkIn(buyer)).toBe('仅活动主办方可以验票')
   expect(await checkIn(user())).toBe('仅活动主办方可以验票')
@@ -214,9 +215,10 @@ test('a time that has passed while the form was open is no reason to refuse what
 })
 
 test('only a ticket that is of no more use leaves the wallet, and only the wallet', async () => {
-  const { host, buyer, first, wallet, activityId } = await teaParty()
+  const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty()
   const remove = async (id: string) => (await buyer.post('/open/mine/ticket/delete', { id })).msg
   const [, { id: friends }] = await wallet()
+  clock.now = start_at - HOUR
   expect(await remove(first)).toBe('请先申请退票')
   await host.post('/open/mine/ticket/checkin', { id: first })
   expect(await remove(first)).toBe('')

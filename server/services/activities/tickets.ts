@@ -7,8 +7,8 @@ import type { Registrant } from '#rules/signUp'
 import { firstPicture } from '../content/content'
 import { takeStep } from '../orders/steps'
 
-/** Later than that, the organiser counts on the guest. */
-const REFUND_MS = 24 * 3_600_000
+/** So long before it begins, an activity counts on its guests: they are let in, and return no ticket any more. */
+const COUNTED_ON_MS = 24 * 3_600_000
 
 interface TicketRow {
   id: number
@@ -102,7 +102,7 @@ function refuseLateReturn({ start_at, end_at, deleted_at }: TicketRow, now: numb
   // Its organiser has tidied up, not called it off.
   if (deleted_at !== null && end_at !== null && end_at <= deleted_at) fail(409, '活动已结束，不能退票')
   const left = deleted_at === null && start_at !== null ? start_at - now : Infinity
-  if (left < REFUND_MS) fail(409, '距活动开始不足24小时，不能退票')
+  if (left < COUNTED_ON_MS) fail(409, '距活动开始不足24小时，不能退票')
 }
 
 /** Takes a ticket out of the wallet and leaves it as it is. */
@@ -113,16 +113,18 @@ export function hideTicket(context: Context, me: number, no: string): void {
   context.db.run('UPDATE orders SET buyer_hid = 1 WHERE id = ?', id)
 }
 
-/** Lets a guest in, once. Only who organises the activity can do that. */
+/** Lets a guest in, once. Only who organises the activity can do that, who may have several ahead. */
 export function checkInTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
-    const { id, organiser, status, changed_at, end_at, deleted_at } = findTicket(context, no)
+    const { id, title, organiser, status, changed_at, start_at, end_at, deleted_at } = findTicket(context, no)
     if (organiser !== me) fail(460, '仅活动主办方可以验票')
     if (status === 'used') fail(409, `已于 ${momentText(changed_at, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
     if (deleted_at !== null) fail(409, '活动已取消，票券已失效')
     if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法验票')
+    if (start_at !== null && start_at - now() > COUNTED_ON_MS)
+      fail(409, `《${title}》将于 ${dateText(start_at)} 举行，开始前24小时内可验票`)
     takeStep(context, id, 'checkIn')
   })
 }
