@@ -232,6 +232,31 @@ test('only a ticket that is of no more use leaves the wallet, and only the walle
   expect(await wallet()).toEqual([])
 })
 
+test('who closes his account gives back the places that he has not used yet, in what is still to come', async () => {
+  const { host, buyer, user, clock, first, wallet, activityId, start_at } = await teaParty({
+    data: { maxPeople: 2 },
+  })
+  const form = { activityId, quantity: 1, registrants: JSON.stringify([guest('沈渡')]) }
+  const signUp = async () => (await user().post('/open/api/activity/signup', form)).msg
+  const [, { id: friends }] = await wallet()
+  clock.now = start_at - HOUR
+  await host.post('/open/mine/ticket/checkin', { id: friends })
+  expect(await signUp()).toBe('名额已满')
+
+  await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
+  expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe(
+    '持票人已注销账号，票券已失效',
+  )
+  expect(await signUp()).toBe('')
+  expect(await signUp()).toBe('名额已满')
+  const sold = (await host.get('/open/api/activity/publisher-orders')).data.list
+  expect(sold.map(({ statusName }: { statusName: string }) => statusName)).toEqual([
+    '已报名',
+    '已取消',
+    '已签到',
+  ])
+})
+
 test('a tab shows the tickets of one type of activity', async () => {
   const { wallet, context, activityId } = await teaParty()
   const type = context.db.insert('dics', { type: 8, name: '去见' })

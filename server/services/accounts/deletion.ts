@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../../context'
+import { voidTickets } from '../activities/tickets'
 import { forgetFounder, leaveGroup } from '../chats/groups'
 import { addEvent } from '../content/marks'
 import { removeUnshown } from '../files/unshown'
@@ -64,6 +65,7 @@ export async function finishDeletion(context: Context, userId: number): Promise<
   const keeps = db.value('SELECT keeps_content FROM departures WHERE user_id = ?', userId)
   if (keeps === undefined) return
 
+  while (voidTickets(context, userId)) await setImmediate()
   while (removeSomeMarks(context, userId)) await setImmediate()
   for (const [table, own] of OWN_ROWS)
     while (

@@ -10,12 +10,15 @@ import { takeStep } from '../orders/steps'
 /** So long before it begins, an activity counts on its guests: they are let in, and return no ticket any more. */
 const COUNTED_ON_MS = 24 * 3_600_000
 
+/** So many at a time, that nobody waits for it. */
+const AT_ONCE = 50
+
 interface TicketRow {
   id: number
   no: string
   buyer_id: number
   title: string
-  status: 'open' | 'used' | 'refunded'
+  status: 'open' | 'used' | 'refunded' | 'cancelled'
   people: string
   /** When it was used or given back. */
   changed_at: number | null
@@ -38,7 +41,8 @@ const TICKETS = `
   FROM orders o JOIN content c ON c.id = o.content_id LEFT JOIN dics type ON type.id = c.cat_id
   WHERE o.kind = 'signup'`
 
-const STATUS: Record<TicketRow['status'], number> = { open: 1, used: 2, refunded: 3 }
+/** Nobody is left to see a cancelled one in his wallet. */
+const STATUS: Record<TicketRow['status'], number> = { open: 1, used: 2, refunded: 3, cancelled: 3 }
 
 const IS_SPENT = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
 
@@ -113,6 +117,20 @@ export function hideTicket(context: Context, me: number, no: string): void {
   context.db.run('UPDATE orders SET buyer_hid = 1 WHERE id = ?', id)
 }
 
+/**
+ * Frees the places that somebody without an account has in what is still to come. Tells whether there may be more.
+ */
+export function voidTickets(context: Context, userId: number): boolean {
+  const ids = context.db.column<number>(
+    `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
+     WHERE o.buyer_id = :userId AND o.kind = 'signup' AND o.status = 'open' AND ifnull(c.end_at, :now) >= :now
+     LIMIT ${AT_ONCE}`,
+    { userId, now: context.now() },
+  )
+  context.db.transaction(() => ids.forEach((id) => takeStep(context, id, 'voidTicket')))
+  return ids.length === AT_ONCE
+}
+
 /** Lets a guest in, once. Only who organises the activity can do that, who may have several ahead. */
 export function checkInTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
@@ -121,6 +139,7 @@ export function checkInTicket(context: Context, me: number, no: string): void {
     if (organiser !== me) fail(460, '仅活动主办方可以验票')
     if (status === 'used') fail(409, `已于 ${momentText(changed_at, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
+    if (status === 'cancelled') fail(409, '持票人已注销账号，票券已失效')
     if (deleted_at !== null) fail(409, '活动已取消，票券已失效')
     if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法验票')
     if (start_at !== null && start_at - now() > COUNTED_ON_MS)

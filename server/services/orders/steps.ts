@@ -90,6 +90,8 @@ const STEPS = {
   },
   /** A ticket for an activity is given back without anybody's consent. */
   returnTicket: { of: 'signup', from: 'open', to: 'refunded', refusal: '该票券已使用或已退款' },
+  /** Its holder has closed his account. */
+  voidTicket: { of: 'signup', from: 'open', to: 'cancelled', refusal: '该票券已使用或已退款' },
   checkIn: { of: 'signup', from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
 } satisfies Record<string, Step>
 
