@@ -82,6 +82,43 @@ test('a new tour that was approved before its sender heard of it is on sale', as
   expect((await save('uploaded anew')).data).toEqual({ id, statusid: 2 })
 })
 
+test.each([
+  { path: 'group', without: 'price', spec: { departure: '北京', roomType: '单人房', price: 0, quantity: 5 } },
+  { path: 'group', without: 'number', spec: { departure: '北京', roomType: '单人房', price: 9990 } },
+  { path: 'visa', without: 'price', spec: { packageType: '加急', price: '', quantity: 5 } },
+])(
+  'nothing is sold for nothing: a $path with a package without its $without stays a draft',
+  async ({ path, spec }) => {
+    const { context, user } = await startServer()
+    const me = user()
+    const complete = { departure: '上海', packageType: '标准', price: 300, quantity: 10 }
+    const form = { ...tour, specs: JSON.stringify([complete, spec]) }
+    const save = (more: object) => me.post(`/open/${path}/save`, { ...form, ...more })
+    const refusal = { code: 400, msg: '每个规格都需要大于0的价格和数量' }
+    expect(await save({ statusid: 1 })).toMatchObject(refusal)
+    expect(context.db.value('SELECT count(*) FROM content')).toBe(0)
+
+    const { id } = (await save({})).data
+    const submit = () => me.post('/open/qiyehao/products/submit', { productId: id })
+    expect(await submit()).toMatchObject(refusal)
+    context.db.run('UPDATE content SET status = 1') // as an earlier version has taken it
+    expect(() => reviewProduct(context, id)).toThrow(refusal.msg)
+    reviewProduct(context, id, '请补充价格')
+    expect(context.db.value('SELECT status FROM content')).toBe(3)
+  },
+)
+
+test('what has sold out may be corrected and goes on sale again', async () => {
+  const { context, user } = await startServer()
+  const me = user()
+  const { id } = (await me.post('/open/group/save', { ...tour, statusid: 1 })).data
+  reviewProduct(context, id)
+  context.db.run('UPDATE skus SET stock = 0')
+  await me.post('/open/group/offline', { id })
+  expect((await me.post('/open/qiyehao/products/submit', { productId: id })).data).toEqual({ statusId: 5 })
+  reviewProduct(context, id)
+})
+
 test.each(['2026-09-09至2026-09-03', '至2026-03-01'])(
   'no tour is home before it leaves (%s): its orders would be done as soon as they are paid',
   async (groupchuxingtime) => {

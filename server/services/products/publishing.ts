@@ -99,6 +99,7 @@ export function saveProduct(
     const first = { kind, user_id: me, client_id: form.clientId || null, created_at: now() }
     const id = before?.id ?? db.insert('content', { ...row, ...first })
     saveSpecs(context, id, specs)
+    if (form.isSubmitted) refuseUnpriced(context, id)
     if (!form.isSubmitted || !settings.autoReview) return { id, statusid: status }
 
     reviewProduct(context, id)
@@ -141,6 +142,16 @@ function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[]): vo
     if (same) db.run(change, price, stock, place, same.id)
     else db.insert('skus', { content_id: contentId, name, item: item || null, price, stock, place })
   }
+}
+
+/** A choice without a price would be sold for nothing. One that has been on sale may be sold out. */
+function refuseUnpriced({ db }: Pick<Context, 'db'>, id: number): void {
+  const isUnpriced = db.value(
+    `SELECT 1 FROM skus JOIN content ON content.id = content_id
+     WHERE content_id = ? AND gone = 0 AND (skus.price <= 0 OR stock <= 0 AND published_at IS NULL)`,
+    id,
+  )
+  if (isUnpriced) fail(400, '每个规格都需要大于0的价格和数量')
 }
 
 const ownProduct = ({ db }: Context, me: number, id: number, kind?: ProductKind): ContentRow =>
@@ -202,6 +213,7 @@ export function submitProduct(context: Context, me: number, id: number): Moved {
   const { title } = ownProduct(context, me, id)
   const hasSpecs = context.db.value('SELECT 1 FROM skus WHERE content_id = ? AND gone = 0', id)
   if (!title || !hasSpecs) fail(400, INCOMPLETE)
+  refuseUnpriced(context, id)
   return context.db.transaction(() => {
     const moves = { [DRAFT]: IN_REVIEW, [REJECTED]: IN_REVIEW, [OFFLINE]: OFFLINE_IN_REVIEW }
     const moved = move(context, me, id, moves, '商品已上架或正在审核中')
@@ -233,6 +245,7 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>) =>
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
 export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {
+  if (!refusal) refuseUnpriced({ db }, id)
   const changed = db.run(
     `UPDATE content SET status = :status, remark = :refusal, published_at = ifnull(published_at, :publishedAt)
      WHERE id = :id AND kind IN(${PRODUCTS}) AND status IN(${IN_REVIEW}, ${OFFLINE_IN_REVIEW}) AND deleted_at IS NULL`,
