@@ -244,6 +244,10 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect(data.content).toMatch(/^<p>三点 &lt; 四点<\/p><img src="[^"]*\/files\/\w+\.jpg">$/)
   expect((await detail(me)).data.tags).toEqual(['只给我看'])
 
+  for (const feeAmount of ['', 0])
+    expect((await me.post('/open/api/activity/save', { ...form, statusId: 1, feeAmount })).msg).toBe(
+      '请填写活动费用',
+    )
   const moment = { ...form, statusId: 1, endTime: form.startTime } // as its form lets one choose
   expect((await me.post('/open/api/activity/save', moment)).code).toBe(0)
 

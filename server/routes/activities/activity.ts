@@ -64,6 +64,7 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
   locationLng: number(request, 'locationLng'),
   exhibitionId: optionalId(request, 'exhibitionId'),
   maxPeople: whole(request, 'maxPeople', 0, 0, MOST_GUESTS),
+  isPaid: flag(request, 'feeType'),
   feeAmount: flag(request, 'feeType') ? Math.min(MOST_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
 })
 

@@ -37,6 +37,7 @@ export interface ActivityForm {
   locationLng: number
   exhibitionId: number
   maxPeople: number
+  isPaid: boolean
   /** In yuan; 0 for a free one. */
   feeAmount: number
 }
@@ -49,6 +50,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
   if (form.statusId === PUBLIC) {
     if (!form.title) fail(400, '请填写活动标题')
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
+    if (form.isPaid && !form.feeAmount) fail(400, '请填写活动费用')
   }
 
   const { lat, lng } = pointOf(form.locationLat, form.locationLng)
