@@ -68,7 +68,7 @@ test('from the filters to places for three, which a second user sees', async ({ 
   expect(db.all('SELECT count(*) AS places, sum(total) AS fen FROM orders')).toEqual([
     { places: 3, fen: 5970 },
   ])
-  await page.getByRole('button', { name: '关闭' }).tap()
+  await page.getByRole('button', { name: '查看活动' }).tap()
   await expect(page.getByRole('button', { name: '已报名' })).toBeVisible()
 
   const other = await phoneOf(browser, server, '阿宁')
@@ -76,6 +76,11 @@ test('from the filters to places for three, which a second user sees', async ({ 
   await other.getByRole('button', { name: '已参与 3 / 5 人' }).tap()
   const people = other.getByRole('dialog', { name: '已参与人员' }).getByRole('listitem')
   await expect(people).toHaveText([/林小舟/, '林小舟的同伴', '林小舟的同伴'])
+
+  const suggestions = page.locator('section', { has: page.getByRole('heading', { name: '猜你喜欢' }) })
+  await expect(suggestions.getByRole('button')).toHaveText([/夜跑/, /明年的茶会/])
+  await page.goBack()
+  await expect(rows(page)).toHaveCount(1) // it lay in the history once
 })
 
 test('a refused sign-up says why and keeps what was filled in', async ({ browser, server }) => {
