@@ -100,6 +100,24 @@ test('what is on its way is no draft: a new form is empty, until the first has f
   expect(server.context.db.column('SELECT title FROM content')).toEqual(['展会第一天'])
 })
 
+test('a form that is open in one window is not offered in the next, until that has closed', async ({
+  browser,
+  server,
+}) => {
+  const { page } = await phoneOf(browser, server, '安娜')
+  const other = await page.context().newPage()
+  const title = (window: Page): Locator => window.getByPlaceholder('问答标题')
+  await page.goto('/#/pages/post/post_wenda1')
+  await title(page).fill('展位怎么选？')
+  await page.waitForFunction(() => Object.values(localStorage).some((kept) => kept.includes('怎么选')))
+
+  await other.goto('/#/pages/post/post_wenda1')
+  await expect(title(other)).toHaveValue('')
+  await page.close()
+  await other.reload()
+  await expect(title(other)).toHaveValue('展位怎么选？')
+})
+
 test('a post for one fan is found by that fan in the feed, by search and by its link, and by no other', async ({
   browser,
   server,

@@ -128,7 +128,7 @@ test('without a user record, the login itself names the owner', async () => {
 test('a form is known to the server by one name until it is saved or emptied, also after a restart', async () => {
   const form = await open()
   form.title = '展会见闻'
-  await expect(form.sendDraft(() => Promise.reject(new Error('offline')))).rejects.toThrow()
+  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
   const next = await open()
   expect(next).toMatchObject({ title: '展会见闻', clientId: form.clientId })
 
@@ -142,6 +142,7 @@ test('what is on its way is no draft, until it has failed', async () => {
   first.title = '展会见闻'
   let fail = () => {}
   const sending = first.sendDraft(
+    true,
     () => new Promise((_, reject) => (fail = () => reject(new Error('offline')))),
   )
 
@@ -160,7 +161,7 @@ test('what is on its way is no draft, until it has failed', async () => {
 test('what has arrived without its reply is not offered to be written over', async () => {
   const form = await open()
   form.title = '展会见闻'
-  await expect(form.sendDraft(() => Promise.reject(new Error('offline')))).rejects.toThrow()
+  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
   form.saveLocalDraft()
   const seen = fakeServer(() => ok(true))
   expect(await open()).toMatchObject({ title: '', loading: false })
@@ -168,10 +169,49 @@ test('what has arrived without its reply is not offered to be written over', asy
   expect(drafts()).toEqual([])
 })
 
+test.each([
+  { what: 'what was to be published', isPublished: true, title: '甲', isKnownAgain: true },
+  { what: 'another text than what was to be published', isPublished: true, title: '乙', isKnownAgain: false },
+  { what: 'another text than what was only kept', isPublished: false, title: '乙', isKnownAgain: true },
+])(
+  'without a reply, $what goes by the same name: $isKnownAgain',
+  async ({ isPublished, title, isKnownAgain }) => {
+    const names: string[] = []
+    const send = (name: string) => {
+      names.push(name)
+      return Promise.reject(new Error('offline'))
+    }
+    const first = await open()
+    first.title = '甲'
+    await expect(first.sendDraft(isPublished, send)).rejects.toThrow()
+
+    const next = await open() // the server doesn't say that it is out
+    next.title = title
+    fakeServer(() => ok(true))
+    await expect(next.sendDraft(true, send)).rejects.toThrow()
+    expect(names[0] === names[1]).toBe(isKnownAgain)
+    if (!isKnownAgain) expect(await shownToast()).toBe('上次提交的内容已发出')
+    expect(drafts()).toEqual([expect.stringContaining(names[1]!)])
+  },
+)
+
+test('what was written over a text that has arrived is offered as another', async () => {
+  const form = await open()
+  form.title = '甲'
+  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
+  form.title = '乙'
+  form.saveLocalDraft()
+  fakeServer(() => ok(true))
+  const next = await open()
+  expect(next.title).toBe('乙')
+  expect(next.clientId).not.toBe(form.clientId)
+  expect(drafts()).toEqual([expect.stringContaining(next.clientId)])
+})
+
 test('once it has arrived, nothing of it is offered', async () => {
   const first = await open()
   first.title = '展会见闻'
-  const sending = first.sendDraft(async () => first.formSaved(7))
+  const sending = first.sendDraft(true, async () => first.formSaved(7))
   const next = await open()
   await sending
   await vi.waitFor(() => expect(next.isEarlierSending).toBe(false))
@@ -196,7 +236,7 @@ test('a change whose reply was lost has arrived', async () => {
   onServer.version = 'a'
   const form = await open('7')
   form.title = '改过'
-  await expect(form.sendDraft(() => Promise.reject(new Error('offline')))).rejects.toThrow()
+  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
   Object.assign(onServer, { title: '改过', version: form.clientId })
   const next = await open('7')
   expect(next.title).toBe('改过')

@@ -2,7 +2,9 @@ import { defineComponent } from 'vue'
 import { isOut } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
 import * as files from '@/platform/files'
+import * as locks from '@/platform/locks'
 import * as storage from '@/platform/storage'
+import { textHash } from '@/platform/textHash'
 import { logger } from '@/utils/logger'
 import { keptUser } from '@/utils/login/session'
 import { randomId } from '@/utils/randomId'
@@ -34,11 +36,14 @@ interface DraftMarks {
   keptAt?: number
   /** It was sent, and no reply came: it may have arrived. */
   isSent?: boolean
+  /** The form that was sent to be published, as `hashOf` names it. */
+  sentForm?: string
 }
 
 const KEEP_MS = 1000
 /** So long a form waits to hear what has become of the last one. */
 const ASK_MS = 4000
+const IS_OUT = '上次提交的内容已发出'
 const LOCAL_FILE = /^(blob:|_doc\/)/
 const CLIENT_ID = /^[0-9a-f]{32}$/
 
@@ -60,8 +65,12 @@ export const storedFormMixin = (key: string) =>
         openedId: 0,
         /** Names what is filled in until it is saved: the server takes it once, however often it is sent. */
         clientId: randomId(),
-        /** The `clientId` with which it was sent last. */
-        sentId: '',
+        /** It was sent under this `clientId`. */
+        isSent: false,
+        /** The form that was to be published under it, as `hashOf` names it: what is changed since is another. */
+        sentForm: '',
+        /** It is on its way to be published. */
+        isPublishing: false,
         /** What the server has of the record, as `StoredRecord` names it. */
         recordVersion: undefined as string | undefined,
         loading: false,
@@ -76,6 +85,8 @@ export const storedFormMixin = (key: string) =>
         isLeft: false,
         /** The session may end while the form is open: its text still belongs to this user. */
         draftOwner: keptUser(),
+        /** The key of the draft that is open here: no other window offers it. */
+        heldDraft: '',
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -100,6 +111,7 @@ export const storedFormMixin = (key: string) =>
 
     beforeUnmount() {
       clearTimeout(this.draftTimer)
+      if (!onItsWay.has(this.localDraftKey())) void this.holdDraft('')
     },
 
     methods: {
@@ -134,18 +146,46 @@ export const storedFormMixin = (key: string) =>
         }
       },
 
-      /** Runs what sends the form. What is on its way is no draft any more; if that fails, it is one again. */
-      async sendDraft<Result>(send: (clientId: string) => Promise<Result>): Promise<Result> {
-        this.sentId = this.clientId
+      /**
+       * Runs what sends the form, to be published or only kept. What is on its way is no draft any more; if that fails,
+       * it is one again.
+       */
+      async sendDraft<Result>(
+        isPublished: boolean,
+        send: (clientId: string) => Promise<Result>,
+      ): Promise<Result> {
+        const isAnother = !this.draftId && this.sentForm && this.sentForm !== hashOf(this.draftNow())
+        if (isAnother) await this.partFromSent()
+
+        this.isSent = true
+        this.isPublishing = isPublished
         this.saveLocalDraft()
         const draftKey = this.localDraftKey()
         const sending = send(this.clientId)
         onItsWay.set(draftKey, sending)
         try {
           return await sending
+        } catch (error) {
+          this.saveLocalDraft()
+          throw error
         } finally {
+          this.isPublishing = false
           onItsWay.delete(draftKey)
+          if (this.isLeft) void this.holdDraft('')
         }
+      },
+
+      /** What was to be published may be out, though no reply came: it stays as it is, and this becomes another. */
+      async partFromSent(): Promise<void> {
+        if (await hasArrived(this.clientId)) dialogs.toast(IS_OUT)
+        this.clearLocalDraft()
+        this.takeNewId()
+      },
+
+      takeNewId(): void {
+        this.clientId = randomId()
+        this.isSent = false
+        this.sentForm = ''
       },
 
       /** The server has the form as it stands. */
@@ -154,7 +194,7 @@ export const storedFormMixin = (key: string) =>
         this.clearLocalDraft()
         this.draftId = id
         this.recordVersion = this.clientId
-        this.clientId = randomId()
+        this.takeNewId()
         this.savedForm = this.formNow()
       },
 
@@ -162,7 +202,7 @@ export const storedFormMixin = (key: string) =>
       beginNewForm(): void {
         this.clearLocalDraft()
         this.openedId = this.draftId = 0
-        this.clientId = randomId()
+        this.takeNewId()
         this.savedForm = this.formNow()
       },
 
@@ -181,6 +221,8 @@ export const storedFormMixin = (key: string) =>
         if (this.draftOwner && this.draftOwner !== keptUser()) return // its user has left this device
 
         const draft = this.draftNow()
+        // Nobody writes while it is on its way: what changes are the names that its pictures get.
+        if (this.isPublishing) this.sentForm = hashOf(draft)
         if (JSON.stringify(draft) === this.savedForm) {
           if (this.isRestored) this.dropLocalDraft()
           return
@@ -189,10 +231,12 @@ export const storedFormMixin = (key: string) =>
           begunAt: this.$page?.fullPath,
           over: this.recordVersion,
           keptAt: Date.now(),
-          isSent: this.sentId === this.clientId,
+          isSent: this.isSent,
+          sentForm: this.sentForm,
         }
         try {
           storage.set(this.localDraftKey(), { ...draft, ...marks })
+          void this.holdDraft(this.localDraftKey())
         } catch (error) {
           logger.warn(`[${key}] 本地草稿保存失败`, error)
         }
@@ -203,35 +247,50 @@ export const storedFormMixin = (key: string) =>
         if (!storage.get(this.localDraftKey())) return
 
         this.clearLocalDraft()
-        this.clientId = randomId()
+        this.takeNewId()
       },
 
       /**
-       * Fills a new form with the one of these that was left last. What has arrived, though its reply got lost, is
-       * offered no more: who wrote something else over it would lose it.
+       * Fills a new form with the one of these that was left last and is not open in another window. What has arrived,
+       * though its reply got lost, is offered no more; what was written over it since is another.
        */
       async offerDraft(skip: string[], ids: string[]): Promise<void> {
         this.isRestored = true
-        const id = lastLeft(ids, key, this.draftOwner)
-        if (!id) return
-
-        const draftKey = draftKeyOf(key, id, this.draftOwner)
-        const draft = readDraft(draftKey)
-        if (draft.isSent && (await this.hasArrived(id))) {
-          storage.remove(draftKey)
-          return dialogs.toast('上次提交的内容已发出')
+        this.loading = ids.length > 0
+        for (const id of lastLeftFirst(ids, key, this.draftOwner)) {
+          const draftKey = draftKeyOf(key, id, this.draftOwner)
+          const isFree = await this.holdDraft(draftKey)
+          // The window that had it may have sent it meanwhile.
+          if (!isFree || !storage.get(draftKey)) continue
+          await this.takeDraft(id, skip)
+          break
         }
-        this.clientId = id
-        if (draft.isSent) this.sentId = id
-        this.showDraft(draft, skip)
+        this.loading = false
       },
 
-      async hasArrived(id: string): Promise<boolean> {
-        this.loading = true
-        const answer = isOut(id).catch(() => false) // nobody knows: the server will know the form again
-        const hasArrived = await within(answer, ASK_MS, false)
-        this.loading = false
-        return hasArrived
+      async takeDraft(id: string, skip: string[]): Promise<void> {
+        const draftKey = draftKeyOf(key, id, this.draftOwner)
+        const draft = readDraft(draftKey)
+        const { isSent = false, sentForm = '' } = draft
+        const isOver = isSent && (await hasArrived(id))
+        if (isOver) {
+          storage.remove(draftKey)
+          dialogs.toast(IS_OUT)
+          if (!sentForm || sentForm === hashOf(fieldsOf(draft))) return
+        } else Object.assign(this, { clientId: id, isSent, sentForm })
+        this.showDraft(draft, skip)
+        if (isOver) this.saveLocalDraft()
+      },
+
+      /** Until the form holds another, or none. Resolves with false when another window has it open. */
+      async holdDraft(draftKey: string): Promise<boolean> {
+        if (draftKey === this.heldDraft) return true
+
+        locks.letGo(this.heldDraft)
+        this.heldDraft = draftKey
+        const isOurs = !draftKey || (await locks.hold(draftKey))
+        if (!isOurs && this.heldDraft === draftKey) this.heldDraft = ''
+        return isOurs
       },
 
       /** What was changed on this device, unless it has arrived, or something newer is there. */
@@ -243,10 +302,9 @@ export const storedFormMixin = (key: string) =>
       },
 
       /** `skip` names the fields that the page fills otherwise. */
-      showDraft(
-        { begunAt, over: _, keptAt: _at, isSent: _sent, ...fields }: DraftMarks,
-        skip: string[] = [],
-      ): void {
+      showDraft(draft: DraftMarks, skip: string[] = []): void {
+        const { begunAt } = draft
+        const fields = fieldsOf(draft)
         const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
         const page = this as unknown as LocalDraft
         const there = stillThere(fields)
@@ -305,12 +363,35 @@ function clientIdsIn(draftKeys: string[], key: string, owner: string): string[] 
     .filter((id) => CLIENT_ID.test(id))
 }
 
-/** Of these new forms, the one that was left last and is not on its way. */
-function lastLeft(ids: string[], key: string, owner: string): string | undefined {
+/** Those of these new forms that are not on their way. */
+function lastLeftFirst(ids: string[], key: string, owner: string): string[] {
   const keptAt = (id: string): number => Number(readDraft(draftKeyOf(key, id, owner)).keptAt) || 0
   return ids
     .filter((id) => keptAt(id) && !onItsWay.has(draftKeyOf(key, id, owner)))
-    .sort((one, other) => keptAt(other) - keptAt(one))[0]
+    .sort((one, other) => keptAt(other) - keptAt(one))
+}
+
+/** Whether a new form is out. Nobody may know: the server will know the form again. */
+const hasArrived = (clientId: string): Promise<boolean> =>
+  within(
+    isOut(clientId).catch(() => false),
+    ASK_MS,
+    false,
+  )
+
+const fieldsOf = ({
+  begunAt: _begun,
+  over: _over,
+  keptAt: _at,
+  isSent: _sent,
+  sentForm: _form,
+  ...fields
+}: DraftMarks): LocalDraft => fields
+
+/** A short name for what stands in a form. */
+function hashOf(fields: LocalDraft): string {
+  const text = JSON.stringify(fields)
+  return `${textHash(text)}_${text.length}`
 }
 
 function readDraft(draftKey: string): LocalDraft & DraftMarks {

@@ -198,7 +198,10 @@ export const listingFormMixin = (kind: ListingKind) => {
           this.status = status
           if (isInFront(this)) await next()
         }
-        await this.sendForm('listing-save', fault(), () => this.sendDraft(saveAll), { loading, failToast })
+        await this.sendForm('listing-save', fault(), () => this.sendDraft(isPublished, saveAll), {
+          loading,
+          failToast,
+        })
       },
 
       withdraw(): void {

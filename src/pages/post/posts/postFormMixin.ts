@@ -131,7 +131,10 @@ export const postFormMixin = (kind: PostKind) =>
           if (isInFront(this)) await next(this.draftId, fields)
         }
         const fault = this.postForm().postFault()
-        await this.sendForm('post-save', fault, () => this.sendDraft(send), { loading, failToast })
+        await this.sendForm('post-save', fault, () => this.sendDraft(statusid === PUBLIC, send), {
+          loading,
+          failToast,
+        })
       },
 
       leave(): void {

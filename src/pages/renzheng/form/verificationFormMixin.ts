@@ -81,10 +81,10 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       },
     },
 
-    onLoad() {
-      void this.openForm(undefined)
+    async onLoad() {
+      await this.openForm(undefined)
       this.resumeUploads()
-      void this.loadApplication()
+      await this.loadApplication()
     },
 
     methods: {
@@ -179,7 +179,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         await this.sendForm(
           'submit-auth',
           held ? { field: '', text: held.answer } : fault,
-          () => this.sendDraft(send),
+          () => this.sendDraft(true, send),
           { failToast: '提交失败，请重试' },
         )
       },
