@@ -79,6 +79,18 @@ test('a tab whose page is lost says so, and opens it at the next tap', async ({ 
   await expect(page).toHaveURL(/zhan_today/)
 })
 
+test('a page gives a shared part its own look, also when its styles came late', async ({ page }) => {
+  await enter(page)
+  await page.route('**/assets/common-*.css', (route) => route.abort())
+  await page.goto('/')
+  await exhibitions(page).tap()
+  await told(page, '打开失败，请稍后重试')
+  await page.unrouteAll()
+  await exhibitions(page).tap()
+  // Its tabs lie over the list; elsewhere they take room of their own.
+  await expect(page.locator('.strip').filter({ hasText: '同城' })).toHaveCSS('height', '0px')
+})
+
 test('after a new build, the files of the old one are gone: the app opens anew', async ({ page }) => {
   await logIn(page, '13800000001')
   await loseScripts(page)

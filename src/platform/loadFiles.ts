@@ -30,17 +30,23 @@ async function loadScript(address: string): Promise<void> {
   await file.arrayBuffer()
 }
 
+/**
+ * Styles stand in the order in which they were asked for, behind the app's own: so a page can give a shared component
+ * another look. One that was lost leaves its place to the next try.
+ */
 function loadStyle(address: string): Promise<unknown> {
-  if (document.querySelector(`link[href="${address}"]`)) return Promise.resolve()
+  const known = document.querySelector<HTMLLinkElement>(`link[href="${address}"]`)
+  if (known?.rel === 'stylesheet') return Promise.resolve()
 
   const link = document.createElement('link')
   link.rel = 'stylesheet'
   link.href = address
-  document.head.append(link)
+  if (known) known.replaceWith(link)
+  else document.querySelector('#app')!.before(link)
   return new Promise((resolve, reject) => {
     link.onload = resolve
     link.onerror = () => {
-      link.remove()
+      link.rel = 'lost'
       reject(new Error(`${address} is lost`))
     }
   })
