@@ -20,8 +20,10 @@ import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE } from './routes/app/website'
 import { LiveConnections } from './services/chats/live'
 import { finishDeletions } from './services/accounts/deletion'
+import { isDiskFull } from './services/files/space'
 import { lookAtOldFilms } from './services/files/filmLength'
 import { deliverFrames } from './services/frames'
+import { removeAllLeftovers } from './services/leftovers'
 import { forgetBuyers } from './services/orders/buyerGone'
 import { settleOrders } from './services/orders/settle'
 import { ownSecret } from './services/secrets'
@@ -130,6 +132,12 @@ function doChores(context: Context): () => void {
     every(60 * SECOND_MS, function keepRoom({ db }) {
       db.keepRoom()
     }),
+    every(30 * SECOND_MS, function clearIndexes({ db }) {
+      db.clearIndexes()
+    }),
+    every(HOUR_MS, function clearJournal(context) {
+      if (!isDiskFull(context)) context.db.clearJournal() // its room is for logins
+    }),
     every(HOUR_MS, forgetBuyers),
     every(HOUR_MS, goOnDeleting),
     every(HOUR_MS, function renewStatistics({ db }) {
@@ -139,9 +147,13 @@ function doChores(context: Context): () => void {
   return () => timers.forEach(clearInterval)
 }
 
-/** With the accounts that were being deleted when a server stopped or something failed. */
+/** With what was being deleted when a server stopped or something failed. */
 function goOnDeleting(context: Context): void {
-  finishDeletions(context).catch((error) => console.error('An account could not be deleted whole:', error))
+  finishDeletions(context)
+    .then(() => removeAllLeftovers(context))
+    .catch((error) => {
+      if (context.db.isOpen) console.error('Something could not be deleted whole:', error)
+    })
 }
 
 /**

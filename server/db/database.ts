@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import { keysIn } from '../http/media'
 import { dayOf } from '../http/time'
+import { linkedId } from '../services/content/content'
 import { wordsOf } from './contentWords'
 import { pairsOf } from './pairs'
 import { keepPrivate } from './private'
@@ -19,6 +20,13 @@ const ROOM_BYTES = 4 * 1024 * 1024
 
 /** One parameter of a statement: values for "?", or one record for ":name". */
 type Bound = string | number | bigint | Buffer | null | Record<string, unknown>
+
+/**
+ * A search index only notes what is gone, here, and leaves it out when it writes its pages anew: so many at a time, which
+ * takes a few milliseconds. With 100,000 posts it comes round in some hours.
+ */
+const GONE_WORDS = 'id >= 1 << 53'
+const PAGES_ANEW = 16
 
 /** What SQLite and the disk say of a file that is damaged, and of one that this user may not open. */
 const DAMAGED = /^SQLITE_(NOTADB|CORRUPT)/
@@ -48,13 +56,16 @@ export class Database {
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
     this.file.pragma('temp_store = MEMORY') // sorting needs no room on a full disk
+    this.file.pragma('secure_delete = ON') // what is deleted can't be read in the file either
     this.file.function('pairs', { deterministic: true, varargs: true }, pairsOf)
     this.file.function('words', { deterministic: true, varargs: true }, wordsOf)
+    this.file.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
     this.file.function('file_keys', { deterministic: true }, (text) => JSON.stringify(keysIn(text as string)))
     this.file.function('day', { deterministic: true }, (ms) => dayOf(ms as number))
     this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
     this.renewStatistics()
     this.migrate()
+    this.clearGaps()
     this.renewStatistics()
   }
 
@@ -119,10 +130,36 @@ export class Database {
   /** Takes room from the disk ahead of time, where people can still log in when nothing else is free. */
   keepRoom(): void {
     const free = this.value('PRAGMA freelist_count')! * this.value('PRAGMA page_size')!
-    if (free > ROOM_BYTES / 2) return
+    if (free <= ROOM_BYTES / 2) this.takeRoom()
+  }
+
+  private takeRoom(): void {
     this.unlessFull(() => this.file.exec(`CREATE TABLE room AS SELECT zeroblob(${ROOM_BYTES})`))
     this.file.exec('DROP TABLE IF EXISTS room')
     this.file.pragma('wal_checkpoint')
+  }
+
+  /** The journal beside the file holds old pages until others are written over them. */
+  clearJournal(): void {
+    this.file.pragma('wal_checkpoint(TRUNCATE)')
+    this.takeRoom()
+  }
+
+  /** Goes on writing the search indexes anew, as long as they hold words of what is gone. */
+  clearIndexes(): void {
+    const merge = (name: string, pages: number): boolean => {
+      const before = this.value('SELECT total_changes()')!
+      this.run(`INSERT INTO ${name}(${name}, rank) VALUES('merge', ${pages})`)
+      return this.value('SELECT total_changes()')! - before > 1
+    }
+    for (const name of this.column<string>("SELECT name FROM pragma_table_list WHERE type = 'virtual'"))
+      if (!merge(name, PAGES_ANEW) && this.value(`SELECT 1 FROM ${name}_data WHERE ${GONE_WORDS} LIMIT 1`))
+        merge(name, -PAGES_ANEW) // begins with all of it
+  }
+
+  /** Not once the server stops: what was under way goes on at its next start. */
+  get isOpen(): boolean {
+    return this.file.open
   }
 
   close(): void {
@@ -143,6 +180,20 @@ export class Database {
     } catch (error) {
       if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error
     }
+  }
+
+  /** Files from before `secure_delete` hold deleted words in their gaps. To write them anew takes seconds, once. */
+  private clearGaps(): void {
+    if (!this.value("SELECT 1 FROM config WHERE key = 'gaps'")) return
+    this.file.pragma('temp_store = FILE') // it needs as much room as the file
+    try {
+      this.file.exec('VACUUM')
+      this.file.pragma('wal_checkpoint(TRUNCATE)')
+      this.run("DELETE FROM config WHERE key = 'gaps'")
+    } catch (error) {
+      console.error('The database could not be written anew, which the next start tries again:', error)
+    }
+    this.file.pragma('temp_store = MEMORY')
   }
 
   /** Runs each migration once, also one whose number comes late because several were written at a time. */

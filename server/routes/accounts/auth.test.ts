@@ -175,16 +175,41 @@ test('a login lasts as long as it is used once in 30 days', async () => {
   expect(await isIn()).toBe(false)
 })
 
-test('a deleted account takes its own pictures along, not those of others', async () => {
+test('a deleted account takes its own pictures along, not those of others nor what is the face of one', async () => {
   const { context, user } = await startServer()
-  const [anna, ben] = [user(), user()]
+  const [anna, ben, cleo] = [user(), user(), user()]
   const own = addFile(context, anna.id, 'cover.png', Buffer.from('1'))
   const foreign = addFile(context, ben.id, 'avatar.png', Buffer.from('2'))
+  const shared = addFile(context, anna.id, 'face.png', Buffer.from('3'))
   context.db.run('UPDATE users SET cover = ?, avatar = ? WHERE id = ?', own, foreign, anna.id)
+  context.db.run('UPDATE users SET avatar = ? WHERE id = ?', shared, cleo.id)
 
   await anna.post('/open/auth/deleteAccount', { keepContent: false })
-  expect(readdirSync(context.filesDir)).toEqual([foreign])
-  expect(context.db.all('SELECT key FROM files')).toEqual([{ key: foreign }])
+  expect(readdirSync(context.filesDir).sort()).toEqual([foreign, shared].sort())
+  expect(context.db.column('SELECT key FROM files').sort()).toEqual([foreign, shared].sort())
+})
+
+/** What tells nothing of a person. The last two count marks, which go by themselves. */
+const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'fans', 'follows']
+
+test('a deleted account leaves nothing in any column of its row', async () => {
+  const { context, user } = await startServer()
+  const { db } = context
+  const anna = user()
+  const columns = db.all<{ name: string; type: string; dflt_value: string | null }>(
+    'PRAGMA table_info(users)',
+  )
+  const own = columns.filter(({ name }) => !KEPT_COLUMNS.includes(name))
+  const told = { "'[]'": '["x"]', "'{}'": '{"x":1}' }
+  for (const { name, type, dflt_value } of own) {
+    const value = told[dflt_value as keyof typeof told] ?? (type === 'TEXT' ? 'x' : 7)
+    db.run(`UPDATE users SET ${name} = ? WHERE id = ?`, value, anna.id)
+  }
+  const row = () => db.get<Record<string, unknown>>('SELECT * FROM users WHERE id = ?', anna.id)!
+  const before = row()
+  await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
+  const after = row()
+  expect(own.map(({ name }) => name).filter((name) => after[name] === before[name])).toEqual([])
 })
 
 test('others are answered while an account with a thousand posts goes', async () => {

@@ -87,8 +87,8 @@ export const chatRoutes: Routes = (app, context) => {
     return { messageId: sent.id, addtime: sent.created_at, imageUrl: mediaUrl(sent.media) }
   })
 
-  app.post('/open/chat/recall', (request) => ({
-    recallTime: timeText(recallMessage(context, requireUser(request), id(request, 'messageId'))),
+  app.post('/open/chat/recall', async (request) => ({
+    recallTime: timeText(await recallMessage(context, requireUser(request), id(request, 'messageId'))),
   }))
 
   app.post('/open/chat/delete', (request) =>

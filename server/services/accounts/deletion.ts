@@ -4,6 +4,7 @@ import { voidTickets } from '../activities/tickets'
 import { forgetFounder, leaveGroup } from '../chats/groups'
 import { addEvent } from '../content/marks'
 import { removeUnshown } from '../files/unshown'
+import { inPortions, removeLeftovers } from '../leftovers'
 import { NOTICE } from '../notices'
 import { forgetBuyers } from '../orders/buyerGone'
 import { tellSellerGone } from '../orders/guests'
@@ -76,13 +77,9 @@ export async function finishDeletion(context: Context, userId: number): Promise<
       await setImmediate()
   db.run('DELETE FROM edits WHERE user_id = ?', userId)
 
-  await inPortions(db.column('SELECT id FROM content WHERE user_id = ?', userId), (ids) =>
-    removeContent(context, ids, keeps === 1),
-  )
-  if (!keeps)
-    await inPortions(db.column('SELECT id FROM comments WHERE user_id = ?', userId), (ids) =>
-      removeComments(context, ids),
-    )
+  const own = (table: string): number[] => db.column(`SELECT id FROM ${table} WHERE user_id = ?`, userId)
+  await inPortions(own('content'), (ids) => removeContent(context, ids, keeps === 1))
+  if (!keeps) await inPortions(own('comments'), (ids) => removeComments(context, ids))
   await inPortions(db.column(GROUPS, userId), (ids) =>
     (JSON.parse(ids) as number[]).forEach((id) => leaveGroup(context, userId, id)),
   )
@@ -129,29 +126,23 @@ function removeSomeMarks(context: Context, userId: number): boolean {
   })
 }
 
-async function inPortions(
-  ids: (number | string)[],
-  remove: (ids: string) => void | Promise<void>,
-): Promise<void> {
-  for (let i = 0; i < ids.length; i += AT_ONCE) {
-    await remove(JSON.stringify(ids.slice(i, i + AT_ONCE)))
-    await setImmediate()
-  }
-}
-
-const removeContent = ({ db, now }: Context, ids: string, keepPublic: boolean): void =>
-  void db.run(
+function removeContent(context: Context, ids: string, keepPublic: boolean): Promise<void> {
+  context.db.run(
     `UPDATE content SET deleted_at = :now WHERE id IN (SELECT value FROM json_each(:ids)) AND deleted_at IS NULL
      ${keepPublic ? 'AND public = 0' : ''}`,
-    { ids, now: now() },
+    { ids, now: context.now() },
   )
+  return removeLeftovers(context, 'content', JSON.parse(ids) as number[])
+}
 
 /** Those of others that answer them go too. */
-const removeComments = ({ db, now }: Context, ids: string): void =>
-  void db.run(
+function removeComments(context: Context, ids: string): Promise<void> {
+  const gone = context.db.column(
     `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL AND id IN (
        SELECT value FROM json_each(:ids)
        UNION SELECT a.id FROM json_each(:ids) i CROSS JOIN comments c ON c.id = i.value CROSS JOIN comments a
-         ON a.content_id = c.content_id AND a.kind = 'comment' AND a.parent_id = c.id)`,
-    { ids, now: now() },
+         ON a.content_id = c.content_id AND a.kind = 'comment' AND a.parent_id = c.id) RETURNING id`,
+    { ids, now: context.now() },
   )
+  return removeLeftovers(context, 'comment', [...(JSON.parse(ids) as number[]), ...gone])
+}

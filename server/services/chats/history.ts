@@ -4,6 +4,7 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { setMark } from '../content/marks'
 import { findFile } from '../files/files'
+import { removeLeftovers } from '../leftovers'
 import { memberIds, ownChat } from './chats'
 import { withStoredFace } from './shareCards'
 import { MESSAGE, type MessageRow } from './messages'
@@ -122,7 +123,7 @@ function quoteOf(message: ListedMessage, viewer: number) {
 }
 
 /** Takes an own message back from everybody; when it has been taken back already, that time stands. */
-export function recallMessage(context: Context, userId: number, messageId: number): number {
+export async function recallMessage(context: Context, userId: number, messageId: number): Promise<number> {
   const { db, now, notify } = context
   const message = ownView(context, userId, messageId)
   if (message.user_id !== userId) fail(460, '无权撤回该消息')
@@ -143,6 +144,7 @@ export function recallMessage(context: Context, userId: number, messageId: numbe
     notify(member, { type: 'message', sessionId: message.chat_id })
     if (member !== userId) notify(member, { type: 'unread' })
   }
+  await removeLeftovers(context, 'message', [messageId])
   return recalledAt
 }
 

@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'
 import { clearMark, hasMark, setMark } from './marks'
+import { removeLeftovers } from '../leftovers'
 import { addNotice, NOTICE } from '../notices'
 import { findUser } from '../accounts/users'
 
@@ -121,15 +122,17 @@ export function likeComment(context: Context, me: number, id: number, on: boolea
 }
 
 /** Removes an own comment and with it the answers to it. Who has heard no reply may remove it again. */
-export function deleteComment({ db, now }: Context, me: number, id: number): void {
+export async function deleteComment(context: Context, me: number, id: number): Promise<void> {
+  const { db, now } = context
   const comment = db.get<CommentRow>("SELECT * FROM comments WHERE id = ? AND kind = 'comment'", id)
   if (!comment) return fail(404, '评论不存在或已删除')
   if (comment.user_id !== me) fail(460, '无权删除该评论')
-  db.run(
+  const gone = db.column(
     `UPDATE comments SET deleted_at = :now
-     WHERE content_id = :content_id AND (id = :id OR parent_id = :id) AND deleted_at IS NULL`,
+     WHERE content_id = :content_id AND (id = :id OR parent_id = :id) AND deleted_at IS NULL RETURNING id`,
     { id, content_id: comment.content_id, now: now() },
   )
+  await removeLeftovers(context, 'comment', gone)
 }
 
 export const hasComment = ({ db }: Context, id: number): boolean =>

@@ -1,15 +1,10 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../../context'
-import { keysIn } from '../../http/media'
-import { removeUnshown } from '../files/unshown'
+import { removeLeftovers } from '../leftovers'
 import { tellCancelled } from '../orders/guests'
 import type { ContentRow } from './content'
 import { KIND } from './kinds'
 
-/** So many texts are read at a time, between the requests of others. */
-const AT_ONCE = 50
-
-/** Deletes own content: its guests hear of it, and the files that it alone has shown give back their room. */
+/** Deletes own content: its guests hear of it, and nothing that it has said or shown is left. */
 export async function removeContent(context: Context, me: number, ids: number[]): Promise<void> {
   const { db, now } = context
   const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'
@@ -32,14 +27,5 @@ export async function removeContent(context: Context, me: number, ids: number[])
       values,
     )
   })
-
-  for (let i = 0; i < ids.length; i += AT_ONCE) {
-    const some = { me, ids: JSON.stringify(ids.slice(i, i + AT_ONCE)) }
-    const texts = db.column<string>(
-      `SELECT imgs || ' ' || body || ' ' || data FROM content WHERE ${own}`,
-      some,
-    )
-    await removeUnshown(context, me, keysIn(texts.join(' ')))
-    await setImmediate()
-  }
+  await removeLeftovers(context, 'content', ids)
 }

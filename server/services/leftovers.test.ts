@@ -1,0 +1,131 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { addContent, addFile, addMark } from '../db/seed/insert'
+import { startServer, type TestServer } from '../testing'
+import { openPrivateChat } from './chats/chats'
+import { sendMessage } from './chats/messages'
+import { KIND } from './content/kinds'
+
+/** Letters that nobody else writes here: a search index takes words apart. */
+const RARE = {
+  title: '龘',
+  text: '齉',
+  place: '靐',
+  topic: '麤',
+  said: '爨',
+  sent: '齾',
+  name: '籲',
+  edit: '灪',
+}
+
+/** Which of them can still be read in the server's files, after it has done its chores. */
+function readable({ context: { db, filesDir } }: TestServer): string[] {
+  for (let i = 0; i < 10; i++) db.clearIndexes()
+  db.clearJournal()
+  const folder = dirname(filesDir)
+  const files = readdirSync(folder).filter((name) => name.includes('sqlite'))
+  const bytes = Buffer.concat(files.map((name) => readFileSync(join(folder, name))))
+  return Object.keys(RARE).filter((what) => bytes.includes(RARE[what as keyof typeof RARE]))
+}
+
+async function startWithWords() {
+  const server = await startServer()
+  const { context, user } = server
+  const [anna, ben] = [user({ nickname: `安娜${RARE.name}` }), user({ nickname: '本' })]
+  addMark(context, ben.id, 'follow', anna.id)
+  const picture = addFile(context, anna.id, 'post.png', Buffer.from('1'))
+  const post = {
+    typeid: KIND.picturePost,
+    title: `标题${RARE.title}`,
+    content: `<p>正文${RARE.text} #话题${RARE.topic}# @本</p>`,
+    location: RARE.place,
+    locationName: RARE.place,
+    imgs: picture,
+    statusid: 5,
+  }
+  const lordid: number = (await anna.postJson('/open/home/txtadd', post)).data
+  await anna.postJson('/open/home/txtadd', { ...post, lordid, title: RARE.edit, statusid: 0 })
+  const content = `评论${RARE.said}`
+  const { id: reviewid } = (await anna.post('/open/interaction/review/add', { lordid, content })).data
+  const answer = { lordid, content: '回复', parentid: reviewid }
+  await ben.post('/open/interaction/review/add', answer)
+
+  const sessionId = openPrivateChat(context, anna.id, ben.id)
+  const send = async (form: object): Promise<number> =>
+    (await anna.post('/open/chat/send', { sessionId, ...form })).data.messageId
+  const messageId = await send({ messageType: 0, content: `你好${RARE.sent}` })
+  const card = `${post.title}|/pages/info/info?id=${lordid}|{"type":"txt","desc":"${RARE.text}"}`
+  await ben.post('/open/chat/send', { sessionId, messageType: 2, content: card, imageUrl: picture })
+  expect(readable(server)).toEqual(Object.keys(RARE))
+  return { ...server, anna, ben, lordid, reviewid, messageId, sessionId, picture }
+}
+
+test('what is deleted can be read nowhere in the files of the server, whoever has repeated it', async () => {
+  const server = await startWithWords()
+  const { context, anna, ben, lordid, reviewid, messageId, sessionId } = server
+  const left: string[][] = []
+  await anna.post('/open/interaction/review/delete', { reviewid })
+  left.push(readable(server))
+  await anna.post('/open/chat/recall', { messageId })
+  left.push(readable(server))
+  await anna.postJson('/open/creator/works/delete', { id: lordid })
+  left.push(readable(server))
+  expect(left).toEqual([
+    ['title', 'text', 'place', 'topic', 'sent', 'name', 'edit'],
+    ['title', 'text', 'place', 'topic', 'name', 'edit'],
+    ['name'],
+  ])
+  expect(readdirSync(context.filesDir)).toEqual([])
+
+  const [card, recalled] = (await ben.get('/open/chat/messages', { sessionId })).data
+  expect(card).toMatchObject({ content: `内容不存在或已删除|/pages/info/info?id=${lordid}|{}`, imageUrl: '' })
+  expect(recalled).toMatchObject({ isRecall: true })
+})
+
+test('a closed account leaves no word of what it has not chosen to keep', async () => {
+  const server = await startWithWords()
+  await server.anna.postJson('/open/auth/deleteAccount', { keepContent: false })
+  expect(readable(server)).toEqual(['sent'])
+})
+
+test('who has a ticket still sees for what, and where', async () => {
+  const { context, user } = await startServer()
+  const [host, guest] = [user(), user()]
+  const activity = {
+    kind: KIND.activity,
+    user_id: host.id,
+    title: '早餐会',
+    body: '带上名片',
+    imgs: addFile(context, host.id, 'table.png', Buffer.from('1')),
+    place: '东岸',
+    end_at: context.now() + 1000,
+  }
+  const activityId = addContent(context, activity)
+  const ticket = { kind: 'signup', status: 'open', title: '早餐会', no: '1', qty: 1, created_at: 1 }
+  context.db.insert('orders', { ...ticket, content_id: activityId, buyer_id: guest.id, seller_id: host.id })
+
+  await host.post('/open/api/activity/delete', { id: activityId })
+  expect((await guest.get('/open/mine/ticket/list')).data.list).toMatchObject([
+    { title: '早餐会', address: '东岸', coverImage: expect.stringContaining(activity.imgs), deleted: true },
+  ])
+  expect(readdirSync(context.filesDir)).toEqual([activity.imgs])
+  expect(context.db.value('SELECT body FROM content')).toBe('')
+})
+
+test('a picture that is passed on while its post is being deleted stays', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const names = Array.from({ length: 18 }, (_, i) => `${i}.png`)
+  const imgs = names.map((name) => addFile(context, anna.id, name, Buffer.from(name)))
+  const id = addContent(context, { kind: KIND.picturePost, user_id: anna.id, imgs: imgs.join(';') })
+  const left = (): string[] => context.db.column('SELECT key FROM files')
+
+  const deleted = anna.post('/open/creator/works/delete', { id })
+  while (left().length === names.length) await setImmediate()
+  const [media] = left()
+  sendMessage(context, ben.id, openPrivateChat(context, ben.id, anna.id), { type: 1, content: '', media })
+  await deleted
+  expect([left(), readdirSync(context.filesDir)]).toEqual([[media], [media]])
+})

@@ -1,0 +1,108 @@
+import { setImmediate } from 'node:timers/promises'
+import type { Context } from '../context'
+import { type ContentRow, pageOfContent } from './content/content'
+import { removeUnshown } from './files/unshown'
+import { MESSAGE } from './chats/messages'
+import { NOTICE } from './notices'
+
+/** So many records change at a time, between the requests of others: there may be a hundred thousand. */
+const AT_ONCE = 50
+
+/** What has been deleted, by the table that keeps its empty row. */
+const TABLES = { content: 'content', comment: 'comments', message: 'messages' }
+type Place = keyof typeof TABLES
+
+/** What a card says once its content is gone. */
+const GONE = '内容不存在或已删除'
+
+/**
+ * Removes what is left of these deleted things: what repeats them or lies below them, and the files that they alone have
+ * shown. Each step may have been done before, and those that are still there stay as they are.
+ */
+export async function removeLeftovers(context: Context, place: Place, ids: number[]): Promise<void> {
+  const { db } = context
+  const left = 'SELECT id FROM leftovers WHERE place = ? AND id IN (SELECT value FROM json_each(?))'
+  for (const id of db.column(left, place, JSON.stringify(ids))) {
+    if (place === 'content') await forgetContent(context, id)
+    if (place === 'comment') await forgetQuotes(context, id)
+
+    const owner = db.value(`SELECT user_id FROM ${TABLES[place]} WHERE id = ?`, id)!
+    const files = 'SELECT key FROM shown_files WHERE id = ? AND place IN (?, ?)'
+    await removeUnshown(context, owner, db.column(files, id, place, place === 'content' ? 'edit' : place))
+    db.run('DELETE FROM leftovers WHERE place = ? AND id = ?', place, id)
+    await setImmediate()
+  }
+}
+
+/** Goes on where a server was stopped. */
+export async function removeAllLeftovers(context: Context): Promise<void> {
+  const first = 'SELECT place, id FROM leftovers LIMIT 1'
+  for (let left; (left = context.db.get<{ place: Place; id: number }>(first));)
+    await removeLeftovers(context, left.place, [left.id])
+}
+
+async function forgetContent(context: Context, id: number): Promise<void> {
+  const { db } = context
+  const { kind, user_id: author } = db.get<ContentRow>('SELECT kind, user_id FROM content WHERE id = ?', id)!
+  await forgetTopics(context, id)
+
+  // What others have said to its author is his.
+  const about = `SELECT id FROM notices WHERE linked_id(link) = ?
+    AND type IN(${NOTICE.comment}, ${NOTICE.collect}, ${NOTICE.like}, ${NOTICE.at})`
+  await inPortions(db.column(about, id), (ids) =>
+    db.run(
+      `UPDATE notices SET img = NULL, quote = NULL, content = iif(user_id = :author, content, NULL)
+       WHERE id IN (SELECT value FROM json_each(:ids))`,
+      { author, ids },
+    ),
+  )
+
+  const cards = `SELECT id FROM messages WHERE type = ${MESSAGE.share} AND linked_id(content) = ?`
+  await inPortions(db.column(cards, id), (ids) =>
+    db.run(
+      'UPDATE messages SET content = :card, media = NULL WHERE id IN (SELECT value FROM json_each(:ids))',
+      { card: `${GONE}|${pageOfContent({ kind, id })}|{}`, ids },
+    ),
+  )
+
+  // Nobody can read or delete what stands below it. It still counts among what its author has been told.
+  await inPortions(db.column('SELECT id FROM comments WHERE content_id = ?', id), async (ids) => {
+    const those = 'id IN (SELECT value FROM json_each(:ids))'
+    const albums = db.column(`SELECT id FROM comments WHERE ${those} AND imgs <> ''`, { ids })
+    db.transaction(() => {
+      for (const comment of albums) db.run("INSERT OR IGNORE INTO leftovers VALUES('comment', ?)", comment)
+      db.run(`UPDATE comments SET body = '', imgs = '', city = NULL WHERE ${those}`, { ids })
+    })
+    await removeLeftovers(context, 'comment', albums)
+  })
+}
+
+/** Everybody finds topics by their names: one that only this content has made goes with it. */
+async function forgetTopics({ db }: Context, id: number): Promise<void> {
+  const gone = db.transaction(() =>
+    db.column('DELETE FROM topic_content WHERE content_id = ? RETURNING topic_id', id).filter((topic) =>
+      db.run(
+        `DELETE FROM topics WHERE id = :topic AND cover IS NULL AND info IS NULL
+             AND NOT EXISTS(SELECT 1 FROM topic_content WHERE topic_id = :topic)`,
+        { topic },
+      ),
+    ),
+  )
+  const some = `SELECT user_id FROM topic_watchers WHERE topic_id = :topic LIMIT ${AT_ONCE}`
+  for (const topic of gone)
+    while (db.run(`DELETE FROM topic_watchers WHERE topic_id = :topic AND user_id IN (${some})`, { topic }))
+      await setImmediate()
+}
+
+const forgetQuotes = ({ db }: Context, id: number): Promise<void> =>
+  inPortions(db.column('SELECT id FROM notices WHERE comment_id = ?', id), (ids) =>
+    db.run('UPDATE notices SET quote = NULL WHERE id IN (SELECT value FROM json_each(?))', ids),
+  )
+
+/** Hands over a portion of the ids at a time, as a JSON list. */
+export async function inPortions(ids: (number | string)[], work: (ids: string) => unknown): Promise<void> {
+  for (let i = 0; i < ids.length; i += AT_ONCE) {
+    await work(JSON.stringify(ids.slice(i, i + AT_ONCE)))
+    await setImmediate()
+  }
+}
