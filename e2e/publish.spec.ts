@@ -172,7 +172,9 @@ test('a question is asked in two steps, and both are over when it is out', async
   await expect(page).toHaveURL(/post\/post$/)
 })
 
-for (const cover of ['the cover that its author chose', 'its first picture'])
+const CLEARED = 'its first picture, though the browser has cleared the files of the phone'
+
+for (const cover of ['the cover that its author chose', 'its first picture', CLEARED])
   test(`a film becomes a video with ${cover}`, async ({ browser, server }) => {
     const anna = await phoneOf(browser, server, '安娜')
     const { page } = anna
@@ -183,12 +185,21 @@ for (const cover of ['the cover that its author chose', 'its first picture'])
     await page.getByRole('tab', { name: '视频' }).tap()
     await (await chooser).setFiles('server/db/seed/films/hall.mp4')
 
-    if (cover !== 'its first picture') {
+    if (!cover.startsWith('its first picture')) {
       await page.getByRole('button', { name: '设置封面' }).tap()
       await page.getByRole('button', { name: '第2帧' }).tap()
       await page.getByRole('button', { name: '确认' }).tap()
     }
     await page.getByPlaceholder('添加标题').fill('开馆')
+    if (cover === CLEARED) {
+      await page.waitForFunction(() =>
+        Object.values(localStorage).some((kept) => /开馆/.test(kept) && /"src":/.test(kept)),
+      )
+      await page.evaluate(() => caches.delete('documents'))
+      await page.goto('about:blank')
+      await page.goto('/#/pages/post/post_video4')
+      await expect(page.getByPlaceholder('添加标题')).toHaveValue('开馆')
+    }
     await page.getByRole('button', { name: '发布', exact: true }).dblclick()
     await expect(page).toHaveURL(/publishSuccess/)
     const video = page.getByRole('button', { name: '开馆 安娜' })

@@ -7,6 +7,8 @@ const TIMEOUT_MS = 15000
 
 const POSTER_WAIT_MS = 5000
 
+const WEB_ADDRESS = /^https?:/
+
 /** Many films begin black. */
 const FIRST_PICTURE_S = 0.1
 
@@ -19,9 +21,9 @@ export async function videoInfo(path: string): Promise<VideoInfo> {
   return withVideo('videoInfo', await files.read(path), async (video) => infoOf(video))
 }
 
-/** One picture of a video, as a JPEG of the given quality (0 to 100). */
+/** One picture of a video, as a JPEG of the given quality (0 to 100). Takes a file or a web address. */
 export async function videoFrame(path: string, atMs: number, quality: number): Promise<string> {
-  const data = await files.read(path)
+  const data = WEB_ADDRESS.test(path) ? path : await files.read(path)
   return withVideo('videoFrame', data, async (video) =>
     keepFrame(await drawFrame(video, atMs / 1000, quality)),
   )
@@ -75,12 +77,13 @@ const keepFrame = (picture: Blob): Promise<string> => files.keep(picture, 'frame
 /** Hands `use` a silent, unseen player that has the video open, and closes it afterwards. */
 async function withVideo<T>(
   operation: string,
-  data: Blob,
+  data: Blob | string,
   use: (video: HTMLVideoElement) => Promise<T>,
 ): Promise<T> {
-  const address = URL.createObjectURL(data)
+  const address = typeof data === 'string' ? data : URL.createObjectURL(data)
   const video = document.createElement('video')
-  Object.assign(video, { muted: true, playsInline: true, preload: 'auto' })
+  // Without `crossOrigin` nobody may read the pictures of a film from another server.
+  Object.assign(video, { muted: true, playsInline: true, preload: 'auto', crossOrigin: 'anonymous' })
   try {
     // An iPhone loads pictures only for a player that plays or seeks.
     const opened = happened(video, 'loadedmetadata', operation)

@@ -1,4 +1,5 @@
 import type { AlbumItem } from '@/components/album/AlbumPicker.vue'
+import * as files from '@/platform/files'
 
 /** The film of a post: a file on the device, what the server keeps of it, or both. */
 export interface PostVideo extends Partial<AlbumItem> {
@@ -13,4 +14,10 @@ export function videoIn(query: string | undefined): PostVideo | null {
   } catch {
     return null
   }
+}
+
+/** Without the files that the browser has cleared away since: from then on it shows from the server, if it is there. */
+export function withoutLostFiles(video: PostVideo): PostVideo | null {
+  const [path, thumb] = [video.path, video.thumb].map((file = '') => (files.exists(file) ? file : ''))
+  return path || video.src ? { ...video, path, thumb } : null
 }
