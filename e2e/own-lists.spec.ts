@@ -3,6 +3,7 @@ import { expect, type Locator, type Page } from '@playwright/test'
 import { strFromU8, unzipSync } from 'fflate'
 import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { KIND, type Kind } from '../server/services/content/kinds'
+import { lookAway } from './support/lookAway'
 import { cutNetwork } from './support/network'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
@@ -203,15 +204,6 @@ test('a plan becomes a spreadsheet of what was chosen', async ({ page, server })
   ])
   await told(page, '保存成功')
 })
-
-/** The user looks into another app for a moment. */
-const lookAway = (page: Page) =>
-  page.evaluate(() => {
-    for (const state of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
-      document.dispatchEvent(new Event('visibilitychange'))
-    }
-  })
 
 test('what is chosen of the history stays chosen when another phone puts something on top', async ({
   page,

@@ -67,6 +67,9 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
 
+/** The day that it is in China at a moment: each has the next number. */
+export const dayInChina = (ms: number): number => Math.floor((ms + CHINA_MS) / DAY_MS)
+
 /** Whether a day, "2026-03-05", has ended in China at this moment. One that cannot be read has not. */
 export const isDayOver = (day: string | undefined, now: number): boolean =>
   parseMoment(day).getTime() + DAY_MS <= now

@@ -155,3 +155,16 @@ test("what the phone knew shows until the server's answer takes its place, and h
   expect(ids()).toEqual([3])
   expect(list.listStates).toMatchObject({ loading: false, hasMore: false })
 })
+
+test('an empty list is renewed without a sign of it, also when that fails', async () => {
+  const renewal = held<Reply>()
+  const { list, ids } = open({ ...rows(), hasMore: false }, renewal.reply, new Error('timeout'))
+  await list.loadData()
+  const renewed = list.renewList()
+  expect(list.listStates).toMatchObject({ loading: false, hasMore: false })
+  renewal.give({ ...rows(1), hasMore: false })
+  await renewed
+  expect(ids()).toEqual([1])
+  await list.renewList()
+  expect([ids(), list.listFailed]).toEqual([[1], false])
+})

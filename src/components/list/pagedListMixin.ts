@@ -3,6 +3,8 @@ import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/marks/nolike'
 import { loadInPlace } from '@/utils/request'
 import { renewedRows } from './renewedRows'
+import type FeedColumns from '@/components/feed/FeedColumns.vue'
+import type WindowedList from './WindowedList.vue'
 import { showFailure } from '@/utils/request/showFailure'
 
 /** One page of a list as its endpoint gave it. */
@@ -173,13 +175,15 @@ export const pagedListMixin = defineComponent({
      * changed meanwhile shows. A load goes first. A failure leaves all as it is.
      */
     async renewList(): Promise<void> {
-      if (!this._listRows().length) return this.loading ? undefined : this.loadData(true)
+      const isEmpty = !this._listRows().length
+      if (isEmpty && this.loading) return
+      if (isEmpty && (this.listFailed || this._firstListPage === undefined)) return this.loadData(true)
 
       this._isRenewalDue = true
       if (this.loading) return
 
       const request = this._beginListRequest()
-      const inSight = this.placesInSight()
+      const inSight = isEmpty ? undefined : this._windowedRows()?.placesInSight?.()
       try {
         await (inSight ? this._renewInSight(request, ...inSight) : this._renewAll(request))
       } catch (error) {
@@ -188,9 +192,15 @@ export const pagedListMixin = defineComponent({
       if (request === this._listRequest) this._isRenewalDue = false
     },
 
-    /** The places of the first and the last row that the reader sees, where the list knows them. */
-    placesInSight(): [first: number, last: number] | undefined {
-      return undefined
+    /** The same for `onNewDay`: a list that still waits for something, such as a place, is not begun by it. */
+    async renewBegunList(): Promise<void> {
+      if (this._firstListPage !== undefined) await this.renewList()
+    },
+
+    /** What draws the rows and knows where the reader is, where it is marked as `ref="rows"`. */
+    _windowedRows(): Partial<InstanceType<typeof WindowedList>> | undefined {
+      const rows = this.$refs.rows as InstanceType<typeof FeedColumns | typeof WindowedList> | undefined
+      return rows && 'windowedList' in rows ? rows.windowedList() : rows
     },
 
     /** The pages that the reader sees, and the first one: that is where something moves that has just been used. */
@@ -208,8 +218,10 @@ export const pagedListMixin = defineComponent({
       const rows = renewedRows(shown, pages, this.listRowId, top === 0)
       const last = wanted.indexOf(this.page - 1 - first)
       if (replies[last]) this.hasMore = replies[last].hasMore
+      const holdPlace = top ? this._windowedRows()?.holdPlace?.() : undefined
       if (rows.length < shown.length) this._leaveListRows(rows)
       else this._setListRows(rows)
+      await holdPlace?.()
     },
 
     async _renewAll(request: number): Promise<void> {

@@ -94,16 +94,22 @@ function markOnline(page?: PageHandle | null): void {
   tell(requestListeners, '[net] 请求结果监听器执行失败', true, page)
 }
 
-/** For a request without a reply. One that the app itself gave up says nothing about the network. */
-function reportRequestFail(failure: unknown, page?: PageHandle | null): void {
+/**
+ * For a request without a reply. One that the app itself gave up says nothing about the network. A quiet one tells the
+ * user nothing either, whoever listens.
+ */
+function reportRequestFail(failure: unknown, page?: PageHandle | null, isQuiet = false): void {
   const { errMsg, message } = (failure ?? {}) as { errMsg?: string; message?: string }
   if (/abort|cancel/i.test(errMsg || message || '')) return
 
+  const wasSuppressed = toastSuppressed
+  toastSuppressed ||= isQuiet
   change(() => {
     deviceOffline ||= !network.isConnected() // a reply may have come after the loss, and have told the contrary
     serverUnreachable = true
     lastFailAt = Date.now()
   })
+  toastSuppressed = wasSuppressed
   tell(requestListeners, '[net] 请求结果监听器执行失败', false, page)
 
   // Phones report a connection a moment before it works: without this, what was just loaded again stays empty.

@@ -16,3 +16,18 @@ export function loadInPlace<Reply>(load: () => Reply): Reply {
 
 /** For a request that is being made. */
 export const isShownInPlace = (): boolean => isRunning
+
+let isUnasked = false
+
+/** The same for a load that nobody has asked for, and whose failure changes nothing: it doesn't even tell of a lost connection. */
+export function loadUnasked<Reply>(load: () => Reply): Reply {
+  isUnasked = true
+  try {
+    return loadInPlace(load)
+  } finally {
+    isUnasked = false
+  }
+}
+
+/** For a request that is being made. */
+export const isLoadUnasked = (): boolean => isUnasked

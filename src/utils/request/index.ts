@@ -9,12 +9,12 @@ import { noteServerTime } from '../serverTime'
 import { markTold } from './showFailure'
 import { endOldRun } from '@/utils/login/run'
 import { currentUserId, getToken } from '@/utils/login/session'
-import { isShownInPlace } from './inPlace'
+import { isLoadUnasked, isShownInPlace } from './inPlace'
 import { readReply, type Sent, wantsToast } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 import { upload } from './upload'
 
-export { loadInPlace } from './inPlace'
+export { loadInPlace, loadUnasked } from './inPlace'
 export { onLoginMissing } from './reply'
 export { ApiError, type ApiResponse, type RequestOptions } from './types'
 
@@ -71,6 +71,7 @@ async function send(
   options: RequestOptions,
 ): Promise<ApiResponse> {
   const shownInPlace = isShownInPlace()
+  const isUnasked = isLoadUnasked()
   const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), shownInPlace, options }
   logger.log(`[HTTP] ${sent.title}`, data)
 
@@ -87,7 +88,7 @@ async function send(
     })
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
-    networkState.reportRequestFail(failure, page)
+    networkState.reportRequestFail(failure, page, isUnasked)
     if (!shownInPlace && wantsToast(options) && networkState.notifyOffline()) markTold(failure as Error)
     throw failure
   }

@@ -1,5 +1,7 @@
 import { defineComponent } from 'vue'
 import { logger } from '@/utils/logger'
+import { endWith } from '@/utils/page/endWith'
+import { onNewDay } from '@/utils/page/onNewDay'
 import { loadInPlace } from '@/utils/request'
 
 /** What a page brings along to take `reportMixin`. */
@@ -21,6 +23,10 @@ export const reportMixin = defineComponent({
     }
   },
 
+  created() {
+    endWith(this, onNewDay(this, this.renewReport))
+  },
+
   methods: {
     async loadData(): Promise<void> {
       const request = ++this._reportRequest
@@ -37,6 +43,15 @@ export const reportMixin = defineComponent({
         this.reportFailed = true
         await host.handleLoadError?.()
       }
+    },
+
+    /** The same figures as they are now. Those on show stay until then. */
+    async renewReport(): Promise<void> {
+      const request = this._reportRequest
+      const show = await (this as unknown as ReportHost).askForReport()
+      if (request !== this._reportRequest) return
+      this.reportFailed = false
+      show()
     },
 
     onDayConfirm(days: number): void {

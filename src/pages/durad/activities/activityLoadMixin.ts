@@ -7,6 +7,8 @@ import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { isMarkNewer } from '@/components/marks/toggleMark'
 import { recordView } from '@/utils/marks/recordView'
+import { endWith } from '@/utils/page/endWith'
+import { onNewDay } from '@/utils/page/onNewDay'
 import { ApiError } from '@/utils/request'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
 import { viewpointMixin } from './viewpointMixin'
@@ -31,6 +33,13 @@ export const activityLoadMixin = defineComponent({
       /** Number of the latest load; what an older one brings is dropped. */
       _detailLoad: 0,
     }
+  },
+
+  created() {
+    endWith(
+      this,
+      onNewDay(this, () => this.detail && !this.detailState && this.refreshDetail()),
+    )
   },
 
   onLoad({ id, preview, offline }) {

@@ -4,6 +4,8 @@ import type { FramedList } from '@/components/list/ListPageFrame.vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
+import { endWith } from '@/utils/page/endWith'
+import { onNewDay } from '@/utils/page/onNewDay'
 import type { ApiResponse } from '@/utils/request'
 
 /** One page of exhibitions or products as the server sends it. */
@@ -27,6 +29,10 @@ export const duradListMixin = defineComponent({
     framed(): FramedList {
       return this
     },
+  },
+
+  created() {
+    endWith(this, onNewDay(this, this.renewBegunList))
   },
 
   methods: {

@@ -4,6 +4,8 @@ import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { nearbyPlaceMixin } from '@/components/nearby/nearbyPlaceMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
+import { endWith } from '@/utils/page/endWith'
+import { onNewDay } from '@/utils/page/onNewDay'
 import type { NearbyCard } from './nearbyCards'
 import type { NearbyPage } from './NearbyFrame.vue'
 
@@ -28,6 +30,10 @@ export const nearbyListMixin = defineComponent({
     framed(): NearbyPage {
       return this
     },
+  },
+
+  created() {
+    endWith(this, onNewDay(this, this.renewBegunList))
   },
 
   methods: {

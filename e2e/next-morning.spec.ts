@@ -1,0 +1,52 @@
+import { expect, type Page } from '@playwright/test'
+import { addContent, addUser } from '../server/db/seed/insert'
+import { KIND, type Kind } from '../server/services/content/kinds'
+import { lookAway } from './support/lookAway'
+import { enterAs, type OwnServer, test } from './support/ownServer'
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+
+/** Thirty of a kind, of which the first two are over by then. */
+async function open(page: Page, server: OwnServer, kind: Kind, path: string): Promise<void> {
+  await enterAs(page, server, '林小舟')
+  const [user_id, now] = [addUser(server.context), server.context.now()]
+  for (let i = 1; i <= 30; i++) {
+    const times = { start_at: now - 2 * DAY + i * HOUR, end_at: now + (i > 2 ? 5 * DAY : HOUR) }
+    addContent(server.context, { kind, user_id, title: `第${i}场`, ...times })
+  }
+  await page.goto(`/#/${path}`)
+}
+
+async function comeBackLater(page: Page, server: OwnServer): Promise<void> {
+  server.clock.aheadMs = 2 * DAY
+  await page.clock.setSystemTime(Date.now() + 2 * DAY)
+  await lookAway(page)
+}
+
+const titled = (page: Page, i: number) =>
+  page.getByText(`第${i}场`, { exact: true }).filter({ visible: true })
+
+test('after two nights in the background the page of today shows nothing that was over before', async ({
+  page,
+  server,
+}) => {
+  await open(page, server, KIND.exhibition, 'pages/durad/zhan_today')
+  await expect(titled(page, 2)).toBeVisible()
+  await comeBackLater(page, server)
+  await expect(titled(page, 2)).toHaveCount(0)
+  await expect(titled(page, 3)).toBeVisible()
+})
+
+test('what is over goes, and whoever has read on stays where he was', async ({ page, server }) => {
+  await open(page, server, KIND.activity, 'pages/durad/active')
+  await titled(page, 8).evaluate((element) => element.scrollIntoView())
+  const row = titled(page, 10)
+  await expect(row).toBeInViewport()
+  await expect(titled(page, 2)).toHaveCount(1)
+  const place = (await row.boundingBox())!.y
+
+  await comeBackLater(page, server)
+  await expect(titled(page, 2)).toHaveCount(0)
+  await expect.poll(async () => Math.abs((await row.boundingBox())!.y - place)).toBeLessThan(2)
+})
