@@ -1,6 +1,5 @@
 import type { Comment } from '@/api/records'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { commentTime } from './commentTime'
 
 export interface CommentReply {
   reviewId: number
@@ -14,8 +13,8 @@ export interface CommentReply {
   likeCount: number
   isLiked: boolean
   createTime: string
-  /** How long ago, and from where. */
-  timeFormatted: string
+  /** Where it was written; "" when that is unknown. */
+  location: string
   imgs: string[]
   parentId: number
   /** Written by the author of the post. */
@@ -24,7 +23,6 @@ export interface CommentReply {
 
 /** A comment as lists keep it. Hosts hand it back as the target of an answer. */
 export interface CommentItem extends Omit<CommentReply, 'replyToNickname'> {
-  location: string
   _showReplies: boolean
   replies: CommentReply[]
 }
@@ -36,14 +34,12 @@ export function toCommentItem(record: CommentRecord, authorId: number | string):
   const { replyToNickname: _, ...entry } = toCommentReply(record, authorId)
   return {
     ...entry,
-    location: record.location ?? '',
     _showReplies: false,
     replies: (record.childlist ?? []).map((reply) => toCommentReply(reply, authorId)),
   }
 }
 
 function toCommentReply(record: CommentRecord, authorId: number | string): CommentReply {
-  const createTime = record.adddate || record.createtime || ''
   return {
     reviewId: record.reviewid ?? 0,
     userId: record.addcode ?? 0,
@@ -53,8 +49,8 @@ function toCommentReply(record: CommentRecord, authorId: number | string): Comme
     replyToNickname: record.toname ?? '',
     likeCount: record.laud || 0,
     isLiked: Boolean(record.dianzan),
-    createTime,
-    timeFormatted: [commentTime(createTime), record.location].filter(Boolean).join(' '),
+    createTime: record.adddate || record.createtime || '',
+    location: record.location ?? '',
     imgs: pictures(record.imgs),
     parentId: record.baid ?? 0,
     isAuthor: isSameUser(record.addcode, authorId),

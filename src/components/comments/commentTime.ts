@@ -1,8 +1,8 @@
 import { parseMoment, timeAgo } from '#rules/date'
-import { serverNow } from '@/utils/serverTime'
+import { passingNow } from '@/utils/passingTime'
 
 /** How long ago a comment was written; its date when that is a month or more. Whatever is no time stays as it is. */
-export function commentTime(written: unknown, now = serverNow()): string {
+export function commentTime(written: unknown, now = passingNow()): string {
   const date = parseMoment(written)
   if (Number.isNaN(date.getTime())) return String(written ?? '')
 

@@ -1,7 +1,7 @@
 import type { TicketRecord } from '@/api/ticket'
 import { parseMoment, toTimestamp } from '#rules/date'
 import { periodTime } from '#rules/activityTime'
-import { serverNow } from '@/utils/serverTime'
+import { passingNow } from '@/utils/passingTime'
 
 /** A ticket as the app keeps and shows it. */
 export interface Ticket {
@@ -59,7 +59,7 @@ export function readTicket(record: TicketRecord): Ticket {
 export function ticketState({ isGone, status, startTime, endTime }: Ticket): TicketState {
   if (isGone) return 'gone'
   const state = STATES[status] ?? ''
-  const isOver = parseMoment(endTime || startTime).getTime() < serverNow()
+  const isOver = parseMoment(endTime || startTime).getTime() < passingNow()
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
 

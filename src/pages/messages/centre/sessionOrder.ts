@@ -1,7 +1,7 @@
 import type { ChatSession } from '@/api/chat'
 import type { Id } from '@/api/records'
 import { parseMoment } from '#rules/date'
-import { serverDate } from '@/utils/serverTime'
+import { passingNow } from '@/utils/passingTime'
 
 /** Where the newest one is shown by itself; "interact" are follows, likes, collects, comments and mentions. */
 export type NoticeKind = 'interact' | 'system' | 'activity'
@@ -98,7 +98,7 @@ const DAY_MS = 24 * 60 * 60_000
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** "09:05" today, "昨天", then "03-07". What is no time is shown as far as a date would go. */
-export function formatSessionTime(value: unknown, now = serverDate()): string {
+export function formatSessionTime(value: unknown, now = new Date(passingNow())): string {
   const time = parseTime(value)
   if (!time) return String(value ?? '').slice(0, 10)
 
@@ -115,5 +115,5 @@ export function formatSessionTime(value: unknown, now = serverDate()): string {
  * When something last happened in a row, by the clock of this phone. The server's own words are about China's day, and
  * about the day on which they were kept.
  */
-export const sessionTime = ({ timestamp, time }: CentreRow, now = serverDate()): string =>
+export const sessionTime = ({ timestamp, time }: CentreRow, now?: Date): string =>
   timestamp ? formatSessionTime(timestamp, now) : time
