@@ -1,7 +1,17 @@
 import { defineComponent } from 'vue'
 import type { Viewpoint } from '@/api/activity'
+import * as device from '@/platform/device'
+import * as events from '@/platform/events'
 import { getLocation } from '@/utils/location'
 import { logger } from '@/utils/logger'
+import { endWith } from '@/utils/page/endWith'
+import { isInFront } from '@/utils/page/isInFront'
+
+/** How a page asks once more for what it shows, in place: a list, or one activity. */
+interface ViewpointHost {
+  renewBegunList?(): unknown
+  refreshDetail?(): unknown
+}
 
 /** Where the viewer is, for pages that tell how far an activity is. What they show first doesn't wait for it. */
 export const viewpointMixin = defineComponent({
@@ -10,6 +20,8 @@ export const viewpointMixin = defineComponent({
       userLat: null as number | null,
       userLng: null as number | null,
       _viewpointSent: '',
+      /** The first search has ended without a position. */
+      _isViewerMissing: false,
     }
   },
 
@@ -18,6 +30,11 @@ export const viewpointMixin = defineComponent({
       const { userLat, userLng } = this
       return userLat !== null && userLng !== null ? { latitude: userLat, longitude: userLng } : {}
     },
+  },
+
+  created() {
+    endWith(this, device.onPermissionChange('location', this._findAllowedViewer))
+    endWith(this, events.on('bz:page-show', this._findAllowedViewer))
   },
 
   methods: {
@@ -34,8 +51,21 @@ export const viewpointMixin = defineComponent({
       search?: Promise<unknown>,
     ): Promise<void> {
       await Promise.all([firstLoad, search ?? this.findViewer()])
-      const isKnown = this.viewpoint.latitude !== undefined
-      if (isKnown && JSON.stringify(this.viewpoint) !== this._viewpointSent) await again()
+      this._isViewerMissing = this.viewpoint.latitude === undefined
+      if (!this._isViewerMissing && JSON.stringify(this.viewpoint) !== this._viewpointSent) await again()
+    },
+
+    /** Somebody may allow his position only later, here or in the settings. Nobody is asked for it again. */
+    async _findAllowedViewer(): Promise<void> {
+      if (!this._isViewerMissing || !isInFront(this)) return
+      if ((await device.permission('location')) !== 'authorized') return
+
+      await this.findViewer()
+      if (!this._isViewerMissing || this.viewpoint.latitude === undefined) return
+
+      this._isViewerMissing = false
+      const { renewBegunList, refreshDetail } = this as ViewpointHost
+      await (renewBegunList ?? refreshDetail)?.()
     },
 
     async findViewer(): Promise<void> {
