@@ -173,6 +173,27 @@ test('a ticket whose activity was moved can be returned until its guest is let i
   expect(await refund(first)).toBe('')
 })
 
+test.each([
+  {
+    when: 'is still ahead',
+    hours: -HOUR,
+    notices: ['《手冲茶会》的发布者已注销账号，可随时退票'],
+    answer: '',
+  },
+  { when: 'is over', hours: 3 * HOUR, notices: [], answer: '距活动开始不足24小时，不能退票' },
+])(
+  'when its organiser has gone, a ticket for what $when is answered "$answer"',
+  async ({ hours, notices, answer }) => {
+    const { host, buyer, clock, first, start_at } = await teaParty()
+    clock.now = start_at + hours
+    await host.postJson('/open/auth/deleteAccount', { keepContent: true })
+    const told = (await buyer.get('/open/message/activity')).data
+    expect(told.map(({ content }: { content: string }) => content)).toEqual(notices)
+    clock.now += 9 * HOUR
+    expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe(answer)
+  },
+)
+
 test('an activity that people have been to stays as it was', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
   clock.now = start_at + 3 * HOUR
