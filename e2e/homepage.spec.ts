@@ -13,6 +13,14 @@ const bar = (page: Page) => page.locator('.user-bar')
 const cards = (page: Page) => page.locator('.homepage-frame .post-card')
 const area = (page: Page) => page.locator('.homepage-frame > .scroll-area')
 
+/** What the tabs keep free below their content, in px. */
+const roomBelowWorks = (page: Page): Promise<number> =>
+  page
+    .locator('.homepage-frame .panes')
+    .evaluate(
+      (panes: HTMLElement) => panes.offsetHeight - (panes.firstElementChild as HTMLElement).offsetHeight,
+    )
+
 /** On the homepage: the home feed behind it may hold the same work. */
 const title = (page: Page, text: string) => page.locator('.homepage-frame').getByText(text, { exact: true })
 
@@ -59,12 +67,15 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
   await ben.page.goto(`/#/pages/user/user?userId=${userId}`)
   for (const reader of [page, ben.page]) {
     await scrollTo(reader, '作品300')
+    await area(reader).evaluate((element) => element.scrollTo(0, element.scrollHeight))
+    const below = await roomBelowWorks(reader)
     const tabs = await tab(reader, '作品').boundingBox()
     await tab(reader, '资料').tap()
     await expect(reader.getByRole('heading', { name: '关于我' })).toBeInViewport()
     expect(await tab(reader, '作品').boundingBox()).toEqual(tabs)
     await tab(reader, '作品').tap()
     await expect(title(reader, '作品300')).toBeInViewport()
+    await expect.poll(() => roomBelowWorks(reader)).toBe(below)
   }
 })
 
