@@ -1,4 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
+import { addContent } from '../server/db/seed/insert'
+import { KIND } from '../server/services/content/kinds'
 import { enter, logIn } from './support/login'
 import { enterAs, test as testAlone } from './support/ownServer'
 
@@ -56,6 +58,24 @@ test.describe('on its side', () => {
     await expect.poll(width).toBe(844)
     await page.goBack()
     await expect.poll(width).toBe(430)
+  })
+})
+
+testAlone.describe('with large letters and the longest title', () => {
+  testAlone.use({ viewport: { width: 300, height: 640 } })
+
+  testAlone('the pictures of an exhibition leave room for the way back', async ({ page, server }) => {
+    const user_id = await enterAs(page, server, '安娜')
+    const data = { title2: 'World Exhibition' }
+    const id = addContent(server.context, { kind: KIND.exhibition, user_id, title: '展'.repeat(40), data })
+    await page.goto(`/#/pages/info/zhan?id=${id}`)
+    const back = page.getByRole('button', { name: '返回' })
+    await expect(page.getByText('World Exhibition')).toBeVisible()
+    const [{ y, height }, words] = [
+      (await back.boundingBox())!,
+      (await page.getByText('World').boundingBox())!,
+    ]
+    expect(words.y).toBeGreaterThanOrEqual(y + height)
   })
 })
 
