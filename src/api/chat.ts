@@ -330,11 +330,12 @@ export const chatApi = {
   removeGroupMember: (groupId: Id, targetUserId: Id) =>
     http.post<null>('/open/chat/group/removeMember', { groupId, targetUserId }),
 
-  getAddableMembers: (groupId: Id) =>
-    http.get<GroupCandidate[]>('/open/chat/group/addableMembers', { groupId }),
+  /** Some of many: `keyword` is part of a name. */
+  getAddableMembers: (groupId: Id, keyword?: string) =>
+    http.get<GroupCandidate[]>('/open/chat/group/addableMembers', { groupId, keyword }),
 
-  getRemovableMembers: (groupId: Id) =>
-    http.get<GroupCandidate[]>('/open/chat/group/removableMembers', { groupId }),
+  getRemovableMembers: (groupId: Id, keyword?: string) =>
+    http.get<GroupCandidate[]>('/open/chat/group/removableMembers', { groupId, keyword }),
 
   /** Changes only the settings that are given. */
   updateMemberSettings: (sessionId: Id, isMute?: number, isTop?: number, isBlock?: number) =>

@@ -196,6 +196,25 @@ test('others are served while hundreds are invited', async () => {
   expect([(await invited).code, invitations()]).toEqual([0, fans.length])
 })
 
+test('of more people than are offered at once, everybody is found and can be invited or taken out', async () => {
+  const { context, groupId, owner, fan } = await groupOfThree()
+  const late = Array.from({ length: 501 }, () => addUser(context))
+  for (const id of late) addMark(context, id, 'follow', owner.id)
+  context.db.run('UPDATE marks SET at = at + 1 WHERE user_id <> ?', fan.id)
+  const offered = async (path: string, keyword = '') =>
+    (await owner.get(`/open/chat/group/${path}`, { groupId, keyword })).data.map(
+      ({ userId }: { userId: number }) => userId,
+    )
+  expect(await offered('addableMembers')).not.toContain(fan.id)
+  expect(await offered('addableMembers', '粉')).toEqual([fan.id])
+  expect((await owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id })).code).toBe(0)
+
+  for (const user_id of late) context.db.insert('members', { chat_id: groupId, user_id, joined_at: 0 })
+  expect((await fan.post('/open/chat/join', { groupId })).code).toBe(0)
+  expect(await offered('removableMembers')).not.toContain(fan.id)
+  expect(await offered('removableMembers', '粉')).toEqual([fan.id])
+})
+
 test('a group and its invitations are there once, also when their replies were lost', async () => {
   const { context, groupId, owner, admin, fan } = await groupOfThree()
   const form = { name: '晚餐会', memberIds: admin.id, clientId: 'g1' }

@@ -67,12 +67,12 @@ export const groupRoutes: Routes = (app, context) => {
     ),
   )
 
-  app.get('/open/chat/group/addableMembers', (request) =>
-    listInvitable(context, requireUser(request), id(request, 'groupId')),
+  app.get('/open/chat/group/addableMembers', SEARCH, (request) =>
+    listInvitable(context, requireUser(request), id(request, 'groupId'), text(request, 'keyword')),
   )
 
-  app.get('/open/chat/group/removableMembers', (request) =>
-    listRemovable(context, requireUser(request), id(request, 'groupId')),
+  app.get('/open/chat/group/removableMembers', SEARCH, (request) =>
+    listRemovable(context, requireUser(request), id(request, 'groupId'), text(request, 'keyword')),
   )
 
   app.post('/open/chat/group/addMember', perMinute(20), (request) =>

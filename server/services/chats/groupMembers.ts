@@ -32,33 +32,34 @@ const roleOf = ({ db }: Context, userId: number, groupId: number): number | unde
 const asAdmin = (context: Context, userId: number, groupId: number, deed: string) =>
   groupAs(context, userId, groupId, ROLE.admin, `只有群主/管理员可以${deed}成员`)
 
-/** Whom the user may invite: followers who aren't in the group, the latest first. */
-export function listInvitable(context: Context, userId: number, groupId: number) {
-  asAdmin(context, userId, groupId, '添加')
-  return invitable(context, userId, groupId).map(candidateItem)
+/** The followers of ":me" who may be invited to ":groupId". */
+const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u ON u.id = f.user_id
+  WHERE f.kind = 'follow' AND f.target_id = :me AND u.deleted_at IS NULL
+    AND NOT EXISTS(SELECT 1 FROM members WHERE chat_id = :groupId AND user_id = u.id AND left_at IS NULL)
+    AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
+      AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id)))`
+
+/** Whom the user may invite, by part of the name: the latest followers first. */
+export function listInvitable(context: Context, me: number, groupId: number, keyword = '') {
+  asAdmin(context, me, groupId, '添加')
+  return context.db
+    .all<Candidate>(
+      `${INVITABLE} AND instr(lower(u.nickname), lower(:keyword)) ORDER BY f.at DESC LIMIT ${MAX_OFFERED}`,
+      { me, groupId, keyword },
+    )
+    .map(candidateItem)
 }
 
-const invitable = ({ db }: Context, me: number, groupId: number): Candidate[] =>
-  db.all(
-    `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u ON u.id = f.user_id
-     WHERE f.kind = 'follow' AND f.target_id = :me AND u.deleted_at IS NULL
-       AND NOT EXISTS(SELECT 1 FROM members WHERE chat_id = :groupId AND user_id = u.id AND left_at IS NULL)
-       AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
-         AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id)))
-     ORDER BY f.at DESC LIMIT ${MAX_OFFERED}`,
-    { me, groupId },
-  )
-
-/** Whom the user may take out of the group: members with less to say. */
-export function listRemovable(context: Context, userId: number, groupId: number) {
+/** Whom the user may take out of the group, by part of the name: members with less to say. */
+export function listRemovable(context: Context, userId: number, groupId: number, keyword = '') {
   const { role } = asAdmin(context, userId, groupId, '移除')
   return context.db
     .all<Candidate>(
       `SELECT u.id, u.nickname, u.avatar FROM members m JOIN users u ON u.id = m.user_id
-       WHERE m.chat_id = ? AND m.left_at IS NULL AND m.role > ? ORDER BY m.role, m.joined_at, u.id
-       LIMIT ${MAX_OFFERED}`,
-      groupId,
-      role,
+       WHERE m.chat_id = :groupId AND m.left_at IS NULL AND m.role > :role
+         AND instr(lower(u.nickname), lower(:keyword))
+       ORDER BY m.role, m.joined_at, u.id LIMIT ${MAX_OFFERED}`,
+      { groupId, role, keyword },
     )
     .map(candidateItem)
 }
@@ -81,7 +82,10 @@ export async function inviteMembers(
   clientId?: string,
 ): Promise<void> {
   asAdmin(context, userId, groupId, '添加')
-  const invited = invitable(context, userId, groupId).filter(({ id }) => userIds.includes(id))
+  const invited = context.db.all<Candidate>(
+    `${INVITABLE} AND f.user_id IN (SELECT value FROM json_each(:ids)) ORDER BY f.at DESC`,
+    { me: userId, groupId, ids: JSON.stringify(userIds) },
+  )
   if (!invited.length) fail(460, '只能邀请关注你的人')
   for (const { id } of invited) {
     const { group } = asAdmin(context, userId, groupId, '添加') // no more, perhaps, since the last one

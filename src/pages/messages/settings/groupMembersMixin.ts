@@ -32,6 +32,8 @@ export const groupMembersMixin = defineComponent({
       addLoading: false,
       /** Who can be taken out, while one chooses. */
       removeMemberList: [] as GroupCandidate[],
+      /** Those of them who are out already. */
+      removedIds: [] as Id[],
       removeLoading: false,
     }
   },
@@ -77,6 +79,7 @@ export const groupMembersMixin = defineComponent({
 
     async removeMember(): Promise<void> {
       if (!this.isOwnerOrAdmin) return dialogs.toast('只有群主/管理员可以移除成员')
+      this.removedIds = []
       this.removeMemberList = await this._candidates(chatApi.getRemovableMembers, '没有可移除的成员')
     },
 
@@ -88,6 +91,14 @@ export const groupMembersMixin = defineComponent({
       const reply = await this.guardedSubmit(() => load(this.groupId), options)
       if (reply && !reply.data?.length) dialogs.toast(none)
       return reply?.data ?? []
+    },
+
+    async findAddable(keyword: string): Promise<GroupCandidate[]> {
+      return (await chatApi.getAddableMembers(this.groupId, keyword)).data
+    },
+
+    async findRemovable(keyword: string): Promise<GroupCandidate[]> {
+      return (await chatApi.getRemovableMembers(this.groupId, keyword)).data
     },
 
     async submitAddMembers(ids: Id[]): Promise<void> {
@@ -118,7 +129,7 @@ export const groupMembersMixin = defineComponent({
       try {
         for (const id of ids) {
           await chatApi.removeGroupMember(this.groupId, id)
-          this.removeMemberList = this.removeMemberList.filter(({ userId }) => userId !== id)
+          this.removedIds.push(id)
         }
         this.removeMemberList = []
         dialogs.toast('已移除')
