@@ -201,8 +201,13 @@ export interface MessageExtras {
 
 /** "/open/chat": conversations, messages, groups and business cards. */
 export const chatApi = {
-  getSessions: (options?: RequestOptions) =>
-    http.get<{ list: ChatSession[]; total: number }>('/open/chat/sessions', {}, options),
+  /** Hundreds at once; the next ones behind the first `offset`. */
+  getSessions: (options?: RequestOptions, offset?: number) =>
+    http.get<{ list: ChatSession[]; total: number; hasMore: boolean }>(
+      '/open/chat/sessions',
+      { offset },
+      options,
+    ),
 
   getUnreadCount: (options?: RequestOptions) => http.get<{ count: number }>('/open/chat/unread', {}, options),
 

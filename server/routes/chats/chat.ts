@@ -34,10 +34,9 @@ export const chatRoutes: Routes = (app, context) => {
     return { sessionId: sessionId ?? null, ...peerRecord(context, me, peer, Boolean(sessionId)) }
   })
 
-  app.get('/open/chat/sessions', (request) => {
-    const list = listSessions(context, requireUser(request))
-    return { list, total: list.length }
-  })
+  app.get('/open/chat/sessions', (request) =>
+    listSessions(context, requireUser(request), whole(request, 'offset', 0, 0, Number.MAX_SAFE_INTEGER)),
+  )
 
   app.post('/open/chat/session/delete', (request) =>
     hideSession(context, requireUser(request), id(request, 'sessionId')),

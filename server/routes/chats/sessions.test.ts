@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addMark } from '../../db/seed/insert'
+import { addMark, addUser } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { sendMessage } from '../../services/chats/messages'
 import { startServer, type TestUser } from '../../testing'
@@ -29,6 +29,22 @@ test('a removed conversation counts no more and comes back with its next message
     isBlock: 0,
   })
   expect(await sessions(peer)).toMatchObject([{ isMute: 0, isTop: 0 }])
+})
+
+test('the list goes on behind its first hundreds, as far as the badge counts', async () => {
+  const { context, user } = await startServer()
+  const me = user()
+  for (let i = 0; i < 320; i++) {
+    const peer = addUser(context)
+    sendMessage(context, peer, openPrivateChat(context, me.id, peer), { type: 0, content: `${i}` })
+  }
+  const texts: string[] = []
+  for (let hasMore = true; hasMore;) {
+    const { data } = await me.get('/open/chat/sessions', { offset: texts.length })
+    texts.push(...data.list.map(({ msg }: { msg: string }) => msg))
+    hasMore = data.hasMore
+  }
+  expect(texts).toEqual(Array.from({ length: await unread(me) }, (_, i) => String(319 - i)))
 })
 
 test('a new group takes in friends, and nobody else', async () => {

@@ -7,7 +7,7 @@ import { groupPicture } from './groupPicture'
 import { IN_VIEW } from './view'
 import { summaryOf } from './summary'
 
-/** Who has more conversations finds the others by search. */
+/** So many come at once. */
 const MAX_SESSIONS = 300
 
 interface SessionRow {
@@ -36,8 +36,11 @@ interface LastMessage {
   recalled_at: number | null
 }
 
-/** The user's conversations, those with news first. A private one begins with its first message. */
-export function listSessions(context: Context, me: number) {
+/**
+ * The user's conversations behind the first `offset`, those with news first, and whether more follow. A private one
+ * begins with its first message.
+ */
+export function listSessions(context: Context, me: number, offset = 0) {
   const { db } = context
   const shortTime = shortTimes(context)
   const sessions = db
@@ -51,15 +54,16 @@ export function listSessions(context: Context, me: number) {
              FROM members m JOIN chats c ON c.id = m.chat_id
              WHERE m.user_id = :me AND m.left_at IS NULL AND m.hidden = 0 AND c.closed_at IS NULL
                AND (c.kind = 'group' OR last_id)
-             ORDER BY m.top_at IS NULL, last_id DESC LIMIT ${MAX_SESSIONS}) m
+             ORDER BY m.top_at IS NULL, last_id DESC LIMIT ${MAX_SESSIONS} + 1 OFFSET :offset) m
        JOIN chats c ON c.id = m.chat_id
        LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me
        LEFT JOIN users u ON u.id = p.user_id
        ORDER BY m.top_at IS NULL, m.last_id DESC`,
-      { me },
+      { me, offset },
     )
     .map((session) => sessionItem(context, me, session, shortTime))
-  return fitting(sessions)
+  const list = fitting(sessions.slice(0, MAX_SESSIONS))
+  return { list, total: list.length, hasMore: list.length < sessions.length }
 }
 
 function sessionItem(

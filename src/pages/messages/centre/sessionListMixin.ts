@@ -23,6 +23,11 @@ export const sessionListMixin = defineComponent({
       loading: false,
       /** There is no list because it could not be loaded. */
       sessionsFailed: false,
+      /** Older conversations follow; so many pages of them has the user scrolled to. */
+      hasMoreSessions: false,
+      sessionPages: 1,
+      /** The last load has failed. */
+      moreFailed: false,
       /** Each request has a number; the reply of an older one is dropped. */
       _sessionsRequest: 0,
     }
@@ -34,19 +39,43 @@ export const sessionListMixin = defineComponent({
       const request = ++this._sessionsRequest
       if (!silent) this.loading = true
       try {
-        const { data } = await chatApi.getSessions({ silent })
+        const { sessions, hasMore } = await this._fetchSessions(silent)
         if (request !== this._sessionsRequest) return
 
-        if (data) this.showSessions((data.list ?? []).map(toSessionRecord))
+        this.showSessions(sessions)
+        this.hasMoreSessions = hasMore
+        this.moreFailed = false
         if (!skipCache) this.saveOfflineCache(true)
       } catch (error) {
         logger.error('[消息] 加载会话失败:', error)
-        if (silent || request !== this._sessionsRequest) return
+        if (request !== this._sessionsRequest) return
+        this.moreFailed = true
+        if (silent) return
         this.sessionsFailed = !this.sessionList.length
         await this.handleLoadError()
       } finally {
         if (request === this._sessionsRequest) this.loading = false
       }
+    },
+
+    /** All pages on show: what is unread in an old conversation may have been read elsewhere. */
+    async _fetchSessions(silent: boolean): Promise<{ sessions: SessionRecord[]; hasMore: boolean }> {
+      const sessions = new Map<Id, SessionRecord>() // one that moves up meanwhile comes twice
+      let [offset, hasMore] = [0, true]
+      for (let page = 0; hasMore && page < this.sessionPages; page++) {
+        const { data } = await chatApi.getSessions({ silent }, offset)
+        for (const session of data.list) sessions.set(session.sessionId, toSessionRecord(session))
+        offset += data.list.length
+        hasMore = data.hasMore
+      }
+      return { sessions: [...sessions.values()], hasMore }
+    },
+
+    async loadMoreSessions(): Promise<void> {
+      if (!this.hasMoreSessions) return
+
+      this.sessionPages++
+      await this.loadSessions(true, true)
     },
 
     showSessions(sessions: SessionRecord[]): void {
