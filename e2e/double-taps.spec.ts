@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, type OwnServer, test } from './support/ownServer'
-import { addKeyboard } from './support/keyboard'
+import { addKeyboard, fieldHasSunk } from './support/keyboard'
 import { photo } from './support/photos'
 import { centreOf } from './support/touch'
 
@@ -10,6 +10,17 @@ const DAY = 24 * 3_600_000
 
 /** When the second tap comes: while the first is being answered, or right when its answer shows. */
 const SECOND_TAPS = ['at once', 'when the answer shows'] as const
+
+/** Gives a test time for what users do within half a second; the returned function ends that. */
+async function slowMotion(page: Page): Promise<() => Promise<void>> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Animation.enable')
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 0.01 })
+  return async () => {
+    await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 })
+    await devtools.detach()
+  }
+}
 
 /** Taps a place, and again before anybody could have read what has come of it, however slow the machine is. */
 async function tapTwice(
@@ -19,14 +30,11 @@ async function tapTwice(
   answer: () => Promise<void>,
 ): Promise<void> {
   const { x, y } = await centreOf(target)
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Animation.enable')
-  await devtools.send('Animation.setPlaybackRate', { playbackRate: 0.01 })
+  const goOn = await slowMotion(page)
   await page.touchscreen.tap(x, y)
   if (second === 'when the answer shows') await answer()
   await page.touchscreen.tap(x, y)
-  await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 })
-  await devtools.detach()
+  await goOn()
 }
 
 /** What opens a booking, and the fields that it needs. */
@@ -179,6 +187,26 @@ test('a second tap on "send" opens no functions, and whoever writes goes on writ
   await expect(page.getByPlaceholder('发送消息')).toBeFocused()
 })
 
+test('two messages right after each other go out as two', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
+  await page.getByRole('button', { name: '键盘' }).tap()
+  const [field, send] = [page.getByPlaceholder('发送消息'), page.getByRole('button', { name: '发送' })]
+  await fieldHasSunk(page)
+  await field.fill('在吗')
+  const place = await centreOf(send)
+  const goOn = await slowMotion(page)
+  for (const text of ['在吗', '明天见']) {
+    await field.fill(text)
+    await send.waitFor()
+    await page.touchscreen.tap(place.x, place.y)
+    await expect(field).toHaveValue('')
+  }
+  await goOn()
+  await expect(page.getByText('明天见')).toBeVisible()
+  await expect(page.getByText('在吗')).toBeVisible()
+})
+
 test('a second tap on a picture does not close it again', async ({ page, server }) => {
   await enterAs(page, server, '小舟')
   const user_id = addUser(server.context)
@@ -193,6 +221,28 @@ test('a second tap on a picture does not close it again', async ({ page, server 
   await expect(page.locator('#app')).not.toHaveAttribute('data-holds-taps')
   await viewer.tap()
   await expect(viewer).toBeHidden()
+})
+
+test('who knows the app taps on as soon as the next page shows', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  await page.goto('/')
+  await page.getByRole('button', { name: '展会' }).tap({ trial: true })
+  const goOn = await slowMotion(page)
+  const way = {
+    展会: 'zhan',
+    消息: 'messages',
+    发布: 'post/post',
+    发问答: 'wenda',
+    返回: 'post/post',
+    关闭: 'index',
+  }
+  for (const [name, next] of Object.entries(way)) {
+    const button = page.getByRole('button', { name }).filter({ visible: true }).first()
+    const { x, y, width, height } = (await button.boundingBox())!
+    await page.touchscreen.tap(x + width / 2, y + height / 2)
+    await expect(page).toHaveURL(new RegExp(next))
+  }
+  await goOn()
 })
 
 test('Enter in a booking sends nothing', async ({ page, server }) => {

@@ -14,6 +14,7 @@ import { longPressDirective } from '../elements/longPress'
 import { touchWithMouse } from '../mouseTouch'
 import * as runtime from '../runtime'
 import { answerEscape } from '../systemBack'
+import { followTaps } from '../taps'
 import { startHistory } from './history'
 import { answerSystemBack, findRoute, isNavigating, redirect, register, settled } from './navigate'
 import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
@@ -24,6 +25,7 @@ import type { PageUrl, RouteRecord } from './types'
 /** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
+  followTaps()
   touchWithMouse()
   answerEscape()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))

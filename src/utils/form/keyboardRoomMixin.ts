@@ -77,7 +77,7 @@ export const keyboardRoomMixin = defineComponent({
 
       usualPx = this.emojiPanelHeight = 0
       const frame = this.$page?.el
-      if (frame) holdTaps(frame)
+      if (frame) holdTaps(frame, false)
     },
 
     _onKeyboard(px: number): void {
