@@ -57,20 +57,23 @@ async function startWithWords() {
     (await anna.post('/open/chat/send', { sessionId, ...form })).data.messageId
   const messageId = await send({ messageType: 0, content: `你好${RARE.sent}` })
   const card = `${post.title}|/pages/info/info?id=${lordid}|{"type":"txt","desc":"${RARE.text}"}`
-  await ben.post('/open/chat/send', { sessionId, messageType: 2, content: card, imageUrl: picture })
+  const passOn = () =>
+    ben.post('/open/chat/send', { sessionId, messageType: 2, content: card, imageUrl: picture })
+  await passOn()
   expect(readable(server)).toEqual(Object.keys(RARE))
-  return { ...server, anna, ben, lordid, reviewid, messageId, sessionId, picture }
+  return { ...server, anna, ben, lordid, reviewid, messageId, sessionId, passOn }
 }
 
 test('what is deleted can be read nowhere in the files of the server, whoever has repeated it', async () => {
   const server = await startWithWords()
-  const { context, anna, ben, lordid, reviewid, messageId, sessionId } = server
+  const { context, anna, ben, lordid, reviewid, messageId, sessionId, passOn } = server
   const left: string[][] = []
   await anna.post('/open/interaction/review/delete', { reviewid })
   left.push(readable(server))
   await anna.post('/open/chat/recall', { messageId })
   left.push(readable(server))
   await anna.postJson('/open/creator/works/delete', { id: lordid })
+  await passOn() // from a page that is still open
   left.push(readable(server))
   expect(left).toEqual([
     ['title', 'text', 'place', 'topic', 'sent', 'name', 'edit'],
@@ -79,9 +82,10 @@ test('what is deleted can be read nowhere in the files of the server, whoever ha
   ])
   expect(readdirSync(context.filesDir)).toEqual([])
 
-  const [card, recalled] = (await ben.get('/open/chat/messages', { sessionId })).data
-  expect(card).toMatchObject({ content: `内容不存在或已删除|/pages/info/info?id=${lordid}|{}`, imageUrl: '' })
-  expect(recalled).toMatchObject({ isRecall: true })
+  const content = `内容不存在或已删除|/pages/info/info?id=${lordid}|{"type":"gone"}`
+  const card = { content, imageUrl: '' }
+  const messages = (await ben.get('/open/chat/messages', { sessionId })).data
+  expect(messages).toMatchObject([card, card, { isRecall: true }])
 })
 
 test('a closed account leaves no word of what it has not chosen to keep', async () => {

@@ -1,8 +1,9 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Context } from '../context'
-import { type ContentRow, pageOfContent } from './content/content'
+import type { ContentRow } from './content/content'
 import { removeUnshown } from './files/unshown'
 import { MESSAGE } from './chats/messages'
+import { goneCard } from './chats/shareCards'
 import { NOTICE } from './notices'
 
 /** So many records change at a time, between the requests of others: there may be a hundred thousand. */
@@ -11,9 +12,6 @@ const AT_ONCE = 50
 /** What has been deleted, by the table that keeps its empty row. */
 const TABLES = { content: 'content', comment: 'comments', message: 'messages' }
 type Place = keyof typeof TABLES
-
-/** What a card says once its content is gone. */
-const GONE = '内容不存在或已删除'
 
 /**
  * Removes what is left of these deleted things: what repeats them or lies below them, and the files that they alone have
@@ -61,7 +59,7 @@ async function forgetContent(context: Context, id: number): Promise<void> {
   await inPortions(db.column(cards, id), (ids) =>
     db.run(
       'UPDATE messages SET content = :card, media = NULL WHERE id IN (SELECT value FROM json_each(:ids))',
-      { card: `${GONE}|${pageOfContent({ kind, id })}|{}`, ids },
+      { card: goneCard({ kind, id }), ids },
     ),
   )
 

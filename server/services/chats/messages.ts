@@ -3,6 +3,7 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { isMember, memberIds, ownChat, refuseWhenUnwanted } from './chats'
 import { findFile } from '../files/files'
+import { deletedContent, goneCard } from './shareCards'
 import { IN_VIEW } from './view'
 
 export const MESSAGE = {
@@ -118,6 +119,8 @@ function checkMessage(context: Context, userId: number, { type, content, media =
   const file = findFile(context, key)
   if (WITH_FILE.includes(type) && (!file || file.private)) fail(400, '文件不存在，请重新发送')
   if (type === MESSAGE.file && file?.kind !== 'file') fail(400, '不支持该文件格式')
+  const gone = type === MESSAGE.share && deletedContent(context, content)
+  if (gone) return { type, content: goneCard(gone), media: null, ref_id: null }
   return {
     type,
     content,

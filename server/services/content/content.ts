@@ -90,10 +90,15 @@ const PAGES: Record<Kind, string> = {
 export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
   `${PAGES[kind]}?id=${id}`
 
-const LINKED = new RegExp(`(?:^|\\|)(?:${Object.values(PAGES).join('|')})\\?id=(\\d+)`)
+const LINKED = new RegExp(
+  `(?:^|\\|)(?:${Object.values(PAGES).join('|')})\\?id=(\\d+)|\\|(\\d+)\\|exhibition$`,
+)
 
-/** The content that a link leads to, or that a card in a conversation ("title|link|record") passes on. */
-export const linkedId = (text: string | null): number | null => Number(LINKED.exec(text ?? '')?.[1]) || null
+/** The content that a link leads to, or that a card passes on: "title|link|record", also "title|id|exhibition". */
+export function linkedId(text: string | null): number | null {
+  const [, inLink, bare] = LINKED.exec(text ?? '') ?? []
+  return Number(inLink ?? bare) || null
+}
 
 /** The page of whatever has this id; the app says there when it is gone. */
 export const sharedPage = ({ db }: Context, id: number): string =>
