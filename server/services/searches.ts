@@ -20,18 +20,17 @@ export function hotWords(context: Context, limit: number): string[] {
 /** The user's own words, the latest first. */
 export const searchHistory = ({ db }: Context, me: number, limit: number): string[] =>
   db.column<string>(
-    'SELECT word FROM searches WHERE user_id = ? AND hidden = 0 ORDER BY at DESC LIMIT ?',
+    'SELECT word FROM searches WHERE user_id = ? ORDER BY at DESC LIMIT ?',
     me,
     limit,
   )
 
 export function rememberSearch({ db, now }: Context, me: number, word: string): void {
   const values = { me, word, at: now() }
-  if (!db.run('UPDATE searches SET at = :at, hidden = 0 WHERE user_id = :me AND word = :word', values))
+  if (!db.run('UPDATE searches SET at = :at WHERE user_id = :me AND word = :word', values))
     db.insert('searches', { user_id: me, word, at: values.at })
 }
 
-/** The words stay counted among what people search for. */
 export function clearSearchHistory({ db }: Context, me: number): void {
-  db.run('UPDATE searches SET hidden = 1 WHERE user_id = ? AND hidden = 0', me)
+  db.run('DELETE FROM searches WHERE user_id = ?', me)
 }

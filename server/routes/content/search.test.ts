@@ -87,9 +87,11 @@ test('a search is remembered once, until it is cleared; only what several people
     headers: { authorization: me.token },
   })
   expect(await history()).toEqual([])
-  expect((await guest.get('/open/api/search/hot')).data).toEqual(['照明展'])
+  expect(context.db.column('SELECT word FROM search_words')).not.toContain('我的邻居') // nobody else's
+  expect((await guest.get('/open/api/search/hot')).data).toEqual([])
   await me.get('/open/api/search', { keyword: '照明展' })
   expect(await history()).toEqual(['照明展'])
+  expect((await guest.get('/open/api/search/hot')).data).toEqual(['照明展'])
 })
 
 test('an exhibition is also found by what it is and where it is, a post only by its words', async () => {
