@@ -10,6 +10,7 @@ import { holdWrites, Limits, ORDINARY_BODY } from './http/limits'
 import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
+import { forgetAnswers } from './http/once'
 import { Refusal, WholeReply } from './http/reply'
 import { takeTurns } from './http/turns'
 import { routes } from './routes'
@@ -139,6 +140,7 @@ function doChores(context: Context): () => void {
       if (!isDiskFull(context)) context.db.clearJournal() // its room is for logins
     }),
     every(HOUR_MS, forgetBuyers),
+    every(HOUR_MS, forgetAnswers),
     every(HOUR_MS, goOnDeleting),
     every(HOUR_MS, function renewStatistics({ db }) {
       db.renewStatistics()

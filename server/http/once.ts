@@ -10,6 +10,10 @@ const KEPT_MS = 24 * 3_600_000
 
 const ALREADY_SENT = '您已提交过，以首次提交的内容为准'
 
+/** What was answered may name people, who may have gone since. */
+export const forgetAnswers = ({ db, now }: Context): void =>
+  void db.run('DELETE FROM answered WHERE at < ?', now() - KEPT_MS)
+
 interface Again<Data> {
   /** Whether what the first one did still stands. Left out where nothing takes it back. */
   holds?: (first: Data) => boolean
@@ -62,7 +66,7 @@ export function once<Data>(
     }
 
     const data = write()
-    db.run('DELETE FROM answered WHERE at < ? OR user_id = ? AND request = ?', now() - KEPT_MS, user_id, name)
+    db.run('DELETE FROM answered WHERE user_id = ? AND request = ?', user_id, name)
     db.insert('answered', { user_id, request: name, answer: JSON.stringify(data), sent, at: now() })
     return data
   })

@@ -19,11 +19,7 @@ export function hotWords(context: Context, limit: number): string[] {
 
 /** The user's own words, the latest first. */
 export const searchHistory = ({ db }: Context, me: number, limit: number): string[] =>
-  db.column<string>(
-    'SELECT word FROM searches WHERE user_id = ? ORDER BY at DESC LIMIT ?',
-    me,
-    limit,
-  )
+  db.column<string>('SELECT word FROM searches WHERE user_id = ? ORDER BY at DESC LIMIT ?', me, limit)
 
 export function rememberSearch({ db, now }: Context, me: number, word: string): void {
   const values = { me, word, at: now() }
