@@ -63,11 +63,8 @@ test('a homepage lists what is public, pinned works first; each kind in its own 
     expect(await ids(who, `${path}/product`)).toEqual([visa, tour])
     expect(await ids(who, `${path}/product`, { type: 1 })).toEqual([tour])
   }
-  const visits = context.db.column(
-    "SELECT user_id FROM events WHERE kind = 'home' AND owner_id = ?",
-    owner.id,
-  )
-  expect(visits).toEqual([visitor.id])
+  const visits = "SELECT count(*) FROM events WHERE kind = 'home' AND owner_id = ?"
+  expect(context.db.value(visits, owner.id)).toBe(1)
 })
 
 test('who is blocked is no fan any more and cannot become one until the entry is taken off', async () => {

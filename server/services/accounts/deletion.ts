@@ -102,6 +102,7 @@ const OWN_ROWS = [
   ['notices', 'user_id = :userId'],
   ['notices', CARD_NOTICES], // found by the cards, so before these
   ['searches', 'user_id = :userId'],
+  ['events', 'user_id = :userId'],
   ['stickers', 'user_id = :userId'],
   ['cards', 'from_id = :userId'],
   ['cards', 'to_id = :userId'],
@@ -114,14 +115,14 @@ const GROUPS = `SELECT c.id FROM chats c JOIN members m ON m.chat_id = c.id
 function removeSomeMarks(context: Context, userId: number): boolean {
   const { db } = context
   return db.transaction(() => {
-    const marks = db.all<{ kind: string; user_id: number; target_id: number }>(
+    const marks = db.all<{ kind: string; target_id: number }>(
       `DELETE FROM marks WHERE id IN (SELECT id FROM marks WHERE user_id = :userId
          UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${AT_ONCE})
-       RETURNING kind, user_id, target_id`,
+       RETURNING kind, target_id`,
       { userId },
     )
-    for (const { kind, user_id, target_id } of marks)
-      if (kind === 'follow') addEvent(context, { kind: 'unfollow', user_id, owner_id: target_id })
+    for (const { kind, target_id } of marks)
+      if (kind === 'follow') addEvent(context, { kind: 'unfollow', owner_id: target_id })
     return marks.length > 0
   })
 }

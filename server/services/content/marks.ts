@@ -8,7 +8,8 @@ export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' |
 
 export interface NewEvent {
   kind: 'view' | 'home' | 'share' | 'follow' | 'unfollow' | 'match'
-  user_id: number | null
+  /** Of a match. Who reads, shares and follows is nobody's business: the figures count how often. */
+  user_id?: number
   /** Whose content or homepage it was. */
   owner_id?: number
   content_id?: number
@@ -104,19 +105,19 @@ export function addView(context: Context, userId: number, id: number): void {
         userId,
         id,
       )
-    addEvent(context, { kind: 'view', user_id: userId, owner_id, content_id: id })
+    addEvent(context, { kind: 'view', owner_id, content_id: id })
   })
 }
 
 /** Notes that a signed-in user has come to somebody else's homepage. */
 export function addHomeVisit(context: Context, userId: number, ownerId: number): void {
-  if (userId && userId !== ownerId) addEvent(context, { kind: 'home', user_id: userId, owner_id: ownerId })
+  if (userId && userId !== ownerId) addEvent(context, { kind: 'home', owner_id: ownerId })
 }
 
 /** Notes that a content was passed on, by a user or (0) a guest. */
 export function addShare(context: Context, userId: number, id: number): void {
   const { user_id: owner_id } = visibleContent(context, userId, id)
-  addEvent(context, { kind: 'share', user_id: userId || null, owner_id, content_id: id })
+  addEvent(context, { kind: 'share', owner_id, content_id: id })
 }
 
 /** Which of these the user has liked and collected. */
@@ -139,7 +140,7 @@ export function follow(context: Context, userId: number, targetId: number): void
 
   context.db.transaction(() => {
     if (!setMark(context, userId, 'follow', targetId)) fail(409, '已关注')
-    addEvent(context, { kind: 'follow', user_id: userId, owner_id: targetId })
+    addEvent(context, { kind: 'follow', owner_id: targetId })
     addNotice(context, {
       user_id: targetId,
       type: NOTICE.follow,
@@ -152,6 +153,6 @@ export function follow(context: Context, userId: number, targetId: number): void
 export function unfollow(context: Context, userId: number, targetId: number): void {
   context.db.transaction(() => {
     if (!clearMark(context, userId, 'follow', targetId)) fail(409, '未关注')
-    addEvent(context, { kind: 'unfollow', user_id: userId, owner_id: targetId })
+    addEvent(context, { kind: 'unfollow', owner_id: targetId })
   })
 }
