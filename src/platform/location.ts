@@ -11,17 +11,15 @@ export interface Position extends Point {
   accuracy: number
 }
 
-/** Where the device is now: as satellites count ("wgs84") or as Chinese maps do ("gcj02"). */
-export function currentPosition({ type }: { type: 'wgs84' | 'gcj02' }): Promise<Position> {
+/** Where the device is now, as Chinese maps count: on them users pick the places to which one measures. */
+export function currentPosition(): Promise<Position> {
   return new Promise((resolve, reject) => {
     const fail = (reason: string) => reject(new PlatformError('currentPosition', reason))
     if (!navigator.geolocation) return fail('location service unavailable')
 
     navigator.geolocation.getCurrentPosition(
-      ({ coords: { latitude, longitude, accuracy } }) => {
-        const point = { latitude, longitude }
-        resolve({ ...(type === 'gcj02' ? toGcj02(point) : point), accuracy })
-      },
+      ({ coords: { latitude, longitude, accuracy } }) =>
+        resolve({ ...toGcj02({ latitude, longitude }), accuracy }),
       ({ code }) => fail(REASONS[code]!),
       { enableHighAccuracy: true, timeout: TIMEOUT_MS },
     )

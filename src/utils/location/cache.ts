@@ -23,7 +23,7 @@ export interface IpPlace extends Place {
 type Kept<T> = T & { ts: number }
 
 interface LocationCacheRecord {
-  /** By coordinate type. */
+  /** By coordinate type; older versions of the app also kept what satellites count. */
   coords: Record<string, Kept<Fix>>
   /** By cell of about 1 km. */
   geo: Record<string, Kept<Place>>
@@ -33,6 +33,7 @@ interface LocationCacheRecord {
 }
 
 const KEY = CACHE_KEYS.location
+const COORDINATES = 'gcj02'
 const MAX_CELLS = 60
 const WORST_ACCURACY_M = 10_000
 
@@ -81,18 +82,18 @@ const isFresh = (entry: { ts: number } | null | undefined, maxAge: number): bool
 
 const hasName = (place: Place | null | undefined): boolean => Boolean(place?.province || place?.city)
 
-/** The last fix of a coordinate type, unless it is too old. */
-export function cachedFix(type: string, maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
-  const fix = load().coords[type]
+/** The last fix, unless it is too old. */
+export function cachedFix(maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
+  const fix = load().coords[COORDINATES]
   if (!isFresh(fix, maxAge) || !fix.latitude || !fix.longitude) return null
   return { latitude: fix.latitude, longitude: fix.longitude, accuracy: fix.accuracy || 0 }
 }
 
 /** A fix that says no more than the region is not kept. */
-export function keepFix(type: string, { latitude, longitude, accuracy }: Fix): void {
+export function keepFix({ latitude, longitude, accuracy }: Fix): void {
   if (!latitude || !longitude || accuracy > WORST_ACCURACY_M) return
 
-  load().coords[type] = { latitude, longitude, accuracy: accuracy || 0, ts: Date.now() }
+  load().coords[COORDINATES] = { latitude, longitude, accuracy: accuracy || 0, ts: Date.now() }
   save()
 }
 

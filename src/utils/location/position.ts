@@ -6,7 +6,6 @@ import { isSystemLocationEnabled, messageOf, requestLocationPermission } from '.
 import { cachedFix, type Fix, forgetProbe, keepFix, LOCATION_CACHE_TTL } from './cache'
 
 export interface LocationFix extends Fix {
-  type?: string
   cached?: true
 }
 
@@ -15,33 +14,31 @@ export interface LocationOptions {
   force?: boolean
   /** How old a known fix may be, in ms; false takes none. */
   cache?: number | false
-  /** As satellites count, or as Chinese maps do, on which users pick their places. */
-  type?: 'wgs84' | 'gcj02'
 }
 
 const LOCATION_FIX_TIMEOUT = 20_000
 
-/** One for each coordinate type: a map must not get the fix that a form is waiting for. */
-const inFlight = new Map<string, Promise<LocationFix>>()
+let running: Promise<LocationFix> | undefined
 
-/** Where the device is. Rejects without the user's consent, too late, or with what the platform says. */
+/**
+ * Where the device is, as Chinese maps count. Rejects without the user's consent, too late, or with what the platform
+ * says.
+ */
 export async function getLocation(
-  { force = false, cache = LOCATION_CACHE_TTL.coord, type = 'wgs84' }: LocationOptions = {},
+  { force = false, cache = LOCATION_CACHE_TTL.coord }: LocationOptions = {},
   timeout = LOCATION_FIX_TIMEOUT,
 ): Promise<LocationFix> {
   requireConsent()
-  const running = inFlight.get(type)
   if (running) return running
 
-  const known = force || cache === false ? null : cachedFix(type, cache)
+  const known = force || cache === false ? null : cachedFix(cache)
   if (known && isSystemLocationEnabled()) {
-    logger.log('[location] getLocation 命中坐标缓存, type=', type)
-    return { ...known, type, cached: true }
+    logger.log('[location] getLocation 命中坐标缓存')
+    return { ...known, cached: true }
   }
 
-  const fix = takeFix(type, timeout).finally(() => inFlight.delete(type))
-  inFlight.set(type, fix)
-  return fix
+  running = takeFix(timeout).finally(() => (running = undefined))
+  return running
 }
 
 function requireConsent(): void {
@@ -51,24 +48,24 @@ function requireConsent(): void {
   throw Object.assign(new Error('privacy_browsing_only'), { code: 'PRIVACY_BROWSING' })
 }
 
-async function takeFix(type: 'wgs84' | 'gcj02', timeout: number): Promise<LocationFix> {
+async function takeFix(timeout: number): Promise<LocationFix> {
   let fix: Fix | null
   try {
-    fix = await within(location.currentPosition({ type }), timeout, null)
+    fix = await within(location.currentPosition(), timeout, null)
   } catch (error) {
     forgetProbe()
     throw error
   }
   if (!fix) throw new Error('getLocation:timeout')
 
-  keepFix(type, fix)
+  keepFix(fix)
   return fix
 }
 
 /** A rough position, which may also be a coarse one, after asking for the permission. */
 export async function getGpsCoordinates(): Promise<{ latitude: number; longitude: number }> {
   requireConsent()
-  const known = cachedFix('wgs84')
+  const known = cachedFix()
   if (known) {
     logger.log('[location] GPS 坐标命中缓存（2 分钟内复用）')
     return known
@@ -78,6 +75,6 @@ export async function getGpsCoordinates(): Promise<{ latitude: number; longitude
   const { latitude, longitude } = await getLocation().catch((error: unknown) => {
     throw new Error(`PERMISSION_GRANTED_BUT_FAIL: ${messageOf(error)}`)
   })
-  keepFix('wgs84', { latitude, longitude, accuracy: 0 })
+  keepFix({ latitude, longitude, accuracy: 0 })
   return { latitude, longitude }
 }
