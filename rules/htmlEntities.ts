@@ -51,6 +51,15 @@ export function decodeEntities(value: unknown): unknown {
     .replace(/&#x([\da-fA-F]+);/g, hexadecimal)
 }
 
+/** HTML in which a reference that somebody has typed, such as "&lt;", is none to `decodeEntities` either. */
+export const keepTypedReferences = (html: string): string => html.replace(/&amp;(?=#?\w+;)/g, '&#x26;')
+
+/** The same HTML as `decodeEntities` reads it, for what reads it otherwise: nothing in it is escaped twice. */
+export const resolveTwiceEscaped = (html: string): string =>
+  html.replace(/&amp;(#?\w+;)/g, (written, name) =>
+    decodeEntities(`&${name}`) === `&${name}` ? written : `&${name}`,
+  )
+
 /** The names that products are written with. The order counts: `&amp;lt;` becomes "<", `&amp;nbsp;` stays a reference. */
 const PRODUCT_NAMES =
   'zwnj zwj nbsp amp lt gt quot apos #39 lsquo rsquo ldquo rdquo mdash ndash hellip laquo raquo middot bull ' +

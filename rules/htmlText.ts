@@ -21,14 +21,16 @@ function replaceTags(html: string, tag: RegExp, instead: string): string {
 /** Removes the tags, or puts `instead` in their place. References such as "&lt;" stay. */
 export const stripTags = (html: string, instead = ''): string => replaceTags(html, TAG, instead)
 
-/** The lines of an HTML text, without those that are blank. */
+/** The lines of an HTML text as they were typed, without those that are blank. */
 export function htmlToParagraphs(html: string | null | undefined): string[] {
-  const text = decodeEntities(stripTags(replaceTags(html ?? '', LINE_START, '\n')))
-  return text
-    .trim()
+  const source = (html ?? '').split('\n').map((line, i) => (i ? line.trimStart() : line)) // its own indents say nothing
+  return decodeEntities(stripTags(replaceTags(source.join('\n'), LINE_START, '\n')))
     .split('\n')
     .filter((line) => line.trim())
 }
+
+/** A text without blank lines around it. The indent of its first line stays. */
+export const trimLines = (text: string): string => text.replace(/^\s*\n/, '').trimEnd()
 
 /** An HTML text on one line. */
 export function htmlToLine(html: string | null | undefined): string {
@@ -39,9 +41,7 @@ export function htmlToLine(html: string | null | undefined): string {
 /** What somebody has written in an editor, with its line breaks: a "<b>" that they typed stands there. */
 export function typedText(html: string): string {
   const text = replaceTags(html, LINE_BREAK, '\n').replace(/<\/p\s*>/gi, '\n')
-  return decodeEntities(stripTags(text))
-    .replace(/\n{3,}/g, '\n\n')
-    .trim()
+  return trimLines(decodeEntities(stripTags(text)).replace(/\n{3,}/g, '\n\n'))
 }
 
 /** An HTML text as plain text with line breaks. A text without any HTML comes back as it is. */

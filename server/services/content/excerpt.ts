@@ -1,4 +1,5 @@
 import { cut } from '#rules/characters'
+import { keepTypedReferences } from '#rules/htmlEntities'
 import { typedText } from '#rules/htmlText'
 
 const MOST = 500
@@ -12,8 +13,8 @@ const REFERENCES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&g
 
 /** How an HTML text begins, for lists: as HTML with its lines, but without a tag in it. */
 export function excerpt(html: string, most = MOST): string {
-  const text = typedText(html.slice(0, READ).replace(/(<[^>]*|&\w*)$/, ''))
+  const text = typedText(html.slice(0, READ).replace(/(<[^>]*|&[#\w]*)$/, ''))
   const shown = cut(text, most)
   const all = shown.length < text.length ? `${shown}…` : shown
-  return all.replace(/[&<>]/g, (sign) => REFERENCES[sign])
+  return keepTypedReferences(all.replace(/[&<>]/g, (sign) => REFERENCES[sign]))
 }

@@ -1,4 +1,5 @@
 import { DOMParser as HtmlReader, DOMSerializer, type Node, Schema } from 'prosemirror-model'
+import { keepTypedReferences, resolveTwiceEscaped } from '#rules/htmlEntities'
 
 const leaf = { group: 'inline', inline: true, selectable: false }
 
@@ -36,11 +37,16 @@ export function textOf(doc: Node): EditorText {
   const box = unseen.createElement('div')
   DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: unseen }, box)
   const text = doc.textBetween(0, doc.content.size, '\n')
-  return text.trim() || box.querySelector('img') ? { html: box.innerHTML, text } : { html: '', text: '' }
+  const html = keepTypedReferences(box.innerHTML)
+  return text.trim() || box.querySelector('img') ? { html, text } : { html: '', text: '' }
 }
 
-export const documentOf = (html: string): Node =>
-  HtmlReader.fromSchema(schema).parse(new DOMParser().parseFromString(tidy(html), 'text/html').body)
+/** A stored text as its readers see it, with all blanks that were typed. */
+export function documentOf(html: string): Node {
+  const source = resolveTwiceEscaped(html).replace(/(^|>)\s*\n\s*/g, '$1')
+  const { body } = new DOMParser().parseFromString(tidy(source), 'text/html')
+  return HtmlReader.fromSchema(schema).parse(body, { preserveWhitespace: true })
+}
 
 /** An empty line is one paragraph, not one with a break in it; the cells of a table keep a blank between them. */
 const tidy = (html: string): string =>

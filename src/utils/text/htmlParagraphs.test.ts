@@ -5,7 +5,7 @@ const text = (text: string) => ({ text, imgs: [] })
 const pictures = (...imgs: string[]) => ({ text: '', imgs })
 
 test.each([
-  ['<h2>交通</h2>\r\n<p>地铁&nbsp; 2 号线<br/>  东门 </p>', [text('交通'), text('地铁 2 号线\n东门')]],
+  ['<h2>交通</h2>\r\n<p>地铁&nbsp; 2 号线<br/>　　东门 </p>', [text('交通'), text('地铁  2 号线\n　　东门')]],
   [
     '<p>一<img src="https://a/1.jpg?x=1&amp;y=2">\n<img data-src="https://a/2.jpg">二</p><img src="https://a/3.jpg">',
     [

@@ -1,7 +1,7 @@
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { decodeEntities } from '#rules/htmlEntities'
 import { IMG_TAG, pickImageSrc } from './htmlImages'
-import { stripTags } from '#rules/htmlText'
+import { stripTags, trimLines } from '#rules/htmlText'
 
 /** A text, or pictures that follow each other; never both. */
 export interface HtmlParagraph {
@@ -37,7 +37,13 @@ export function htmlParagraphs(html: string | null | undefined): HtmlParagraph[]
 }
 
 function plainText(html: string): string {
-  const lines = html.split(LINE_BREAK).map((line) => decodeEntities(stripTags(line)))
-  const tidy = lines.map((line) => line.replace(/\s+/g, ' ').trim())
-  return tidy.join('\n').trim()
+  const lines = html.split(LINE_BREAK).map((line) => decodeEntities(joinLines(stripTags(line))))
+  return trimLines(lines.join('\n'))
+}
+
+/** A line break in the source is a blank at most; other blanks were typed. */
+function joinLines(text: string): string {
+  const [first = '', ...others] = text.split('\n')
+  if (!others.length) return text
+  return [first.trimEnd(), ...others.map((line) => line.trim())].filter(Boolean).join(' ')
 }

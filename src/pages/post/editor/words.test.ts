@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { htmlParagraphs } from '@/utils/text/htmlParagraphs'
+import { htmlToLine, htmlToParagraphs, typedText } from '#rules/htmlText'
+import { documentOf, schema, textOf } from '@/platform/richText/document'
+
+const publish = (...lines: string[]): string => {
+  const paragraphs = lines.map((line) => schema.node('p', null, [schema.text(line)]))
+  return textOf(schema.node('doc', null, paragraphs)).html
+}
+
+test.each([
+  '　　首行缩进',
+  '  两格  两格',
+  '用 &lt;p&gt; 写 <p>，&#60; &#x3c; 和 &amp;lt;',
+  '<img src=x onerror=alert(1)> AT&T ?a=1&copy=2',
+])('"%s" reads as it was typed, wherever it stands and however often it is published', (line) => {
+  const html = publish(line, line)
+  expect(textOf(documentOf(html))).toEqual({ html, text: `${line}\n${line}` })
+  expect(htmlToParagraphs(html)).toEqual([line, line])
+  expect(htmlParagraphs(html)).toEqual([line, line].map((text) => ({ text, imgs: [] })))
+  expect(typedText(html)).toBe(`${line}\n${line}`)
+  expect(htmlToLine(publish(line))).toBe(line.replace(/\s+/g, ' ').trim())
+})
+
+test.each([
+  '<p>&amp;lt;b&amp;gt; &amp;amp;lt; &amp;hearts; &amp;copy=1</p>',
+  '<div>\n  <p>一\n二</p>\n</div>\n<p>三</p>',
+])('%s, stored long ago, reads the same after another publishing', (stored) => {
+  const { html } = textOf(documentOf(stored))
+  expect(htmlParagraphs(html)).toEqual(htmlParagraphs(stored))
+})
