@@ -93,7 +93,7 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await page.getByRole('button', { name: '立即购买' }).tap()
   await page.getByRole('radio', { name: '广州' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
-  await told(page, '该规格组合暂无，请重新选择')
+  await told(page, '没有这个组合，请换一个规格')
   await page.getByRole('radio', { name: '大床房' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
   await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()

@@ -4,6 +4,7 @@ import { Refusal } from './http/reply'
 import { reviewApplication, waitingApplications } from './services/accounts/applications'
 import { leaveFrame } from './services/frames'
 import { openOrders, takeStep, type StepContext } from './services/orders/steps'
+import { latestReports } from './services/reports'
 import { reviewProduct, waitingProducts } from './services/products/publishing'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
@@ -35,10 +36,11 @@ const actions: Record<string, (id: number) => void> = {
   refund: (id) => takeStep(context, id, 'grantRefund'),
 }
 
-/** What waits for them, with its numbers. */
+/** What waits for them, with its numbers, and what users have reported. */
 const lists: Record<string, () => object[]> = {
   products: () => waitingProducts(context),
   orders: () => openOrders(context),
+  reports: () => latestReports(context),
   /** Their documents open by these addresses for ten minutes. */
   verification: () => {
     const home = settings.publicUrl || `http://localhost:${settings.port}`

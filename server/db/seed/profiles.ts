@@ -64,8 +64,8 @@ export const PROFILES: (Profile | { nickname: string })[] = [
     profession: '商旅顾问',
     industry: '旅游服务',
     company: '海棠商旅服务',
-    bio: '展会团、签证、接送，一站办好。\n工作日 9:00–18:00 在线。',
-    tags: ['展会团', '商务签证', '小团出行'],
+    bio: '展团、签证、接送，一站办好。\n工作日 9:00–18:00 在线。',
+    tags: ['展团', '商务签证', '小团出行'],
   },
   {
     nickname: '赵大满',
@@ -116,7 +116,7 @@ export const PROFILES: (Profile | { nickname: string })[] = [
     nickname: '罗一鸣',
     username: 'luoyiming',
     gender: 1,
-    birthday: '1989-12-12',
+    birthday: '1972-12-12',
     profession: '外贸经理',
     industry: '机械设备',
     company: '鸣远机械',
@@ -142,7 +142,7 @@ export const PROFILES: (Profile | { nickname: string })[] = [
     profession: '视频编导',
     industry: '媒体',
     company: '可见影像',
-    bio: '六十秒带你逛完一个馆。',
+    bio: '二十四秒带你逛完一个馆。',
     tags: ['短视频', '探展', '运镜'],
   },
   {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { addChoices } from '../../db/seed/choices'
 import { addFile, addMark } from '../../db/seed/insert'
 import { CHOICE } from '../../services/choices'
+import { latestReports } from '../../services/reports'
 import { startServer } from '../../testing'
 
 test('favourite stickers are everyone’s own, the newest first', async () => {
@@ -37,17 +38,19 @@ test('a profile says what its owner hides from others', async () => {
   })
 })
 
-test('a report needs a target and a reason', async () => {
+test('a report needs a target and a reason, and reaches who looks after the place', async () => {
   const { user, context } = await startServer()
-  const anna = user()
+  const anna = user({ nickname: '安娜' })
   const report = async (form: object) =>
     (await anna.post('/open/mine/report', { type: 'lord', ...form })).code
 
   expect(await report({ targetId: 7 })).toBe(400)
   expect(await report({ reason: '垃圾广告' })).toBe(400)
   expect(await report({ targetId: 7, reason: '垃圾广告', description: '' })).toBe(0)
-  expect(context.db.all('SELECT user_id, type, target_id, reason, info FROM reports')).toEqual([
-    { user_id: anna.id, type: 'lord', target_id: 7, reason: '垃圾广告', info: '' },
+  expect(await report({ type: 'user', targetId: anna.id, reason: '其他' })).toBe(0)
+  expect(latestReports(context)).toMatchObject([
+    { by: '安娜', type: 'user', name: '安娜', reason: '其他' },
+    { by: '安娜', type: 'lord', target_id: 7, name: null, reason: '垃圾广告', info: '' },
   ])
 })
 

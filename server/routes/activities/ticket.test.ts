@@ -274,7 +274,7 @@ test('who closes his account gives back the places that he has not used yet, in 
   expect(sold.map(({ statusName }: { statusName: string }) => statusName)).toEqual([
     '已报名',
     '已取消',
-    '已签到',
+    '已验票',
   ])
 })
 

@@ -41,7 +41,7 @@ export async function checkPassword(
     failures('target = :phone AND ip = :ip') >= MAX_FAILURES.both ||
     (isHeld() && !isOwnAddress(context, phone, ip))
   )
-    fail(429, '尝试次数过多，请15分钟后再试')
+    fail(429, '尝试次数过多，请15分钟后再试，或改用验证码登录')
   const tried = { purpose: 'failure', target: phone, ip, created_at: now(), expires_at: now() + FAILURES_MS }
   db.insert('codes', tried)
 

@@ -150,7 +150,7 @@ export function sendCard(context: Context, me: number, other: number): { session
     if (known)
       db.run('UPDATE cards SET created_at = ?, from_hid = 0, to_hid = 0 WHERE id = ?', now(), known.id)
     else db.insert('cards', { from_id: me, to_id: other, created_at: now() })
-    tell(context, me, other, '向您递出了名片', '/pages/messages/tongxunlv_dai')
+    tell(context, me, other, '向你递出了名片', '/pages/messages/tongxunlv_dai')
   })
   return { sessionId: findPrivateChat(context, me, other) ?? null }
 }

@@ -136,7 +136,7 @@ export function follow(context: Context, userId: number, targetId: number): void
   if (userId === targetId) fail(400, '不能关注自己')
   knownUser(context.db, targetId)
   if (hasMark(context, targetId, 'block', userId)) fail(460, '无权关注该用户')
-  if (hasMark(context, userId, 'block', targetId)) fail(460, '您已拉黑该用户，请先将其移出黑名单')
+  if (hasMark(context, userId, 'block', targetId)) fail(460, '你已拉黑该用户，请先将其移出黑名单')
 
   context.db.transaction(() => {
     if (!setMark(context, userId, 'follow', targetId)) fail(409, '已关注')

@@ -24,7 +24,7 @@ export function refuseWithoutSpace({ freeBytes }: Context): void {
 export const roomOf = ({ db }: Context, userId: number): number =>
   settings.userSpaceMb * MB - db.value('SELECT ifnull(sum(size), 0) FROM files WHERE user_id = ?', userId)!
 
-export const refuseMore = (): never => fail(NO_SPACE, '你的存储空间已满，无法继续上传')
+export const refuseMore = (): never => fail(NO_SPACE, '空间已满，删除一些作品后再试')
 
 /** Passes on what a user sends as long as there is room for it, and for all else that the user sends meanwhile. */
 export async function* withinSpace(

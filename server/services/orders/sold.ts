@@ -106,8 +106,8 @@ export function soldBookings(context: Context, me: number, type: number, paging:
 
 const SIGN_UP_NAMES: Partial<Record<ListedOrder['status'], string>> = {
   open: '已报名',
-  used: '已签到',
-  refunded: '已退票',
+  used: '已验票',
+  refunded: '已退款',
 }
 
 /** Who has signed up for the user's activities, one row a ticket. */

@@ -65,7 +65,7 @@ export const ACTIVITIES: readonly Activity[] = [
     title: '拾光之夜 · 全馆熄灯一分钟',
     category: '官方活动',
     tag: '开幕式',
-    text: '连续四晚，六点整，四百盏灯一起关掉，再一起亮起来。',
+    text: '连续四天，下午四点半，四百盏灯一起关掉，再一起亮起来。',
     img: draw.gathering('shanghai', 'dusk', 'square'),
     place: '东岸会展中心 中央广场',
     day: -1,
@@ -134,7 +134,7 @@ export const ACTIVITIES: readonly Activity[] = [
   },
   {
     by: 'robots',
-    title: '逛机器人展，缺两个搭子',
+    title: '逛机床展，缺两个搭子',
     category: '去见',
     tag: '逛展搭子',
     text: '我话不多，但是会拍照。中午一起吃拉面。',
@@ -430,7 +430,7 @@ export const ACTIVITIES: readonly Activity[] = [
   },
   {
     by: 'robots',
-    title: '上一届机器人展，逛了一整天',
+    title: '上一届机床展，逛了一整天',
     category: '去见',
     tag: '逛展搭子',
     text: '两万三千步，午饭是拉面。',
@@ -444,7 +444,7 @@ export const ACTIVITIES: readonly Activity[] = [
   },
   {
     by: 'beauty',
-    title: '香水博物馆半日',
+    title: '香氛博物馆半日',
     category: '社交娱乐',
     tag: '城市漫步',
     text: '闻到最后只记得咖啡豆。',

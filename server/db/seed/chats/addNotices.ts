@@ -3,7 +3,7 @@ import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { NOTICE } from '../../../services/notices'
 import { BY } from '../authors'
-import { FIRST, HOUR } from '../publish'
+import { FIRST, HOUR, idOf } from '../publish'
 
 const ME = BY.planner
 
@@ -13,13 +13,19 @@ const SYSTEM_NOTICES = [
   '你的个人认证已通过',
   '你的企业认证已通过，现在可以发布展会和商品了',
   '你的展位预订已提交，主办方会在两个工作日内联系你',
-  '你有一张票将在明天生效，记得带上身份证件',
+  '你报名的活动明天开始，记得带上身份证件',
   '本周你的名片被查看了 36 次',
-  '商品“英国礼品展春季团”已提交审核',
+  '商品“伦敦礼品展春季团”已提交审核',
   '商品“海岛团建式逛展”未通过审核，请补充说明',
   '你的作品上了话题“布展日记”的热榜',
-  '有人退了一笔订单，请在“已售”里处理',
+  '有买家申请退款，请到“售后订单”处理',
   '你收藏的展会更新了开放时间',
+]
+
+const ACTIVITY_NOTICES = [
+  ['跟着馆长走一遍后台', '“跟着馆长走一遍后台”明天开始'],
+  ['设计师之夜：只许说失败的项目', '“设计师之夜”还剩 14 个名额'],
+  ['撤展后的第一顿火锅', '你的票已使用，欢迎分享现场照片'],
 ]
 
 interface NoticeRow extends Record<string, unknown> {
@@ -37,14 +43,14 @@ export function addNotices(context: Context): void {
     'SELECT title, imgs FROM content WHERE id = ?',
     FIRST.exhibition,
   )!
-  for (let i = 0; i < 22; i++) {
-    const content = SYSTEM_NOTICES[i % SYSTEM_NOTICES.length].replace('{expo}', exhibition.title)
+  SYSTEM_NOTICES.forEach((notice, i) => {
+    const content = notice.replace('{expo}', exhibition.title)
     const leadsOn = content.includes(exhibition.title)
     add(NOTICE.system, i, {
       content,
       ...(leadsOn && { link: `/pages/info/zhan?id=${FIRST.exhibition}`, img: exhibition.imgs.split(';')[0] }),
     })
-  }
+  })
 
   const posts = db.all<{ id: number; kind: Kind; imgs: string }>(
     'SELECT id, kind, imgs FROM content WHERE user_id = ? AND kind = ? AND power = 0',
@@ -70,15 +76,10 @@ export function addNotices(context: Context): void {
       ...about(i),
       content: `@林小舟 ${['你来看', '这是不是你说的那家', '在吗'][i]}`,
     })
-    add(NOTICE.activity, i, {
-      content: [
-        '“跟着馆长走一遍后台”明天开始',
-        '“设计师之夜”还剩 14 个名额',
-        '你的票已使用，欢迎分享现场照片',
-      ][i],
-      link: `/pages/durad/activeinfo?id=${FIRST.activity + i * 4}`,
-    })
   })
+  ACTIVITY_NOTICES.forEach(([title, content], i) =>
+    add(NOTICE.activity, i, { content, link: `/pages/durad/activeinfo?id=${idOf(context, title)}` }),
+  )
 
   // The lists go by id: later ones come later.
   for (const notice of notices.sort((a, b) => a.created_at - b.created_at)) db.insert('notices', notice)

@@ -48,7 +48,7 @@ export const FRIEND_CHAT_END: readonly Line[] = [
 
 export const MERCHANT_CHAT: readonly Line[] = [
   ['me', '海棠姐，法兰克福的团还有位置吗？'],
-  ['you', '还有六个，要几个？'],
+  ['you', '还有十几个，要几个？'],
   ['me', '三个，一间双床一间大床'],
   ['you', '好的，先给您留到周五下午六点'],
   ['you', '护照有效期都超过半年吗？'],
@@ -82,7 +82,7 @@ export const GROUPS: readonly GroupChat[] = [
     needFollow: false,
     members: [1, 2, 3, 11, 13, 16, 18, 21, 25, 34, 40, 55],
     lines: [
-      [3, '谁有多的十字螺丝刀，3B12 急！'],
+      [3, '谁有多的十字螺丝刀，2C06 急！'],
       [11, '我有，两分钟到'],
       [3, '罗叔叔您是超人吗'],
       [16, '提醒一下，七点清场，不是七点开始收拾'],

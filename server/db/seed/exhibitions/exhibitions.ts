@@ -170,7 +170,7 @@ const RUNNING: readonly Exhibition[] = [
     category: '照明',
     from: -2,
     days: 5,
-    about: '四百盏灯同时亮起，只为说明一件事：光是有温度的。每天傍晚六点，全馆熄灯一分钟。',
+    about: '四百盏灯同时亮起，只为说明一件事：光是有温度的。每天下午四点半，全馆熄灯一分钟。',
     imgs: [draw.still('lampFamily', 'wide'), draw.still('mushroomLamp', 'square')],
   },
   {
@@ -243,8 +243,8 @@ const RUNNING: readonly Exhibition[] = [
     english: 'Bay Area Robotics and Automation',
     venue: 'shenzhen',
     category: '工业自动化',
-    from: 0,
-    days: 4,
+    from: -3,
+    days: 6,
     about: '会叠衣服的、会焊车架的、会端咖啡的，都来上班。每天两场装调比赛。',
     imgs: [draw.still('robotPair', 'wide'), draw.booth('robots', 'wide')],
     by: 'robots',
@@ -308,7 +308,7 @@ const SOON: readonly Exhibition[] = [
     by: 'beauty',
   },
   {
-    title: '会回家的房子 · 智能家居展',
+    title: '听得懂你的家 · 智能家居展',
     english: 'Homes That Listen',
     venue: 'shenzhen',
     category: '智能家居',
@@ -451,7 +451,7 @@ const LATER: readonly Exhibition[] = [
     imgs: [draw.still('mushroomLamp', 'wide'), draw.city('chengdu', 'night', 'water', 'wide')],
   },
   {
-    title: '东京厨房道具展',
+    title: '东京厨具展',
     english: 'Tokyo Kitchen Tools',
     venue: 'tokyo',
     category: '厨房卫浴',

@@ -226,7 +226,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
     { by: 'buyer', text: '这个方法好，但别写太多，掉出来很尴尬。', likes: 26 },
   ],
   '在东京学到的事：把话说小一点': [{ by: 'film', text: '字号减半，效果加倍。', likes: 14 }],
-  '六十秒，带你走完一整个馆': [
+  '二十四秒，带你走完一整个馆': [
     { by: 'designer', text: '第二十秒右边那个台子是我做的，我可以吹一年。', likes: 23 },
     {
       by: 29,

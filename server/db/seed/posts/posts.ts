@@ -129,7 +129,7 @@ export const POSTS: readonly Post[] = [
           { title: '屏幕变少', content: ['一半的新机型取消了大屏', '扫码之后全在手机上完成'] },
           {
             title: '枪线变轻',
-            content: ['一只手就能拎起来', '老人和女生也不费劲'],
+            content: ['一只手就能拎起来', '力气小也不费劲'],
             conclusion: '细节终于有人做了',
           },
         ],

@@ -25,12 +25,13 @@ const SUPPLIER = { gongyingshang: '海棠商旅服务', gongyingshangphone: '021
 
 function addTour(context: Context, tour: Tour, i: number): void {
   const start = context.now() + tour.leaves * DAY
+  const end = start + (tour.days - 1) * DAY
   addProduct(context, KIND.groupTour, FIRST.tour + i, tour, {
     start_at: start,
-    end_at: start + tour.days * DAY,
+    end_at: end,
     data: {
       ...SUPPLIER,
-      groupchuxingtime: periodText(start, start + tour.days * DAY),
+      groupchuxingtime: periodText(start, end),
       maxnum: tour.seats,
       addnum: 4,
       feein: '往返机票、全程四星酒店、每日早餐、展馆接送、中文领队、展会门票。',
@@ -44,6 +45,16 @@ function addTour(context: Context, tour: Tour, i: number): void {
       addSku(context, FIRST.tour + i, departure, room, Math.round(tour.price * factor) + n * 300, tour.seats)
 }
 
+const FILES = [
+  { filename: '护照', filetype: '原件', filenum: 1, fileinfo: '有效期六个月以上', feidemo: SAMPLE.key },
+  { filename: '白底照片', filetype: '原件', filenum: 2, fileinfo: '35×45 毫米', feidemo: '' },
+  { filename: '营业执照', filetype: '复印件', filenum: 1, fileinfo: '加盖公章', feidemo: '' },
+]
+const ONLINE_FILES = [
+  { filename: '护照首页', filetype: '照片', filenum: 1, fileinfo: '有效期六个月以上', feidemo: SAMPLE.key },
+  { filename: '白底照片', filetype: '照片', filenum: 1, fileinfo: '手机拍摄即可', feidemo: '' },
+]
+
 function addVisa(context: Context, visa: Visa, i: number): void {
   addProduct(context, KIND.visa, FIRST.visa + i, visa, {
     data: {
@@ -55,11 +66,7 @@ function addVisa(context: Context, visa: Visa, i: number): void {
       visarujingcishu: visa.entries,
       visadingdanyouxiaoqi: '下单后90天',
       visasoulidiqu: '全国受理',
-      files: [
-        { filename: '护照', filetype: '原件', filenum: 1, fileinfo: '有效期六个月以上', feidemo: SAMPLE.key },
-        { filename: '白底照片', filetype: '原件', filenum: 2, fileinfo: '35×45 毫米', feidemo: '' },
-        { filename: '营业执照', filetype: '复印件', filenum: 1, fileinfo: '加盖公章', feidemo: '' },
-      ],
+      files: visa.isOnline ? ONLINE_FILES : FILES,
     },
   })
   addSku(context, FIRST.visa + i, '标准办理', null, visa.price, 500)

@@ -17,7 +17,7 @@ export function addReviews(context: Context): void {
         body,
         imgs: i % 4 === 1 ? pictures[i % pictures.length] : '',
         city: '上海市',
-        created_at: context.now() - (4 + i * 5) * HOUR,
+        created_at: context.now() - ((1 + i) * HOUR) / 2,
       }),
     )
   }

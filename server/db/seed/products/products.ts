@@ -43,9 +43,9 @@ export const TOURS: readonly Tour[] = [
     seats: 16,
   },
   {
-    title: '东京玩具与厨具 双展连看 7 天',
+    title: '东京玩具与厨具老铺考察 7 天',
     country: '日本',
-    text: '两个展，一条地铁线。中间一天去下町看老铺，店主会讲他家的第三代。',
+    text: '一条地铁线，七家老铺。每一家的店主都会讲他家的第三代。',
     imgs: [draw.city('tokyo', 'dusk', 'road'), draw.still('bears')],
     price: 11900,
     leaves: 21,
@@ -156,6 +156,8 @@ export interface Visa extends Product {
   valid: string
   stay: string
   entries: string
+  /** Applied for online: the passport stays at home. */
+  isOnline?: boolean
 }
 
 const usual = { kind: '商务签证', interview: '需录指纹', valid: '3个月', stay: '30天', entries: '单次' }
@@ -171,12 +173,13 @@ export const VISAS: readonly Visa[] = [
   },
   {
     ...usual,
-    title: '阿联酋电子签 最快 2 天',
-    country: '阿联酋',
+    title: '越南电子签 最快 3 天',
+    country: '越南',
     text: '不用寄护照，手机拍照即可。',
-    imgs: [draw.city('dubai', 'noon')],
+    imgs: [draw.tabletop('noodles')],
     price: 420,
     interview: '无需面试',
+    isOnline: true,
   },
   {
     ...usual,
@@ -211,12 +214,13 @@ export const VISAS: readonly Visa[] = [
   },
   {
     ...usual,
-    title: '新加坡电子签 3 个工作日',
-    country: '新加坡',
+    title: '印度电子签 3 个工作日',
+    country: '印度',
     text: '一张照片、一份表格，其余交给我们。',
-    imgs: [draw.city('singapore', 'morning')],
+    imgs: [draw.market(['#e8743c', '#c23b5e', '#f0b429'])],
     price: 260,
     interview: '无需面试',
+    isOnline: true,
     valid: '2年',
     entries: '多次',
   },
@@ -242,12 +246,13 @@ export const VISAS: readonly Visa[] = [
   },
   {
     ...usual,
-    title: '泰国展会签 省心办',
-    country: '泰国',
+    title: '沙特电子签 省心办',
+    country: '沙特阿拉伯',
     text: '旺季前一周也来得及。',
-    imgs: [draw.city('bangkok', 'dusk')],
+    imgs: [draw.landscape('desert', 'noon')],
     price: 230,
     interview: '无需面试',
+    isOnline: true,
   },
   {
     ...usual,
@@ -257,6 +262,7 @@ export const VISAS: readonly Visa[] = [
     imgs: [draw.city('istanbul', 'golden')],
     price: 390,
     interview: '无需面试',
+    isOnline: true,
   },
   {
     ...usual,

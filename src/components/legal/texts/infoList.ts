@@ -60,7 +60,7 @@ export const infoList: LegalDoc = {
       title: '位置',
       items: [
         { title: '精确位置', desc: '经您授权后查找附近的展会、活动和同行，或为作品标注地点；只保存最近一次' },
-        { title: '大致位置', desc: '没有精确位置时，根据网络地址估计所在城市' },
+        { title: '预设城市', desc: '没有精确位置时使用，不收集您的信息' },
       ],
     },
     {
@@ -69,7 +69,7 @@ export const infoList: LegalDoc = {
       items: [
         {
           title: '展会门票与展位',
-          desc: '观展人或参展联系人的姓名、手机号、公司和证件信息，用于向主办方预订',
+          desc: '观展人或参展联系人的姓名、手机号、邮箱、公司和证件信息，用于向主办方预订',
         },
         {
           title: '展团与签证订单',
@@ -80,11 +80,8 @@ export const infoList: LegalDoc = {
     },
     {
       type: 'group',
-      title: '设备与日志',
-      items: [
-        { title: '设备与网络信息', desc: '设备型号、系统版本、应用版本和网络状态，用于适配界面和排查故障' },
-        { title: '访问日志', desc: '网络地址、访问时间和错误信息，用于识别异常登录和保障服务安全' },
-      ],
+      title: '账号安全',
+      items: [{ title: '登录地址', desc: '登录时的网络地址和时间，用于识别异常登录，保存三十天' }],
     },
     {
       type: 'group',

@@ -19,10 +19,10 @@ export const shareList: LegalDoc = {
       items: [
         {
           title: '文件存储服务',
-          status: '上传图片、视频和文件时',
+          status: '接入后，上传图片、视频和文件时',
           desc: '您上传的文件和上传时的网络地址',
         },
-        { title: '短信服务', status: '获取验证码时', desc: '您的手机号码和验证码' },
+        { title: '短信服务', status: '接入后，获取验证码时', desc: '您的手机号码和验证码' },
         {
           title: '地图服务',
           status: '查看地图、选择地点时',
@@ -51,7 +51,7 @@ export const shareList: LegalDoc = {
         {
           title: '展会与活动主办方',
           status: '预订门票、展位或报名活动时',
-          desc: '您在表单中填写的姓名、手机号、公司和证件信息',
+          desc: '您在表单中填写的姓名、手机号、邮箱、公司和证件信息',
         },
         {
           title: '展团与签证服务商',
