@@ -10,8 +10,6 @@ import { addPhoto, agree, INTRODUCTION, paste, publishActivity } from './support
 import { told } from './support/told'
 import { choosePhoto, chooseValidity, send } from './support/verification'
 
-const HOUR = 3_600_000
-
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).first().tap()
 
@@ -211,11 +209,10 @@ test('an organiser is verified, publishes an exhibition and a dinner, and a visi
   await visitor.getByRole('button', { name: '馆外的晚饭' }).tap()
   const saving = visitor.waitForEvent('download')
   await tap(visitor, '保存图片到手机')
-  server.clock.aheadMs = 2 * HOUR // tickets are taken from a day before
+  server.context.db.run("UPDATE content SET start_at = ? WHERE title = '馆外的晚饭'", server.context.now())
   await page.goto('/#/pages/mine/scan_native')
   await scanPhoto(page, await (await saving).path())
   await told(page, '验票成功')
-  server.clock.aheadMs = 0
 
   await visitor.goto('/#/pages/info/zhan?id=1')
   await tap(visitor, '门票预订')
