@@ -6,6 +6,7 @@ import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
+import { fetchSessions } from '../shared/fetchSessions'
 import { type SessionRecord, toSessionRecord } from './sessionOrder'
 import { serverNow } from '@/utils/serverTime'
 
@@ -39,10 +40,11 @@ export const sessionListMixin = defineComponent({
       const request = ++this._sessionsRequest
       if (!silent) this.loading = true
       try {
-        const { sessions, hasMore } = await this._fetchSessions(silent)
+        // All pages on show: what is unread in an old conversation may have been read elsewhere.
+        const { sessions, hasMore } = await fetchSessions(this.sessionPages, { silent })
         if (request !== this._sessionsRequest) return
 
-        this.showSessions(sessions)
+        this.showSessions(sessions.map(toSessionRecord))
         this.hasMoreSessions = hasMore
         this.moreFailed = false
         if (!skipCache) this.saveOfflineCache(true)
@@ -56,19 +58,6 @@ export const sessionListMixin = defineComponent({
       } finally {
         if (request === this._sessionsRequest) this.loading = false
       }
-    },
-
-    /** All pages on show: what is unread in an old conversation may have been read elsewhere. */
-    async _fetchSessions(silent: boolean): Promise<{ sessions: SessionRecord[]; hasMore: boolean }> {
-      const sessions = new Map<Id, SessionRecord>() // one that moves up meanwhile comes twice
-      let [offset, hasMore] = [0, true]
-      for (let page = 0; hasMore && page < this.sessionPages; page++) {
-        const { data } = await chatApi.getSessions({ silent }, offset)
-        for (const session of data.list) sessions.set(session.sessionId, toSessionRecord(session))
-        offset += data.list.length
-        hasMore = data.hasMore
-      }
-      return { sessions: [...sessions.values()], hasMore }
     },
 
     async loadMoreSessions(): Promise<void> {
