@@ -51,8 +51,11 @@ test.each([
   expect(await send({ [name]: '另一篇' })).toBe(next)
   expect(titles()).toEqual([Object.entries(sent).find(([key]) => key === name)?.[1], '另一篇'])
 
+  const imgs = context.db.value('SELECT imgs FROM content WHERE id = ?', next)
   await removeContent(context, me.id, [next])
   expect(await isOut(me)).toBe(false)
+  const lost = await me.postJson(path, { ...sent, imgs, clientId: 'a' })
+  expect(lost).toMatchObject({ code: 404, msg: expect.stringContaining('第1张图片已失效') })
   expect(await send({ [name]: '另一篇' })).not.toBe(next)
   expect(titles()).toHaveLength(2)
 })

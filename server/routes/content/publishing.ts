@@ -10,7 +10,7 @@ import { cleanHtml } from '../../services/content/cleanHtml'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { isOut, linkedExhibition, type PostColumns, savePost } from '../../services/content/publishing'
 import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
-import { storedPictures } from '../../services/files/files'
+import { sentFiles, sentPictures } from '../../services/files/files'
 import { pointOf } from '../../services/places'
 
 const PARTLY = 3
@@ -33,7 +33,7 @@ function columnsOf(context: Context, request: FastifyRequest, titleLength: numbe
   return {
     title: text(request, 'title', titleLength),
     body: cleanHtml(context, rawText(request, 'content')),
-    imgs: storedPictures(context, rawText(request, 'imgs')).slice(0, LIMITS.post.pictures).join(';'),
+    imgs: sentPictures(context, rawText(request, 'imgs')).slice(0, LIMITS.post.pictures).join(';'),
     power,
     power_ids: JSON.stringify(listed ? ids(request, listed) : []),
     who_comment: whole(request, 'whocanping', 0, 0, 3),
@@ -50,7 +50,7 @@ function columnsOf(context: Context, request: FastifyRequest, titleLength: numbe
 
 /** The film of a video post, which is stored here as well. */
 function filmOf(context: Context, request: FastifyRequest) {
-  const [videos = ''] = storedPictures(context, rawText(request, 'videos'))
+  const [videos = ''] = sentFiles(context, rawText(request, 'videos'), 'video', () => '视频')
   return {
     videos,
     videoWidth: whole(request, 'videoWidth', 0, 0, 10_000),

@@ -9,7 +9,7 @@ import { once } from '../../http/once'
 import { readTime } from '../../http/time'
 import { KIND } from '../../services/content/kinds'
 import { deleteExhibition, takeExhibitionOffline } from '../../services/exhibitions/publishing'
-import { storedPictures } from '../../services/files/files'
+import { sentFiles } from '../../services/files/files'
 import {
   deleteProduct,
   type ProductForm,
@@ -75,16 +75,21 @@ export const productFormRoutes: Routes = (app, context) => {
   )
 
   function visaFacts(request: FastifyRequest): Record<string, unknown> {
-    const files = rowsOf(request, 'files').map((row) => ({
+    const files = rowsOf(request, 'files').map((row, index) => ({
       ...readForm({ filename: '', filetype: '', fileinfo: '' }, row, {
         filename: 20,
         filetype: 20,
         fileinfo: 20,
       }),
       filenum: numberOf(row.filenum),
-      feidemo: storedPictures(context, plainText(row.feidemo))[0] ?? '',
+      feidemo: sampleOf(row, index),
     }))
     return { ...supplier(request), ...texts(request, VISA_TEXTS), files }
+  }
+
+  function sampleOf({ feidemo }: Record<string, unknown>, index: number): string {
+    const nameOf = () => `第${index + 1}项资料的图片`
+    return sentFiles(context, plainText(feidemo), `material${index}`, nameOf)[0] ?? ''
   }
 }
 

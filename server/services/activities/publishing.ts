@@ -7,7 +7,7 @@ import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { removeContent } from '../content/removal'
 import { newVersion, sentBefore } from '../content/publishing'
-import { storedPictures } from '../files/files'
+import { sentPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
 import { placeOfPoint, pointOf } from '../places'
 import { factsOf } from './detail'
@@ -58,7 +58,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     status: form.statusId,
     title: form.title,
     body: cleanHtml(context, form.content),
-    imgs: storedPictures(context, form.imgs).join(';'),
+    imgs: sentPictures(context, form.imgs).join(';'),
     city: lat && lng ? placeOfPoint(context, lat, lng)?.city : null,
     place: form.locationName,
     address: form.location,

@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { storedPictures } from '../files/files'
+import { sentFiles } from '../files/files'
 
 /** Of an article with its tags: before it is cleaned, and again when each "<" has become four characters. */
 const MOST_HTML = 100_000
@@ -31,7 +31,7 @@ export function cleanHtml(context: Context, html: string): string {
 
     if (++pictures > MOST_PICTURES) return ''
     const source = SOURCE.exec(attributes)?.slice(1).find(Boolean) ?? ''
-    const [picture] = storedPictures(context, source)
+    const [picture] = sentFiles(context, source, 'content', () => '正文里有图片')
     const width = WIDTH.exec(`${attributes} `)?.[1]
     return picture ? `<img src="${picture}"${width ? ` width="${width}"` : ''}>` : ''
   })

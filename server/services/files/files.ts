@@ -190,6 +190,26 @@ export function storedPictures({ db }: Context, pictures: string): string[] {
   return keys.filter((key) => stored.has(key))
 }
 
+/**
+ * The same for a form that names what it has uploaded: if something is gone since, as with a post that was deleted, the
+ * form would lose it without a word. `nameOf` says which of them that is.
+ */
+export function sentFiles(
+  context: Context,
+  files: string,
+  field: string,
+  nameOf: (place: number) => string,
+): string[] {
+  const stored = storedPictures(context, files)
+  const sent = files.split(';', MOST_PICTURES).map(mediaKey)
+  const lost = sent.findIndex((key) => FILE_KEY.test(key) && !stored.includes(key))
+  if (lost >= 0) fail(404, `${nameOf(lost + 1)}已失效，请重试或重新添加`, field)
+  return stored
+}
+
+export const sentPictures = (context: Context, pictures: string): string[] =>
+  sentFiles(context, pictures, 'images', (place) => `第${place}张图片`)
+
 /** Takes an own picture away from everybody else, and gives its key. */
 export function keepPrivate({ db }: Context, userId: number, picture: string): string {
   const key = mediaKey(picture)

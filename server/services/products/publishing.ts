@@ -8,7 +8,7 @@ import type { ContentRow } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { removeContent } from '../content/removal'
 import { newVersion, sentBefore } from '../content/publishing'
-import { storedPictures } from '../files/files'
+import { sentPictures } from '../files/files'
 import { settings } from '../../settings'
 import type { ProductKind } from './lists'
 
@@ -87,7 +87,7 @@ export function saveProduct(
     const row = {
       ...said,
       status,
-      imgs: storedPictures(context, form.imgs).join(';'),
+      imgs: sentPictures(context, form.imgs).join(';'),
       region_id:
         db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.countryId, CHOICE.region) ?? null,
       data: JSON.stringify({ ...form.facts, version: newVersion(form.clientId) }),

@@ -1,11 +1,14 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
+import { fileApi } from '@/api/file'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
+import { uploadPicture } from '@/utils/media/uploadPictures'
+import { ApiError } from '@/utils/request'
 import { storedFormMixin } from './storedFormMixin'
 
 const onServer: { title: string; version?: string; isLocked?: boolean } = { title: '旧帖' }
@@ -217,6 +220,21 @@ test('once it has arrived, nothing of it is offered', async () => {
   await vi.waitFor(() => expect(next.isEarlierSending).toBe(false))
   expect(next.title).toBe('')
   expect(drafts()).toEqual([])
+})
+
+test.each([
+  { answer: 'misses something that it had', code: 404, times: 2 },
+  { answer: 'refuses the form otherwise', code: 409, times: 1 },
+])('when the server $answer, a picture goes up $times times', async ({ code, times }) => {
+  const reply = { code: 0, msg: '', data: { url: 'a.jpg', signedUrl: '' } }
+  const upload = vi.spyOn(fileApi, 'uploadImage').mockReset().mockResolvedValue(reply)
+  const form = await open()
+  const send = async (): Promise<void> => {
+    await uploadPicture(`photo ${code}`)
+    throw new ApiError('', { code, msg: '', data: null })
+  }
+  for (let tries = 0; tries < 2; tries++) await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(upload).toHaveBeenCalledTimes(times)
 })
 
 test.each([

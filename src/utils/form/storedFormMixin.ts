@@ -8,6 +8,8 @@ import { textHash } from '@/platform/textHash'
 import { logger } from '@/utils/logger'
 import { keptUser } from '@/utils/login/session'
 import { randomId } from '@/utils/randomId'
+import { forgetUploads } from '@/utils/media/uploadPictures'
+import type { ApiError } from '@/utils/request'
 import { within } from '@/utils/within'
 
 type LocalDraft = Record<string, unknown>
@@ -43,6 +45,8 @@ interface DraftMarks {
 const KEEP_MS = 1000
 /** So long a form waits to hear what has become of the last one. */
 const ASK_MS = 4000
+/** The server's answer when something that a form names is not there any more. */
+const GONE = 404
 const IS_OUT = '上次提交的内容已发出'
 const LOCAL_FILE = /^(blob:|_doc\/)/
 const CLIENT_ID = /^[0-9a-f]{32}$/
@@ -166,6 +170,7 @@ export const storedFormMixin = (key: string) =>
         try {
           return await sending
         } catch (error) {
+          if ((error as Partial<ApiError>).code === GONE) this.forgetSent()
           this.saveLocalDraft()
           throw error
         } finally {
@@ -173,6 +178,11 @@ export const storedFormMixin = (key: string) =>
           onItsWay.delete(draftKey)
           if (this.isLeft) void this.holdDraft('')
         }
+      },
+
+      /** Files that went with a post which was deleted go up again. */
+      forgetSent(): void {
+        forgetUploads()
       },
 
       /** What was to be published may be out, though no reply came: it stays as it is, and this becomes another. */

@@ -29,6 +29,9 @@ export async function choosePicture(): Promise<string | undefined> {
 /** What has been sent or is on its way: a form that is sent again, after a failure or as a draft, sends only the rest. */
 const uploads = new Map<string, Promise<string>>()
 
+/** The server misses some of them, as after a post was deleted: the next form sends all that it has. */
+export const forgetUploads = (): void => uploads.clear()
+
 /** Uploads a picture, made smaller first, and resolves with the key that records keep of it. */
 export function uploadPicture(path: string, tries = 1): Promise<string> {
   const known = uploads.get(path)
