@@ -15,9 +15,11 @@ const onServer: { title: string; version?: string; isLocked?: boolean } = { titl
 
 const Form = defineComponent({
   mixins: [storedFormMixin('post_lord4')],
-  data: () => ({ title: '', images: [] as { path: string; src?: string }[] }),
+  data: () => ({ title: '', images: [] as { path: string; src?: string }[], shownImage: 0 }),
   methods: {
-    localDraftFields: () => ['title', 'images'],
+    localDraftFields: () => ['title', 'images', 'shownImage'],
+
+    localViewFields: () => ['shownImage'],
 
     async loadRecord() {
       this.title = onServer.title
@@ -190,6 +192,7 @@ test.each([
 
     const next = await open() // the server doesn't say that it is out
     next.title = title
+    next.shownImage = 1
     fakeServer(() => ok(true))
     await expect(next.sendDraft(true, send)).rejects.toThrow()
     expect(names[0] === names[1]).toBe(isKnownAgain)

@@ -38,7 +38,7 @@ interface DraftMarks {
   keptAt?: number
   /** It was sent, and no reply came: it may have arrived. */
   isSent?: boolean
-  /** The form that was sent to be published, as `hashOf` names it. */
+  /** The form that was sent to be published, as `formName` has it. */
   sentForm?: string
 }
 
@@ -71,7 +71,7 @@ export const storedFormMixin = (key: string) =>
         clientId: randomId(),
         /** It was sent under this `clientId`. */
         isSent: false,
-        /** The form that was to be published under it, as `hashOf` names it: what is changed since is another. */
+        /** The form that was to be published under it, as `formName` has it: what is changed since is another. */
         sentForm: '',
         /** It is on its way to be published. */
         isPublishing: false,
@@ -158,7 +158,7 @@ export const storedFormMixin = (key: string) =>
         isPublished: boolean,
         send: (clientId: string) => Promise<Result>,
       ): Promise<Result> {
-        const isAnother = !this.draftId && this.sentForm && this.sentForm !== hashOf(this.draftNow())
+        const isAnother = !this.draftId && this.sentForm && this.sentForm !== this.formName(this.draftNow())
         if (isAnother) await this.partFromSent()
 
         this.isSent = true
@@ -221,6 +221,18 @@ export const storedFormMixin = (key: string) =>
         return []
       },
 
+      /** Those of them that change how the page looks, not what it sends. */
+      localViewFields(): string[] {
+        return []
+      },
+
+      /** A short name for what would be sent. */
+      formName(fields: LocalDraft): string {
+        const sent = Object.entries(fields).filter(([name]) => !this.localViewFields().includes(name))
+        const text = JSON.stringify(sent)
+        return `${textHash(text)}_${text.length}`
+      },
+
       /** Each new form has a draft of its own, and so has each record: none is written over another. */
       localDraftKey(): string {
         return draftKeyOf(key, this.draftId || this.clientId, this.draftOwner || keptUser())
@@ -232,7 +244,7 @@ export const storedFormMixin = (key: string) =>
 
         const draft = this.draftNow()
         // Nobody writes while it is on its way: what changes are the names that its pictures get.
-        if (this.isPublishing) this.sentForm = hashOf(draft)
+        if (this.isPublishing) this.sentForm = this.formName(draft)
         if (JSON.stringify(draft) === this.savedForm) {
           if (this.isRestored) this.dropLocalDraft()
           return
@@ -286,7 +298,7 @@ export const storedFormMixin = (key: string) =>
         if (isOver) {
           storage.remove(draftKey)
           dialogs.toast(IS_OUT)
-          if (!sentForm || sentForm === hashOf(fieldsOf(draft))) return
+          if (!sentForm || sentForm === this.formName(fieldsOf(draft))) return
         } else Object.assign(this, { clientId: id, isSent, sentForm })
         this.showDraft(draft, skip)
         if (isOver) this.saveLocalDraft()
@@ -397,12 +409,6 @@ const fieldsOf = ({
   sentForm: _form,
   ...fields
 }: DraftMarks): LocalDraft => fields
-
-/** A short name for what stands in a form. */
-function hashOf(fields: LocalDraft): string {
-  const text = JSON.stringify(fields)
-  return `${textHash(text)}_${text.length}`
-}
 
 function readDraft(draftKey: string): LocalDraft & DraftMarks {
   const draft = storage.get(draftKey)
