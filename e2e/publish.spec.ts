@@ -114,7 +114,6 @@ test('a form that is open in one window is not offered in the next, until that h
   await other.goto('/#/pages/post/post_wenda1')
   await expect(title(other)).toHaveValue('')
   await page.close()
-  await other.reload()
   await expect(title(other)).toHaveValue('展位怎么选？')
 })
 

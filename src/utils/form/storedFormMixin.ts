@@ -45,6 +45,8 @@ interface DraftMarks {
 const KEEP_MS = 1000
 /** So long a form waits to hear what has become of the last one. */
 const ASK_MS = 4000
+/** A window that was just closed, or loads anew, takes a moment to let go of its draft. */
+const LETTING_GO_MS = 500
 /** The server's answer when something that a form names is not there any more. */
 const GONE = 404
 const IS_OUT = '上次提交的内容已发出'
@@ -91,6 +93,7 @@ export const storedFormMixin = (key: string) =>
         draftOwner: keptUser(),
         /** The key of the draft that is open here: no other window offers it. */
         heldDraft: '',
+        draftHeld: undefined as Promise<void> | undefined,
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -279,15 +282,28 @@ export const storedFormMixin = (key: string) =>
       async offerDraft(skip: string[], ids: string[]): Promise<void> {
         this.isRestored = true
         this.loading = ids.length > 0
-        for (const id of lastLeftFirst(ids, key, this.draftOwner)) {
+        const left = lastLeftFirst(ids, key, this.draftOwner)
+        const isTaken = await this.takeFirstFree(left, skip)
+        this.loading = false
+        if (left[0] && !isTaken) void this.awaitClosed(left[0], skip)
+      },
+
+      async takeFirstFree(ids: string[], skip: string[]): Promise<boolean> {
+        for (const id of ids) {
           const draftKey = draftKeyOf(key, id, this.draftOwner)
-          const isFree = await this.holdDraft(draftKey)
+          const isFree = await within(this.holdDraft(draftKey), LETTING_GO_MS, false)
           // The window that had it may have sent it meanwhile.
           if (!isFree || !storage.get(draftKey)) continue
           await this.takeDraft(id, skip)
-          break
+          return true
         }
-        this.loading = false
+        return false
+      },
+
+      /** A draft that is open in another window is offered when that closes, if there is room. */
+      async awaitClosed(id: string, skip: string[]): Promise<void> {
+        const isOurs = await this.holdDraft(draftKeyOf(key, id, this.draftOwner))
+        if (isOurs && this.isUntouched(skip)) await this.offerDraft(skip, [id])
       },
 
       async takeDraft(id: string, skip: string[]): Promise<void> {
@@ -304,15 +320,18 @@ export const storedFormMixin = (key: string) =>
         if (isOver) this.saveLocalDraft()
       },
 
-      /** Until the form holds another, or none. Resolves with false when another window has it open. */
+      /**
+       * No other window offers this draft, until the form holds another, or none. Resolves once no other window has it
+       * open, with false when the form has gone on to another meanwhile.
+       */
       async holdDraft(draftKey: string): Promise<boolean> {
-        if (draftKey === this.heldDraft) return true
-
-        locks.letGo(this.heldDraft)
-        this.heldDraft = draftKey
-        const isOurs = !draftKey || (await locks.hold(draftKey))
-        if (!isOurs && this.heldDraft === draftKey) this.heldDraft = ''
-        return isOurs
+        if (draftKey !== this.heldDraft) {
+          locks.letGo(this.heldDraft)
+          this.heldDraft = draftKey
+          this.draftHeld = draftKey ? locks.hold(draftKey) : undefined
+        }
+        await this.draftHeld
+        return draftKey === this.heldDraft
       },
 
       /** What was changed on this device, unless it has arrived, or something newer is there. */
@@ -340,10 +359,14 @@ export const storedFormMixin = (key: string) =>
       async takeBackFailed(skip: string[]): Promise<void> {
         const sending = clientIdsIn([...onItsWay.keys()], key, this.draftOwner)
         const wasSending = await this.awaitEarlier(sending)
+        if (wasSending && this.isUntouched(skip)) await this.offerDraft(skip, sending)
+      },
+
+      /** `skip` names the fields that the page has filled itself. */
+      isUntouched(skip: string[]): boolean {
         const typed = (form: string): string =>
           JSON.stringify(Object.entries(JSON.parse(form)).filter(([name]) => !skip.includes(name)))
-        if (wasSending && typed(this.formNow()) === typed(this.savedForm))
-          await this.offerDraft(skip, sending)
+        return typed(this.formNow()) === typed(this.savedForm)
       },
 
       async awaitEarlier(ids: (number | string)[]): Promise<boolean> {
