@@ -214,6 +214,24 @@ test('answers are folded; deleting a comment or an answer lowers the total by wh
   expect(totals()).toEqual([6, 5, 2])
 })
 
+test('an own answer shows as soon as it is there, and what is unfolded stays so; others stay folded', async () => {
+  const answer = (reviewid: number, addcode: number) => ({ reviewid, addcode, content: `答${reviewid}` })
+  let answers = [[answer(11, 8)], [answer(21, 8)], [answer(31, 8)]]
+  const { list, texts, settled } = mountList(() =>
+    page(
+      comments(1, 3).map((comment, index) => ({ ...comment, childlist: answers[index] })),
+      3,
+    ),
+  )
+  await settled()
+  await list.findAll('.fold')[2].trigger('click')
+  expect(texts()).toEqual(['第1条', '第2条', '第3条', '答31'])
+
+  answers = [[answer(11, 8), answer(12, 7)], [answer(21, 8), answer(22, 8)], [answer(31, 8)]]
+  await list.vm.load()
+  expect(texts()).toEqual(['第1条', '答11', '答12', '第2条', '第3条', '答31'])
+})
+
 test('what a user has written goes, also from the count, once the reader blocks him', async () => {
   let written = 12
   const { texts, totals, settled } = mountList(({ query }) =>
