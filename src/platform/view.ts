@@ -1,13 +1,10 @@
 import { type ComponentPublicInstance, nextTick } from 'vue'
 import { PlatformError } from './errors'
-import * as files from './files'
 import { listen } from './listen'
-import { imageInfo, loadImage } from './media/images'
 import { scrollContainerOf } from './scrollContainer'
-import { moveTurnedPage } from './turnedTouch'
 
 /** The page or component whose elements are meant. */
-type Owner = Pick<ComponentPublicInstance, '$el'> & Partial<Pick<ComponentPublicInstance, '$page'>>
+export type Owner = Pick<ComponentPublicInstance, '$el'> & Partial<Pick<ComponentPublicInstance, '$page'>>
 
 /** In px, from the upper left corner of the page. */
 export interface Rect {
@@ -82,28 +79,15 @@ export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; 
   return point && { x: point.x - corner.left, y: point.y - corner.top }
 }
 
-/**
- * Lays a page on its side, its top to the right, for a phone that is held so while its browser stays upright.
- * Whatever is measured on the page goes on to count from its own corner.
- */
-export function turnPage(owner: Owner, isTurned: boolean): void {
-  const page = pageOf(owner)
-  page.toggleAttribute('data-turned', isTurned)
-  stopMoving.get(page)?.()
-  stopMoving.set(page, isTurned ? moveTurnedPage(page, (x, y) => toPage(owner, x, y)) : () => {})
-  document.documentElement.toggleAttribute('data-page-turned', isTurned) // messages lie down with it
-}
-
-const stopMoving = new WeakMap<HTMLElement, () => void>()
-
 const isPageTurned = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')
 
-function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
+/** A point of the window as one of the page. */
+export function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
   const { left, top, right } = pageOf(owner).getBoundingClientRect()
   return isPageTurned(owner) ? { x: y - top, y: right - x } : { x: x - left, y: y - top }
 }
 
-const pageOf = (owner: Owner): HTMLElement => owner.$page?.el ?? document.body
+export const pageOf = (owner: Owner): HTMLElement => owner.$page?.el ?? document.body
 
 /** Moves the scroll area around an element until the element is at its top. */
 export async function scrollPageTo(owner: Owner, selector: string, ms: number): Promise<void> {
@@ -172,50 +156,8 @@ export function watchNearEnd(
   }
 }
 
-export interface CanvasTool {
-  ctx: CanvasRenderingContext2D
-  /** A picture that is ready to be drawn and lets the canvas be exported. */
-  image(src: string): Promise<CanvasImageSource>
-  /** Keeps a part of the drawing as a file; resolves with its path. */
-  export(part: Area): Promise<string>
-}
-
-interface Area {
-  x: number
-  y: number
-  width: number
-  height: number
-  type?: 'png' | 'jpg'
-}
-
-/** The canvas with this id. Its `width` and `height` attributes are the size to draw on. */
-export function canvas(owner: Owner, id: string): CanvasTool {
-  return toolOf(find(owner, `#${CSS.escape(id)}`) as HTMLCanvasElement | null)
-}
-
-/** A canvas that is never shown, for pictures to keep and to share. */
-export function hiddenCanvas(width: number, height: number): CanvasTool {
-  return toolOf(Object.assign(document.createElement('canvas'), { width, height }))
-}
-
-function toolOf(element: HTMLCanvasElement | null): CanvasTool {
-  const ctx = element?.getContext('2d')
-  if (!ctx) throw new PlatformError('canvas', 'element not found')
-
-  return {
-    ctx,
-    image: async (src) => loadImage((await imageInfo(src)).path, 'canvas'),
-    export: async ({ x, y, width, height, type = 'png' }) => {
-      const part = new OffscreenCanvas(width, height)
-      part.getContext('2d')!.drawImage(ctx.canvas, x, y, width, height, 0, 0, width, height)
-      const picture = await part.convertToBlob({ type: type === 'jpg' ? 'image/jpeg' : 'image/png' })
-      return files.keep(picture, `drawing.${type}`)
-    },
-  }
-}
-
 /** Looks inside the owner alone, since every open page is in the document. */
-function find(owner: Owner, selector: string): HTMLElement | null {
+export function find(owner: Owner, selector: string): HTMLElement | null {
   const root = rootOf(owner)
   return root.matches(selector) ? root : root.querySelector(selector)
 }

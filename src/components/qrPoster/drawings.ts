@@ -1,4 +1,4 @@
-import type { CanvasTool } from '@/platform/view'
+import type { CanvasTool } from '@/platform/canvas'
 import {
   type Area,
   beginPicture,

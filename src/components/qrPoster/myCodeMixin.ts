@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { getMineUserInfo } from '@/api/homepage'
 import * as dialogs from '@/platform/dialogs'
-import * as view from '@/platform/view'
+import { hiddenCanvas } from '@/platform/canvas'
 import { logger } from '@/utils/logger'
 import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
 import { DEFAULT_AVATAR, resolveMediaUrl } from '@/utils/media/mediaUrl'
@@ -72,7 +72,7 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
         await this.guardedSubmit(
           async () => {
             const path = await this.guardedSubmit(
-              () => drawPoster(view.hiddenCanvas(1, 1), look(), this.qrcodeData, texts),
+              () => drawPoster(hiddenCanvas(1, 1), look(), this.qrcodeData, texts),
               { key: 'draw', loading: '生成图片中...', failToast: '生成失败' },
             )
             if (path) await saveImageToAlbum(path)

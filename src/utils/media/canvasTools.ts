@@ -1,4 +1,4 @@
-import { type CanvasTool } from '@/platform/view'
+import { type CanvasTool } from '@/platform/canvas'
 import { charactersOf } from '#rules/characters'
 import { within } from '@/utils/within'
 

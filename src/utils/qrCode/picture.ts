@@ -1,4 +1,4 @@
-import * as view from '@/platform/view'
+import { hiddenCanvas } from '@/platform/canvas'
 import { buildQrMatrix } from '.'
 import { beginPicture, loadPicture } from '@/utils/media/canvasTools'
 import { drawQrCenterLogo } from './centerLogo'
@@ -25,7 +25,7 @@ export async function qrPicture(
   const margin = hasMargin ? Math.max(4 * MODULE_PX, Math.round((codeSide * 12) / 98)) : 0
   const side = codeSide + 2 * margin
 
-  const tool = view.hiddenCanvas(side, side)
+  const tool = hiddenCanvas(side, side)
   const ctx = beginPicture(tool, side, side)
   ctx.fillStyle = '#000000'
   modules.forEach((line, row) =>

@@ -1,5 +1,5 @@
 import { ACTIVITY_COVER } from '@/components/activities/activityCard'
-import * as view from '@/platform/view'
+import { hiddenCanvas } from '@/platform/canvas'
 import {
   acrossGradient,
   type Area,
@@ -68,7 +68,7 @@ const NOTES_RIM = ['rgba(0,191,102,0.1)', 'rgba(191,175,0,0.1)']
 
 /** Draws a ticket to be kept or passed on; resolves with the path of the picture, as high as its texts need. */
 export async function drawTicket(ticket: TicketPicture): Promise<string> {
-  const tool = view.hiddenCanvas(WIDTH, 1)
+  const tool = hiddenCanvas(WIDTH, 1)
   const [ground, card, poster, code, stamp, clock, pin] = await Promise.all([
     loadPicture(tool, ACTIVE_BG_IMAGE),
     loadPicture(tool, '/static/img/atviepiaobg.png'),

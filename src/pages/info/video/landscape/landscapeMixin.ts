@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
-import * as view from '@/platform/view'
+import { turnPage } from '@/platform/turnPage'
 import { endWith } from '@/utils/page/endWith'
 import { isInFront } from '@/utils/page/isInFront'
 
@@ -35,7 +35,7 @@ export const landscapeMixin = defineComponent({
     isTurned: {
       flush: 'sync',
       handler(isTurned: boolean): void {
-        view.turnPage(this, isTurned)
+        turnPage(this, isTurned)
       },
     },
   },

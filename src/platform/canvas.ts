@@ -1,0 +1,46 @@
+import { PlatformError } from './errors'
+import * as files from './files'
+import { imageInfo, loadImage } from './media/images'
+import { find, type Owner } from './view'
+
+export interface CanvasTool {
+  ctx: CanvasRenderingContext2D
+  /** A picture that is ready to be drawn and lets the canvas be exported. */
+  image(src: string): Promise<CanvasImageSource>
+  /** Keeps a part of the drawing as a file; resolves with its path. */
+  export(part: Area): Promise<string>
+}
+
+interface Area {
+  x: number
+  y: number
+  width: number
+  height: number
+  type?: 'png' | 'jpg'
+}
+
+/** The canvas with this id. Its `width` and `height` attributes are the size to draw on. */
+export function canvas(owner: Owner, id: string): CanvasTool {
+  return toolOf(find(owner, `#${CSS.escape(id)}`) as HTMLCanvasElement | null)
+}
+
+/** A canvas that is never shown, for pictures to keep and to share. */
+export function hiddenCanvas(width: number, height: number): CanvasTool {
+  return toolOf(Object.assign(document.createElement('canvas'), { width, height }))
+}
+
+function toolOf(element: HTMLCanvasElement | null): CanvasTool {
+  const ctx = element?.getContext('2d')
+  if (!ctx) throw new PlatformError('canvas', 'element not found')
+
+  return {
+    ctx,
+    image: async (src) => loadImage((await imageInfo(src)).path, 'canvas'),
+    export: async ({ x, y, width, height, type = 'png' }) => {
+      const part = new OffscreenCanvas(width, height)
+      part.getContext('2d')!.drawImage(ctx.canvas, x, y, width, height, 0, 0, width, height)
+      const picture = await part.convertToBlob({ type: type === 'jpg' ? 'image/jpeg' : 'image/png' })
+      return files.keep(picture, `drawing.${type}`)
+    },
+  }
+}
