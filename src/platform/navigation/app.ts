@@ -16,7 +16,15 @@ import * as runtime from '../runtime'
 import { answerEscape } from '../systemBack'
 import { followTaps } from '../taps'
 import { startHistory } from './history'
-import { answerSystemBack, findRoute, isNavigating, redirect, register, settled } from './navigate'
+import {
+  answerSystemBack,
+  findRoute,
+  isNavigating,
+  isNotLoaded,
+  redirect,
+  register,
+  settled,
+} from './navigate'
 import { createPage, type Page, pageHooks, pageKey, runHook } from './page'
 import PageFrame from './PageFrame.vue'
 import { hideTop, showTitle, showTop, stack } from './stack'
@@ -32,7 +40,10 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   const entry = routes.find((route) => route.isEntry)!
 
   const app = createApp(root)
-  app.config.errorHandler = (error, _vm, info) => print('error', `[${info}]`, error)
+  app.config.errorHandler = (error, _vm, info) => {
+    print('error', `[${info}]`, error)
+    if (isNotLoaded(error)) dialogs.toast('打开失败，请稍后重试') // a button has waited for it in vain
+  }
   for (const name of pageHooks) app.config.optionMergeStrategies[name] = joinHooks
   app.directive('focus', focusDirective)
   app.directive('long-press', longPressDirective)

@@ -1,0 +1,15 @@
+import { expect, test, vi } from 'vitest'
+import { h } from 'vue'
+import { PageStack, relaunch, startApp } from '.'
+
+test('who taps a button for a page that cannot be loaded hears of it', async () => {
+  const page = { render: () => h('button', { onClick: () => relaunch('/pages/mine/mine') }, '返回') }
+  const host = document.body.appendChild(document.createElement('div'))
+  startApp({ render: () => h(PageStack) }, [
+    { path: 'pages/index/index', title: '', isEntry: true, load: async () => ({ default: page }) },
+    { path: 'pages/mine/mine', title: '', load: () => Promise.reject(new Error('offline')) },
+  ]).mount(host)
+
+  await vi.waitFor(() => host.querySelector('button')!.click())
+  await vi.waitFor(() => expect(document.body.textContent).toContain('打开失败'))
+})
