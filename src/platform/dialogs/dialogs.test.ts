@@ -51,3 +51,26 @@ test('system back cancels the newest question, but none that must be answered', 
   expect(await forced).toEqual({ confirmed: true, text: '' })
   expect(handleSystemBack()).toBe(false)
 })
+
+test('the tab key goes round within a question, and the focus returns to where it was', async () => {
+  const before = document.body.appendChild(document.createElement('button'))
+  before.focus()
+  const answer = dialogs.modal({ content: '删除？' })
+  await shown()
+  const [cancel, confirm] = document.querySelectorAll<HTMLElement>('[aria-label="删除？"] button')
+  const pressTab = (shiftKey = false) =>
+    document.activeElement!.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true }),
+    )
+
+  confirm!.focus()
+  pressTab()
+  expect(document.activeElement).toBe(cancel)
+  pressTab(true)
+  expect(document.activeElement).toBe(confirm)
+
+  confirm!.click()
+  await answer
+  await shown()
+  expect(document.activeElement).toBe(before)
+})
