@@ -40,6 +40,7 @@ async function update(page: Page, server: OwnServer): Promise<void> {
   )
   await page.goto('/')
   await served(page)
+  await expect(page.getByRole('button', { name: '消息' })).toBeVisible() // until then the start may still lead home
 }
 
 /** All that can be read on the page in front, also in its fields. */
