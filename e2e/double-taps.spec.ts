@@ -207,6 +207,18 @@ test('two messages right after each other go out as two', async ({ page, server 
   await expect(page.getByText('在吗')).toBeVisible()
 })
 
+test('a second tap on the comments leaves them open', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  const user_id = addUser(server.context)
+  const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
+  await page.goto(`/#/pages/info/info?id=${id}`)
+  const comments = page.getByRole('dialog', { name: '评论', exact: true })
+  const open = page.getByRole('button', { name: '说点什么吧!' }).first()
+  await tapTwice(page, open, 'when the answer shows', () => comments.waitFor({ state: 'attached' }))
+  await fieldHasSunk(page)
+  await expect(comments).toBeInViewport()
+})
+
 test('a second tap on a picture does not close it again', async ({ page, server }) => {
   await enterAs(page, server, '小舟')
   const user_id = addUser(server.context)
