@@ -1,3 +1,4 @@
+import { DRAFT } from '#rules/states'
 import type { Context } from '../context'
 import { addChoices } from '../db/seed/choices'
 import { CHOICE } from '../services/choices'
@@ -110,7 +111,7 @@ export function fill(context: Context): void {
     db.insert('content', {
       kind,
       user_id,
-      status: i % 50 ? publicStatus(kind) : 0,
+      status: i % 50 ? publicStatus(kind) : DRAFT,
       title: words(6),
       body: isLong ? LONGEST : `<p>${words(any(i % 20 ? 200 : 2000))}</p>`,
       imgs: key,

@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Point } from '#rules/distance'
+import { ACTIVITY_STATE as STATE } from '#rules/states'
 import type { Routes } from '../../context'
 import {
   flag,
@@ -49,7 +50,7 @@ const MOST_YUAN = 1_000_000
 const activityForm = (request: FastifyRequest): ActivityForm => ({
   id: optionalId(request, 'id'),
   clientId: text(request, 'clientId', 64),
-  statusId: whole(request, 'statusId', 0, 0, 2),
+  statusId: whole(request, 'statusId', STATE.draft, STATE.draft, STATE.offline),
   title: text(request, 'title', 50),
   content: rawText(request, 'content'),
   imgs: rawText(request, 'imgs'),

@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { htmlToText } from '#rules/htmlText'
 import { LIMITS } from '#rules/limits'
+import { DRAFT, POST_STATE } from '#rules/states'
 import type { Context, Routes } from '../../context'
 import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
@@ -23,8 +24,6 @@ const TITLES: Partial<Record<Kind, number>> = {
   [KIND.video]: LIMITS.title.post,
   [KIND.exhibition]: LIMITS.title.exhibition,
 }
-
-const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
 
 /** What all posts have in common. Who sends it is the login's to say, not the form's. */
 function columnsOf(context: Context, request: FastifyRequest, titleLength: number): PostColumns {
@@ -93,19 +92,19 @@ export const publishingRoutes: Routes = (app, context) => {
     const me = requireUser(request)
     const kind = id(request, 'typeid') as Kind
     const titleLength = TITLES[kind] ?? fail(400, '参数错误')
-    const known = whole(request, 'statusid', DRAFT, DRAFT, OFFLINE)
-    const status = known === PUBLIC ? PUBLIC : DRAFT
+    const known = whole(request, 'statusid', DRAFT, DRAFT, POST_STATE.offline)
+    const status = known === POST_STATE.public ? POST_STATE.public : DRAFT
     const columns = columnsOf(context, request, titleLength)
     const data = kind === KIND.video ? filmOf(context, request) : undefined
     const sent = { id: optionalId(request, 'lordid'), clientId: text(request, 'clientId', 64) }
     if (kind === KIND.exhibition) {
       const point = pointOf(number(request, 'latitude'), number(request, 'longitude'))
       const form = { ...readExhibition(request), ...sent, columns: { ...columns, ...point } }
-      const standing = { isPublished: status === PUBLIC, wasOffline: known === OFFLINE }
+      const standing = { isPublished: status === POST_STATE.public, wasOffline: known === POST_STATE.offline }
       return saveExhibition(context, me, { ...form, ...standing })
     }
 
-    if (status === PUBLIC) holdPublished(kind, columns, data?.videos)
+    if (status === POST_STATE.public) holdPublished(kind, columns, data?.videos)
     return savePost(context, me, { ...sent, kind, status, columns, data })
   })
 }

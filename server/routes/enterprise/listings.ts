@@ -1,3 +1,4 @@
+import { ACTIVITY_STATE as STATE } from '#rules/states'
 import type { Routes } from '../../context'
 import { id, text, whole } from '../../http/input'
 import { requireUser } from '../../http/login'
@@ -22,7 +23,10 @@ export const listingRoutes: Routes = (app, context) => {
 
   for (const path of ['mine', 'my-activities'])
     app.get(`/open/api/activity/${path}`, (request) => {
-      const filter = { status: whole(request, 'statusId', 1, 0, 2), keyword: text(request, 'keyword') }
+      const filter = {
+        status: whole(request, 'statusId', STATE.public, STATE.draft, STATE.offline),
+        keyword: text(request, 'keyword'),
+      }
       return ownActivities(context, requireUser(request), filter, pagesFrom1(request, 10))
     })
 

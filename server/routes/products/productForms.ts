@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
+import { PRODUCT_STATE as STATE } from '#rules/states'
 import type { Routes } from '../../context'
 import { id, json, optionalId, plainText, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'
@@ -110,7 +111,7 @@ function readProduct(request: FastifyRequest, facts: Record<string, unknown>): P
   return {
     id: optionalId(request, 'id'),
     clientId: text(request, 'clientId', 64),
-    isSubmitted: whole(request, 'statusid', 0, 0, 5) > 0,
+    isSubmitted: whole(request, 'statusid', STATE.draft, STATE.draft, STATE.offlineInReview) !== STATE.draft,
     name: text(request, 'name', 500),
     info: rawText(request, 'info'),
     imgs: rawText(request, 'imgs'),

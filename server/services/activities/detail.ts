@@ -1,4 +1,5 @@
 import type { Point } from '#rules/distance'
+import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -12,7 +13,6 @@ import { avatarsOf, distanceTo, tagsOf } from './activities'
 import { TAKEN } from './companions'
 
 const FEN = 100
-const OFFLINE = 2
 const MOST_AVATARS = 8
 
 /** What its organiser has filled in; every field may be missing. */
@@ -88,7 +88,7 @@ function readableActivity(context: Context, me: number, id: number): ContentRow 
   )
   if (!row) return fail(404, '活动不存在或已删除')
   if (row.user_id === me) return row
-  if (row.status === OFFLINE) fail(460, '活动已下架')
+  if (row.status === ACTIVITY_STATE.offline) fail(460, '活动已下架')
   if (!row.public) fail(460, '活动尚未公开')
   return canSee(context, me, id) ? row : fail(460, '无权查看该活动')
 }

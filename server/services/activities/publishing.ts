@@ -1,3 +1,4 @@
+import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { readTime, timeText } from '../../http/time'
@@ -13,9 +14,6 @@ import { placeOfPoint, pointOf } from '../places'
 import { factsOf } from './detail'
 
 const FEN = 100
-const DRAFT = 0
-const PUBLIC = 1
-const OFFLINE = 2
 
 /** An activity as its organiser's form sends it. */
 export interface ActivityForm {
@@ -47,7 +45,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
   const { db, now } = context
   const start_at = readTime(form.startTime)
   const end_at = readTime(form.endTime) ?? start_at // who names no end means the start
-  if (form.statusId === PUBLIC) {
+  if (form.statusId === ACTIVITY_STATE.public) {
     if (!form.title) fail(400, '请填写活动标题')
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
     if (form.isPaid && !form.feeAmount) fail(400, '请填写活动费用')
@@ -85,7 +83,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
     const first = { kind: KIND.activity, user_id: me, client_id: form.clientId || null, created_at: now() }
     const id = known || db.insert('content', { ...row, ...first })
     const before = known ? changeOwn(context, me, id, row, form.clientId) : undefined
-    if (form.statusId === PUBLIC) goPublic(context, me, id, row)
+    if (form.statusId === ACTIVITY_STATE.public) goPublic(context, me, id, row)
     if (before) tellMoved(context, before)
     return id
   })
@@ -114,7 +112,8 @@ function changeOwn(
   clientId: string,
 ): ContentRow {
   const before = ownActivity(context, me, id)
-  const isOutdated = before.public && row.status !== PUBLIC && factsOf(before).version !== clientId
+  const isOutdated =
+    before.public && row.status !== ACTIVITY_STATE.public && factsOf(before).version !== clientId
   if (isOutdated) fail(409, '活动已发布，如需修改请先下架')
   if (before.sold) refuseOtherTimes(before, row, context.now())
   update(context, id, row)
@@ -180,8 +179,8 @@ function goPublic(
 
 /** Takes an own activity from the lists; its organiser may publish it again. */
 export function takeOffline(context: Context, me: number, id: number): void {
-  if (ownActivity(context, me, id).status === DRAFT) fail(409, '活动未上架')
-  update(context, id, { status: OFFLINE })
+  if (ownActivity(context, me, id).status === ACTIVITY_STATE.draft) fail(409, '活动未上架')
+  update(context, id, { status: ACTIVITY_STATE.offline })
 }
 
 export const deleteActivity = (context: Context, me: number, id: number): Promise<void> =>

@@ -1,3 +1,4 @@
+import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fitting, MAX_ROWS } from '../../http/paging'
@@ -23,7 +24,7 @@ export function activityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, userId)
   const { db } = context
   const ids = db.column(
-    `SELECT id FROM content WHERE user_id = ? AND kind = ${KIND.activity} AND status = 1
+    `SELECT id FROM content WHERE user_id = ? AND kind = ${KIND.activity} AND status = ${ACTIVITY_STATE.public}
      ORDER BY start_at DESC LIMIT ${MAX_ROWS}`,
     userId,
   )

@@ -1,4 +1,5 @@
 import { KIND, type Kind } from '#rules/kinds'
+import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
 
 export { KIND, type Kind }
 
@@ -9,6 +10,6 @@ export const PRODUCTS: readonly Kind[] = [KIND.groupTour, KIND.visa]
 
 /** The number of `status` that makes a content of this kind public. */
 export function publicStatus(kind: Kind): number {
-  if (PRODUCTS.includes(kind)) return 2
-  return kind === KIND.activity ? 1 : 5
+  if (PRODUCTS.includes(kind)) return PRODUCT_STATE.public
+  return kind === KIND.activity ? ACTIVITY_STATE.public : POST_STATE.public
 }

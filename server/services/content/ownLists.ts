@@ -1,3 +1,4 @@
+import { DRAFT } from '#rules/states'
 import type { Context } from '../../context'
 import { keysIn, mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
@@ -28,7 +29,7 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
   const ids = context.db.column(
     `SELECT id FROM (
        SELECT id, created_at AS at FROM content INDEXED BY content_u
-         WHERE user_id = :me AND kind IN(${kinds}) AND status = 0 AND deleted_at IS NULL
+         WHERE user_id = :me AND kind IN(${kinds}) AND status = ${DRAFT} AND deleted_at IS NULL
        UNION ALL SELECT c.id, e.at FROM edits e CROSS JOIN content c ON c.id = e.content_id AND c.kind IN(${kinds})
          WHERE e.user_id = :me)
      ORDER BY at DESC, id DESC LIMIT ${MAX_ROWS}`,
@@ -46,7 +47,7 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
   const changes = dropEdits(context, me, ids)
   const drafts = context.db.column(
     `SELECT id FROM content WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))
-       AND (status = 0 OR deleted_at IS NOT NULL)`,
+       AND (status = ${DRAFT} OR deleted_at IS NOT NULL)`,
     me,
     JSON.stringify(ids),
   )

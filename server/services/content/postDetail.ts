@@ -1,3 +1,4 @@
+import { POST_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -9,8 +10,6 @@ import { hasMark } from './marks'
 import { postsOf } from './posts'
 import { editOf } from './publishing'
 import { DELETED_NAME, findUser, shown } from '../accounts/users'
-
-const OFFLINE = 6
 
 /**
  * One post, question, exhibition or video with everything that its page shows. Whoever may not see it gets
@@ -26,7 +25,7 @@ export function postDetail(context: Context, me: number, id: number, edited = fa
   const post = (edited && stored.user_id === me && editOf(context, stored)) || stored
 
   const isOwn = post.user_id === me
-  if (!isOwn && post.status === OFFLINE) fail(460, '内容已下架')
+  if (!isOwn && post.status === POST_STATE.offline) fail(460, '内容已下架')
   if (!isOwn && !post.public) fail(404, '内容不存在或已删除')
   if (!isOwn && hasMark(context, post.user_id, 'block', me)) fail(460, '无权查看该内容')
 

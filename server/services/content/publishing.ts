@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { htmlToLine, typedText } from '#rules/htmlText'
 import { calledNames, namesIn, TOPIC } from '#rules/mentions'
+import { DRAFT } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { addNotice, NOTICE } from '../notices'
 import { canSee, type ContentRow, firstPicture, pageOfContent } from './content'
 import { KIND, type Kind, publicStatus } from './kinds'
 import { hasMark } from './marks'
-
-const DRAFT = 0
 
 /** So many topics and so many people one text may name. */
 const MOST_NAMES = 20

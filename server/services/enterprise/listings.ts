@@ -1,3 +1,4 @@
+import { POST_STATE, PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
@@ -5,14 +6,20 @@ import { timeText } from '../../http/time'
 import { findUser } from '../accounts/users'
 import { activitiesOf } from '../activities/activities'
 import { FOLLOWER_AVATARS } from '../content/followers'
-import { KIND, type Kind, PRODUCTS, publicStatus } from '../content/kinds'
+import { KIND, type Kind, PRODUCTS } from '../content/kinds'
 import { LOWEST_PRICE, type ProductKind, productType } from '../products/lists'
 
 const FEN = 100
 
 /** What a product's publisher reads of its `status`. */
-const PRODUCT_STATES = ['未发布', '待审核', '已上架', '未通过', '已下架', '待审核']
-const [DRAFT, EXHIBITION_OFFLINE] = [0, 6]
+const PRODUCT_STATES: Record<number, string> = {
+  [PRODUCT_STATE.draft]: '未发布',
+  [PRODUCT_STATE.inReview]: '待审核',
+  [PRODUCT_STATE.public]: '已上架',
+  [PRODUCT_STATE.rejected]: '未通过',
+  [PRODUCT_STATE.offline]: '已下架',
+  [PRODUCT_STATE.offlineInReview]: '待审核',
+}
 
 interface ListingRow {
   id: number
@@ -32,9 +39,15 @@ interface ListingRow {
 export type Shelf = 'published' | 'draft' | 'offline'
 
 const SHELVES: Record<Shelf, { product: number[]; exhibition: number[] }> = {
-  published: { product: [2], exhibition: [publicStatus(KIND.exhibition)] },
-  draft: { product: [0, 1, 3], exhibition: [DRAFT] },
-  offline: { product: [4, 5], exhibition: [EXHIBITION_OFFLINE] },
+  published: { product: [PRODUCT_STATE.public], exhibition: [POST_STATE.public] },
+  draft: {
+    product: [PRODUCT_STATE.draft, PRODUCT_STATE.inReview, PRODUCT_STATE.rejected],
+    exhibition: [POST_STATE.draft],
+  },
+  offline: {
+    product: [PRODUCT_STATE.offline, PRODUCT_STATE.offlineInReview],
+    exhibition: [POST_STATE.offline],
+  },
 }
 
 export const isShelf = (name: string): name is Shelf => Object.hasOwn(SHELVES, name)

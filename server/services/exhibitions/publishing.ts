@@ -1,3 +1,4 @@
+import { POST_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { readTime } from '../../http/time'
@@ -9,7 +10,6 @@ import { removeContent } from '../content/removal'
 import { tellMoved } from '../orders/guests'
 import { factsOf } from './detail'
 
-const [DRAFT, PUBLIC, OFFLINE] = [0, 5, 6]
 const NUMBER_MAX = 1_000_000
 
 /** How long each fact may be, under the names of the form. */
@@ -86,8 +86,12 @@ export function saveExhibition(context: Context, me: number, form: ExhibitionFor
     if (stored?.public && !isSentAgain) fail(409, '已上架的展会不可编辑，请先下架')
 
     const { addrName: _place, ...shows } = facts
-    const keptStatus = stored?.public ? (wasOffline ? OFFLINE : DRAFT) : (stored?.status ?? DRAFT)
-    const status = isPublished ? PUBLIC : keptStatus
+    const keptStatus = stored?.public
+      ? wasOffline
+        ? POST_STATE.offline
+        : POST_STATE.draft
+      : (stored?.status ?? POST_STATE.draft)
+    const status = isPublished ? POST_STATE.public : keptStatus
     const data = { title2, syncbaizhou, shows: { ...(stored && factsOf(stored)), ...shows } }
     const saved = savePost(context, me, { id, clientId, kind, status, columns, data })
     if (stored) tellMoved(context, stored)
@@ -150,7 +154,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   holdPublished(stored, { title2, facts: factsOf(stored) })
   db.run(
     'UPDATE content SET status = ?, published_at = ifnull(published_at, ?) WHERE id = ?',
-    PUBLIC,
+    POST_STATE.public,
     now(),
     id,
   )
@@ -158,8 +162,8 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
 
 /** Takes an own exhibition from the lists, to be changed and published again. */
 export function takeExhibitionOffline(context: Context, me: number, id: number): void {
-  if (ownExhibition(context, me, id).status === DRAFT) fail(409, '展会未上架')
-  context.db.run('UPDATE content SET status = ? WHERE id = ?', OFFLINE, id)
+  if (ownExhibition(context, me, id).status === POST_STATE.draft) fail(409, '展会未上架')
+  context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.offline, id)
 }
 
 export const deleteExhibition = (context: Context, me: number, id: number): Promise<void> =>

@@ -1,4 +1,5 @@
 import { htmlToText } from '#rules/htmlText'
+import { PRODUCT_STATE as STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -12,11 +13,8 @@ import { sentPictures } from '../files/files'
 import { settings } from '../../settings'
 import type { ProductKind } from './lists'
 
-/** Of a product, as `content.status` holds them. */
-const [DRAFT, IN_REVIEW, ON_SALE, REJECTED, OFFLINE, OFFLINE_IN_REVIEW] = [0, 1, 2, 3, 4, 5]
-
 /** What its publisher may still change. */
-const OPEN = [DRAFT, REJECTED, OFFLINE]
+const OPEN: number[] = [STATE.draft, STATE.rejected, STATE.offline]
 
 const FEN = 100
 
@@ -78,12 +76,12 @@ export function saveProduct(
   }
   return db.transaction(() => {
     const sent = form.id ? 0 : sentBefore(context, me, form.clientId, said)
-    const isOnSale = sent && ownProduct(context, me, sent, kind).status === ON_SALE
-    if (isOnSale) return { id: sent, statusid: ON_SALE }
+    const isOnSale = sent && ownProduct(context, me, sent, kind).status === STATE.public
+    if (isOnSale) return { id: sent, statusid: STATE.public }
     if (sent) return saveChangedProduct(context, me, kind, { ...form, id: sent })
 
     const before = form.id ? ownProduct(context, me, form.id, kind) : undefined
-    const status = statusAfter(before?.status ?? DRAFT, form.isSubmitted)
+    const status = statusAfter(before?.status ?? STATE.draft, form.isSubmitted)
     const row = {
       ...said,
       status,
@@ -103,7 +101,7 @@ export function saveProduct(
     if (!form.isSubmitted || !settings.autoReview) return { id, statusid: status }
 
     reviewProduct(context, id)
-    return { id, statusid: ON_SALE }
+    return { id, statusid: STATE.public }
   })
 }
 
@@ -116,15 +114,15 @@ export const saveChangedProduct = (
 ): SavedProduct =>
   context.db.transaction(() => {
     const { status } = ownProduct(context, me, form.id, kind)
-    if (status === IN_REVIEW || status === OFFLINE_IN_REVIEW) withdrawProduct(context, me, form.id)
+    if (status === STATE.inReview || status === STATE.offlineInReview) withdrawProduct(context, me, form.id)
     return saveProduct(context, me, kind, form)
   })
 
 function statusAfter(status: number, isSubmitted: boolean): number {
-  if (status === ON_SALE) fail(409, '商品已上架，请先下架后再修改')
+  if (status === STATE.public) fail(409, '商品已上架，请先下架后再修改')
   if (!OPEN.includes(status)) fail(409, '商品正在审核中，请先撤回审核后再修改')
   if (!isSubmitted) return status
-  return status === OFFLINE ? OFFLINE_IN_REVIEW : IN_REVIEW
+  return status === STATE.offline ? STATE.offlineInReview : STATE.inReview
 }
 
 /** Orders name what was bought, so a choice that goes is only hidden, and one that stays keeps its id. */
@@ -215,20 +213,30 @@ export function submitProduct(context: Context, me: number, id: number): Moved {
   if (!title || !hasSpecs) fail(400, INCOMPLETE)
   refuseUnpriced(context, id)
   return context.db.transaction(() => {
-    const moves = { [DRAFT]: IN_REVIEW, [REJECTED]: IN_REVIEW, [OFFLINE]: OFFLINE_IN_REVIEW }
+    const moves = {
+      [STATE.draft]: STATE.inReview,
+      [STATE.rejected]: STATE.inReview,
+      [STATE.offline]: STATE.offlineInReview,
+    }
     const moved = move(context, me, id, moves, '商品已上架或正在审核中')
     if (!settings.autoReview) return moved
 
     reviewProduct(context, id)
-    return { statusId: ON_SALE }
+    return { statusId: STATE.public }
   })
 }
 
 export const withdrawProduct = (context: Context, me: number, id: number): Moved =>
-  move(context, me, id, { [IN_REVIEW]: DRAFT, [OFFLINE_IN_REVIEW]: OFFLINE }, '商品不在审核中')
+  move(
+    context,
+    me,
+    id,
+    { [STATE.inReview]: STATE.draft, [STATE.offlineInReview]: STATE.offline },
+    '商品不在审核中',
+  )
 
 export const takeProductOffline = (context: Context, me: number, id: number): Moved =>
-  move(context, me, id, { [ON_SALE]: OFFLINE }, '商品未上架')
+  move(context, me, id, { [STATE.public]: STATE.offline }, '商品未上架')
 
 export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
   removeContent(context, me, [ownProduct(context, me, id).id])
@@ -238,7 +246,7 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>) =>
   db
     .all<{ id: number; title: string; publisher: string; body: string }>(
       `SELECT c.id, c.title, u.nickname AS publisher, c.body FROM content c JOIN users u ON u.id = c.user_id
-       WHERE c.kind IN(${PRODUCTS}) AND c.status IN(${IN_REVIEW}, ${OFFLINE_IN_REVIEW}) AND c.deleted_at IS NULL
+       WHERE c.kind IN(${PRODUCTS}) AND c.status IN(${STATE.inReview}, ${STATE.offlineInReview}) AND c.deleted_at IS NULL
        ORDER BY c.id LIMIT ${MOST_LISTED}`,
     )
     .map(({ body, ...product }) => ({ ...product, text: htmlToText(body) }))
@@ -248,10 +256,10 @@ export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: numb
   if (!refusal) refuseUnpriced({ db }, id)
   const changed = db.run(
     `UPDATE content SET status = :status, remark = :refusal, published_at = ifnull(published_at, :publishedAt)
-     WHERE id = :id AND kind IN(${PRODUCTS}) AND status IN(${IN_REVIEW}, ${OFFLINE_IN_REVIEW}) AND deleted_at IS NULL`,
+     WHERE id = :id AND kind IN(${PRODUCTS}) AND status IN(${STATE.inReview}, ${STATE.offlineInReview}) AND deleted_at IS NULL`,
     {
       id,
-      status: refusal ? REJECTED : ON_SALE,
+      status: refusal ? STATE.rejected : STATE.public,
       refusal: refusal ?? null,
       publishedAt: refusal ? null : now(),
     },

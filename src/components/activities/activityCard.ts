@@ -4,6 +4,7 @@ import { type ActivityStatus, getActivityStatus } from './activityStatus'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '#rules/activityTime'
+import { ACTIVITY_STATE } from '#rules/states'
 
 /** Of an activity without a picture. */
 export const ACTIVITY_COVER = '/static/img/bg02.png'
@@ -59,7 +60,7 @@ export function formatActivityItem(item: ActivityItem): ActivityCard {
     coverImage: item.coverImage || firstImageUrl(item.imgs),
     authorName: item.authorName || item.nickName || '',
     authorAvatar: item.authorAvatar || item.avatar || '',
-    canSignUp: item.statusId === 1 || item.canSignUp === true,
+    canSignUp: item.statusId === ACTIVITY_STATE.public || item.canSignUp === true,
     wishAvatars: [item.wishAvatars, item.wishUserAvatars].find(Array.isArray) ?? [],
     wishCount: item.wishCount || item.followCount || item.likeCount || 0,
   }

@@ -1,4 +1,5 @@
 import { currentUserId } from '@/utils/login/session'
+import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
 
 /** Why a page shows something else than its content. */
 export type DetailStateType =
@@ -117,6 +118,8 @@ interface ViewOptions {
   myId?: Value
 }
 
+const UNPUBLISHED: number[] = [PRODUCT_STATE.draft, PRODUCT_STATE.inReview, PRODUCT_STATE.rejected]
+
 /** The state of a service product, '' when it can be shown. */
 export function stateFromStatusid(
   detail: { statusid?: Value; addcode?: Value; adduserid?: Value },
@@ -124,10 +127,9 @@ export function stateFromStatusid(
 ): DetailStateType | '' {
   const status = parseFloat(String(detail.statusid))
   if (isPreview) return ''
-  if (status === 4 || status === 5) return 'offline'
+  if (status === PRODUCT_STATE.offline || status === PRODUCT_STATE.offlineInReview) return 'offline'
 
-  const isUnpublished = status === 0 || status === 1 || status === 3
-  return isUnpublished && !isViewer(detail.addcode || detail.adduserid, myId) ? 'private' : ''
+  return UNPUBLISHED.includes(status) && !isViewer(detail.addcode || detail.adduserid, myId) ? 'private' : ''
 }
 
 /** The state of an exhibition, '' when it can be shown. */
@@ -135,8 +137,8 @@ export function stateFromExhibition(
   { statusid, addcode, author }: { statusid?: Value; addcode?: Value; author?: Author | null },
   { isPreview, myId }: ViewOptions = {},
 ): DetailStateType | '' {
-  if (isPreview || statusid == null || statusid === '' || Number(statusid) === 5) return ''
-  if (Number(statusid) === 6) return 'offline'
+  if (isPreview || statusid == null || statusid === '' || Number(statusid) === POST_STATE.public) return ''
+  if (Number(statusid) === POST_STATE.offline) return 'offline'
   return isViewer(addcode || author?.userid, myId) ? '' : 'private'
 }
 
@@ -148,9 +150,11 @@ export function stateFromStatusId(
   const { state, statusId, author, addcode } = detail
   if (isPreview) return ''
   if (Number(state) === 1) return 'deleted'
-  if (statusId == null || statusId === '' || Number(statusId) === 1) return ''
-  if (Number(statusId) === 2) return 'offline'
-  return Number(statusId) === 0 && isViewer(author?.userId || addcode, myId) ? '' : 'private'
+  if (statusId == null || statusId === '' || Number(statusId) === ACTIVITY_STATE.public) return ''
+  if (Number(statusId) === ACTIVITY_STATE.offline) return 'offline'
+  return Number(statusId) === ACTIVITY_STATE.draft && isViewer(author?.userId || addcode, myId)
+    ? ''
+    : 'private'
 }
 
 export type VisibilityCheck =

@@ -1,3 +1,4 @@
+import { DRAFT } from '#rules/states'
 import type { Context } from '../../../context'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
@@ -41,7 +42,7 @@ export function addDrafts(context: Context): void {
       addContent(context, {
         kind: Number(kind) as Kind,
         user_id: BY.planner,
-        status: 0,
+        status: DRAFT,
         title,
         body: htmlOf('写到一半。'),
         imgs: cover?.key ?? '',

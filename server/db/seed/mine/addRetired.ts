@@ -1,3 +1,4 @@
+import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../../context'
 import { timeText } from '../../../http/time'
 import { CHOICE } from '../../../services/choices'
@@ -14,14 +15,14 @@ const DAY = 24 * HOUR
 const RETIRED = [
   {
     kind: KIND.exhibition,
-    status: 6,
+    status: POST_STATE.offline,
     title: '旧物新生 · 手作市集',
     text: '四十个摊位，一个下午。明年春天再见。',
     img: draw.still('vases', 'square'),
   },
   {
     kind: KIND.groupTour,
-    status: 4,
+    status: PRODUCT_STATE.offline,
     title: '雨季东京小店考察 5 天',
     text: '只看十二家店，每家坐够一小时。',
     img: draw.city('tokyo', 'dusk', 'road', 'square'),
@@ -29,7 +30,7 @@ const RETIRED = [
   },
   {
     kind: KIND.groupTour,
-    status: 5,
+    status: PRODUCT_STATE.offlineInReview,
     title: '曼谷设计周边走边吃 6 天',
     text: '白天看展，晚上看摊。',
     img: draw.city('bangkok', 'golden', 'water', 'square'),
@@ -37,7 +38,7 @@ const RETIRED = [
   },
   {
     kind: KIND.activity,
-    status: 2,
+    status: ACTIVITY_STATE.offline,
     title: '撤展后的啤酒',
     text: '拆完最后一块板，河边见。',
     img: draw.gathering('shanghai', 'dusk', 'square'),

@@ -1,3 +1,4 @@
+import { PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../../context'
 import { dateText } from '../../../http/time'
 import { CHOICE } from '../../../services/choices'
@@ -91,9 +92,9 @@ function addProduct(context: Context, kind: Kind, id: number, product: Tour | Vi
       body: htmlOf(text) + imgs.map(({ key }) => `<img src="${key}">`).join(''),
       price: price * FEN,
       ...row,
-      ...(state === 'in review' && { status: 1, published_at: null }),
+      ...(state === 'in review' && { status: PRODUCT_STATE.inReview, published_at: null }),
       ...(state === 'rejected' && {
-        status: 3,
+        status: PRODUCT_STATE.rejected,
         published_at: null,
         remark: '请补充行程与费用说明后重新提交',
       }),

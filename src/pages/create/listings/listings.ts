@@ -4,6 +4,7 @@ import type { SwipeAction } from '@/components/SwipeRow.vue'
 import type { PageUrl } from '@/platform/navigation'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { activityUrl, exhibitionUrl, groupTourUrl, visaUrl } from '@/utils/page/open'
+import { PRODUCT_STATE as STATE } from '#rules/states'
 
 export type ListingKind = 'zhan' | 'shangpin' | 'huodong'
 export type PublishStatus = 'published' | 'draft' | 'offline'
@@ -61,24 +62,23 @@ export const activityListing = (item: Activity & { signupCount: number }): Listi
   maxPeople: item.maxPeople,
 })
 
-const [IN_REVIEW, REJECTED, OFFLINE, OFFLINE_IN_REVIEW] = [1, 3, 4, 5]
-
 /** Where a product of this status is listed. */
 export function shelfOf(statusId: number): PublishStatus {
-  if (statusId === OFFLINE || statusId === OFFLINE_IN_REVIEW) return 'offline'
-  return statusId === 2 ? 'published' : 'draft'
+  if (statusId === STATE.offline || statusId === STATE.offlineInReview) return 'offline'
+  return statusId === STATE.public ? 'published' : 'draft'
 }
 
 /** How a product stands with its reviewers. */
 export function reviewTag({ statusId }: ListingCard): { text: string; tone: string } | undefined {
-  if (statusId === 0) return { text: '草稿', tone: 'draft' }
-  if (statusId === REJECTED) return { text: '未通过', tone: 'rejected' }
-  if (statusId === IN_REVIEW || statusId === OFFLINE_IN_REVIEW) return { text: '待审核', tone: 'waiting' }
+  if (statusId === STATE.draft) return { text: '草稿', tone: 'draft' }
+  if (statusId === STATE.rejected) return { text: '未通过', tone: 'rejected' }
+  if (statusId === STATE.inReview || statusId === STATE.offlineInReview)
+    return { text: '待审核', tone: 'waiting' }
 }
 
 /** Why a product is not on sale. */
 export const rejectRemark = ({ statusId, remark }: ListingCard): string =>
-  statusId === REJECTED || statusId === OFFLINE ? remark : ''
+  statusId === STATE.rejected || statusId === STATE.offline ? remark : ''
 
 export type ListingAction = 'publish' | 'withdraw' | 'online' | 'offline' | 'edit' | 'delete'
 
@@ -93,8 +93,12 @@ function firstAction({ kind, statusId }: ListingCard, status: PublishStatus): Sw
   if (status === 'published') return { key: 'offline', label: '下架' }
   if (kind !== 'shangpin')
     return status === 'draft' ? { key: 'publish', label: '发布' } : { key: 'online', label: '上架' }
-  if (statusId === IN_REVIEW || statusId === OFFLINE_IN_REVIEW) return { key: 'withdraw', label: '撤回审核' }
-  return { key: 'publish', label: status === 'offline' || statusId === REJECTED ? '重新提交' : '提交审核' }
+  if (statusId === STATE.inReview || statusId === STATE.offlineInReview)
+    return { key: 'withdraw', label: '撤回审核' }
+  return {
+    key: 'publish',
+    label: status === 'offline' || statusId === STATE.rejected ? '重新提交' : '提交审核',
+  }
 }
 
 /** Its page, as others see it or (when they don't) as a preview. */

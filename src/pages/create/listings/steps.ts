@@ -2,11 +2,11 @@ import { activityApi } from '@/api/activity'
 import { qiyehaoApi } from '@/api/qiyehao'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { GuardOptions } from '@/utils/form/submitGuardMixin'
+import { ACTIVITY_STATE } from '#rules/states'
 import type { ListingAction, ListingCard } from './listings'
 
 const BLUE = '#0052ff'
 const RED = '#ff4d4f'
-const PUBLIC = 1
 const MOST_MS = 60_000
 
 /** Something that changes where a listing stands, from the question to the toast. */
@@ -117,7 +117,7 @@ async function publishActivity({ id }: ListingCard): Promise<undefined> {
     feeType: activity.feeType,
     feeAmount: activity.feeAmount,
     deadline: activity.deadline ?? '',
-    statusId: PUBLIC,
+    statusId: ACTIVITY_STATE.public,
     ...(isPlaced && { locationLat, locationLng }),
   })
 }

@@ -10,6 +10,7 @@ import { recordView } from '@/utils/marks/recordView'
 import { endWith } from '@/utils/page/endWith'
 import { onNewDay } from '@/utils/page/onNewDay'
 import { ApiError } from '@/utils/request'
+import { ACTIVITY_STATE } from '#rules/states'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
 import { viewpointMixin } from './viewpointMixin'
 
@@ -109,9 +110,9 @@ export const activityLoadMixin = defineComponent({
       if (!record?.id) return this.setDetailState('deleted')
 
       const isOwn = organiserIdOf(record) !== '' && organiserIdOf(record) === currentUserId()
-      const statusId = Number(record.statusId ?? 1)
-      this.isPreview = isOwn && (this.isPreview || statusId !== 1) // any link can ask for a preview
-      this.isOfflinePreview = this.isPreview && (this.isOfflinePreview || statusId === 2)
+      const statusId = Number(record.statusId ?? ACTIVITY_STATE.public)
+      this.isPreview = isOwn && (this.isPreview || statusId !== ACTIVITY_STATE.public) // any link can ask for a preview
+      this.isOfflinePreview = this.isPreview && (this.isOfflinePreview || statusId === ACTIVITY_STATE.offline)
       const state = this._stateOf(record)
       if (state) return this.setDetailState(state)
 

@@ -4,6 +4,7 @@ import { type ActivityStatus, getActivityStatus } from '@/components/activities/
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { closedText } from '#rules/signUp'
+import { ACTIVITY_STATE } from '#rules/states'
 import { periodTime } from '#rules/activityTime'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { htmlToText } from '#rules/htmlText'
@@ -66,7 +67,8 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
   const maxCount = record.maxCount || record.maxPeople || 0
   return {
     statusId,
-    status: statusId === 1 ? getActivityStatus(startTime, endTime) : { type: '', label: '' },
+    status:
+      statusId === ACTIVITY_STATE.public ? getActivityStatus(startTime, endTime) : { type: '', label: '' },
     title: record.title || '活动标题',
     tags: tags.length ? tags : [categoryName ?? ''].filter(Boolean),
     images: images.length ? images : [ACTIVITY_COVER],

@@ -1,3 +1,4 @@
+import { PRODUCT_STATE as STATE } from '#rules/states'
 import type { ProductKind } from './kinds'
 
 export interface ProductStatus {
@@ -10,18 +11,21 @@ export interface ProductStatus {
 
 /** What the preview of a product says of itself. */
 export function previewText({ noun }: ProductKind, { statusid, isOfflinePreview }: ProductStatus): string {
-  if (statusid === 5) return `${noun}已下架，正在审核中，此页面为预览，仅自己可见`
-  if (isOfflinePreview || statusid === 4) return `${noun}已下架，此页面为预览，仅自己可见`
-  return `${statusid === 3 ? '审核未通过，' : ''}此页面为预览，仅自己可见`
+  if (statusid === STATE.offlineInReview) return `${noun}已下架，正在审核中，此页面为预览，仅自己可见`
+  if (isOfflinePreview || statusid === STATE.offline) return `${noun}已下架，此页面为预览，仅自己可见`
+  return `${statusid === STATE.rejected ? '审核未通过，' : ''}此页面为预览，仅自己可见`
 }
 
 /** What its publisher reads above a product that is not on sale; "" when the preview says it already. */
 export function statusNotice({ key }: ProductKind, { statusid, remark, isPreview }: ProductStatus): string {
   const isVisa = key === 'visa'
-  if (statusid === 3 && isVisa) return `签证商品审核未通过，仅自己观看${remark && `（驳回原因：${remark}）`}`
-  if (statusid === 3) return `审核未通过${remark ? `：${remark}` : '，请修改后重新提交审核'}`
+  if (statusid === STATE.rejected && isVisa)
+    return `签证商品审核未通过，仅自己观看${remark && `（驳回原因：${remark}）`}`
+  if (statusid === STATE.rejected) return `审核未通过${remark ? `：${remark}` : '，请修改后重新提交审核'}`
   if (isPreview) return ''
-  if (statusid === 0) return isVisa ? '签证商品未发布，仅自己观看' : '数据未提交审核，页面仅自己预览'
-  if (statusid === 1) return isVisa ? '签证商品审核中，可预览，暂不可下单' : '数据待审核，页面仅供预览'
+  if (statusid === STATE.draft)
+    return isVisa ? '签证商品未发布，仅自己观看' : '数据未提交审核，页面仅自己预览'
+  if (statusid === STATE.inReview)
+    return isVisa ? '签证商品审核中，可预览，暂不可下单' : '数据待审核，页面仅供预览'
   return ''
 }

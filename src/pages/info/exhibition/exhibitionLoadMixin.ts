@@ -11,6 +11,7 @@ import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { goBackOr } from '@/utils/page/goBack'
 import { recordView } from '@/utils/marks/recordView'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
+import { POST_STATE } from '#rules/states'
 import { picturesOf } from '../post/record'
 import { type ExhibitionRecord, formatNum, isExhibition, type Organiser } from './record'
 
@@ -99,7 +100,8 @@ export const exhibitionLoadMixin = defineComponent({
       this.detail = record
       this.author = record.author ?? {}
       this.isPreview &&= this.isAuthor // any link can ask for a preview
-      this.isOfflinePreview = this.isPreview && (this.isOfflinePreview || Number(record.statusid) === 6)
+      this.isOfflinePreview =
+        this.isPreview && (this.isOfflinePreview || Number(record.statusid) === POST_STATE.offline)
       const state = stateFromExhibition(record, { isPreview: this.isPreview })
       if (state) return this.setDetailState(state)
 

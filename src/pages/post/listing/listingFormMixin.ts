@@ -3,6 +3,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin, type ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { Fault } from '#rules/faults'
+import { DRAFT } from '#rules/states'
 import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
 import { uploadPictures } from '@/utils/media/uploadPictures'
 import { isInFront } from '@/utils/page/isInFront'
@@ -110,7 +111,7 @@ export const listingFormMixin = (kind: ListingKind) => {
       return {
         word: kind.word,
         /** By the numbers of the server. */
-        status: 0,
+        status: DRAFT as number,
         remark: '',
         showDraftPopup: false,
         /** The keyboard is up: its tools take the place of the buttons. */

@@ -4,6 +4,7 @@ import { savePost } from '@/api/publishing'
 import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
 import type { Fault } from '#rules/faults'
+import { POST_STATE } from '#rules/states'
 import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
 import { getCurrentCityName } from '@/utils/location'
 import { coverOf } from '@/utils/media/mediaUrl'
@@ -54,7 +55,6 @@ export interface FramedForm extends PagedForm {
   publish(): Promise<void>
 }
 
-const [DRAFT, PUBLIC] = [0, 5]
 export const PUBLISHING = '发布中...'
 
 /** A form for a post: as a draft, a preview or for everybody. */
@@ -93,11 +93,13 @@ export const postFormMixin = (kind: PostKind) =>
 
       saveDraft(): Promise<void> {
         const { draftFailure = '保存失败，请重试' } = kind
-        return this.savePost(DRAFT, draftFailure, () => (this.showDraftPopup = true))
+        return this.savePost(POST_STATE.draft, draftFailure, () => (this.showDraftPopup = true))
       },
 
       preview(): Promise<void> {
-        return this.savePost(DRAFT, '预览失败，请重试', (id) => openPage(`${kind.page}?id=${id}&preview=1`))
+        return this.savePost(POST_STATE.draft, '预览失败，请重试', (id) =>
+          openPage(`${kind.page}?id=${id}&preview=1`),
+        )
       },
 
       publish(): Promise<void> {
@@ -107,7 +109,7 @@ export const postFormMixin = (kind: PostKind) =>
           const isAfterEntry = `/${navigation.pages().at(-2)?.route}` === kind.entry
           return navigation.redirect(feed, isAfterEntry ? 2 : 1)
         }
-        return this.savePost(PUBLIC, '发布失败，请重试', toFeed)
+        return this.savePost(POST_STATE.public, '发布失败，请重试', toFeed)
       },
 
       /** Who leaves while it is being saved stays where he has gone. */
@@ -116,9 +118,9 @@ export const postFormMixin = (kind: PostKind) =>
         failToast: string,
         next: (id: number, fields: PostFields) => unknown,
       ): Promise<void> {
-        const loading = statusid === PUBLIC ? PUBLISHING : '数据处理中'
+        const loading = statusid === POST_STATE.public ? PUBLISHING : '数据处理中'
         const send = async (clientId: string): Promise<void> => {
-          const fields = await this.postForm().postFields(statusid === PUBLIC)
+          const fields = await this.postForm().postFields(statusid === POST_STATE.public)
           const location = await this.city
           const post = { ...optionFields(this.options), ...fields, typeid: kind.typeid, statusid }
           const { data } = await savePost({
@@ -131,7 +133,7 @@ export const postFormMixin = (kind: PostKind) =>
           if (isInFront(this)) await next(this.draftId, fields)
         }
         const fault = this.postForm().postFault()
-        await this.sendForm('post-save', fault, () => this.sendDraft(statusid === PUBLIC, send), {
+        await this.sendForm('post-save', fault, () => this.sendDraft(statusid === POST_STATE.public, send), {
           loading,
           failToast,
         })

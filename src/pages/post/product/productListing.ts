@@ -2,6 +2,7 @@ import type { OwnProduct } from '@/api/products'
 import { qiyehaoApi } from '@/api/qiyehao'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
 import * as events from '@/platform/events'
+import { PRODUCT_STATE } from '#rules/states'
 import type { ListingFields, ListingKind, SentListing } from '../listing/listingFormMixin'
 import { type Priced, specRowsOf, specsText } from './specRows'
 
@@ -21,12 +22,12 @@ export const productListing = (name: ProductName, { word, words, ...named }: Nam
   ...named,
   word,
   stages: {
-    0: 'draft',
-    1: 'inReview',
-    2: 'public',
-    3: 'rejected',
-    4: 'offline',
-    5: 'offlineInReview',
+    [PRODUCT_STATE.draft]: 'draft',
+    [PRODUCT_STATE.inReview]: 'inReview',
+    [PRODUCT_STATE.public]: 'public',
+    [PRODUCT_STATE.rejected]: 'rejected',
+    [PRODUCT_STATE.offline]: 'offline',
+    [PRODUCT_STATE.offlineInReview]: 'offlineInReview',
   },
   withdraw: qiyehaoApi.withdrawProduct,
   takeOffline: (id) => qiyehaoApi.offlineProduct(id),
@@ -60,7 +61,7 @@ export const productRecord = (form: ProductFields<Priced>, listing: SentListing)
   specs: specsText(form.specs),
   id: listing.id || undefined,
   clientId: listing.clientId,
-  statusid: Number(listing.isPublished),
+  statusid: listing.isPublished ? PRODUCT_STATE.inReview : PRODUCT_STATE.draft,
 })
 
 /** As the form shows it; `emptySpec` where nothing is priced yet. */

@@ -1,0 +1,43 @@
+// How things stand, by the numbers that the server keeps and its replies bear as `statusid` or `statusId`.
+
+/** Of whatever kind: it waits for its author. */
+export const DRAFT = 0
+
+/** Posts, questions, videos and exhibitions. Other servers also know public ones that are `locked`. */
+export const POST_STATE = { draft: DRAFT, public: 5, offline: 6, locked: 7 } as const
+
+/** Tours and visa services, which somebody reviews before they are on sale. */
+export const PRODUCT_STATE = {
+  draft: DRAFT,
+  inReview: 1,
+  public: 2,
+  rejected: 3,
+  offline: 4,
+  offlineInReview: 5,
+} as const
+
+export const ACTIVITY_STATE = { draft: DRAFT, public: 1, offline: 2 } as const
+
+/** Orders, as their buyers see them. Some servers also close or finish them. */
+export const ORDER_STATE = {
+  unpaid: 0,
+  open: 1,
+  used: 2,
+  done: 2,
+  cancelled: 3,
+  refunded: 4,
+  closed: 5,
+  finished: 6,
+  refunding: 7,
+} as const
+
+/** The same orders, and tickets for activities, as their sellers see them. */
+export const SALE_STATE = {
+  unpaid: 0,
+  open: 1,
+  used: 2,
+  done: 2,
+  cancelled: 3,
+  refunding: 4,
+  refunded: 5,
+} as const
