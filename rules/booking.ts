@@ -1,5 +1,8 @@
 import { type Fault, firstFault, type Rule } from './faults'
 
+/** What is booked at an exhibition: `typeId` in replies. */
+export const BOOKING_TYPE = { booth: 1, ticket: 2 } as const
+
 /** Who comes to an exhibition with a ticket. */
 export interface Visitor {
   comname: string

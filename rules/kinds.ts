@@ -9,4 +9,7 @@ export const KIND = {
   activity: 50,
 } as const
 
+/** What sets tours and visa services apart in the replies about products. */
+export const PRODUCT_TYPE = { groupTour: 1, visa: 2 } as const
+
 export type Kind = (typeof KIND)[keyof typeof KIND]

@@ -1,3 +1,4 @@
+import { PRODUCT_TYPE } from '#rules/kinds'
 import type { Context } from '../../context'
 import type { Page, Paging } from '../../http/paging'
 import { findUser, haveExchangedCards, shown } from '../accounts/users'
@@ -31,7 +32,8 @@ function rowItem(context: Context, me: number, post: PostItem) {
     talk: commentCount(context, me, post.lordid),
     /** What it is to the app where it has no `typeid`. */
     type: kind === KIND.video ? 'video' : kind,
-    producetype: kind === KIND.groupTour ? 1 : kind === KIND.visa ? 2 : 0,
+    producetype:
+      kind === KIND.groupTour ? PRODUCT_TYPE.groupTour : kind === KIND.visa ? PRODUCT_TYPE.visa : 0,
     content: excerpt(body),
     location: city ?? '',
     usertitle: shown(author, 'title'),

@@ -1,3 +1,5 @@
+import { BOOKING_TYPE } from '#rules/booking'
+import { ORDER_STATE, SALE_STATE } from '#rules/states'
 import { mediaUrls } from '../../http/media'
 import type { ProductKind } from '../products/lists'
 import type { OrderRow, OrderStatus } from './steps'
@@ -27,32 +29,21 @@ const NAMES: Record<OrderStatus, string> = {
   refunded: '已退款',
 }
 
-/** Each side counts the states in its own way. */
-const BUYER_NUMBERS: Record<OrderStatus, number> = {
-  unpaid: 0,
-  open: 1,
-  used: 2,
-  done: 2,
-  cancelled: 3,
-  refunded: 4,
-  refunding: 7,
-}
-const SELLER_NUMBERS = { ...BUYER_NUMBERS, refunding: 4, refunded: 5 }
-
 export const buyerStatus = (status: OrderStatus) => ({
-  statusId: BUYER_NUMBERS[status],
+  statusId: ORDER_STATE[status],
   statusName: NAMES[status],
 })
 
 export const sellerStatus = (status: OrderStatus) => ({
-  statusId: SELLER_NUMBERS[status],
+  statusId: SALE_STATE[status],
   statusName: status === 'refunding' ? '买家申请退款' : NAMES[status],
 })
 
 /** The stored word for the number, or "" for all. */
 export const statusOfNumber = (side: 'buyer' | 'seller', number: string): string => {
-  const numbers = Object.entries(side === 'buyer' ? BUYER_NUMBERS : SELLER_NUMBERS)
-  return numbers.findLast(([, known]) => String(known) === number)?.[0] ?? ''
+  const numbers = side === 'buyer' ? ORDER_STATE : SALE_STATE
+  const statuses = Object.keys(NAMES) as OrderStatus[]
+  return statuses.findLast((status) => String(numbers[status]) === number) ?? ''
 }
 
 export const yuan = (fen: number): number => fen / 100
@@ -72,5 +63,5 @@ export function productOrder({ contact, ...order }: ListedOrder) {
   }
 }
 
-/** 1 booth, 2 ticket. */
-export const bookingType = (kind: OrderRow['kind']): number => (kind === 'ticket' ? 2 : 1)
+export const bookingType = (kind: OrderRow['kind']): number =>
+  kind === 'ticket' ? BOOKING_TYPE.ticket : BOOKING_TYPE.booth

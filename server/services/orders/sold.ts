@@ -1,3 +1,4 @@
+import { BOOKING_TYPE } from '#rules/booking'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
@@ -85,7 +86,7 @@ export function soldBookings(context: Context, me: number, type: number, paging:
   return selectPage(
     context.db,
     `${WITH_BUYER} WHERE o.seller_id = :me AND o.kind = :kind ORDER BY o.id DESC`,
-    { me, kind: type === 2 ? 'ticket' : 'booth' },
+    { me, kind: type === BOOKING_TYPE.ticket ? 'ticket' : 'booth' },
     paging,
     ({ contact, ...order }: WithBuyer) => {
       const { comName = '', zhanType = '', zhanMianJi = '' } = JSON.parse(contact) as Record<string, string>

@@ -1,3 +1,4 @@
+import { PRODUCT_TYPE } from '#rules/kinds'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
@@ -21,7 +22,7 @@ interface ProductRow {
 const MOST_SIMILAR = 6
 
 /** What can be ordered: no tour that has left. */
-const ON_SALE = 'kind IN(11, 12) AND public = 1 AND ifnull(start_at, :today) >= :today'
+const ON_SALE = `kind IN(${PRODUCTS}) AND public = 1 AND ifnull(start_at, :today) >= :today`
 
 const BY_SALES = `FROM content INDEXED BY products_sold WHERE ${ON_SALE}`
 
@@ -30,8 +31,8 @@ const today = ({ now }: Context): number => dayStart(now())
 /** In fen, of the cheapest choice of the product `c`. */
 export const LOWEST_PRICE = '(SELECT min(price) FROM skus WHERE content_id = c.id AND gone = 0)'
 
-/** 1 group tour, 2 visa service. */
-export const productType = (kind: ProductKind): number => PRODUCTS.indexOf(kind) + 1
+export const productType = (kind: ProductKind): number =>
+  kind === KIND.visa ? PRODUCT_TYPE.visa : PRODUCT_TYPE.groupTour
 
 /** Tours and visa services, those that sell best first. */
 export function recommendProducts(context: Context, me: number, paging: Paging): Page<ProductItem> {

@@ -2,6 +2,7 @@ import type { Id, Product } from '@/api/records'
 import { openGroupTour, openVisa } from '@/utils/page/open'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { decodeEntities } from '#rules/htmlEntities'
+import { PRODUCT_TYPE } from '#rules/kinds'
 import { formatPrice, formatSales } from '@/utils/text/price'
 
 const DEFAULT_COVER = '/static/img/bg01.png'
@@ -18,7 +19,7 @@ export interface ProductCard {
 
 export const productCard = ({ id, typeid, imgs, name, fee, yishou }: Partial<Product>): ProductCard => ({
   id: id ?? '',
-  isVisa: Number(typeid) === 2,
+  isVisa: Number(typeid) === PRODUCT_TYPE.visa,
   cover: firstImageUrl(imgs, DEFAULT_COVER),
   name: decodeEntities(name ?? ''),
   price: formatPrice(fee),

@@ -4,6 +4,7 @@ import type { SwipeAction } from '@/components/SwipeRow.vue'
 import type { PageUrl } from '@/platform/navigation'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { activityUrl, exhibitionUrl, groupTourUrl, visaUrl } from '@/utils/page/open'
+import { PRODUCT_TYPE } from '#rules/kinds'
 import { PRODUCT_STATE as STATE } from '#rules/states'
 
 export type ListingKind = 'zhan' | 'shangpin' | 'huodong'
@@ -31,7 +32,6 @@ export interface ListingCard {
 }
 
 const NO_COVER = '/static/img/bg01.png'
-const VISA = 2
 
 const NOTHING = { isVisa: false, remark: '', avatars: [], fee: 0, maxPeople: 0 }
 
@@ -41,7 +41,7 @@ export const listingCard = (kind: ListingKind, item: Listing): ListingCard => ({
   title: item.name || (kind === 'zhan' ? '展会名称' : '商品名称'),
   cover: firstImageUrl(item.imgs) || NO_COVER,
   time: item.addTime,
-  isVisa: item.typeId === VISA,
+  isVisa: item.typeId === PRODUCT_TYPE.visa,
   statusId: item.statusId,
   remark: item.statusRemark,
   count: item.lick,

@@ -4,6 +4,7 @@ import { type FeedCard, feedCard, type FeedItem } from '@/components/feed/feedIt
 import { openPost, openVideo } from '@/components/feed/openPost'
 import type { PagePath, PageUrl } from '@/platform/navigation'
 import { distanceKm, type Point } from '#rules/distance'
+import { PRODUCT_TYPE } from '#rules/kinds'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '#rules/activityTime'
@@ -46,7 +47,7 @@ export function ownCard(item: OwnListItem, kind: OwnListKind, untitled: string):
     title: item.title || item.name || untitled,
     cover: cover ? cachedImg(cover, CARD_WIDTH) : DEFAULT_COVER,
     heightPx: kind === 'activity' || !cover ? WIDE_HEIGHT : coverHeight(item),
-    isVisa: item.productType !== 1 && item.typeid !== 1,
+    isVisa: item.productType !== PRODUCT_TYPE.groupTour && item.typeid !== PRODUCT_TYPE.groupTour,
     isEdited: Boolean(item.isEdited),
     post: { ...feedCard(item as FeedItem), id },
     meeting: kind === 'activity' ? meetingOf(item) : undefined,

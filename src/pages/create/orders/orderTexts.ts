@@ -1,5 +1,6 @@
 import type { Order } from '@/api/orders'
 import { formatPrice } from '@/utils/text/price'
+import { ORDER_STATE, SALE_STATE } from '#rules/states'
 
 /** Events after which the other side, or a command, may have moved an order on. */
 export const ORDER_NEWS = ['bz:order-changed', 'bz:unread-poll'] as const
@@ -7,18 +8,28 @@ export const ORDER_NEWS = ['bz:order-changed', 'bz:unread-poll'] as const
 /** How a state looks: something waits, goes on, is done, or is over. */
 export type Tone = 'warm' | 'brand' | 'good' | 'over'
 
-const LABELS: Record<string, string> = { 0: '待支付', 1: '待出行', 2: '已完成', 3: '已取消', 4: '已退款' }
-const DETAIL_LABELS: Record<string, string> = { ...LABELS, 5: '已关闭', 6: '已完成' }
+const LABELS: Record<string, string> = {
+  [ORDER_STATE.unpaid]: '待支付',
+  [ORDER_STATE.open]: '待出行',
+  [ORDER_STATE.done]: '已完成',
+  [ORDER_STATE.cancelled]: '已取消',
+  [ORDER_STATE.refunded]: '已退款',
+}
+const DETAIL_LABELS: Record<string, string> = {
+  ...LABELS,
+  [ORDER_STATE.closed]: '已关闭',
+  [ORDER_STATE.finished]: '已完成',
+}
 
 const HINTS: Record<string, string> = {
-  0: '请尽快完成支付，超时订单将自动取消',
-  1: '期待您的出行',
-  2: '交易完成，期待您的下次出行',
-  3: '该订单已取消',
-  4: '退款已处理，如有疑问请联系客服',
-  5: '该订单已关闭',
-  6: '交易完成，期待您的下次出行',
-  7: '退款申请已提交，请等待商家处理',
+  [ORDER_STATE.unpaid]: '请尽快完成支付，超时订单将自动取消',
+  [ORDER_STATE.open]: '期待您的出行',
+  [ORDER_STATE.done]: '交易完成，期待您的下次出行',
+  [ORDER_STATE.cancelled]: '该订单已取消',
+  [ORDER_STATE.refunded]: '退款已处理，如有疑问请联系客服',
+  [ORDER_STATE.closed]: '该订单已关闭',
+  [ORDER_STATE.finished]: '交易完成，期待您的下次出行',
+  [ORDER_STATE.refunding]: '退款申请已提交，请等待商家处理',
 }
 
 type Standing = Pick<Order, 'statusId' | 'statusName'>
@@ -37,11 +48,20 @@ export const statusHint = ({
   isRefundRefused ? '商家未同意退款，如有疑问请联系客服' : (HINTS[statusId] ?? '')
 
 export const buyerTone = (statusId: unknown): Tone =>
-  Number(statusId) === 0 || Number(statusId) === 7 ? 'warm' : Number(statusId) === 1 ? 'brand' : 'over'
+  Number(statusId) === ORDER_STATE.unpaid || Number(statusId) === ORDER_STATE.refunding
+    ? 'warm'
+    : Number(statusId) === ORDER_STATE.open
+      ? 'brand'
+      : 'over'
 
-/** The seller's numbers: 4 waits for an answer, as 0 waits for money. */
-export const sellerTone = (statusId: unknown): Tone =>
-  (({ 0: 'warm', 1: 'brand', 2: 'good', 4: 'warm' }) as Record<string, Tone>)[String(statusId)] ?? 'over'
+const SELLER_TONES: Record<string, Tone> = {
+  [SALE_STATE.unpaid]: 'warm',
+  [SALE_STATE.open]: 'brand',
+  [SALE_STATE.done]: 'good',
+  [SALE_STATE.refunding]: 'warm',
+}
+
+export const sellerTone = (statusId: unknown): Tone => SELLER_TONES[String(statusId)] ?? 'over'
 
 /** What was paid, with both decimals or none: "1000", "333.30". What is no number stays as it came. */
 export function feeText(fee: unknown): string {

@@ -1,6 +1,7 @@
 import { type BoughtReview, submitBookReview, submitOrderReview } from '@/api/mine'
 import type { Booking, Order } from '@/api/orders'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { BOOKING_TYPE } from '#rules/booking'
 import { orDash } from './orderTexts'
 
 export const COVER_MISSING = '/static/img/createitemimg.png'
@@ -62,4 +63,4 @@ export const shownBooking = (booking: Booking): ReviewSubject => ({
 })
 
 export const bookingKind = ({ typeId }: Pick<Booking, 'typeId'>): string =>
-  typeId === 1 ? '展位预定' : '门票预订'
+  typeId === BOOKING_TYPE.booth ? '展位预定' : '门票预订'

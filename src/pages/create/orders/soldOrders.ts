@@ -4,6 +4,9 @@ import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { activityUrl, exhibitionUrl } from '@/utils/page/open'
 import type { PageUrl } from '@/platform/navigation'
+import { BOOKING_TYPE } from '#rules/booking'
+import { PRODUCT_TYPE } from '#rules/kinds'
+import { SALE_STATE } from '#rules/states'
 import { priceOf, sellerTone, type Tone } from './orderTexts'
 
 /** Something that the user has sold, as its card shows it. */
@@ -16,8 +19,6 @@ export interface Sale {
   contact: { text: string; phone: string } | { text: string; userId: Id }
   canDelete?: boolean
 }
-
-const CANCELLED = 3
 
 export const soldCover = (imgs: unknown): string => firstImageUrl(imgs, '/static/img/bg01.png')
 
@@ -46,7 +47,7 @@ const saleOfProduct = (order: SoldOrder): Sale => ({
   },
   url: `/pages/create/orderinfo?orderId=${order.id}`,
   contact: { text: '联系买家', phone: order.yudingPhone },
-  canDelete: order.statusId === CANCELLED,
+  canDelete: order.statusId === SALE_STATE.cancelled,
 })
 
 const saleOfBooking = (booking: BookOrder): Sale => ({
@@ -92,10 +93,10 @@ const bookings = (typeId: number) => async (page: number) =>
 
 /** One tab each. */
 export const SOLD_ORDER_KINDS = [
-  { key: 'group', text: '展团订单', load: products(1) },
-  { key: 'visa', text: '签证订单', load: products(2) },
-  { key: 'ticket', text: '展会门票', load: bookings(2) },
-  { key: 'booth', text: '展位预定', load: bookings(1) },
+  { key: 'group', text: '展团订单', load: products(PRODUCT_TYPE.groupTour) },
+  { key: 'visa', text: '签证订单', load: products(PRODUCT_TYPE.visa) },
+  { key: 'ticket', text: '展会门票', load: bookings(BOOKING_TYPE.ticket) },
+  { key: 'booth', text: '展位预定', load: bookings(BOOKING_TYPE.booth) },
   {
     key: 'activity',
     text: '活动订单',

@@ -1,4 +1,5 @@
 import { ContentType } from '@/api/records'
+import { PRODUCT_TYPE } from '#rules/kinds'
 import { groupTourUrl, openGroupTour, openVisa, visaUrl } from '@/utils/page/open'
 
 /** What sets the pages of visa services and of group tours apart. */
@@ -7,7 +8,7 @@ export const PRODUCT_KINDS = {
     key: 'visa',
     title: '签证详情',
     noun: '签证商品',
-    typeid: 2,
+    typeid: PRODUCT_TYPE.visa,
     contentType: ContentType.visa,
     open: openVisa,
     url: visaUrl,
@@ -19,7 +20,7 @@ export const PRODUCT_KINDS = {
     key: 'group',
     title: '展团详情',
     noun: '展团',
-    typeid: 1,
+    typeid: PRODUCT_TYPE.groupTour,
     contentType: ContentType.groupTour,
     open: openGroupTour,
     url: groupTourUrl,

@@ -8,6 +8,7 @@ import { countOf } from '@/utils/text/counts'
 import { parseMoment, timeAgo } from '#rules/date'
 import { cut } from '#rules/characters'
 import { htmlToLine } from '#rules/htmlText'
+import { PRODUCT_TYPE } from '#rules/kinds'
 
 /** A post as the row keeps it, with the viewer's marks. */
 export interface ShownPost extends RowPost {
@@ -66,8 +67,8 @@ export const authorIdOf = ({ userId, userid, addcode }: Partial<RowPost>): Id =>
 export function openShownPost(post: ShownPost): void {
   const { lordid, typeid, producetype } = post
   const card = { ...feedCard(post), img: firstImageUrl(post.imgs), isLiked: post.isLiked }
-  if (producetype === 1) void openGroupTour(lordid)
-  else if (producetype === 2) void openVisa(lordid)
+  if (producetype === PRODUCT_TYPE.groupTour) void openGroupTour(lordid)
+  else if (producetype === PRODUCT_TYPE.visa) void openVisa(lordid)
   else if (typeid === ContentType.video) openVideo(card)
   else openPost(card)
 }
