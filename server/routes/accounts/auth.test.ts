@@ -222,9 +222,9 @@ test('others are answered while an account with a thousand posts goes', async ()
   do {
     await guest.get('/open/home/index')
     left.push(context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')!)
-  } while (left.at(-1))
+  } while (left.at(-1) && new Set(left).size < 4)
   await gone
-  expect(new Set(left).size).toBeGreaterThan(3)
+  expect(new Set(left).size).toBe(4)
 })
 
 test.each([
