@@ -7,6 +7,7 @@ import { startServer, type TestServer } from '../testing'
 import { openPrivateChat } from './chats/chats'
 import { sendMessage } from './chats/messages'
 import { KIND } from './content/kinds'
+import { removeAllLeftovers } from './leftovers'
 
 /** Letters that nobody else writes here: a search index takes words apart. */
 const RARE = {
@@ -132,4 +133,16 @@ test('a picture that is passed on while its post is being deleted stays', async 
   sendMessage(context, ben.id, openPrivateChat(context, ben.id, anna.id), { type: 1, content: '', media })
   await deleted
   expect([left(), readdirSync(context.filesDir)]).toEqual([[media], [media]])
+})
+
+test('a server that was stopped in the middle of a deletion ends it later', async () => {
+  const { context, anna, lordid } = await startWithWords()
+  const { db, filesDir } = context
+  expect(readdirSync(filesDir)).toHaveLength(1)
+  db.run('UPDATE content SET deleted_at = 1 WHERE id = ?', lordid)
+  db.run('DELETE FROM files WHERE user_id = ?', anna.id) // its picture still lay on the disk
+
+  await removeAllLeftovers(context)
+  expect(readdirSync(filesDir)).toEqual([])
+  expect(db.value("SELECT count(*) FROM comments WHERE body <> ''")).toBe(0)
 })

@@ -230,7 +230,8 @@ export async function pathOf({ filesDir, makeFile }: Context, key: string): Prom
 
 /** Removes a user's own file with its smaller copies; a file of somebody else stays. */
 export async function removeFile(context: Context, userId: number, key: string): Promise<void> {
-  if (!context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)) return
+  context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)
+  if (findFile(context, key)) return
   await rm(join(context.filesDir, key), { force: true })
   await rm(renditionsOf(context, key), { recursive: true, force: true })
 }

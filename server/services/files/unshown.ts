@@ -1,5 +1,6 @@
 import type { Context } from '../../context'
 import { removeFile } from './files'
+import { kindOfFile } from './fileTypes'
 
 const COVER = '_cover.jpg'
 const coverOf = (film: string): string => film.replace(/\.\w+$/, COVER)
@@ -30,11 +31,12 @@ export async function removeUnshown(context: Context, userId: number, keys: stri
   const isCover = (key: string): boolean => key.endsWith(COVER)
   for (const asked of [
     keys.filter((key) => !isCover(key)),
-    [...keys.filter(isCover), ...keys.map(coverOf)],
+    [...keys.filter(isCover), ...keys.filter((key) => kindOfFile(key) === 'video').map(coverOf)],
   ]) {
     for (const key of asked) if (isUnshown(context, userId, key)) await removeFile(context, userId, key)
   }
 }
 
+/** Also one without a record: a server was stopped between the two. */
 const isUnshown = ({ db }: Context, userId: number, key: string): boolean =>
-  db.value(`SELECT 1 FROM files f WHERE f.key = ? AND f.user_id = ? AND NOT (${SHOWN})`, key, userId) === 1
+  !db.value(`SELECT 1 FROM files f WHERE f.key = ? AND (f.user_id <> ? OR ${SHOWN})`, key, userId)
