@@ -41,3 +41,15 @@ export const SALE_STATE = {
   refunding: 4,
   refunded: 5,
 } as const
+
+/** Tickets for activities, as their holders see them. */
+export const TICKET_STATE = { open: 1, used: 2, refunded: 3 } as const
+
+/** Requests to exchange business cards. */
+export const CARD_STATE = { open: 0, exchanged: 1, declined: 2, expired: 3 } as const
+
+/** How far somebody is with being verified as a person, an enterprise or in a role. */
+export const VERIFICATION = { none: 0, inReview: 1, verified: 2, rejected: 3 } as const
+
+/** In place of a state that has not come yet: nothing is said or offered that may be wrong. */
+export const UNKNOWN_STATE = -1

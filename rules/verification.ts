@@ -1,11 +1,5 @@
 import { type Fault, firstFault } from './faults'
 
-/** How far somebody is with being verified as a person, an enterprise or in a role. */
-export const VERIFICATION = { none: 0, inReview: 1, verified: 2, rejected: 3 } as const
-
-/** In place of a state that has not come yet: nothing is said or offered that may be wrong. */
-export const UNKNOWN_STATE = -1
-
 /** The fans that somebody needs who takes a role. */
 export const FANS_FOR_ROLE = 100
 

@@ -1,5 +1,6 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { sendOnce } from '@/utils/request/postOnce'
+import type { CARD_STATE } from '#rules/states'
 import { type Id, type Page } from './records'
 
 export interface ChatSession {
@@ -134,10 +135,12 @@ export interface ChatSettings {
   isBlock: number
 }
 
+export type CardAnswer = typeof CARD_STATE.exchanged | typeof CARD_STATE.declined
+
 /** A request to exchange business cards, with the card of the other one. */
 export interface CardExchangeRequest {
   id: number
-  /** Both: 0 open, 1 exchanged, 2 declined, 3 expired. */
+  /** Both: one of `CARD_STATE`. */
   typeid: number
   status: number
   statusText: string
@@ -361,8 +364,8 @@ export const chatApi = {
 
   getExchangeCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/exchange'),
 
-  /** `decision`: 1 accepts, 2 declines. The reply may carry a text for the user. */
-  handleCard: (cardId: Id, decision: 1 | 2) =>
+  /** The reply may carry a text for the user. */
+  handleCard: (cardId: Id, decision: CardAnswer) =>
     http.post<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
 
   deleteCard: (cardId: Id) => http.postJson<null>('/open/chat/card/delete', { cardId }),

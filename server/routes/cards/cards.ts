@@ -1,3 +1,4 @@
+import { CARD_STATE } from '#rules/states'
 import type { Routes } from '../../context'
 import { fields, flag, id, optionalId, whole } from '../../http/input'
 import { perMinute } from '../../http/limits'
@@ -60,9 +61,11 @@ export const cardRoutes: Routes = (app, context) => {
   app.post('/open/chat/card/send', perMinute(30), (request) =>
     sendCard(context, requireUser(request), id(request, 'targetUserId')),
   )
-  app.post('/open/chat/card/handle', (request) =>
-    answerCard(context, requireUser(request), id(request, 'cardId'), whole(request, 'typeId', 2, 1, 2) === 1),
-  )
+  app.post('/open/chat/card/handle', (request) => {
+    const { exchanged, declined } = CARD_STATE
+    const accepts = whole(request, 'typeId', declined, exchanged, declined) === exchanged
+    return answerCard(context, requireUser(request), id(request, 'cardId'), accepts)
+  })
   app.post('/open/chat/card/delete', (request) =>
     deleteCard(context, requireUser(request), id(request, 'cardId')),
   )

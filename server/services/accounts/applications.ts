@@ -1,10 +1,10 @@
+import { VERIFICATION } from '#rules/states'
 import {
   emptyEnterpriseApplication,
   emptyPersonApplication,
   enterpriseFault,
   FANS_FOR_ROLE,
   personFault,
-  VERIFICATION,
 } from '#rules/verification'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'

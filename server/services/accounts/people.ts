@@ -1,3 +1,4 @@
+import { CARD_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
 import { mediaUrl } from '../../http/media'
@@ -15,14 +16,14 @@ const CIRCLES = {
       SELECT there.target_id AS id, there.at FROM marks there
         JOIN marks back ON back.user_id = there.target_id AND back.kind = 'follow' AND back.target_id = :user
         WHERE there.user_id = :user AND there.kind = 'follow'
-      UNION ALL SELECT to_id, handled_at FROM cards WHERE from_id = :user AND status = 1
-      UNION ALL SELECT from_id, handled_at FROM cards WHERE to_id = :user AND status = 1) f
+      UNION ALL SELECT to_id, handled_at FROM cards WHERE from_id = :user AND status = ${CARD_STATE.exchanged}
+      UNION ALL SELECT from_id, handled_at FROM cards WHERE to_id = :user AND status = ${CARD_STATE.exchanged}) f
     WHERE NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
       AND (user_id, target_id) IN (VALUES(f.id, :user), (:user, f.id)))
     GROUP BY id`,
   /** They wait for the user's answer to their business card. */
   pending: `SELECT from_id AS id, created_at AS at FROM cards
-    WHERE to_id = :user AND to_hid = 0 AND status = 0 AND created_at > :open`,
+    WHERE to_id = :user AND to_hid = 0 AND status = ${CARD_STATE.open} AND created_at > :open`,
 }
 
 export type Circle = keyof typeof CIRCLES

@@ -1,4 +1,5 @@
 import { CARD_BASE_FIELDS, namedIdentities } from '#rules/matchSettings'
+import { CARD_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import type { Database } from '../../db/database'
 import { mediaUrl } from '../../http/media'
@@ -142,7 +143,7 @@ export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): bool
 
 /** Whether ":me" and the user `other` have exchanged cards. */
 const exchanged = (other: string) =>
-  `EXISTS(SELECT 1 FROM cards WHERE status = 1 AND (from_id, to_id) IN (VALUES(${other}, :me), (:me, ${other})))`
+  `EXISTS(SELECT 1 FROM cards WHERE status = ${CARD_STATE.exchanged} AND (from_id, to_id) IN (VALUES(${other}, :me), (:me, ${other})))`
 
 export const haveExchangedCards = ({ db }: Context, me: number, other: number): boolean =>
   db.value(`SELECT ${exchanged(':other')}`, { me, other }) === 1

@@ -4,6 +4,7 @@ import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { dateText, timeText } from '../../http/time'
 import type { Registrant } from '#rules/signUp'
+import { TICKET_STATE } from '#rules/states'
 import { firstPicture } from '../content/content'
 import { takeStep } from '../orders/steps'
 
@@ -42,7 +43,7 @@ const TICKETS = `
   WHERE o.kind = 'signup'`
 
 /** Nobody is left to see a cancelled one in his wallet. */
-const STATUS: Record<TicketRow['status'], number> = { open: 1, used: 2, refunded: 3, cancelled: 3 }
+const STATUS: Record<TicketRow['status'], number> = { ...TICKET_STATE, cancelled: TICKET_STATE.refunded }
 
 const IS_SPENT = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
 

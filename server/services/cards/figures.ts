@@ -1,3 +1,4 @@
+import { CARD_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { dayStart } from '../../http/time'
 
@@ -7,7 +8,7 @@ export const rainFigures = ({ db, now }: Context) => ({
     'SELECT count(*) FROM users WHERE deleted_at IS NULL AND lat BETWEEN -90 AND 90',
   )!,
   todayConnectCount: db.value<number>(
-    'SELECT count(*) FROM cards WHERE status = 1 AND handled_at >= ?',
+    `SELECT count(*) FROM cards WHERE status = ${CARD_STATE.exchanged} AND handled_at >= ?`,
     dayStart(now()),
   )!,
 })

@@ -1,7 +1,6 @@
+import { VERIFICATION } from '#rules/states'
 import type { Context } from '../../context'
 import { knownUser, type UserRow, verification } from '../accounts/users'
-
-const VERIFIED = 2
 
 const LEVELS = [
   ['新人', '刚刚加入，正在完善资料'],
@@ -15,7 +14,9 @@ const LEVELS = [
 /** How much is known for certain about a user, from "E0" to "E5". */
 export function levelOf({ db }: Context, user: UserRow) {
   const { renzhengGr, renzhengQy, renzhengJs } = verification(db, user.id)
-  const [person, company, role] = [renzhengGr, renzhengQy, renzhengJs].map((state) => state === VERIFIED)
+  const [person, company, role] = [renzhengGr, renzhengQy, renzhengJs].map(
+    (state) => state === VERIFICATION.verified,
+  )
   const isComplete = Boolean(user.avatar && user.industry && user.profession && user.company)
   const level = person && company ? 5 : company ? 4 : person && role ? 3 : person ? 2 : isComplete ? 1 : 0
   const [levelName, levelDesc] = LEVELS[level]

@@ -1,6 +1,7 @@
 import type { Point } from '#rules/distance'
 import { calcMatchScore, matchReasons } from '#rules/matchScore'
 import { ANY_IDENTITY, DISCOVER, type MatchSettings } from '#rules/matchSettings'
+import { VERIFICATION } from '#rules/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -37,7 +38,7 @@ type Person = UserRow & { lat: number | null; lng: number | null }
 type Candidate = Person & { role: number | null }
 
 const ROLE = `(SELECT data ->> 'roleType' FROM applications a
-  WHERE a.user_id = u.id AND a.kind = 'js' AND a.status = 2 ORDER BY a.id DESC LIMIT 1)`
+  WHERE a.user_id = u.id AND a.kind = 'js' AND a.status = ${VERIFICATION.verified} ORDER BY a.id DESC LIMIT 1)`
 
 /** Draws people for the user to meet, which counts as one of the day's matches unless there are none. */
 export function drawMatches(context: Context, me: number, count: number) {

@@ -1,4 +1,5 @@
 import { calcMatchScore } from '#rules/matchScore'
+import { CARD_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -17,8 +18,6 @@ const OPEN_DAYS = 7
 export const OPEN_MS = OPEN_DAYS * DAY_MS
 
 const MAX_CARDS = 200
-
-const CARD = { open: 0, exchanged: 1, declined: 2, expired: 3 } as const
 
 const STATUS_TEXTS = ['待处理', '已互换', '已拒绝', '已过期']
 
@@ -50,7 +49,7 @@ function listCards({ db }: Context, me: number, list: keyof typeof LISTS, rule =
 }
 
 function statusOf({ now }: Context, { status, created_at }: Pick<CardRow, 'status' | 'created_at'>): number {
-  return status === CARD.open && created_at <= now() - OPEN_MS ? CARD.expired : status
+  return status === CARD_STATE.open && created_at <= now() - OPEN_MS ? CARD_STATE.expired : status
 }
 
 const daysLeft = ({ now }: Context, sentAt: number): number =>
@@ -67,12 +66,12 @@ export const receivedCards = (context: Context, me: number) =>
 /** Those that the user has sent. */
 export const sentCards = (context: Context, me: number, includesExpired: boolean) =>
   cardItems(context, me, listCards(context, me, 'sent'))
-    .filter(({ status }) => includesExpired || status !== CARD.expired)
+    .filter(({ status }) => includesExpired || status !== CARD_STATE.expired)
     .map((card) => ({ ...card, useroid: card.userId, useroname: card.nickname }))
 
 /** With whom the user has exchanged cards. */
 export function exchangedCards(context: Context, me: number) {
-  const rule = `k.status = ${CARD.exchanged}`
+  const rule = `k.status = ${CARD_STATE.exchanged}`
   const cards = [...listCards(context, me, 'received', rule), ...listCards(context, me, 'sent', rule)]
   return cardItems(context, me, cards.sort((one, other) => other.sent_at - one.sent_at).slice(0, MAX_CARDS))
 }
@@ -84,7 +83,7 @@ function cardItems(context: Context, me: number, cards: ListedCard[]) {
     const status = statusOf(context, { status: card_status, created_at: sent_at })
     const isBlocked = hasMark(context, user.id, 'block', me)
     const fields = cardFields(user, {
-      exchanged: status === CARD.exchanged && !isBlocked,
+      exchanged: status === CARD_STATE.exchanged && !isBlocked,
       matched: Boolean(user.matched) && !isBlocked,
     })
     const { city, title, business1, company, email } = fields
@@ -93,7 +92,7 @@ function cardItems(context: Context, me: number, cards: ListedCard[]) {
       typeid: status,
       status,
       statusText: STATUS_TEXTS[status],
-      remainDays: status === CARD.open ? daysLeft(context, sent_at) : 0,
+      remainDays: status === CARD_STATE.open ? daysLeft(context, sent_at) : 0,
       addtime: timeText(sent_at),
       userId: user.id,
       nickname: user.nickname,
@@ -112,8 +111,8 @@ function cardItems(context: Context, me: number, cards: ListedCard[]) {
 function lastCard({ db }: Context, me: number, other: number): CardRow | undefined {
   return db.get<CardRow>(
     `SELECT * FROM cards WHERE from_id = :me AND to_id = :other
-       OR from_id = :other AND to_id = :me AND status = ${CARD.exchanged}
-     ORDER BY status = ${CARD.exchanged} DESC, created_at DESC`,
+       OR from_id = :other AND to_id = :me AND status = ${CARD_STATE.exchanged}
+     ORDER BY status = ${CARD_STATE.exchanged} DESC, created_at DESC`,
     { me, other },
   )
 }
@@ -123,7 +122,7 @@ export function cardStatus(context: Context, me: number, other: number) {
   const card = lastCard(context, me, other)
   if (!card) return { status: null, remainDays: 0 }
   const status = statusOf(context, card)
-  return { status, remainDays: status === CARD.open ? daysLeft(context, card.created_at) : 0 }
+  return { status, remainDays: status === CARD_STATE.open ? daysLeft(context, card.created_at) : 0 }
 }
 
 /**
@@ -138,14 +137,15 @@ export function sendCard(context: Context, me: number, other: number): { session
 
   db.transaction(() => {
     const known = lastCard(context, me, other)
-    if (known && statusOf(context, known) !== CARD.expired) fail(409, '您已向该用户递出过名片')
+    if (known && statusOf(context, known) !== CARD_STATE.expired) fail(409, '您已向该用户递出过名片')
 
     const theirs = db.get<CardRow>(
-      `SELECT * FROM cards WHERE from_id = ? AND to_id = ? AND status = ${CARD.open} ORDER BY id DESC`,
+      `SELECT * FROM cards WHERE from_id = ? AND to_id = ? AND status = ${CARD_STATE.open} ORDER BY id DESC`,
       other,
       me,
     )
-    if (theirs && statusOf(context, theirs) === CARD.open) return answerCard(context, me, theirs.id, true)
+    if (theirs && statusOf(context, theirs) === CARD_STATE.open)
+      return answerCard(context, me, theirs.id, true)
 
     if (known)
       db.run('UPDATE cards SET created_at = ?, from_hid = 0, to_hid = 0 WHERE id = ?', now(), known.id)
@@ -161,12 +161,12 @@ export function answerCard(context: Context, me: number, cardId: number, accepts
   const card =
     db.get<CardRow>('SELECT * FROM cards WHERE id = ? AND to_id = ?', cardId, me) ??
     fail(404, '名片请求不存在')
-  const answer = accepts ? CARD.exchanged : CARD.declined
+  const answer = accepts ? CARD_STATE.exchanged : CARD_STATE.declined
   if (card.status === answer) return // the first try arrived, its reply did not
 
   const status = statusOf(context, card)
-  if (status === CARD.expired) fail(460, '名片请求已过期')
-  if (status !== CARD.open) fail(460, '该名片请求已处理')
+  if (status === CARD_STATE.expired) fail(460, '名片请求已过期')
+  if (status !== CARD_STATE.open) fail(460, '该名片请求已处理')
   if (accepts) refuseWhenUnwanted(context, me, card.from_id)
   db.transaction(() => {
     db.run('UPDATE cards SET status = ?, handled_at = ? WHERE id = ?', answer, now(), cardId)

@@ -1,4 +1,4 @@
-import { POST_STATE, PRODUCT_STATE } from '#rules/states'
+import { POST_STATE, PRODUCT_STATE, VERIFICATION } from '#rules/states'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
@@ -137,7 +137,7 @@ export function enterpriseDashboard({ db }: Context, me: number) {
 /** As it was verified. */
 const companyName = (db: Context['db'], userId: number): string | undefined =>
   db.value<string>(
-    `SELECT data ->> 'companyName' FROM applications WHERE user_id = ? AND kind = 'qy' AND status = 2
+    `SELECT data ->> 'companyName' FROM applications WHERE user_id = ? AND kind = 'qy' AND status = ${VERIFICATION.verified}
      ORDER BY id DESC LIMIT 1`,
     userId,
   )

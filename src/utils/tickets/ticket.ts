@@ -1,6 +1,7 @@
 import type { TicketRecord } from '@/api/ticket'
 import { parseMoment, toTimestamp } from '#rules/date'
 import { periodTime } from '#rules/activityTime'
+import { TICKET_STATE } from '#rules/states'
 import { passingNow } from '@/utils/passingTime'
 
 /** A ticket as the app keeps and shows it. */
@@ -33,9 +34,11 @@ export const TICKET_LABELS: Record<TicketState, string> = {
   '': '--',
 }
 
-const STATES: TicketState[] = ['', 'open', 'used', 'refunded']
-const OPEN = STATES.indexOf('open')
-const REFUNDED = STATES.indexOf('refunded')
+const STATES: Record<number, TicketState | undefined> = {
+  [TICKET_STATE.open]: 'open',
+  [TICKET_STATE.used]: 'used',
+  [TICKET_STATE.refunded]: 'refunded',
+}
 
 export function readTicket(record: TicketRecord): Ticket {
   const [start = '', end = ''] = (record.activityTime ?? '').split('~').map((time) => time.trim())
@@ -85,6 +88,7 @@ export function ticketTime({ startTime, endTime }: Ticket): string {
 }
 
 /** Whose activity was moved gives it back also after its end: nobody has let him in. */
-export const canReturnLate = ({ isMoved, status }: Ticket): boolean => Boolean(isMoved) && status === OPEN
+export const canReturnLate = ({ isMoved, status }: Ticket): boolean =>
+  Boolean(isMoved) && status === TICKET_STATE.open
 
-export const refunded = (ticket: Ticket): Ticket => ({ ...ticket, status: REFUNDED })
+export const refunded = (ticket: Ticket): Ticket => ({ ...ticket, status: TICKET_STATE.refunded })

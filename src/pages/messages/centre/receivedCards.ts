@@ -1,10 +1,9 @@
 import { type CardExchangeRequest, chatApi } from '@/api/chat'
-
-const OPEN = 0
+import { CARD_STATE } from '#rules/states'
 
 /** Requests that wait for the user's answer. */
 export async function loadOpenCards(): Promise<CardExchangeRequest[]> {
-  return (await loadCardRequests()).filter(({ typeid }) => typeid === OPEN)
+  return (await loadCardRequests()).filter(({ typeid }) => typeid === CARD_STATE.open)
 }
 
 /** All requests that the user has got, whatever has become of them. */

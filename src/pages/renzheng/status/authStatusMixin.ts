@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { knownRenzhengStatus, refreshRenzhengStatus } from '@/api/renzheng'
 import { loadInPlace } from '@/utils/request'
-import { UNKNOWN_STATE } from '#rules/verification'
+import { UNKNOWN_STATE } from '#rules/states'
 
 /** A page that depends on how far one is with being verified: it begins with what was last known. */
 export const authStatusMixin = defineComponent({
