@@ -81,14 +81,15 @@ export const homeApi = {
   sendComment: (lordid: Id, content: string, parentid?: Id, location?: string) =>
     http.post<{ id: number }>('/open/interaction/review/add', { lordid, content, parentid, location }),
 
-  like: (lordid: Id) => http.post<null>('/open/interaction/like', { lordid, state: 1 }, { dedupe: true }),
+  like: (lordid: Id, state: 0 | 1 = 1) =>
+    http.post<null>('/open/interaction/like', { lordid, state }, { dedupe: true }),
 
   /** `typeid`: 2 for an exhibition, 50 for an activity. */
-  collect: (lordid: Id, typeid?: number) =>
+  collect: (lordid: Id, typeid?: number, state: 0 | 1 = 1, options?: RequestOptions) =>
     http.post<null>(
       '/open/interaction/collect',
-      { lordid, state: 1, typeid: typeid || undefined },
-      { dedupe: true },
+      { lordid, state, typeid: typeid || undefined },
+      { dedupe: true, ...options },
     ),
 
   likeComment: (reviewid: Id) =>

@@ -4,7 +4,6 @@ import * as dialogs from '@/platform/dialogs'
 import { type InteractionKind, listInteractionState } from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
-import { http } from '@/utils/request'
 
 /** A like or collect as the screen shows it at the tap. */
 export interface ShownMark {
@@ -28,7 +27,7 @@ export interface ToggledMark extends ShownMark {
 
 /** Likes a content, or takes that back. Every card and page that shows it hears "lord:interaction". */
 export function toggleLike(lordId: Id, shown: ShownMark): Promise<ToggledMark> {
-  return toggleOnContent('like', lordId, shown, (form) => http.post('/open/interaction/like', form))
+  return toggleOnContent('like', lordId, shown, (state) => homeApi.like(lordId, state))
 }
 
 /** As `toggleLike`. `typeid` is the kind of content. */
@@ -38,9 +37,7 @@ export function toggleCollect(
   typeid?: number,
   options?: { silent: boolean },
 ): Promise<ToggledMark> {
-  return toggleOnContent('collect', lordId, shown, (form) =>
-    http.post('/open/interaction/collect', { ...form, typeid }, options),
-  )
+  return toggleOnContent('collect', lordId, shown, (state) => homeApi.collect(lordId, typeid, state, options))
 }
 
 /** Follows a user, or stops; returns whether the viewer follows them now. `toast` tells of a new follow. */
@@ -68,10 +65,9 @@ async function toggleOnContent(
   kind: InteractionKind,
   lordId: Id,
   shown: ShownMark,
-  send: (form: { lordid: Id; state: 0 | 1 }) => Promise<unknown>,
+  send: (state: 0 | 1) => Promise<unknown>,
 ): Promise<ToggledMark> {
-  const form = { lordid: lordId, state: shown.active ? 0 : 1 } as const
-  const { active, isAccepted } = await toggle(kind, lordId, shown.active, () => send(form))
+  const { active, isAccepted } = await toggle(kind, lordId, shown.active, () => send(shown.active ? 0 : 1))
   if (active === shown.active) {
     listInteractionState.setLordIdState(lordId, kind, active)
     return { ...shown, isAccepted }

@@ -6,11 +6,6 @@ export function statusBarHeight(): number {
   return Math.max(statusBarHeight, safeArea.top)
 }
 
-/** Lets styles read that height as `--status-bar-height`. */
-export function applyStatusBarCssVar(): void {
-  device.setStyleVariable('--status-bar-height', `${statusBarHeight()}px`)
-}
-
 /** Height in whole px that the system's home bar covers at the bottom. */
 export function getSafeAreaBottom(): number {
   return Math.round(device.info().safeArea.bottom)
