@@ -1,3 +1,4 @@
+import { isValidMobile } from './contacts'
 import { type Fault, firstFault, type Rule } from './faults'
 
 /** What is booked at an exhibition: `typeId` in replies. */
@@ -53,8 +54,6 @@ export const emptyBoothForm = (): BoothForm => ({
   cardtype: '',
   cardno: '',
 })
-
-export const isValidMobile = (text: string): boolean => /^1\d{10}$/.test(text.trim())
 
 /** A mobile, or a number of an office. */
 export const isValidContactPhone = (text: string): boolean => /^\d{7,11}$/.test(text.trim())

@@ -1,11 +1,18 @@
 /** How an account is reached and kept: the same rules hold in the app and on the server. */
 
+/** The number of an account, which has to receive its code. */
 export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text)
+
+/** The number of somebody who comes along: whether it can be reached is for whoever calls. */
+export const isValidMobile = (text: string): boolean => /^1\d{10}$/.test(text.trim())
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 /** Longer ones don't occur. */
 export const EMAIL_MAX = 60
+
+/** The name by which others find a user. */
+export const isUsername = (text: string): boolean => /^[A-Za-z0-9_]{4,20}$/.test(text)
 
 const LEAST_CHARACTERS = 8
 const KINDS = [/[a-z]/i, /\d/, /["!@#$%^&*()_+\-=[\]{};':\\|,.<>/?]/]

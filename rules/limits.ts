@@ -5,5 +5,7 @@ export const LIMITS = {
   group: { intro: 500, announcement: 500 },
   report: { text: 500 },
   post: { pictures: 9 },
-  title: { post: 20, question: 50, exhibition: 40, inEnglish: 1000 },
+  /** An English title that the form reads out of a text may be longer than one that is typed. */
+  title: { post: 20, question: 50, activity: 20, exhibition: 40, typedInEnglish: 200, inEnglish: 1000 },
+  profile: { nickname: 20, bio: 100, company: 20 },
 }

@@ -1,4 +1,4 @@
-import { isValidMobile } from './booking'
+import { isValidMobile } from './contacts'
 import { type Fault, firstFault, type Rule } from './faults'
 
 /** Somebody for whom a tour or a visa is ordered. */

@@ -1,4 +1,4 @@
-import { isValidMobile } from './booking'
+import { isValidMobile } from './contacts'
 import { type Fault, firstFault, type Rule } from './faults'
 import { parseMoment } from './date'
 

@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Point } from '#rules/distance'
+import { LIMITS } from '#rules/limits'
 import { ACTIVITY_STATE as STATE } from '#rules/states'
 import type { Routes } from '../../context'
 import {
@@ -51,7 +52,7 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
   id: optionalId(request, 'id'),
   clientId: text(request, 'clientId', 64),
   statusId: whole(request, 'statusId', STATE.draft, STATE.draft, STATE.offline),
-  title: text(request, 'title', 50),
+  title: text(request, 'title', LIMITS.title.activity),
   content: rawText(request, 'content'),
   imgs: rawText(request, 'imgs'),
   categoryId: optionalId(request, 'categoryId'),

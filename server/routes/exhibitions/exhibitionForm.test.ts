@@ -119,7 +119,7 @@ test('what the form does not know of an exhibition stays', async () => {
 test.each([
   { missing: 'a time', shows: { showtime: '2099-09-13 至 2099-09-10' }, msg: '请选择展会时间' },
   { missing: 'a category', shows: { typecode1: '' }, msg: '请选择展会类别' },
-  { missing: 'a sound number', shows: { goodprice: '2000000' }, msg: '数字格式不正确' },
+  { missing: 'a sound number', shows: { goodprice: '2000000' }, msg: '标摊单价不能超过100万' },
 ])('nothing is published without $missing', async ({ shows, msg }) => {
   const { exhibition, save } = await startWithOrganiser()
   expect(await save({ shows: { ...exhibition.shows, ...shows } })).toMatchObject({ code: 400, msg })

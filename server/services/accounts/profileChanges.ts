@@ -1,5 +1,6 @@
-import { EMAIL_MAX, isEmail } from '#rules/contacts'
+import { EMAIL_MAX, isEmail, isUsername } from '#rules/contacts'
 import { cut } from '#rules/characters'
+import { LIMITS } from '#rules/limits'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { dateText, readTime } from '../../http/time'
@@ -8,9 +9,9 @@ import { type Hidden, hide, isUsernameTaken } from './users'
 
 /** The texts of a profile: what they are called by the app, and the column and length of each. */
 const TEXTS = {
-  nickname: ['nickname', 20],
-  bio: ['bio', 100],
-  company: ['company', 60],
+  nickname: ['nickname', LIMITS.profile.nickname],
+  bio: ['bio', LIMITS.profile.bio],
+  company: ['company', LIMITS.profile.company],
   email: ['email', EMAIL_MAX],
   province: ['province', 40],
   cityName: ['city', 40],
@@ -27,8 +28,6 @@ const SHOWN_BY: Record<string, Hidden> = {
 }
 
 const PICTURES = ['avatar', 'cover'] as const
-
-const USERNAME = /^[A-Za-z0-9_]{4,20}$/
 
 const MOST_TAGS = 20
 const TAG_CHARS = 20
@@ -85,7 +84,7 @@ function factsOf(context: Context, me: number, { username, gender, birthday, tag
 }
 
 function freeUsername(context: Context, me: number, username: string): string {
-  if (!USERNAME.test(username)) fail(400, '柏舟号为4-20个字母、数字或下划线')
+  if (!isUsername(username)) fail(400, '柏舟号为4-20个字母、数字或下划线')
   if (isUsernameTaken(context, me, username)) fail(409, '该柏舟号已被占用')
   return username
 }

@@ -1,3 +1,5 @@
+import { type ExhibitionNumbers, neededRules, numberRules } from '#rules/exhibitionForm'
+import { firstFault } from '#rules/faults'
 import { POST_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
@@ -9,8 +11,6 @@ import { type PostColumns, savePost, storedPost } from '../content/publishing'
 import { removeContent } from '../content/removal'
 import { tellMoved } from '../orders/guests'
 import { factsOf } from './detail'
-
-const NUMBER_MAX = 1_000_000
 
 /** How long each fact may be, under the names of the form. */
 export const FACT_LIMITS = {
@@ -41,21 +41,6 @@ type Facts = Record<keyof typeof FACT_LIMITS, string>
 
 export const emptyFacts = (): Facts =>
   Object.fromEntries(Object.keys(FACT_LIMITS).map((name) => [name, ''])) as Facts
-
-const NUMBERS = [
-  'jijie',
-  'listener',
-  'partner',
-  'showarea',
-  'goodprice',
-  'goodareamin',
-  'goodarea',
-  'badprice',
-  'badareamin',
-  'badarea',
-] as const
-
-type Amounts = Partial<Record<(typeof NUMBERS)[number], string>>
 
 export interface ExhibitionForm {
   /** 0 for a new one, which `clientId` then names. */
@@ -122,19 +107,24 @@ function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {
   }
 }
 
-/** The form checks the same before it sends; the texts are its own. */
-function holdPublished(columns: PostColumns, { title2, facts }: { title2: string; facts: Amounts }): void {
-  const { start_at, end_at } = columns
-  if (!columns.imgs) fail(400, '请上传展会封面图片')
-  if (!columns.title) fail(400, '请输入展会标题')
-  if (!title2) fail(400, '请输入英文标题')
-  if (!columns.body) fail(400, '请输入展会描述')
-  if (!start_at || !end_at || end_at < start_at) fail(400, '请选择展会时间')
-  if (!columns.address) fail(400, '请选择展会地点')
-  if (!columns.region_id) fail(400, '请选择举办地区/国家')
-  if (!columns.cat_id) fail(400, '请选择展会类别')
-  const isAmount = (text: string): boolean => /^\d+(\.\d{1,2})?$/.test(text) && Number(text) <= NUMBER_MAX
-  if (NUMBERS.some((name) => facts[name] && !isAmount(facts[name]))) fail(400, '数字格式不正确')
+function holdPublished(
+  { imgs, title, body, start_at, end_at, address, region_id, cat_id }: PostColumns,
+  { title2, facts }: { title2: string; facts: Partial<ExhibitionNumbers> },
+): void {
+  const fault = firstFault([
+    ...neededRules({
+      images: imgs,
+      title,
+      title2,
+      content: body,
+      showtime: start_at && end_at && end_at >= start_at,
+      addr: address,
+      area1: region_id,
+      typecode1: cat_id,
+    }),
+    ...numberRules(facts),
+  ])
+  if (fault) fail(400, fault.text, fault.field)
 }
 
 const ownExhibition = ({ db }: Context, me: number, id: number): ContentRow =>

@@ -3,32 +3,12 @@ import type { ChoiceNode } from '@/api/exhibitionLists'
 import type { PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
-import type { Rule } from '#rules/faults'
+import { type ExhibitionNumbers, NUMBER_NAMES } from '#rules/exhibitionForm'
 import { type ListingFields } from '../listing/listingFormMixin'
 import { defaultOptions, optionsOf, type PublishOptions } from '../options/publishOptions'
 
-const NUMBER_MAX = 1_000_000
-
-/** The numbers of the form, with the names that its faults give them. */
-const NUMBERS = {
-  jijie: '举办届数',
-  listener: '观众人数',
-  partner: '展商数量',
-  showarea: '展览面积',
-  goodprice: '标摊单价',
-  goodareamin: '标摊起订面积',
-  goodarea: '标摊总面积',
-  badprice: '光摊价格',
-  badareamin: '光摊起订面积',
-  badarea: '光摊总面积',
-}
-
-type Numbers = Record<keyof typeof NUMBERS, string>
-
-const NUMBER_NAMES = Object.keys(NUMBERS) as (keyof Numbers)[]
-
 interface NumberField {
-  name: keyof Numbers
+  name: keyof ExhibitionNumbers
   label: string
   hint: string
   /** People and stands have no half ones. */
@@ -53,7 +33,7 @@ export const STANDS = [
 ]
 
 /** What an organiser fills in. */
-export interface ExhibitionForm extends Numbers, ListingFields {
+export interface ExhibitionForm extends ExhibitionNumbers, ListingFields {
   title2: string
   /** "2026-03-05" */
   startDate: string
@@ -85,7 +65,7 @@ export const emptyExhibition = (): ExhibitionForm => ({
   category: [],
   syncs: true,
   options: defaultOptions(),
-  ...(Object.fromEntries(NUMBER_NAMES.map((name) => [name, ''])) as Numbers),
+  ...(Object.fromEntries(NUMBER_NAMES.map((name) => [name, ''])) as ExhibitionNumbers),
 })
 
 interface StoredExhibition extends PostDetail {
@@ -174,14 +154,3 @@ export function exhibitionFields(form: ExhibitionForm) {
     },
   }
 }
-
-/** A number that was stored or pasted may be anything. */
-export const numberRules = (form: ExhibitionForm): Rule[] =>
-  NUMBER_NAMES.flatMap((name) => {
-    const text = form[name].trim()
-    const isNumber = !text || /^\d{1,12}(\.\d{1,2})?$/.test(text)
-    return [
-      [name, !isNumber, `${NUMBERS[name]}只能填写数字（最多两位小数）`],
-      [name, isNumber && Number(text) > NUMBER_MAX, `${NUMBERS[name]}不能超过100万`],
-    ] as Rule[]
-  })

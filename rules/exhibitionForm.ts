@@ -1,0 +1,50 @@
+import type { Rule } from './faults'
+
+const NUMBER_MAX = 1_000_000
+
+/** What an exhibition needs before others see it, by the fields of its form. */
+const MISSING = {
+  images: '请上传展会封面图片',
+  title: '请输入展会标题',
+  title2: '请输入英文标题',
+  content: '请输入展会描述',
+  showtime: '请选择展会时间',
+  addr: '请选择展会地点',
+  area1: '请选择举办地区/国家',
+  typecode1: '请选择展会类别',
+}
+
+type Needed = keyof typeof MISSING
+
+/** The numbers of the form, with the names that its faults give them. */
+const NUMBERS = {
+  jijie: '举办届数',
+  listener: '观众人数',
+  partner: '展商数量',
+  showarea: '展览面积',
+  goodprice: '标摊单价',
+  goodareamin: '标摊起订面积',
+  goodarea: '标摊总面积',
+  badprice: '光摊价格',
+  badareamin: '光摊起订面积',
+  badarea: '光摊总面积',
+}
+
+/** As they were typed. */
+export type ExhibitionNumbers = Record<keyof typeof NUMBERS, string>
+
+export const NUMBER_NAMES = Object.keys(NUMBERS) as (keyof ExhibitionNumbers)[]
+
+export const neededRules = (filled: Record<Needed, unknown>): Rule[] =>
+  (Object.keys(MISSING) as Needed[]).map((field) => [field, !filled[field], MISSING[field]])
+
+/** A number that was stored or pasted may be anything. */
+export const numberRules = (form: Partial<ExhibitionNumbers>): Rule[] =>
+  NUMBER_NAMES.flatMap((name): Rule[] => {
+    const text = (form[name] ?? '').trim()
+    const isNumber = !text || /^\d{1,12}(\.\d{1,2})?$/.test(text)
+    return [
+      [name, !isNumber, `${NUMBERS[name]}只能填写数字（最多两位小数）`],
+      [name, isNumber && Number(text) > NUMBER_MAX, `${NUMBERS[name]}不能超过100万`],
+    ]
+  })
