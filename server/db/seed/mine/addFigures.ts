@@ -1,6 +1,6 @@
 import type { Context } from '../../../context'
 import { BY } from '../authors'
-import { crowd, HOUR } from '../publish'
+import { HOUR } from '../publish'
 
 const ME = BY.planner
 const DAY = 24 * HOUR
@@ -11,32 +11,32 @@ export function addFigures({ db, now }: Context): void {
     'SELECT id FROM content WHERE user_id = ? AND public AND power = 0 ORDER BY likes DESC',
     ME,
   )
-  const add = (kind: string, user_id: number, at: number, content_id: number | null = null): number =>
-    db.insert('events', { kind, user_id, owner_id: ME, content_id, at })
+  const add = (kind: string, at: number, content_id: number | null = null): number =>
+    db.insert('events', { kind, owner_id: ME, content_id, at })
 
   for (let day = 0; day < 365; day++) {
     const most = day < 30 ? 18 + ((day * 13) % 17) + (day % 7 < 2 ? 14 : 0) : 1 + ((day * 7) % 5)
-    crowd(`day ${day}`, most).forEach((reader, i) => {
+    for (let i = 0; i < most; i++) {
       const at = now() - day * DAY - ((i * 37) % 960) * 60_000
-      add('view', reader, at, works[Math.floor((((i * i) % 97) / 97) * works.length)])
-      if (i % 11 === 0) add('share', reader, at, works[(day + i) % works.length])
-      if (i % 5 === 0) add('home', reader, at)
-    })
+      add('view', at, works[Math.floor((((i * i) % 97) / 97) * works.length)])
+      if (i % 11 === 0) add('share', at, works[(day + i) % works.length])
+      if (i % 5 === 0) add('home', at)
+    }
   }
 
   // The first visit of each reader, and each follower's first day.
   db.run(
-    `INSERT INTO events(kind, user_id, owner_id, content_id, at)
-     SELECT 'view', m.user_id, c.user_id, c.id, m.at FROM marks m JOIN content c ON c.id = m.target_id
+    `INSERT INTO events(kind, owner_id, content_id, at)
+     SELECT 'view', c.user_id, c.id, m.at FROM marks m JOIN content c ON c.id = m.target_id
      WHERE m.kind = 'view' AND m.at <= ?`,
     now(),
   )
   db.run(
-    `INSERT INTO events(kind, user_id, owner_id, at) SELECT 'follow', user_id, target_id, at FROM marks WHERE kind = 'follow'`,
+    `INSERT INTO events(kind, owner_id, at) SELECT 'follow', target_id, at FROM marks WHERE kind = 'follow'`,
   )
   // Some fans have left in between and come back.
-  for (const [i, fan] of crowd('undecided', 9).entries()) {
-    add('follow', fan, now() - (40 + i) * DAY)
-    add('unfollow', fan, now() - (i * i * 0.4 + 0.5) * DAY)
+  for (let i = 0; i < 9; i++) {
+    add('follow', now() - (40 + i) * DAY)
+    add('unfollow', now() - (i * i * 0.4 + 0.5) * DAY)
   }
 }
