@@ -109,7 +109,7 @@ export async function buildApp(options: Options): Promise<Running> {
 
   const stopChores = doChores(context)
   goOnDeleting(context)
-  lookAtOldFilms(context).catch((error) => console.error('The stored films could not be looked at:', error))
+  lookAtOldFilms(context).catch(complainOf(context, 'The stored films could not be looked at:'))
   app.addHook('onClose', async () => {
     stopChores()
     db.close()
@@ -153,10 +153,15 @@ function doChores(context: Context): () => void {
 function goOnDeleting(context: Context): void {
   finishDeletions(context)
     .then(() => removeAllLeftovers(context))
-    .catch((error) => {
-      if (context.db.isOpen) console.error('Something could not be deleted whole:', error)
-    })
+    .catch(complainOf(context, 'Something could not be deleted whole:'))
 }
+
+/** Of work that goes on by itself: what a stop of the server ends is no failure. */
+const complainOf =
+  ({ db }: Context, what: string) =>
+  (error: unknown): void => {
+    if (db.isOpen) console.error(what, error)
+  }
 
 /**
  * What is stored here is shown as what it is and runs nothing, even when somebody opens it by itself. The app says in
