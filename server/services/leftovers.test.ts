@@ -146,3 +146,19 @@ test('a server that was stopped in the middle of a deletion ends it later', asyn
   expect(readdirSync(filesDir)).toEqual([])
   expect(db.value("SELECT count(*) FROM comments WHERE body <> ''")).toBe(0)
 })
+
+test('a closed account is counted by no topic, also where the post that led there was deleted before', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben, reader] = [user(), user(), user()]
+  const form = { typeid: KIND.question, title: '问', content: '#展台#', statusid: 5 }
+  const [lordid] = [
+    await anna.post('/open/home/txtadd', form),
+    await ben.post('/open/home/txtadd', form),
+  ].map(({ data }) => data)
+  await reader.post('/open/interaction/view/add', { lordid })
+  const watchers = () => context.db.value('SELECT watchers FROM topics')
+  await anna.post('/open/creator/works/delete', { id: lordid })
+  expect(watchers()).toBe(1)
+  await reader.postJson('/open/auth/deleteAccount', { keepContent: false })
+  expect(watchers()).toBe(0)
+})

@@ -75,21 +75,20 @@ async function forgetContent(context: Context, id: number): Promise<void> {
   })
 }
 
-/** Everybody finds topics by their names: one that only this content has made goes with it. */
+/** Everybody finds topics by their names: one of which nothing else speaks goes with its last content. */
 async function forgetTopics({ db }: Context, id: number): Promise<void> {
-  const gone = db.transaction(() =>
-    db.column('DELETE FROM topic_content WHERE content_id = ? RETURNING topic_id', id).filter((topic) =>
-      db.run(
-        `DELETE FROM topics WHERE id = :topic AND cover IS NULL AND info IS NULL
-             AND NOT EXISTS(SELECT 1 FROM topic_content WHERE topic_id = :topic)`,
-        { topic },
-      ),
-    ),
-  )
+  const unused = `cover IS NULL AND info IS NULL AND NOT EXISTS(SELECT 1 FROM topic_content JOIN content c
+    ON c.id = content_id WHERE topic_id = topics.id AND c.deleted_at IS NULL)`
+  const topics = `SELECT id FROM topics WHERE ${unused} AND id IN (SELECT topic_id FROM topic_content WHERE content_id = ?)`
   const some = `SELECT user_id FROM topic_watchers WHERE topic_id = :topic LIMIT ${AT_ONCE}`
-  for (const topic of gone)
+  for (const topic of db.column(topics, id)) {
     while (db.run(`DELETE FROM topic_watchers WHERE topic_id = :topic AND user_id IN (${some})`, { topic }))
       await setImmediate()
+    db.transaction(() => {
+      if (db.run(`DELETE FROM topics WHERE id = ? AND ${unused}`, topic))
+        db.run('DELETE FROM topic_content WHERE topic_id = ?', topic)
+    })
+  }
 }
 
 const forgetQuotes = ({ db }: Context, id: number): Promise<void> =>
