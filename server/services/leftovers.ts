@@ -1,10 +1,9 @@
 import { setImmediate } from 'node:timers/promises'
+import { MESSAGE, NOTICE } from '#rules/messages'
 import type { Context } from '../context'
 import type { ContentRow } from './content/content'
 import { removeUnshown } from './files/unshown'
-import { MESSAGE } from './chats/messages'
 import { goneCard } from './chats/shareCards'
-import { NOTICE } from './notices'
 
 /** So many records change at a time, between the requests of others: there may be a hundred thousand. */
 const AT_ONCE = 50

@@ -1,8 +1,8 @@
+import { NOTICE, type NoticeType } from '#rules/messages'
 import type { Context } from '../context'
 import { mediaUrl } from '../http/media'
 import type { Paging } from '../http/paging'
 import { VISIBLE } from './content/content'
-import { NOTICE, type NoticeType } from './notices'
 
 interface NoticeRow {
   id: number

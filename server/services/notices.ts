@@ -1,9 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
+import { NOTICE, type NoticeType } from '#rules/messages'
 import type { Context } from '../context'
-
-export const NOTICE = { follow: 0, comment: 1, collect: 2, like: 3, at: 7, system: 8, activity: 11 } as const
-
-export type NoticeType = (typeof NOTICE)[keyof typeof NOTICE]
 
 /** The switch of the receiver's settings that turns a type off. */
 const SWITCHES: Partial<Record<NoticeType, string>> = {

@@ -1,5 +1,6 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { sendOnce } from '@/utils/request/postOnce'
+import { MESSAGE } from '#rules/messages'
 import type { CARD_STATE } from '#rules/states'
 import { type Id, type Page } from './records'
 
@@ -22,8 +23,7 @@ export interface ChatSession {
   memberCount: number
 }
 
-/** 0 text, 1 image, 2 shared content, 3 system line, 4 voice, 5 file, 6 group invitation, 7 contact, 8 video. */
-export type ChatMessageType = 0 | 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8
+export type ChatMessageType = (typeof MESSAGE)[keyof typeof MESSAGE]
 
 export interface ChatMessage {
   /** A text while the message exists on this device alone. */
@@ -256,7 +256,7 @@ export const chatApi = {
       '/open/chat/send',
       {
         sessionId,
-        messageType: messageType || 0,
+        messageType: messageType || MESSAGE.text,
         content: content || undefined,
         imageUrl: imageUrl || undefined,
         quoteId: quoteId || undefined,

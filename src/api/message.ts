@@ -1,9 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { signListImages } from '@/utils/media/signedUrl'
+import type { NoticeType } from '#rules/messages'
 import { type Id } from './records'
-
-/** 0 new follower, 1 comment, 2 collect, 3 like, 7 mention, 8 system, 11 activity. */
-export type NoticeType = 0 | 1 | 2 | 3 | 7 | 8 | 11
 
 export interface Notice {
   messageid: number

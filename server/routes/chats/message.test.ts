@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { NOTICE, type NoticeType } from '#rules/messages'
 import { addContent, addMark } from '../../db/seed/insert'
 import type { Frame } from '../../services/chats/live'
 import { KIND } from '../../services/content/kinds'
-import { addNotice, NOTICE, type NoticeType } from '../../services/notices'
+import { addNotice } from '../../services/notices'
 import { startServer, type TestUser } from '../../testing'
 
 async function withNotices() {

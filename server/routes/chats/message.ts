@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { NOTICE, type NoticeType } from '#rules/messages'
 import type { Routes } from '../../context'
 import { id, ids, text } from '../../http/input'
 import { requireUser } from '../../http/login'
@@ -10,7 +11,7 @@ import {
   readNotices,
   readTypes,
 } from '../../services/noticeList'
-import { NOTICE, type NoticeType, unreadNotices } from '../../services/notices'
+import { unreadNotices } from '../../services/notices'
 
 /** What each list of the notice centre holds. */
 const LISTS: Record<string, NoticeType[]> = {

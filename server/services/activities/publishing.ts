@@ -1,3 +1,4 @@
+import { GROUP_ROLE } from '#rules/messages'
 import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
@@ -174,7 +175,7 @@ function goPublic(
     content_id: id,
     created_at: now(),
   })
-  db.insert('members', { chat_id, user_id: me, role: 0, joined_at: now() })
+  db.insert('members', { chat_id, user_id: me, role: GROUP_ROLE.owner, joined_at: now() })
 }
 
 /** Takes an own activity from the lists; its organiser may publish it again. */

@@ -1,15 +1,14 @@
 import { setImmediate } from 'node:timers/promises'
+import { GROUP_ROLE, MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
 import { type ChatRow, isMember, memberIds, openPrivateChat, ownChat } from './chats'
 import { existingGroup, leaveGroup } from './groups'
-import { MESSAGE, sendMessage } from './messages'
+import { sendMessage } from './messages'
 
 /** So many people are offered to choose from. */
 const MAX_OFFERED = 500
-
-export const ROLE = { owner: 0, admin: 1, member: 2 } as const
 
 interface Candidate {
   id: number
@@ -30,7 +29,7 @@ const roleOf = ({ db }: Context, userId: number, groupId: number): number | unde
   db.value('SELECT role FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', groupId, userId)
 
 const asAdmin = (context: Context, userId: number, groupId: number, deed: string) =>
-  groupAs(context, userId, groupId, ROLE.admin, `只有群主/管理员可以${deed}成员`)
+  groupAs(context, userId, groupId, GROUP_ROLE.admin, `只有群主/管理员可以${deed}成员`)
 
 /** The followers of ":me" who may be invited to ":groupId". */
 const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u ON u.id = f.user_id
@@ -139,7 +138,7 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
 
 /** Closes a group for all its members. */
 export function dissolveGroup(context: Context, userId: number, groupId: number): void {
-  groupAs(context, userId, groupId, ROLE.owner, '只有群主可以解散群聊')
+  groupAs(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以解散群聊')
   context.db.run('UPDATE chats SET closed_at = ? WHERE id = ?', context.now(), groupId)
   for (const member of memberIds(context, groupId)) tellGone(context, member, groupId)
 }

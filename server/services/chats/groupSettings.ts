@@ -4,8 +4,9 @@ import { plainText } from '../../http/input'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
-import { groupAs, ROLE } from './groupMembers'
+import { groupAs } from './groupMembers'
 import { LIMITS } from '#rules/limits'
+import { GROUP_ROLE } from '#rules/messages'
 
 /** As long as a new group's name: its owner may save something else. */
 const MAX_NAME = 200
@@ -22,7 +23,7 @@ export interface GroupChange {
 
 /** Saves how a group is called and looks, and who helps its owner. */
 export function saveGroup(context: Context, userId: number, groupId: number, change: GroupChange): void {
-  const { group } = groupAs(context, userId, groupId, ROLE.owner, '只有群主可以管理群聊')
+  const { group } = groupAs(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以管理群聊')
   const { name = group.name ?? '', intro = group.intro ?? '' } = change
   if (!name) fail(400, '请输入群名称')
 
@@ -38,7 +39,7 @@ export function saveGroup(context: Context, userId: number, groupId: number, cha
     )
     for (const { userId: member, role } of readRoles(change.roles))
       db.run(
-        `UPDATE members SET role = ? WHERE chat_id = ? AND user_id = ? AND role <> ${ROLE.owner} AND left_at IS NULL`,
+        `UPDATE members SET role = ? WHERE chat_id = ? AND user_id = ? AND role <> ${GROUP_ROLE.owner} AND left_at IS NULL`,
         role,
         groupId,
         member,
@@ -62,11 +63,12 @@ function readRoles(sent: unknown): { userId: number; role: number }[] {
       role: Number(plainText(change?.role)),
     }))
     .filter(
-      ({ userId, role }) => Number.isSafeInteger(userId) && [ROLE.admin, ROLE.member].includes(role as 1),
+      ({ userId, role }) =>
+        Number.isSafeInteger(userId) && [GROUP_ROLE.admin, GROUP_ROLE.member].includes(role as 1),
     )
 }
 
 export function saveAnnouncement(context: Context, userId: number, groupId: number, text: string): void {
-  groupAs(context, userId, groupId, ROLE.admin, '无权限编辑公告')
+  groupAs(context, userId, groupId, GROUP_ROLE.admin, '无权限编辑公告')
   context.db.run('UPDATE chats SET notice = ? WHERE id = ?', text, groupId)
 }

@@ -1,3 +1,4 @@
+import { GROUP_ROLE, MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -6,7 +7,6 @@ import { DELETED_NAME, findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { type ChatRow, isMember, ownChat } from './chats'
 import { groupPicture } from './groupPicture'
-import { MESSAGE } from './messages'
 
 const MAX_MEMBERS_SHOWN = 1000
 
@@ -56,7 +56,12 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
       created_at: now(),
     })
     for (const user_id of [owner, ...friends])
-      db.insert('members', { chat_id: id, user_id, role: user_id === owner ? 0 : 2, joined_at: now() })
+      db.insert('members', {
+        chat_id: id,
+        user_id,
+        role: user_id === owner ? GROUP_ROLE.owner : GROUP_ROLE.member,
+        joined_at: now(),
+      })
     db.insert('messages', {
       chat_id: id,
       user_id: owner,
@@ -135,7 +140,7 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
        SELECT :groupId, :userId, :now, last, last
        FROM (SELECT coalesce(max(id), 0) AS last FROM messages WHERE chat_id = :groupId) WHERE true
      ON CONFLICT(chat_id, user_id) DO UPDATE SET joined_at = excluded.joined_at, clear_id = excluded.clear_id,
-       read_id = excluded.read_id, left_at = NULL, removed = 0, role = 2, hidden = 0, unread = 0`,
+       read_id = excluded.read_id, left_at = NULL, removed = 0, role = ${GROUP_ROLE.member}, hidden = 0, unread = 0`,
     { groupId, userId, now: now() },
   )
 }
@@ -151,7 +156,7 @@ const INVITATION = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.cha
 const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, removedAt: number): boolean =>
   db.value(
     `${INVITATION} AND x.created_at > :removedAt AND EXISTS(SELECT 1 FROM members
-       WHERE chat_id = :groupId AND user_id = x.user_id AND role < 2 AND left_at IS NULL)`,
+       WHERE chat_id = :groupId AND user_id = x.user_id AND role < ${GROUP_ROLE.member} AND left_at IS NULL)`,
     { userId, groupId, removedAt },
   ) === 1
 
@@ -172,7 +177,8 @@ function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
 export function leaveGroup({ db, now }: Context, userId: number, chatId: number): void {
   db.transaction(() => {
     db.run(
-      'UPDATE members SET left_at = ?, role = 2 WHERE chat_id = ? AND user_id = ? AND left_at IS NULL',
+      `UPDATE members SET left_at = ?, role = ${GROUP_ROLE.member}
+       WHERE chat_id = ? AND user_id = ? AND left_at IS NULL`,
       now(),
       chatId,
       userId,
@@ -185,7 +191,7 @@ export function leaveGroup({ db, now }: Context, userId: number, chatId: number)
     )
     if (heir) {
       db.run('UPDATE chats SET owner_id = ? WHERE id = ?', heir, chatId)
-      db.run('UPDATE members SET role = 0 WHERE chat_id = ? AND user_id = ?', chatId, heir)
+      db.run('UPDATE members SET role = ? WHERE chat_id = ? AND user_id = ?', GROUP_ROLE.owner, chatId, heir)
     } else {
       db.run('UPDATE chats SET closed_at = ? WHERE id = ?', now(), chatId)
     }

@@ -1,3 +1,4 @@
+import { MESSAGE, messageSummary } from '#rules/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -7,8 +8,7 @@ import { findFile } from '../files/files'
 import { removeLeftovers } from '../leftovers'
 import { memberIds, ownChat } from './chats'
 import { withStoredFace } from './shareCards'
-import { MESSAGE, type MessageRow } from './messages'
-import { summaryOf } from './summary'
+import { type MessageRow } from './messages'
 import { IN_VIEW } from './view'
 
 const RECALL_MS = 90_000
@@ -116,9 +116,7 @@ function quoteOf(message: ListedMessage, viewer: number) {
   return {
     quoteId: quote_id,
     quoteSender: quoted_by === viewer ? '我' : quoted_name,
-    quoteContent: quoted_recalled_at
-      ? '消息已撤回'
-      : summaryOf({ type: quoted_type, content: quoted_content ?? '' }),
+    quoteContent: quoted_recalled_at ? '消息已撤回' : messageSummary(quoted_type, quoted_content ?? ''),
   }
 }
 

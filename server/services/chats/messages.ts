@@ -1,3 +1,4 @@
+import { MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -5,18 +6,6 @@ import { isMember, memberIds, ownChat, refuseWhenUnwanted } from './chats'
 import { findFile } from '../files/files'
 import { deletedContent, goneCard } from './shareCards'
 import { IN_VIEW } from './view'
-
-export const MESSAGE = {
-  text: 0,
-  image: 1,
-  share: 2,
-  system: 3,
-  voice: 4,
-  file: 5,
-  invitation: 6,
-  contact: 7,
-  video: 8,
-} as const
 
 export interface NewMessage {
   type: number

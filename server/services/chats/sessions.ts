@@ -1,3 +1,4 @@
+import { MESSAGE, messageSummary } from '#rules/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fitting } from '../../http/paging'
@@ -5,7 +6,6 @@ import { dayStart, timeText } from '../../http/time'
 import { isOnline } from '../accounts/users'
 import { groupPicture } from './groupPicture'
 import { IN_VIEW } from './view'
-import { summaryOf } from './summary'
 
 /** So many come at once. */
 const MAX_SESSIONS = 300
@@ -105,8 +105,11 @@ const lastMessage = ({ db }: Context, id: number | null): LastMessage | undefine
 function preview(last: LastMessage, me: number, kind: SessionRow['kind']): string {
   const isOwn = last.user_id === me
   if (last.recalled_at) return `${isOwn ? '你' : last.nickname}撤回了一条消息`
-  const isSystemLine = last.type === 3
-  return (kind === 'group' && !isOwn && !isSystemLine ? `${last.nickname}：` : '') + summaryOf(last)
+  const isSystemLine = last.type === MESSAGE.system
+  return (
+    (kind === 'group' && !isOwn && !isSystemLine ? `${last.nickname}：` : '') +
+    messageSummary(last.type, last.content)
+  )
 }
 
 /** Tells times as "09:05" today, then "昨天", then "03-07". To find the two days takes long, so a list does it once. */

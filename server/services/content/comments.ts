@@ -1,9 +1,10 @@
+import { NOTICE, type NoticeType } from '#rules/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'
 import { clearMark, hasMark, setMark } from './marks'
 import { removeLeftovers } from '../leftovers'
-import { addNotice, NOTICE } from '../notices'
+import { addNotice } from '../notices'
 import { findUser } from '../accounts/users'
 
 export interface NewComment {
@@ -72,7 +73,7 @@ function announce(
   answered?: CommentRow,
 ): void {
   const told = new Set<number>()
-  const tell = (userId: number, type: 1 | 7, answer?: CommentRow): void => {
+  const tell = (userId: number, type: NoticeType, answer?: CommentRow): void => {
     if (told.has(userId) || !canHear(context, userId, me, content)) return
     told.add(userId)
     addNotice(context, {

@@ -1,7 +1,8 @@
+import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { firstPicture, pageOfContent, visibleContent } from './content'
-import { addNotice, NOTICE } from '../notices'
+import { addNotice } from '../notices'
 import { knownUser } from '../accounts/users'
 
 export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' | 'follow' | 'block' | 'hide'

@@ -1,9 +1,10 @@
 import { periodTime } from '#rules/activityTime'
+import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
 import { dateText, timeText } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
-import { addNotices, NOTICE } from '../notices'
+import { addNotices } from '../notices'
 
 const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
 

@@ -1,8 +1,9 @@
+import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { ContentRow } from '../content/content'
 import { firstPicture, pageOfContent } from '../content/content'
-import { addNotice, NOTICE } from '../notices'
+import { addNotice } from '../notices'
 import { LISTED_ORDERS, type ListedOrder } from './records'
 import { type OrderRow, type OrderStatus, ownOrder } from './steps'
 

@@ -1,6 +1,7 @@
+import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { addNotice, NOTICE } from '../notices'
+import { addNotice } from '../notices'
 
 export type OrderStatus = 'unpaid' | 'open' | 'used' | 'done' | 'cancelled' | 'refunding' | 'refunded'
 

@@ -1,3 +1,4 @@
+import { NOTICE } from '#rules/messages'
 import {
   type Booker,
   emptyBooker,
@@ -14,7 +15,7 @@ import { fail } from '../../http/reply'
 import { dayStart } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
-import { addNotice, NOTICE } from '../notices'
+import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
 import { requireSeller } from '../orders/seller'

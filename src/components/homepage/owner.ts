@@ -2,6 +2,7 @@ import type { LoggedInUser } from '@/utils/login/session'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import type { ShareInfo } from '@/utils/sharer'
 import { userShareLink } from '@/utils/sharer/links'
+import { MESSAGE } from '#rules/messages'
 
 /** Whose homepage it is, as the server sends oneself or others. */
 export type HomepageRecord = LoggedInUser
@@ -51,7 +52,7 @@ export function homepageShareInfo({ userId, name, avatar, signature }: HomepageO
     imageUrl: avatar,
     href: userShareLink(userId),
     cardLink: `/pages/user/user?userId=${userId}`,
-    msgType: 7,
+    msgType: MESSAGE.contact,
     cardName,
     contactUserId: userId,
   }

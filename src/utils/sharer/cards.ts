@@ -1,4 +1,5 @@
 import { type ChatMessageType } from '@/api/chat'
+import { MESSAGE } from '#rules/messages'
 import { DEFAULT_SHARE_THUMB } from '../media/mediaUrl'
 import { type ShareInfo } from '.'
 
@@ -30,9 +31,9 @@ export function cardMeta(meta: ShareCardMeta): string {
 /** What a chat shows as a card: somebody's, or that of a post, exhibition, product or activity. */
 export function shareCardMessage(info: ShareInfo): ShareCardMessage {
   const imageUrl = info.imageUrl || DEFAULT_SHARE_THUMB
-  if (Number(info.msgType) === 7) {
+  if (Number(info.msgType) === MESSAGE.contact) {
     const content = `${cardText(info.cardName || info.title)}|${info.contactUserId || ''}`
-    return { content, messageType: 7, imageUrl }
+    return { content, messageType: MESSAGE.contact, imageUrl }
   }
 
   const meta = cardMeta({
@@ -43,5 +44,5 @@ export function shareCardMessage(info: ShareInfo): ShareCardMessage {
     desc: info.cardDesc || '',
   })
   const link = info.cardLink || info.href || ''
-  return { content: `${cardText(info.title)}|${link}|${meta}`, messageType: 2, imageUrl }
+  return { content: `${cardText(info.title)}|${link}|${meta}`, messageType: MESSAGE.share, imageUrl }
 }

@@ -1,6 +1,6 @@
+import { GROUP_ROLE, MESSAGE } from '#rules/messages'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
-import { MESSAGE } from '../../../services/chats/messages'
 import { BY } from '../authors'
 import { HOUR } from '../publish'
 
@@ -42,7 +42,7 @@ export function addActivityGroups({ db, now }: Context): void {
       db.insert('members', {
         chat_id,
         user_id: member,
-        role: member === user_id ? 0 : 2,
+        role: member === user_id ? GROUP_ROLE.owner : GROUP_ROLE.member,
         joined_at: created_at,
       })
     db.insert('messages', {

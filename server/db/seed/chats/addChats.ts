@@ -1,6 +1,6 @@
+import { GROUP_ROLE, MESSAGE } from '#rules/messages'
 import type { Context } from '../../../context'
 import { openPrivateChat } from '../../../services/chats/chats'
-import { MESSAGE } from '../../../services/chats/messages'
 import { booth } from '../pictures'
 import { FILMS, VOICE } from '../films'
 import { addFile } from '../insert'
@@ -164,7 +164,8 @@ function addGroup(context: Context, group: GroupChat, hoursAgo: number): number 
     created_at,
   })
   for (const user_id of group.members) {
-    const role = user_id === owner ? 0 : user_id === others[0] ? 1 : 2
+    const role =
+      user_id === owner ? GROUP_ROLE.owner : user_id === others[0] ? GROUP_ROLE.admin : GROUP_ROLE.member
     db.insert('members', { chat_id: chatId, user_id, role, joined_at: created_at })
   }
   const welcome = { from: owner, text: '欢迎大家，进群先改备注', type: MESSAGE.system }

@@ -1,7 +1,7 @@
+import { NOTICE } from '#rules/messages'
 import type { Context } from '../../../context'
 import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'
-import { NOTICE } from '../../../services/notices'
 import { BY } from '../authors'
 import { FIRST, HOUR, idOf } from '../publish'
 

@@ -3,10 +3,11 @@ import { messageApi, type Notice } from '@/api/message'
 import { logger } from '@/utils/logger'
 import { countOf } from '@/utils/text/counts'
 import { htmlToText } from '#rules/htmlText'
+import { NOTICE } from '#rules/messages'
 import { noticesOf } from '../notices/noticeLists'
 import { formatSessionTime, type NoticeKind, type NoticePreview, parseTime } from './sessionOrder'
 
-const INTERACTIONS = '0,1,2,3,7'
+const INTERACTIONS = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE.like, NOTICE.at].join()
 /** The rows keep what they say; and whoever reads the list has not asked for this. */
 const QUIETLY = { silent: true }
 

@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { messageApi, type Notice, type NoticeType } from '@/api/message'
+import { messageApi, type Notice } from '@/api/message'
 import { type MineSettings, updateMineSettings } from '@/api/mine'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
@@ -7,6 +7,7 @@ import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { openPage } from '@/utils/page/open'
 import { showFailure } from '@/utils/request/showFailure'
+import type { NoticeType } from '#rules/messages'
 
 interface MenuEntry {
   key: string

@@ -1,4 +1,5 @@
 import { messageApi, type Notice } from '@/api/message'
+import { NOTICE } from '#rules/messages'
 
 /** One of the lists of notices: what is asked for, and how the screen speaks of it. */
 export interface NoticeListSettings {
@@ -14,20 +15,35 @@ export interface NoticeListSettings {
 const interactions = { title: '互动消息', settingName: '互动通知设置' }
 
 export const NOTICE_LISTS = {
-  new: { ...interactions, load: messageApi.getFollowMessages, types: '0', name: '新增关注' },
-  zan: { ...interactions, load: messageApi.getZanMessages, types: '2,3', name: '赞和收藏' },
-  pinglun: { ...interactions, load: messageApi.getCommentMessages, types: '1,7', name: '评论和@' },
+  new: {
+    ...interactions,
+    load: messageApi.getFollowMessages,
+    types: String(NOTICE.follow),
+    name: '新增关注',
+  },
+  zan: {
+    ...interactions,
+    load: messageApi.getZanMessages,
+    types: [NOTICE.collect, NOTICE.like].join(),
+    name: '赞和收藏',
+  },
+  pinglun: {
+    ...interactions,
+    load: messageApi.getCommentMessages,
+    types: [NOTICE.comment, NOTICE.at].join(),
+    name: '评论和@',
+  },
   system: {
     load: messageApi.getSystemMessages,
     title: '系统消息',
-    types: '8',
+    types: String(NOTICE.system),
     name: '系统消息',
     settingName: '消息通知设置',
   },
   activity: {
     load: messageApi.getActivityMessages,
     title: '活动消息',
-    types: '11',
+    types: String(NOTICE.activity),
     name: '活动消息',
     settingName: '活动通知设置',
   },

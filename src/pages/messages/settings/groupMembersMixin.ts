@@ -8,9 +8,7 @@ import { currentUserId } from '@/utils/login/session'
 import { showFailure } from '@/utils/request/showFailure'
 import type { RequestOptions } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
-
-export const OWNER = 0
-export const ADMIN = 1
+import { GROUP_ROLE } from '#rules/messages'
 
 interface GroupHost {
   /** Asks anew for the members and how many there are. */
@@ -46,7 +44,7 @@ export const groupMembersMixin = defineComponent({
     },
 
     isOwnerOrAdmin(): boolean {
-      return this.myRole === OWNER || this.myRole === ADMIN
+      return this.myRole === GROUP_ROLE.owner || this.myRole === GROUP_ROLE.admin
     },
   },
 

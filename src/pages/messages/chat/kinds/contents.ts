@@ -1,6 +1,5 @@
-import type { ChatMessage, ChatMessageType } from '@/api/chat'
+import type { ChatMessage } from '@/api/chat'
 import type { ShareCardMeta } from '@/utils/sharer/cards'
-import { cut } from '#rules/characters'
 
 // What a message says beside plain text stands in parts, joined by "|".
 
@@ -61,17 +60,3 @@ export function getCardIdFromContent(content?: string): string {
 export const getVoiceDuration = (content?: string): string => content?.replaceAll('|', '') || '0'
 
 export const getFileName = (content?: string): string => part(content, 0) || '文件'
-
-const LABELS: Partial<Record<ChatMessageType, string>> = {
-  1: '[图片]',
-  2: '[动态卡片]',
-  4: '[语音]',
-  5: '[文件]',
-  6: '[群聊邀请]',
-  7: '[名片]',
-  8: '[视频]',
-}
-
-/** A message in one line: what it is, or how it begins. */
-export const summaryOf = ({ messageType, content }: Pick<ChatMessage, 'messageType' | 'content'>): string =>
-  LABELS[messageType] ?? cut(content.replace(/\s+/g, ' '), 100)

@@ -1,6 +1,7 @@
 import type { ChatMessageType } from '@/api/chat'
 import * as storage from '@/platform/storage'
 import { coverOf, resizedImageUrl } from '@/utils/media/mediaUrl'
+import { MESSAGE } from '#rules/messages'
 import { chatFileIcon } from '../tools/chatFiles'
 import { getCardTitle } from '../kinds/contents'
 import type { ListedMessage } from '../listedMessage'
@@ -31,12 +32,12 @@ export const readForForward = (): ForwardPayload | null => storage.get<ForwardPa
 export const dropForForward = (): void => storage.remove(KEY)
 
 const KINDS: Partial<Record<ChatMessageType, string>> = {
-  1: '图片',
-  2: '动态卡片',
-  5: '文件',
-  6: '群聊邀请',
-  7: '名片',
-  8: '视频',
+  [MESSAGE.image]: '图片',
+  [MESSAGE.share]: '动态卡片',
+  [MESSAGE.file]: '文件',
+  [MESSAGE.invitation]: '群聊邀请',
+  [MESSAGE.contact]: '名片',
+  [MESSAGE.video]: '视频',
 }
 
 export interface Preview {
@@ -51,13 +52,14 @@ export function previewOf(payload: ForwardPayload): Preview {
   const { messageType, content } = payload
   const kind = KINDS[messageType] ?? ''
   const picture = pictureOf(payload)
-  if (messageType === 4) return { kind, text: '语音', picture }
-  if (messageType === 1 || messageType === 8) return { kind, text: picture ? '' : kind, picture }
+  if (messageType === MESSAGE.voice) return { kind, text: '语音', picture }
+  if (messageType === MESSAGE.image || messageType === MESSAGE.video)
+    return { kind, text: picture ? '' : kind, picture }
   return { kind, text: kind ? getCardTitle(content) || kind : content, picture }
 }
 
 function pictureOf({ messageType, content, imageUrl }: ForwardPayload): string {
-  if (messageType === 5) return chatFileIcon(content)
-  if (messageType === 4 || !imageUrl) return ''
-  return resizedImageUrl(messageType === 8 ? coverOf(imageUrl) : imageUrl, 64)
+  if (messageType === MESSAGE.file) return chatFileIcon(content)
+  if (messageType === MESSAGE.voice || !imageUrl) return ''
+  return resizedImageUrl(messageType === MESSAGE.video ? coverOf(imageUrl) : imageUrl, 64)
 }

@@ -1,6 +1,6 @@
 import type { Rect } from '@/platform/view'
 import { parseDate } from '#rules/date'
-import { summaryOf } from '../kinds/contents'
+import { MESSAGE, messageSummary } from '#rules/messages'
 import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
 import { serverNow } from '@/utils/serverTime'
 
@@ -20,7 +20,7 @@ export function actionsFor(message: ListedMessage): MessageAction[] {
   if (message.isRecall) return ['delete']
 
   const actions: (MessageAction | false)[] = [
-    message.messageType === 0 && message.content !== '' && 'copy',
+    message.messageType === MESSAGE.text && message.content !== '' && 'copy',
     isOnServer(message) && 'forward',
     isOnServer(message) && 'quote',
     canRecallMessage(message) && 'recall',
@@ -40,7 +40,7 @@ export function quoteOf(message: ListedMessage, senderName: string): ChatQuote {
     message,
     messageId: Number(message.messageId),
     sender: message.isMe ? '我' : senderName,
-    summary: summaryOf(message),
+    summary: messageSummary(message.messageType, message.content),
   }
 }
 

@@ -6,6 +6,7 @@ import { logger } from '@/utils/logger'
 import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
 import { uploadCover, uploadMedia } from '@/utils/media/ossUpload'
 import { cardText } from '@/utils/sharer/cards'
+import { MESSAGE } from '#rules/messages'
 import type { PickedFile } from '../tools/chatFiles'
 import type { ListedMessage, MessageDraft } from '../listedMessage'
 
@@ -24,7 +25,7 @@ export const photoMessage = ({
   width,
   height,
 }: Pick<Picked, 'path' | 'width' | 'height'>): MessageDraft => ({
-  ...{ messageType: 1, _uploadKind: 'image', _localPath: path, imageUrl: path },
+  ...{ messageType: MESSAGE.image, _uploadKind: 'image', _localPath: path, imageUrl: path },
   ...{ width, height },
 })
 
@@ -33,17 +34,17 @@ export const albumMessage = (item: AlbumItem): MessageDraft =>
   item.type === 'video' ? filmMessage(item) : photoMessage(item)
 
 const filmMessage = ({ path, width, height, thumb }: AlbumItem): MessageDraft => ({
-  ...{ messageType: 8, _uploadKind: 'video', _localPath: path, imageUrl: path },
+  ...{ messageType: MESSAGE.video, _uploadKind: 'video', _localPath: path, imageUrl: path },
   ...{ videoWidth: width, videoHeight: height, poster: thumb },
 })
 
 export const voiceMessage = (path: string, ms: number): MessageDraft => ({
-  ...{ messageType: 4, _uploadKind: 'audio', _localPath: path, imageUrl: path },
+  ...{ messageType: MESSAGE.voice, _uploadKind: 'audio', _localPath: path, imageUrl: path },
   content: `|${Math.round(ms / 1000)}|`,
 })
 
 export const fileMessage = ({ path, name, size }: PickedFile): MessageDraft => ({
-  ...{ messageType: 5, _uploadKind: 'file', _localPath: path },
+  ...{ messageType: MESSAGE.file, _uploadKind: 'file', _localPath: path },
   content: `${cardText(name)}|${size}`,
 })
 

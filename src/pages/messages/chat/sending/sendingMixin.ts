@@ -4,6 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isInFront } from '@/utils/page/isInFront'
 import { ApiError } from '@/utils/request'
+import { MESSAGE } from '#rules/messages'
 import { historyMixin } from '../history/historyMixin'
 import { inOrder, markSent } from '../history/messageList'
 import {
@@ -62,7 +63,7 @@ export const sendingMixin = defineComponent({
 
       this.inputText = ''
       this.keepText()
-      await this.send({ messageType: 0, content })
+      await this.send({ messageType: MESSAGE.text, content })
     },
 
     takeQuote(): ChatQuote | null {

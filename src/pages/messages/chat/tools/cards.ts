@@ -2,18 +2,19 @@ import type { ChatMessageType, ChatSession } from '@/api/chat'
 import type { Exhibition, User } from '@/api/records'
 import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { cardText } from '@/utils/sharer/cards'
+import { MESSAGE } from '#rules/messages'
 import type { MessageDraft } from '../listedMessage'
 
 // Messages that pass on what the app knows: an exhibition, somebody, or a group.
 
 export const exhibitionCard = ({ id, name, title, coverImage, imgs }: Exhibition): MessageDraft =>
-  card(2, `${cardText(name || title)}|${id}|exhibition`, firstImageUrl(coverImage || imgs))
+  card(MESSAGE.share, `${cardText(name || title)}|${id}|exhibition`, firstImageUrl(coverImage || imgs))
 
 export const contactCard = ({ userId, nickname, avatar }: User): MessageDraft =>
-  card(7, `${cardText(nickname || '匿名用户')}|${userId}`, avatar && resolveMediaUrl(avatar))
+  card(MESSAGE.contact, `${cardText(nickname || '匿名用户')}|${userId}`, avatar && resolveMediaUrl(avatar))
 
 export const groupCard = ({ sessionId, name, avatar, memberCount }: ChatSession): MessageDraft => ({
-  ...card(6, `${cardText(name)}|${sessionId}`, avatar.includes(';') ? '' : avatar),
+  ...card(MESSAGE.invitation, `${cardText(name)}|${sessionId}`, avatar.includes(';') ? '' : avatar),
   _groupCount: memberCount,
   _groupPicture: avatar,
 })
