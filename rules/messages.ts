@@ -1,5 +1,3 @@
-import { cut } from './characters'
-
 /** The kinds of messages in a chat. */
 export const MESSAGE = {
   text: 0,
@@ -12,22 +10,6 @@ export const MESSAGE = {
   contact: 7,
   video: 8,
 } as const
-
-const LABELS: Record<number, string | undefined> = {
-  [MESSAGE.image]: '[图片]',
-  [MESSAGE.share]: '[动态卡片]',
-  [MESSAGE.voice]: '[语音]',
-  [MESSAGE.file]: '[文件]',
-  [MESSAGE.invitation]: '[群聊邀请]',
-  [MESSAGE.contact]: '[名片]',
-  [MESSAGE.video]: '[视频]',
-}
-
-const MAX_LENGTH = 100
-
-/** A message in one line: what it is, or how it begins. */
-export const messageSummary = (type: number, content: string): string =>
-  LABELS[type] ?? cut(content.replace(/\s+/g, ' '), MAX_LENGTH)
 
 /** What somebody may do in a group: the less the higher. */
 export const GROUP_ROLE = { owner: 0, admin: 1, member: 2 } as const

@@ -1,4 +1,5 @@
-import { MESSAGE, messageSummary } from '#rules/messages'
+import { MESSAGE } from '#rules/messages'
+import { messageSummary } from '#rules/messageSummary'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fitting } from '../../http/paging'

@@ -1,5 +1,5 @@
 import { BOOKING_TYPE } from '#rules/booking'
-import { ORDER_STATE, SALE_STATE } from '#rules/states'
+import { ORDER_STATE, SALE_STATE } from '#rules/orderStates'
 import { mediaUrls } from '../../http/media'
 import type { ProductKind } from '../products/lists'
 import type { OrderRow, OrderStatus } from './steps'

@@ -6,7 +6,7 @@ import { activityUrl, exhibitionUrl } from '@/utils/page/open'
 import type { PageUrl } from '@/platform/navigation'
 import { BOOKING_TYPE } from '#rules/booking'
 import { PRODUCT_TYPE } from '#rules/kinds'
-import { SALE_STATE } from '#rules/states'
+import { SALE_STATE } from '#rules/orderStates'
 import { priceOf, sellerTone, type Tone } from './orderTexts'
 
 /** Something that the user has sold, as its card shows it. */

@@ -1,6 +1,7 @@
 import type { Rect } from '@/platform/view'
 import { parseDate } from '#rules/date'
-import { MESSAGE, messageSummary } from '#rules/messages'
+import { MESSAGE } from '#rules/messages'
+import { messageSummary } from '#rules/messageSummary'
 import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
 import { serverNow } from '@/utils/serverTime'
 

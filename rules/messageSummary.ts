@@ -1,0 +1,18 @@
+import { cut } from './characters'
+import { MESSAGE } from './messages'
+
+const LABELS: Record<number, string | undefined> = {
+  [MESSAGE.image]: '[图片]',
+  [MESSAGE.share]: '[动态卡片]',
+  [MESSAGE.voice]: '[语音]',
+  [MESSAGE.file]: '[文件]',
+  [MESSAGE.invitation]: '[群聊邀请]',
+  [MESSAGE.contact]: '[名片]',
+  [MESSAGE.video]: '[视频]',
+}
+
+const MAX_LENGTH = 100
+
+/** A message in one line: what it is, or how it begins. */
+export const messageSummary = (type: number, content: string): string =>
+  LABELS[type] ?? cut(content.replace(/\s+/g, ' '), MAX_LENGTH)
