@@ -62,6 +62,7 @@ export async function buildApp(options: Options): Promise<Running> {
   rmSync(tempDir, { recursive: true, force: true })
 
   const db = new Database(join(options.dataDir, 'baizhou.sqlite'))
+  db.clearGaps()
   const live = new LiveConnections()
   const now = options.now ?? Date.now
   const context: Context = {

@@ -65,7 +65,6 @@ export class Database {
     this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
     this.renewStatistics()
     this.migrate()
-    this.clearGaps()
     this.renewStatistics()
   }
 
@@ -145,6 +144,24 @@ export class Database {
     this.takeRoom()
   }
 
+  /**
+   * Files from before `secure_delete` hold deleted words in their gaps. To write them anew takes seconds, once, in which
+   * nobody else can write.
+   */
+  clearGaps(): void {
+    if (!this.value("SELECT 1 FROM config WHERE key = 'gaps'")) return
+    this.file.pragma('temp_store = FILE') // it needs as much room as the file
+    try {
+      this.file.pragma('wal_checkpoint(TRUNCATE)')
+      this.file.exec('VACUUM')
+      this.run("DELETE FROM config WHERE key = 'gaps'")
+    } catch (error) {
+      console.error('The database could not be written anew, which the next start tries again:', error)
+    }
+    this.file.pragma('temp_store = MEMORY')
+    this.file.pragma('wal_checkpoint(TRUNCATE)') // the journal is as large as the file, or has filled the disk
+  }
+
   /** Goes on writing the search indexes anew, as long as they hold words of what is gone. */
   clearIndexes(): void {
     const merge = (name: string, pages: number): boolean => {
@@ -180,20 +197,6 @@ export class Database {
     } catch (error) {
       if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error
     }
-  }
-
-  /** Files from before `secure_delete` hold deleted words in their gaps. To write them anew takes seconds, once. */
-  private clearGaps(): void {
-    if (!this.value("SELECT 1 FROM config WHERE key = 'gaps'")) return
-    this.file.pragma('temp_store = FILE') // it needs as much room as the file
-    try {
-      this.file.exec('VACUUM')
-      this.file.pragma('wal_checkpoint(TRUNCATE)')
-      this.run("DELETE FROM config WHERE key = 'gaps'")
-    } catch (error) {
-      console.error('The database could not be written anew, which the next start tries again:', error)
-    }
-    this.file.pragma('temp_store = MEMORY')
   }
 
   /** Runs each migration once, also one whose number comes late because several were written at a time. */
