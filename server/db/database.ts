@@ -138,9 +138,18 @@ export class Database {
     this.file.pragma('wal_checkpoint')
   }
 
-  /** The journal beside the file holds old pages until others are written over them. */
+  /**
+   * The journal beside the file holds old pages until others are written over them. Everybody would wait for a backup that
+   * still reads it, so that is left to the next time.
+   */
   clearJournal(): void {
-    this.file.pragma('wal_checkpoint(TRUNCATE)')
+    const patienceMs = this.file.pragma('busy_timeout', { simple: true }) as number
+    this.file.pragma('busy_timeout = 0')
+    try {
+      this.file.pragma('wal_checkpoint(TRUNCATE)')
+    } finally {
+      this.file.pragma(`busy_timeout = ${patienceMs}`)
+    }
     this.takeRoom()
   }
 
