@@ -54,6 +54,8 @@ test.each([
   { keys: '12,80', stands: '12,80', counts: '12.80' },
   { keys: '12,8<<.800', stands: '12.80', counts: '12.80' },
   { keys: '12,800<<', stands: '128', counts: '128' },
+  { keys: '12.', stands: '12.', counts: '12' },
+  { keys: ',', stands: '0,', counts: '0' },
 ])('a number typed as $keys counts $counts', async ({ keys, stands, counts }) => {
   const write = (modelValue: string) => field.setProps({ modelValue })
   const props = { modelValue: '', hint: '价格', clean: cleanCount, 'onUpdate:modelValue': write }

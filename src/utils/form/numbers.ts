@@ -19,8 +19,8 @@ export function cleanYuan(text: string, tip = '最多可填100万'): string {
   return String(MOST)
 }
 
-/** What a number counts that is still being typed. */
-export const withPoint = (number: string): string => number.replace(',', '.')
+/** What a number counts that is still being typed. Whoever stops behind a point has typed a whole one. */
+export const withPoint = (number: string): string => number.replace(',', '.').replace(/\.$/, '')
 
 /** How many there are, as it is typed. Who types "1.5" reads that it is no count: 15 would be another one. */
 export const cleanCount = cleanYuan
