@@ -240,7 +240,7 @@ export const activityApi = {
       }),
     ),
 
-  /** The user's own of one status: 0 draft, 1 public, 2 offline. */
+  /** The user's own of one `ACTIVITY_STATE`. */
   getMine: (statusId: number, page: number) =>
     http.get<PageOf<Activity & { signupCount: number }>>('/open/api/activity/mine', { statusId, page }),
 

@@ -22,7 +22,7 @@ export const getMineWorks = (p: number) => http.get<Page<Post>>('/open/mine/lord
 export const getMineZhanList = (page = 1, pageSize = 10) =>
   http.get<Page<Exhibition>>('/open/mine/zhan', { page, pageSize })
 
-/** `type`: 1 group tours, 2 visa services; without one, both. */
+/** `type`: one of `PRODUCT_TYPE`; without one, both. */
 export const getMineProductList = (type: Id | null = null, page = 1, pageSize = 10) =>
   http.get<Page<Product>>('/open/mine/product', { page, pageSize, type: type === '' ? null : type })
 

@@ -42,7 +42,7 @@ export interface Booking extends Person {
 
 const SIZE = 20
 
-/** "/open/mine/order" and "/open/mine/book": the buyer's side. `typeId` 1 and 2: tours and visas, stands and tickets. */
+/** "/open/mine/order" and "/open/mine/book": the buyer's side. `typeId`: a `PRODUCT_TYPE` or `BOOKING_TYPE`. */
 export const orderApi = {
   getOrders: (typeId: number, page: number, status = 'all') =>
     http.get<Page<Order>>('/open/mine/order', { status, typeId, page, pageSize: SIZE }),

@@ -27,7 +27,7 @@ export interface PublicUser {
   pianhaokaiguan: number
   followCount: number
   fanCount: number
-  /** Verified as a person, an enterprise, in a role: 0 no, 1 in review, 2 yes, 3 rejected. */
+  /** Verified as a person, an enterprise, in a role: one of `VERIFICATION`. */
   renzhengGr: number
   renzhengQy: number
   renzhengJs: number

@@ -1,4 +1,5 @@
 import { CARD_BASE_FIELDS, OWN_CHOICE } from '#rules/matchSettings'
+import { CARD_STATE, VERIFICATION } from '#rules/states'
 import type { Context } from '../../context'
 import { addMark, addUser } from './insert'
 import { documents, portrait } from './pictures'
@@ -119,7 +120,7 @@ export function addPeople(context: Context): void {
   db.insert('cards', {
     from_id: friend,
     to_id: main,
-    status: 1,
+    status: CARD_STATE.exchanged,
     created_at: context.now(),
     handled_at: context.now(),
   })
@@ -132,7 +133,7 @@ export function addPeople(context: Context): void {
     newcomer,
     'gr',
     { realname: '李新', idcard: '310101199603120014', idcardValid: '2019/06/18 - 2039/06/18', ...idCard },
-    { status: 3, reason: '证件照片不清晰，请重新上传' },
+    { status: VERIFICATION.rejected, reason: '证件照片不清晰，请重新上传' },
   )
   const company = {
     companyName: '新芽贸易',
@@ -143,7 +144,7 @@ export function addPeople(context: Context): void {
     legalIdcard: '310101199603120014',
     ...idCard,
   }
-  verify(context, newcomer, 'qy', company, { status: 1, decided_at: null })
+  verify(context, newcomer, 'qy', company, { status: VERIFICATION.inReview, decided_at: null })
 }
 
 const range = (first: number, last: number): number[] =>
@@ -169,7 +170,7 @@ function verify(
     user_id: userId,
     kind,
     data,
-    status: 2,
+    status: VERIFICATION.verified,
     created_at: now(),
     decided_at: now(),
     ...row,
