@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { defineComponent } from 'vue'
+import { defineComponent, nextTick } from 'vue'
 import { fileApi } from '@/api/file'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
@@ -161,6 +161,24 @@ test('what is on its way is no draft, until it has failed', async () => {
   await vi.waitFor(() => expect(untouched).toMatchObject({ title: '展会见闻', isEarlierSending: false }))
   expect(untouched.clientId).toBe(first.clientId)
   expect(written.title).toBe('另一篇')
+})
+
+test('whoever closes a form reads that it is still on its way, unless it has arrived', async () => {
+  const form = await open('7')
+  const { onUnload } = form.$options as { onUnload?: () => void }
+  const close = (): void => onUnload!.call(form)
+  await form.sendDraft(true, async () => {
+    await nextTick()
+    form.formSaved(7)
+    close() // such as to the page that shows it
+  })
+  expect(await shownToast()).not.toBe('正在后台提交')
+
+  await form.sendDraft(true, async () => {
+    await nextTick()
+    close()
+  })
+  expect(await shownToast()).toBe('正在后台提交')
 })
 
 test('what has arrived without its reply is not offered to be written over', async () => {

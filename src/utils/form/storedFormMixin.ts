@@ -204,6 +204,7 @@ export const storedFormMixin = (key: string) =>
       /** The server has the form as it stands. */
       formSaved(id: number): void {
         if (this.isLeft) dialogs.toast('提交成功')
+        onItsWay.delete(this.localDraftKey())
         this.clearLocalDraft()
         this.draftId = id
         this.recordVersion = this.clientId
