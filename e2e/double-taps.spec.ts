@@ -235,6 +235,16 @@ test('a second tap on a picture does not close it again', async ({ page, server 
   await expect(viewer).toBeHidden()
 })
 
+test('a second tap on "next" takes no last day that nobody has chosen', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  await page.goto('/#/pages/durad/zhan_shijian')
+  const end = page.getByRole('dialog', { name: '结束日期' })
+  const next = page.getByRole('button', { name: '下一步' })
+  await tapTwice(page, next, 'when the answer shows', () => end.waitFor())
+  await end.getByRole('button', { name: '确定' }).tap({ trial: true })
+  await expect(end).toBeVisible()
+})
+
 test('who knows the app taps on as soon as the next page shows', async ({ page, server }) => {
   await enterAs(page, server, '小舟')
   await page.goto('/')
