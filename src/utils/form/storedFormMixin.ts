@@ -1,7 +1,6 @@
 import { defineComponent } from 'vue'
 import { isOut } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
-import * as files from '@/platform/files'
 import * as locks from '@/platform/locks'
 import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
@@ -11,8 +10,17 @@ import { randomId } from '@/utils/randomId'
 import { forgetUploads } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
 import { within } from '@/utils/within'
-
-type LocalDraft = Record<string, unknown>
+import {
+  clientIdsIn,
+  type DraftMarks,
+  draftKeyOf,
+  fieldsOf,
+  isRecord,
+  lastLeftFirst,
+  type LocalDraft,
+  readDraft,
+  stillThere,
+} from './localDrafts'
 
 /** What a form learns of the record that it shows. */
 export interface StoredRecord {
@@ -28,20 +36,6 @@ interface StoredForm {
   loadRecord(id: number): Promise<StoredRecord>
 }
 
-/** Beside the fields of a draft. */
-interface DraftMarks {
-  /** The address of the page on which it was written. */
-  begunAt?: string
-  /** The version of the record over which it was written. */
-  over?: string
-  /** In ms. */
-  keptAt?: number
-  /** It was sent, and no reply came: it may have arrived. */
-  isSent?: boolean
-  /** The form that was sent to be published, as `formName` has it. */
-  sentForm?: string
-}
-
 const KEEP_MS = 1000
 /** So long a form waits to hear what has become of the last one. */
 const ASK_MS = 4000
@@ -50,8 +44,6 @@ const LETTING_GO_MS = 500
 /** The server's answer when something that a form names is not there any more. */
 const GONE = 404
 const IS_OUT = '上次提交的内容已发出'
-const LOCAL_FILE = /^(blob:|_doc\/)/
-const CLIENT_ID = /^[0-9a-f]{32}$/
 
 /** What is being sent, by the key of its draft: nobody is offered that, unless it fails. */
 const onItsWay = new Map<string, Promise<unknown>>()
@@ -283,7 +275,9 @@ export const storedFormMixin = (key: string) =>
       async offerDraft(skip: string[], ids: string[]): Promise<void> {
         this.isRestored = true
         this.loading = ids.length > 0
-        const left = lastLeftFirst(ids, key, this.draftOwner)
+        const left = lastLeftFirst(ids, key, this.draftOwner).filter(
+          (id) => !onItsWay.has(draftKeyOf(key, id, this.draftOwner)),
+        )
         const isTaken = await this.takeFirstFree(left, skip)
         this.loading = false
         if (left[0] && !isTaken) void this.awaitClosed(left[0], skip)
@@ -397,26 +391,6 @@ export const storedFormMixin = (key: string) =>
     },
   })
 
-const draftKeyOf = (key: string, id: number | string, owner: string): string =>
-  ['post_local_draft', key, id, owner].filter(Boolean).join('_')
-
-/** The ids of new forms among the keys of drafts. */
-function clientIdsIn(draftKeys: string[], key: string, owner: string): string[] {
-  const [start = '', end = ''] = draftKeyOf(key, '|', owner).split('|')
-  return draftKeys
-    .filter((draftKey) => draftKey.startsWith(start) && draftKey.endsWith(end))
-    .map((draftKey) => draftKey.slice(start.length, draftKey.length - end.length))
-    .filter((id) => CLIENT_ID.test(id))
-}
-
-/** Those of these new forms that are not on their way. */
-function lastLeftFirst(ids: string[], key: string, owner: string): string[] {
-  const keptAt = (id: string): number => Number(readDraft(draftKeyOf(key, id, owner)).keptAt) || 0
-  return ids
-    .filter((id) => keptAt(id) && !onItsWay.has(draftKeyOf(key, id, owner)))
-    .sort((one, other) => keptAt(other) - keptAt(one))
-}
-
 /** Whether a new form is out. Nobody may know: the server will know the form again. */
 const hasArrived = (clientId: string): Promise<boolean> =>
   within(
@@ -424,34 +398,3 @@ const hasArrived = (clientId: string): Promise<boolean> =>
     ASK_MS,
     false,
   )
-
-const fieldsOf = ({
-  begunAt: _begun,
-  over: _over,
-  keptAt: _at,
-  isSent: _sent,
-  sentForm: _form,
-  ...fields
-}: DraftMarks): LocalDraft => fields
-
-function readDraft(draftKey: string): LocalDraft & DraftMarks {
-  const draft = storage.get(draftKey)
-  return isRecord(draft) ? draft : {}
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-/** A draft without the photos that have gone from the device. */
-function stillThere(value: unknown): any {
-  if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(stillThere)
-  if (!isRecord(value) || 'path' in value) return value
-  const there = Object.entries(value).filter(([, item]) => !isLost(item))
-  return Object.fromEntries(there.map(([name, item]) => [name, stillThere(item)]))
-}
-
-/** A picked file that was not uploaded and is gone from the device. */
-function isLost(value: unknown): boolean {
-  const { path, src } = isRecord(value) ? value : { path: value, src: '' }
-  return !src && typeof path === 'string' && LOCAL_FILE.test(path) && !files.exists(path)
-}

@@ -1,0 +1,72 @@
+import * as files from '@/platform/files'
+import * as storage from '@/platform/storage'
+
+/** What an unfinished form keeps on the device, by the names of its page's fields. */
+export type LocalDraft = Record<string, unknown>
+
+/** Beside the fields of a draft. */
+export interface DraftMarks {
+  /** The address of the page on which it was written. */
+  begunAt?: string
+  /** The version of the record over which it was written. */
+  over?: string
+  /** In ms. */
+  keptAt?: number
+  /** It was sent, and no reply came: it may have arrived. */
+  isSent?: boolean
+  /** The form that was sent to be published, as `formName` has it. */
+  sentForm?: string
+}
+
+const LOCAL_FILE = /^(blob:|_doc\/)/
+const CLIENT_ID = /^[0-9a-f]{32}$/
+
+export const draftKeyOf = (key: string, id: number | string, owner: string): string =>
+  ['post_local_draft', key, id, owner].filter(Boolean).join('_')
+
+/** The ids of new forms among the keys of drafts. */
+export function clientIdsIn(draftKeys: string[], key: string, owner: string): string[] {
+  const [start = '', end = ''] = draftKeyOf(key, '|', owner).split('|')
+  return draftKeys
+    .filter((draftKey) => draftKey.startsWith(start) && draftKey.endsWith(end))
+    .map((draftKey) => draftKey.slice(start.length, draftKey.length - end.length))
+    .filter((id) => CLIENT_ID.test(id))
+}
+
+/** Those of these new forms that are kept, the one that was left last first. */
+export function lastLeftFirst(ids: string[], key: string, owner: string): string[] {
+  const keptAt = (id: string): number => Number(readDraft(draftKeyOf(key, id, owner)).keptAt) || 0
+  return ids.filter(keptAt).sort((one, other) => keptAt(other) - keptAt(one))
+}
+
+/** What stood in the form. */
+export const fieldsOf = ({
+  begunAt: _begun,
+  over: _over,
+  keptAt: _at,
+  isSent: _sent,
+  sentForm: _form,
+  ...fields
+}: DraftMarks): LocalDraft => fields
+
+export function readDraft(draftKey: string): LocalDraft & DraftMarks {
+  const draft = storage.get(draftKey)
+  return isRecord(draft) ? draft : {}
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** A draft without the photos that have gone from the device. */
+export function stillThere(value: unknown): any {
+  if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(stillThere)
+  if (!isRecord(value) || 'path' in value) return value
+  const there = Object.entries(value).filter(([, item]) => !isLost(item))
+  return Object.fromEntries(there.map(([name, item]) => [name, stillThere(item)]))
+}
+
+/** A picked file that was not uploaded and is gone from the device. */
+function isLost(value: unknown): boolean {
+  const { path, src } = isRecord(value) ? value : { path: value, src: '' }
+  return !src && typeof path === 'string' && LOCAL_FILE.test(path) && !files.exists(path)
+}
