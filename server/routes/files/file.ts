@@ -17,10 +17,11 @@ export const fileRoutes: Routes = (app, context) => {
 
   app.post('/open/file/upload', async (request) => {
     const userId = requireUser(request)
-    const key = await receiveUpload(context, request, ({ type = '', private: isPrivate }) => ({
+    const key = await receiveUpload(context, request, ({ type = '', private: isPrivate, direct }) => ({
       userId,
       kind: kindOf(type),
       isPrivate: isPrivate === '1',
+      mayBeSticker: direct !== '1',
     }))
     return { url: key, signedUrl: readableUrl(context, userId, key) }
   })

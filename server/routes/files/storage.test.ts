@@ -2,6 +2,8 @@ import { readdirSync } from 'node:fs'
 import sharp from 'sharp'
 import { crc32 } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
+import { MESSAGE } from '#rules/messages'
+import { addFile } from '../../db/seed/insert'
 import { settings } from '../../settings'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
@@ -150,6 +152,29 @@ test('the key of a file that has gone is given to nobody', async () => {
   await anna.post('/open/mine/sticker/add', { url: key })
   await anna.post('/open/auth/deleteAccount')
   expect([await upload(ben), (await server.app.inject(`/files/${key}`)).statusCode]).toEqual([400, 404])
+})
+
+test('a recalled photo goes; what may be a sticker of its sender stays until he closes his account', async () => {
+  const server = await startServer()
+  const [anna, ben] = [server.user(), server.user()]
+  const bytes = await picture()
+  const upload = async (fields: Record<string, string>): Promise<string> =>
+    (await send(server, '/open/file/upload', fields, 'a.png', bytes, anna.token)).json().data.url
+  const photo = `${'ab'.repeat(16)}.png`
+  await send(server, '/upload', { key: photo, ...(await permit(anna, 'image')) }, 'a.png', bytes)
+  const sticker = await upload({ type: 'image' })
+  const old = addFile(server.context, anna.id, 'old.png', bytes) // of an earlier version, which noted nothing
+  const sent = [photo, await upload({ type: 'image', direct: '1' }), sticker, old]
+
+  const { sessionId } = (await anna.get('/open/chat/chat', { userId: ben.id })).data
+  for (const imageUrl of sent) {
+    const message = { sessionId, messageType: MESSAGE.image, imageUrl }
+    await anna.post('/open/chat/recall', (await anna.post('/open/chat/send', message)).data)
+  }
+  const left = () => readdirSync(server.context.filesDir).sort()
+  expect(left()).toEqual([sticker, old].sort())
+  await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
+  expect(left()).toEqual([])
 })
 
 test('a permit ends with its account', async () => {

@@ -42,6 +42,8 @@ export interface Place {
   key?: string
   /** Nobody else gets it, such as the photo of a document. */
   isPrivate?: boolean
+  /** The phone that sends it may keep it among its stickers, and tells nobody. */
+  mayBeSticker?: boolean
 }
 
 /**
@@ -109,7 +111,7 @@ async function write(
 /** Keeps a written file when it is what it says it is. */
 async function keep(
   context: Context,
-  { userId, kind, key: wanted, isPrivate = false }: Place,
+  { userId, kind, key: wanted, isPrivate = false, mayBeSticker = false }: Place,
   { name, path, size, hash }: { name: string; path: string; size: number; hash: string },
 ): Promise<string> {
   const { db, filesDir, now } = context
@@ -142,6 +144,7 @@ async function keep(
     height,
     seconds,
     private: isPrivate,
+    may_be_sticker: mayBeSticker,
     created_at: now(),
   })
   // A film can't be measured here, but its cover has the same size.

@@ -1,3 +1,4 @@
+import { MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
 import { removeFile } from './files'
 import { kindOfFile } from './fileTypes'
@@ -13,6 +14,9 @@ const SHOWN = `
   OR EXISTS(SELECT 1 FROM shown_files s JOIN comments r ON r.id = s.id WHERE s.key = f.key AND s.place = 'comment'
     AND instr(r.imgs, f.key))
   OR EXISTS(SELECT 1 FROM messages WHERE media = f.key)
+  OR f.may_be_sticker AND EXISTS(SELECT 1 FROM shown_files s JOIN messages x ON x.id = s.id
+    WHERE s.key = f.key AND s.place = 'message' AND x.type = ${MESSAGE.image} AND x.user_id = f.user_id)
+    AND EXISTS(SELECT 1 FROM users WHERE id = f.user_id AND deleted_at IS NULL)
   OR EXISTS(SELECT 1 FROM stickers WHERE url = f.key)
   OR EXISTS(SELECT 1 FROM chats WHERE avatar = f.key)
   OR EXISTS(SELECT 1 FROM topics WHERE cover = f.key)

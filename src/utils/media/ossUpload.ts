@@ -83,7 +83,7 @@ export async function uploadMedia(
       '/open/file/upload',
       path,
       'file',
-      { type: kind },
+      { type: kind, direct: '1' }, // on neither way is it a sticker, so it goes with its message
       { silent, onProgress: direct.onProgress },
     )
   }
