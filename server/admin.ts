@@ -4,7 +4,7 @@ import { Refusal } from './http/reply'
 import { reviewApplication, waitingApplications } from './services/accounts/applications'
 import { leaveFrame } from './services/frames'
 import { openOrders, takeStep, type StepContext } from './services/orders/steps'
-import { latestReports } from './services/reports'
+import { openReports } from './services/reports'
 import { reviewProduct, waitingProducts } from './services/products/publishing'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
@@ -24,6 +24,8 @@ const context: StepContext = {
   notify: (userId, frame) => leaveFrame(context, userId, frame),
 }
 
+const home = (): string => settings.publicUrl || `http://localhost:${settings.port}`
+
 /** A number alone is a product's, or an order's. */
 const actions: Record<string, (id: number) => void> = {
   approve: (id) => reviewProduct(context, id),
@@ -40,12 +42,9 @@ const actions: Record<string, (id: number) => void> = {
 const lists: Record<string, () => object[]> = {
   products: () => waitingProducts(context),
   orders: () => openOrders(context),
-  reports: () => latestReports(context),
+  reports: () => openReports(context, home()),
   /** Their documents open by these addresses for ten minutes. */
-  verification: () => {
-    const home = settings.publicUrl || `http://localhost:${settings.port}`
-    return waitingApplications({ ...context, secret: ownSecret(db) }, home)
-  },
+  verification: () => waitingApplications({ ...context, secret: ownSecret(db) }, home()),
 }
 
 const act = actions[action]

@@ -1,10 +1,11 @@
-import { mkdirSync, rmSync, statfsSync } from 'node:fs'
+import { rmSync, statfsSync } from 'node:fs'
 import { join } from 'node:path'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import type { Context } from './context'
 import { Database } from './db/database'
+import { keepFolderPrivate } from './db/private'
 import { readBodies } from './http/bodies'
 import { holdWrites, Limits, ORDINARY_BODY } from './http/limits'
 import { compressReplies } from './http/compression'
@@ -58,8 +59,8 @@ export interface Running {
 export async function buildApp(options: Options): Promise<Running> {
   const filesDir = join(options.dataDir, 'files')
   const tempDir = join(options.dataDir, 'unfinished')
-  mkdirSync(filesDir, { recursive: true })
   rmSync(tempDir, { recursive: true, force: true })
+  for (const folder of [filesDir, tempDir]) keepFolderPrivate(folder) // photos of identity cards are among the files
 
   const db = new Database(join(options.dataDir, 'baizhou.sqlite'))
   db.clearGaps()

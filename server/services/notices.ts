@@ -32,17 +32,18 @@ export interface NewNotice {
 
 /**
  * Tells a user something, unless it was their own deed or they do not want to hear of it. Who has turned all reminders
- * off finds it in the lists, but no count and no phone speaks of it.
+ * off finds it in the lists, but no count and no phone speaks of it. What `isOwed` to a user is told in any case.
  */
 export function addNotice(
   { db, now, notify }: Pick<Context, 'db' | 'now' | 'notify'>,
   notice: NewNotice,
+  { isOwed = false } = {},
 ): void {
   const { user_id, type, actor_id = null, link = null } = notice
   const stored = db.value<string>('SELECT settings FROM users WHERE id = ? AND deleted_at IS NULL', user_id)
   if (stored === undefined || user_id === actor_id) return // nobody is left to read it, or it is no news
   const settings = JSON.parse(stored)
-  if (settings[SWITCHES[type] ?? ''] === false) return
+  if (!isOwed && settings[SWITCHES[type] ?? ''] === false) return
 
   // Who likes, unlikes and likes again is announced once.
   const repeatable = type === NOTICE.follow || type === NOTICE.collect || type === NOTICE.like

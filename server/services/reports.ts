@@ -1,4 +1,6 @@
+import { htmlToText } from '#rules/htmlText'
 import type { Context } from '../context'
+import { type ContentRow, pageOfContent } from './content/content'
 
 export interface NewReport {
   type: string
@@ -11,14 +13,70 @@ export function addReport({ db, now }: Context, userId: number, report: NewRepor
   db.insert('reports', { ...report, user_id: userId, created_at: now() })
 }
 
-const MOST_LISTED = 100
+/** Of a text that was reported, so much is shown. */
+const WORDS = 300
 
-/** For whoever looks after the place, the newest first. What is gone meanwhile has no name. */
-export const latestReports = ({ db }: Pick<Context, 'db'>) =>
-  db.all<{ id: number; by: string; type: string; target_id: number; name: string; reason: string }>(
-    `SELECT r.id, u.nickname AS by, r.type, r.target_id, r.reason, r.info,
-       CASE r.type WHEN 'lord' THEN (SELECT title FROM content WHERE id = target_id)
-         WHEN 'user' THEN (SELECT nickname FROM users WHERE id = target_id)
-         WHEN 'group' THEN (SELECT name FROM chats WHERE id = target_id) END AS name
-     FROM reports r JOIN users u ON u.id = r.user_id ORDER BY r.id DESC LIMIT ${MOST_LISTED}`,
-  )
+/** What a report is about, for whoever looks after the place. What is gone meanwhile has no words. */
+interface Reported {
+  words?: string
+  /** Of the app. */
+  page?: string
+  /** Whose it is, or who it is. */
+  userId?: number
+}
+
+/** The newest first. `home` is the address of the app. */
+export const openReports = (context: Pick<Context, 'db'>, home: string) =>
+  context.db
+    .all<NewReport & { id: number; user_id: number; by: string }>(
+      'SELECT r.*, u.nickname AS by FROM reports r JOIN users u ON u.id = r.user_id ORDER BY r.id DESC',
+    )
+    .map(({ id, user_id, by, type, target_id, reason, info }) => {
+      const { page, ...reported } = (REPORTED[type] ?? nothing)(context, target_id) ?? {}
+      const address = page && `${home}/#${page}`
+      return {
+        id,
+        about: `${type} ${target_id}`,
+        reason,
+        info,
+        ...reported,
+        address,
+        by: `${by} (${user_id})`,
+      }
+    })
+
+const wordsOf = (...texts: (string | null)[]): string => texts.filter(Boolean).join('\n').slice(0, WORDS)
+
+const nothing = (): undefined => undefined
+
+/** By the type of a report. */
+const REPORTED: Record<string, (context: Pick<Context, 'db'>, id: number) => Reported | undefined> = {
+  lord({ db }, id) {
+    const content = db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND deleted_at IS NULL', id)
+    if (!content) return
+    return {
+      words: wordsOf(content.title, htmlToText(content.body)),
+      page: pageOfContent(content),
+      userId: content.user_id,
+    }
+  },
+
+  user({ db }, id) {
+    const user = db.get<{ nickname: string; bio: string | null }>(
+      'SELECT nickname, bio FROM users WHERE id = ? AND deleted_at IS NULL',
+      id,
+    )
+    return (
+      user && { words: wordsOf(user.nickname, user.bio), page: `/pages/user/user?userId=${id}`, userId: id }
+    )
+  },
+
+  /** Only its members can open it. */
+  group({ db }, id) {
+    const group = db.get<{ name: string; intro: string | null; owner_id: number }>(
+      "SELECT name, intro, owner_id FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL",
+      id,
+    )
+    return group && { words: wordsOf(group.name, group.intro), userId: group.owner_id }
+  },
+}

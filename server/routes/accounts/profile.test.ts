@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { addChoices } from '../../db/seed/choices'
-import { addFile, addMark } from '../../db/seed/insert'
+import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { CHOICE } from '../../services/choices'
-import { latestReports } from '../../services/reports'
+import { KIND } from '../../services/content/kinds'
+import { openReports } from '../../services/reports'
 import { startServer } from '../../testing'
 
 test('favourite stickers are everyone’s own, the newest first', async () => {
@@ -48,9 +49,19 @@ test('a report needs a target and a reason, and reaches who looks after the plac
   expect(await report({ reason: '垃圾广告' })).toBe(400)
   expect(await report({ targetId: 7, reason: '垃圾广告', description: '' })).toBe(0)
   expect(await report({ type: 'user', targetId: anna.id, reason: '其他' })).toBe(0)
-  expect(latestReports(context)).toMatchObject([
-    { by: '安娜', type: 'user', name: '安娜', reason: '其他' },
-    { by: '安娜', type: 'lord', target_id: 7, name: null, reason: '垃圾广告', info: '' },
+  const id = addContent(context, {
+    kind: KIND.question,
+    user_id: anna.id,
+    title: '<b>',
+    body: '<p>加微信</p>',
+  })
+  await report({ targetId: id, reason: '诈骗行为', description: '他要先付款' })
+  const by = `安娜 (${anna.id})`
+  const address = `https://a.example/#/pages/info/wenda?id=${id}`
+  expect(openReports(context, 'https://a.example')).toMatchObject([
+    { about: `lord ${id}`, words: '<b>\n加微信', address, userId: anna.id, info: '他要先付款', by },
+    { about: `user ${anna.id}`, words: '安娜', reason: '其他', by },
+    { about: 'lord 7', reason: '垃圾广告', by }, // nothing is there
   ])
 })
 

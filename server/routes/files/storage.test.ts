@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, statSync } from 'node:fs'
 import sharp from 'sharp'
 import { crc32 } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
@@ -232,6 +232,10 @@ test('a private file opens for its owner alone, for ten minutes', async () => {
   expect([await open(url), await open(`/files/${key}`)]).toEqual([200, 404])
   server.clock.now += 600_000
   expect(await open(url)).toBe(404)
+
+  const { filesDir, tempDir } = server.context
+  const forOthers = 0o077 // who else has an account on this machine
+  for (const folder of [filesDir, tempDir]) expect(statSync(folder).mode & forOthers).toBe(0)
 })
 
 test('the uploader of a film gives it its cover, and with it its size; nobody else can', async () => {

@@ -75,6 +75,8 @@ function accountOfPhone({ db, now }: Context, phone: string): number {
 
 /** What a login answers: the user's own record with a new token. */
 export function signIn(context: Context, userId: number, ip: string) {
+  const why = context.db.value<string | null>('SELECT suspended FROM users WHERE id = ?', userId)
+  if (why) fail(460, `该账号已停用：${why}`)
   markSeen(context, userId)
   rememberAddress(context, userId, ip)
   return { ...ownRecord(context, userId), token: startSession(context, userId) }

@@ -16,8 +16,23 @@ const arriving = new Map<number, number>()
 export const isDiskFull = ({ freeBytes }: Context): boolean => freeBytes() < settings.spareDiskMb * MB
 
 /** Texts take little, so they stop long after the uploads. */
-export function refuseWithoutSpace({ freeBytes }: Context): void {
-  if (freeBytes() < settings.spareDiskMb * MB * KEPT_FOR_LOGINS) fail(NO_SPACE, '服务器空间不足，请稍后再试')
+export function refuseWithoutSpace(context: Context): void {
+  if (context.freeBytes() < settings.spareDiskMb * MB * KEPT_FOR_LOGINS) refuseForDisk(context)
+}
+
+const TOLD_EVERY_MS = 10 * 60_000
+let toldAt = -TOLD_EVERY_MS
+
+/** Whoever runs the server reads of it, but not at every try. */
+function refuseForDisk({ freeBytes }: Context): never {
+  if (performance.now() - toldAt > TOLD_EVERY_MS) {
+    toldAt = performance.now()
+    const free = Math.round(freeBytes() / MB)
+    console.error(
+      `The disk is nearly full (${free} MB free, SPARE_DISK_MB=${settings.spareDiskMb}): people are turned away.`,
+    )
+  }
+  return fail(NO_SPACE, '服务器空间不足，请稍后再试')
 }
 
 /** How much more a user may store, in bytes. */
@@ -42,7 +57,7 @@ export async function* withinSpace(
   let size = 0
   try {
     for await (const chunk of chunks) {
-      if (isDiskFull(context)) fail(NO_SPACE, '服务器空间不足，请稍后再试')
+      if (isDiskFull(context)) refuseForDisk(context)
       size += chunk.length
       if (count(chunk.length) > room) refuseMore()
       yield chunk

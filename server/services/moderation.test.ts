@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { addComment, addContent } from '../db/seed/insert'
+import { startServer } from '../testing'
+import { KIND } from './content/kinds'
+import { restoreUser, suspendUser, takeDownComment, takeDownContent } from './moderation'
+import { hashPassword } from './secrets'
+
+test('what is taken down is gone for everybody, and its author reads why, also who wants no news', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user({ settings: '{"systemNotify":false}' }), user()]
+  const id = addContent(context, { kind: KIND.picturePost, user_id: anna.id, title: '展位转让' })
+  const comment = addComment(context, { content_id: id, user_id: ben.id, body: '骗子' })
+  const notices = async (someone: typeof anna) =>
+    JSON.stringify((await someone.get('/open/message/system')).data)
+
+  await takeDownComment(context, comment, '人身攻击')
+  await takeDownContent(context, id, '诈骗行为')
+  expect((await ben.get('/open/home/detail', { lordid: id })).code).toBe(404)
+  expect(await notices(ben)).toContain('你的评论“骗子”已被移除：人身攻击')
+  expect(await notices(anna)).toContain('你发布的“展位转让”已被移除：诈骗行为')
+  await expect(takeDownContent(context, id)).rejects.toThrow()
+})
+
+test('who is suspended is signed out, and his number lets nobody in until he is restored', async () => {
+  const { context, user, guest, codes } = await startServer()
+  const anna = user({ phone: '13900000001', password: await hashPassword('fair-booth-9') })
+  const enter = {
+    'with his password': () =>
+      guest.post('/open/auth/login', { phone: '13900000001', password: 'fair-booth-9' }),
+    'by a code': async () => {
+      await guest.post('/open/auth/sendCode', { phone: '13900000001' })
+      return guest.post('/open/auth/loginByCode', { phone: '13900000001', code: codes.at(-1)!.code })
+    },
+  }
+  suspendUser(context, anna.id, '诈骗行为')
+  expect((await anna.get('/open/mine/userinfo')).code).toBe(401)
+  for (const [how, tryIt] of Object.entries(enter))
+    expect(await tryIt(), how).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
+
+  restoreUser(context, anna.id)
+  expect((await enter['with his password']()).data.userId).toBe(anna.id)
+})

@@ -1,0 +1,69 @@
+import { htmlToLine } from '#rules/htmlText'
+import { NOTICE } from '#rules/messages'
+import type { Context } from '../context'
+import { fail } from '../http/reply'
+import { endSessions } from './accounts/sessions'
+import { type CommentRow, deleteComment, LIVE } from './content/comments'
+import type { ContentRow } from './content/content'
+import { removeContent } from './content/removal'
+import { addNotice } from './notices'
+
+const AGAINST_TERMS = '违反用户协议'
+
+/** Of a text, so much tells its author which one is meant. */
+const QUOTED = 20
+
+/** Takes somebody's content down as he would himself, and tells him why. */
+export async function takeDownContent(context: Context, id: number, why = AGAINST_TERMS): Promise<void> {
+  const content =
+    context.db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND deleted_at IS NULL', id) ??
+    fail(404, `there is no content ${id}`)
+  tellAuthor(
+    context,
+    content.user_id,
+    `你发布的${quote(content.title || htmlToLine(content.body))}已被移除：${why}`,
+  )
+  await removeContent(context, content.user_id, [id])
+}
+
+/** The same for a comment, with the answers to it. */
+export async function takeDownComment(context: Context, id: number, why = AGAINST_TERMS): Promise<void> {
+  const comment =
+    context.db.get<CommentRow>(`SELECT * FROM comments c WHERE id = ? AND ${LIVE}`, id) ??
+    fail(404, `there is no comment ${id}`)
+  tellAuthor(context, comment.user_id, `你的评论${quote(comment.body)}已被移除：${why}`)
+  await deleteComment(context, comment.user_id, id)
+}
+
+/** What stands below a content, with the numbers by which comments are taken down. */
+export const commentsBelow = ({ db }: Pick<Context, 'db'>, contentId: number) =>
+  db.all<{ id: number; by: string; userId: number; words: string }>(
+    `SELECT c.id, u.nickname AS by, c.user_id AS userId, c.body AS words FROM comments c JOIN users u ON u.id = c.user_id
+     WHERE c.content_id = ? AND ${LIVE} ORDER BY c.id DESC`,
+    contentId,
+  )
+
+/** Closes an account to its owner: he is signed out everywhere, and his number lets nobody in. */
+export function suspendUser(context: Context, userId: number, why = AGAINST_TERMS): void {
+  context.db.transaction(() => {
+    setSuspended(context, userId, why)
+    endSessions(context, userId)
+  })
+}
+
+export const restoreUser = (context: Context, userId: number): void => setSuspended(context, userId, null)
+
+function setSuspended({ db }: Context, userId: number, why: string | null): void {
+  const changed = db.run('UPDATE users SET suspended = ? WHERE id = ? AND deleted_at IS NULL', why, userId)
+  if (!changed) fail(404, `there is no user ${userId}`)
+}
+
+/** He may want to object, so he hears it even if he wants no other news. */
+const tellAuthor = (context: Context, user_id: number, content: string): void =>
+  addNotice(context, { user_id, type: NOTICE.system, content }, { isOwed: true })
+
+function quote(text: string): string {
+  const signs = [...text]
+  if (!signs.length) return '图片'
+  return `“${signs.slice(0, QUOTED).join('')}${signs.length > QUOTED ? '…' : ''}”`
+}
