@@ -1,7 +1,10 @@
 import { expect, type Page } from '@playwright/test'
 import { addContent } from '../server/db/seed/insert'
+import { endSessions } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
+import { hashPassword } from '../server/services/secrets'
 import { orderTour, swipeTo } from './support/buying'
+import { logInOnPage } from './support/login'
 import { command, type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { photo } from './support/photos'
@@ -63,7 +66,7 @@ test('buyer and seller see each step of an order, from its payment to the money 
   expect(server.context.db.value('SELECT stock FROM skus')).toBe(9)
 })
 
-test('a review with a picture stands below what was bought, and is asked for once', async ({
+test('a review with a picture outlives an ended login, and is asked for once', async ({
   browser,
   server,
 }) => {
@@ -79,6 +82,9 @@ test('a review with a picture stands below what was bought, and is asked for onc
     status: 'done',
     created_at: 1,
   })
+  const [phone, password] = ['13800000001', 'harbour-7']
+  const account = [phone, await hashPassword(password), userId]
+  server.context.db.run('UPDATE users SET phone = ?, password = ? WHERE id = ?', ...account)
 
   await page.goto('/#/pages/create/orderlist')
   await swipeTo(page, page.getByRole('article'), '评论')
@@ -89,6 +95,10 @@ test('a review with a picture stands below what was bought, and is asked for onc
   await sheet.getByRole('button', { name: '添加图片' }).tap()
   await (await chooser).setFiles(await photo(40, 30))
   await expect(sheet.getByRole('button', { name: '第1张图片', exact: true })).toBeVisible()
+  endSessions(server.context, userId)
+  await sheet.getByRole('button', { name: '评价', exact: true }).tap()
+  await page.getByRole('button', { name: '去登录' }).tap()
+  await logInOnPage(page, phone, password)
   await sheet.getByRole('button', { name: '评价', exact: true }).tap()
   await told(page, '评价成功')
   await expect(sheet).toBeHidden()

@@ -180,7 +180,7 @@ test('the token goes though another record resists', () => {
 
 const LOGIN = '/pages/login/login?redirect='
 
-test.each([
+test.each<{ rule: string; open: string[]; shows?: string; then: string[] }>([
   {
     rule: 'covers an open page',
     open: ['/pages/info/info?id=5'],
@@ -192,6 +192,18 @@ test.each([
     then: ['/pages/index/index', `${LOGIN}%2Fpages%2Fmine%2Fedit`],
   },
   {
+    rule: 'replaces one where only choices and a search are filled in, too',
+    open: ['/pages/mine/edit'],
+    shows: '<input type="radio" value="1"><input enterkeyhint="search" value="茶"><textarea> </textarea>',
+    then: ['/pages/index/index', `${LOGIN}%2Fpages%2Fmine%2Fedit`],
+  },
+  {
+    rule: 'covers a personal page on which somebody writes',
+    open: ['/pages/mine/edit'],
+    shows: '<textarea>写了很久的话</textarea>',
+    then: ['/pages/index/index', '/pages/mine/edit', `${LOGIN}%2Fpages%2Fmine%2Fedit`],
+  },
+  {
     rule: 'is the one that is open already',
     open: ['/pages/login/login', '/pages/info/info', '/pages/mine/edit'],
     then: ['/pages/index/index', '/pages/login/login'],
@@ -201,9 +213,10 @@ test.each([
     open: ['/pages/login/logincode'],
     then: ['/pages/index/index', '/pages/login/logincode'],
   },
-])('the login page $rule', async ({ open, then }) => {
+])('the login page $rule', async ({ open, shows = '', then }) => {
   await navigation.relaunch('/pages/index/index')
   for (const url of open) await navigation.push(navigation.toPageUrl(url)!)
+  navigation.pages().at(-1)!.el.insertAdjacentHTML('beforeend', shows)
   await Promise.all([auth.redirectToLogin(), auth.redirectToLogin()])
   expect(openPages()).toEqual(then)
 })

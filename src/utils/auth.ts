@@ -8,6 +8,7 @@ import { privacy } from './privacy'
 import { type ApiError, http, onLoginMissing } from './request'
 import * as session from './login/session'
 import { type LoggedInUser } from './login/session'
+import { hasUnsentWords } from './login/unsentWords'
 import { clearUserData, removeUserFiles } from './login/userData'
 
 export { type LoggedInUser } from './login/session'
@@ -133,7 +134,10 @@ async function tellServer(token: string): Promise<void> {
   if (leavingToken === token) leavingToken = null
 }
 
-/** Opens the login page, which comes back to `target`, or to the current page. */
+/**
+ * Opens the login page, which comes back to `target`, or to the current page. It takes the place of a page that shows
+ * nothing without a login, unless somebody is writing there.
+ */
 async function redirectToLogin(target = ''): Promise<void> {
   if (!privacy.isAgreed()) return privacy.promptAgree('登录需要同意《服务协议》与《隐私政策》后才能使用。')
   if (openingLogin) return
@@ -148,13 +152,15 @@ async function redirectToLogin(target = ''): Promise<void> {
 
 async function openLogin(target: string): Promise<unknown> {
   const url = navigation.pageUrl('/pages/login/login', { redirect: target })
-  const routes = navigation.pages().map((page) => page.route)
+  const pages = navigation.pages()
+  const routes = pages.map((page) => page.route)
   const top = routes.at(-1) ?? ''
   if (top.startsWith(LOGIN_FOLDER)) return
 
   const opened = routes.findIndex((route) => route.startsWith(LOGIN_FOLDER))
   if (opened >= 0) return navigation.back(routes.length - 1 - opened)
-  if (isAuthRequired(`/${top}`)) return navigation.redirect(url).catch(() => navigation.relaunch(url))
+  const isReplaced = isAuthRequired(`/${top}`) && !hasUnsentWords(pages.at(-1)!)
+  if (isReplaced) return navigation.redirect(url).catch(() => navigation.relaunch(url))
   return navigation.push(url).catch(() => navigation.redirect(url))
 }
 

@@ -1,11 +1,12 @@
 import { defineComponent, markRaw } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { markField } from '@/platform/markField'
-import type { PageHandle, PageUrl } from '@/platform/navigation'
+import type { PageUrl } from '@/platform/navigation'
 import type { Fault } from '#rules/faults'
 import { logger } from '@/utils/logger'
 import { msSince } from '@/utils/msSince'
 import { ensureLogin } from '@/utils/login/loginGuard'
+import { unsentForms } from '@/utils/login/unsentWords'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
 import { randomId } from '@/utils/randomId'
@@ -29,11 +30,6 @@ export interface GuardOptions {
 const SECOND_TAP_MS = 500
 
 const CLOSING = 'form-closing'
-
-const unsent = new WeakSet<PageHandle>()
-
-/** Whether a form on this page was to be sent and has not arrived: a login must leave what stands in it. */
-export const hasUnsentForm = (page: PageHandle): boolean => unsent.has(page)
 
 /** Keeps a write from running twice: a second tap is dropped while the first is under way. */
 export const submitGuardMixin = defineComponent({
@@ -74,7 +70,7 @@ export const submitGuardMixin = defineComponent({
     ): Promise<T | undefined> {
       const isSecondTap = msSince(this._formSentAt[key] ?? 0) < SECOND_TAP_MS
       if (isSecondTap || this.isSubmitLocked(CLOSING)) return
-      if (this.$page) unsent.add(this.$page)
+      if (this.$page) unsentForms.add(this.$page)
       if (!ensureLogin()) return
       if (fault) return this.showFault(fault)
 
@@ -82,7 +78,7 @@ export const submitGuardMixin = defineComponent({
         const result = await action((this._formIds[key] ??= randomId()))
         delete this._formIds[key]
         this._formSentAt[key] = Date.now()
-        if (this.$page) unsent.delete(this.$page)
+        if (this.$page) unsentForms.delete(this.$page)
         return result
       }
       return this.guardedSubmit(send, { key, loading: '提交中...', failToast: '提交失败', ...options })

@@ -8,12 +8,13 @@ import { HOME_PAGE } from '@/utils/page/guide'
 import { logger } from '@/utils/logger'
 import { isRunOver } from '@/utils/login/run'
 import { getToken } from '@/utils/login/session'
+import { hasUnsentWords } from '@/utils/login/unsentWords'
 import { networkState } from '@/utils/offline/networkState'
 import { openPage } from '@/utils/page/open'
 import { privacy } from '@/utils/privacy'
 import { type ApiResponse, http } from '@/utils/request'
 import { isErrorAlreadyToasted } from '@/utils/request/showFailure'
-import { hasUnsentForm, submitGuardMixin } from '@/utils/form/submitGuardMixin'
+import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 export type LoginReply = LoggedInUser & { token?: string }
 
@@ -151,15 +152,15 @@ export const loginMixin = defineComponent({
 })
 
 /**
- * Where the page that asked for the login lies directly below, it begins anew in its place, or goes on with the form
- * that it could not send. Null where it doesn't.
+ * Where the page that asked for the login lies directly below, it begins anew in its place, or goes on with what
+ * somebody was writing there. Null where it doesn't.
  */
 async function openAgainBelow(url: navigation.PageUrl): Promise<boolean | null> {
   const pages = navigation.pages()
   const asking = pages.findLastIndex(({ route }) => !route.startsWith('pages/login/'))
   const page = pages[asking]
   if (page?.fullPath !== url) return null
-  if (!hasUnsentForm(page)) return navigation.redirect(url, pages.length - asking)
+  if (!hasUnsentWords(page)) return navigation.redirect(url, pages.length - asking)
 
   await navigation.back(pages.length - 1 - asking)
   return true
