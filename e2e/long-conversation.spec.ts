@@ -1,9 +1,36 @@
-import { expect } from '@playwright/test'
+import { devices, expect } from '@playwright/test'
 import { addComment, addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, test } from './support/ownServer'
+import { openChat, talk } from './support/phones'
+
+/** Long lists take another way there: they never move while a finger moves them. */
+test.use({ userAgent: devices['iPhone 14'].userAgent })
 
 const COUNT = 120
+
+test('a long chat opens at its newest message, also on the way back, and leads to its first', async ({
+  page,
+  server,
+}) => {
+  const reader = { page, userId: await enterAs(page, server, '读者') }
+  const ben = { page, userId: addUser(server.context, { nickname: '本' }) }
+  talk(server, reader, ben, 50)
+  await openChat(reader, ben)
+  const newest = page.getByText(/^第50条/)
+  await expect(newest).toBeInViewport({ ratio: 1 })
+
+  await page.getByRole('button', { name: '聊天设置' }).tap()
+  await expect(page.getByRole('heading', { name: '聊天设置' })).toBeVisible()
+  await page.goBack()
+  await expect(newest).toBeInViewport({ ratio: 1 })
+
+  await page.locator('.message-list').hover()
+  await expect(async () => {
+    await page.mouse.wheel(0, -1500)
+    await expect(page.getByText(/^第1条/)).toBeInViewport({ timeout: 200 })
+  }).toPass({ intervals: [50] })
+})
 
 test('a long conversation draws a few of its comments at a time', async ({ page, server }) => {
   const user_id = addUser(server.context)

@@ -1,4 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
+import { openPrivateChat } from '../../server/services/chats/chats'
 import { fieldHasSunk } from './keyboard'
 import { enterAs, type OwnServer } from './ownServer'
 
@@ -15,6 +16,25 @@ export async function phoneOf(browser: Browser, server: OwnServer, nickname: str
 
 export const openChat = (phone: Phone, peer: Phone) =>
   phone.page.goto(`/#/pages/messages/info?userId=${peer.userId}`)
+
+/** Fills a conversation with messages of both; gives their ids. */
+export function talk(
+  { context }: OwnServer,
+  one: Pick<Phone, 'userId'>,
+  other: Pick<Phone, 'userId'>,
+  count: number,
+): number[] {
+  const { db } = context
+  const chat_id = openPrivateChat(context, one.userId, other.userId)
+  const row = (i: number) => ({
+    chat_id,
+    user_id: (i % 3 ? one : other).userId,
+    type: 0,
+    content: `第${i}条${'，很长'.repeat(i % 7)}`,
+    created_at: Date.now() - (count - i) * 60_000,
+  })
+  return db.transaction(() => Array.from({ length: count }, (_, i) => db.insert('messages', row(i + 1))))
+}
 
 export async function write({ page }: Pick<Phone, 'page'>, text: string): Promise<void> {
   const field = page.getByPlaceholder('发送消息')
