@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { buildApp } from '../../app'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
+import { endSessions } from '../../services/accounts/sessions'
 import { sendMessage } from '../../services/chats/messages'
 import { hashPassword, sha256 } from '../../services/secrets'
 import { KIND, type Kind } from '../../services/content/kinds'
@@ -75,6 +76,8 @@ test('a scanned code lets a computer in for one user, who may confirm again when
   expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me.id)
   clock.now = times.expires_at
   expect(await confirm(me)).toBe(404)
+  endSessions(context, me.id) // as with a new password
+  expect(context.db.value('SELECT count(*) FROM codes')).toBe(0)
 })
 
 test('a number gets one code a minute and five an hour, an exhibition hall six hundred', async () => {

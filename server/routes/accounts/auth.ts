@@ -3,7 +3,7 @@ import type { Routes } from '../../context'
 import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { checkCode, checkPassword, signIn } from '../../services/accounts/accounts'
+import { checkCode, signIn, signInByPassword } from '../../services/accounts/accounts'
 import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
 import { accountEndedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
@@ -11,15 +11,9 @@ import { isUsernameTaken, markSeen } from '../../services/accounts/users'
 
 /** "/open/auth": signing in and out. */
 export const authRoutes: Routes = (app, context) => {
-  app.post('/open/auth/login', async (request) => {
-    const userId = await checkPassword(
-      context,
-      text(request, 'phone'),
-      rawText(request, 'password'),
-      request.ip,
-    )
-    return signIn(context, userId, request.ip)
-  })
+  app.post('/open/auth/login', (request) =>
+    signInByPassword(context, text(request, 'phone'), rawText(request, 'password'), request.ip),
+  )
 
   app.post('/open/auth/sendCode', async (request) => {
     const phone = text(request, 'phone')

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { startSession } from '../../services/accounts/sessions'
+import { signInByPassword } from '../../services/accounts/accounts'
+import { endSessions, startSession } from '../../services/accounts/sessions'
 import { hashPassword } from '../../services/secrets'
 import { client, startServer } from '../../testing'
 
@@ -30,6 +31,20 @@ test('a new password ends every other session, also when its reply was lost', as
   expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
   expect([(await login('harbour-7')).code, (await login('lighthouse-8')).code]).toEqual([400, 0])
   expect(JSON.stringify(context.db.all('SELECT * FROM codes'))).not.toContain(code)
+})
+
+test.each([
+  { column: 'password', value: await hashPassword('lighthouse-8') },
+  { column: 'phone', value: NEW },
+])('who signs in while the $column is changed stays outside', async ({ column, value }) => {
+  const { context, user } = await startServer()
+  const { id } = user({ phone: OLD, password: await hashPassword('harbour-7') })
+  const thief = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // compares by now
+  context.db.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, id)
+  endSessions(context, id)
+
+  await expect(thief).rejects.toThrow('手机号或密码错误')
+  expect(context.db.value('SELECT count(*) FROM tokens')).toBe(0)
 })
 
 test.each([

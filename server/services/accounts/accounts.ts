@@ -5,7 +5,7 @@ import { fail } from '../../http/reply'
 import { passwordMatches, sha256 } from '../secrets'
 import { takeCode } from './codes'
 import { isOwnAddress, rememberAddress, startSession } from './sessions'
-import { findUser, markSeen, ownRecord } from './users'
+import { markSeen, ownRecord } from './users'
 
 const FAILURES_MS = 15 * 60_000
 /**
@@ -14,13 +14,8 @@ const FAILURES_MS = 15 * 60_000
  */
 const MAX_FAILURES = { both: 10, ip: 1000, target: 50 }
 
-/** Checks a password login and gives the user's id. */
-export async function checkPassword(
-  context: Context,
-  phone: string,
-  password: string,
-  ip: string,
-): Promise<number> {
+/** Signs in whoever knows the password of the account with this number. */
+export async function signInByPassword(context: Context, phone: string, password: string, ip: string) {
   const { db, now } = context
   if (!isPhone(phone)) fail(400, '手机号或密码错误')
   const user = db.get<{ id: number; password: string }>(
@@ -46,9 +41,11 @@ export async function checkPassword(
   db.insert('codes', tried)
 
   if (!(await passwordMatches(password, user?.password)) || !user) return fail(400, '手机号或密码错误')
-  if (!findUser(db, user.id)) fail(400, '手机号或密码错误') // deleted while the password was checked
+  // That took a while. Where the password was changed meanwhile, all sessions have ended, and this one would stay.
+  const isStill = 'SELECT 1 FROM users WHERE id = ? AND phone = ? AND password = ?'
+  if (!db.value(isStill, user.id, phone, user.password)) fail(400, '手机号或密码错误')
   db.run("DELETE FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ?", phone, ip)
-  return user.id
+  return signIn(context, user.id, ip)
 }
 
 /**

@@ -6,34 +6,22 @@ import { sendNewCode, takeCode } from './codes'
 import { type Asker, endSessions } from './sessions'
 import { findUser, type UserRow } from './users'
 
-/** A new password on its way: making its hash takes a while, in which other requests are answered. */
-export interface NewPassword {
-  hash: string
-  /** It is the user's password already. */
-  isKnown: boolean
-}
-
 export function sendPasswordCode(context: Context, me: number, ip: string): Promise<void> {
   return sendNewCode(context, 'password', phoneOf(context, me), ip)
 }
 
-export async function preparePassword(context: Context, me: number, password: string): Promise<NewPassword> {
+/** The hash of a new password. Making it takes a while, in which other requests are answered. */
+export async function preparePassword(context: Context, me: number, password: string): Promise<string> {
   const fault = passwordFault(password)
   if (fault) fail(400, fault)
   const { password: stored } = findUser(context.db, me)!
-  const isKnown = await passwordMatches(password, stored)
-  return { hash: isKnown ? stored! : await hashPassword(password), isKnown }
+  return (await passwordMatches(password, stored)) ? stored! : hashPassword(password)
 }
 
 /** Only the session with this token stays: whoever knew the old password is signed out. */
-export function changePassword(
-  context: Context,
-  me: number,
-  { hash, isKnown }: NewPassword,
-  code: string,
-  asker: Asker,
-): void {
-  takeCode(context, 'password', phoneOf(context, me), code, asker.ip, isKnown)
+export function changePassword(context: Context, me: number, hash: string, code: string, asker: Asker): void {
+  const isDone = findUser(context.db, me)!.password === hash
+  takeCode(context, 'password', phoneOf(context, me), code, asker.ip, isDone)
   context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
   endSessions(context, me, asker)
 }

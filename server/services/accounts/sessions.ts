@@ -48,6 +48,7 @@ export interface Asker {
 export function endSessions(context: Context, userId: number, asker?: Asker): void {
   const { db, hangUp } = context
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(asker?.token ?? ''))
+  db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId) // a computer may not have taken it up yet
   db.run('DELETE FROM own_addresses WHERE user_id = ?', userId)
   if (asker) rememberAddress(context, userId, asker.ip)
   hangUp(userId)
