@@ -14,6 +14,7 @@ import {
   memberSettings,
 } from '../../services/chats/memberSettings'
 import { countUnread, sendMessage } from '../../services/chats/messages'
+import { shownCard } from '../../services/chats/shareCards'
 import { searchChat, searchChats } from '../../services/chats/messageSearch'
 import { peerRecord } from '../../services/chats/peers'
 import { listSessions } from '../../services/chats/sessions'
@@ -83,7 +84,11 @@ export const chatRoutes: Routes = (app, context) => {
       quoteId: optionalId(request, 'quoteId'),
       clientId: text(request, 'clientMsgId', 64),
     })
-    return { messageId: sent.id, addtime: sent.created_at, imageUrl: mediaUrl(sent.media) }
+    return {
+      messageId: sent.id,
+      addtime: sent.created_at,
+      imageUrl: mediaUrl(shownCard(context, sent.type, sent).media),
+    }
   })
 
   app.post('/open/chat/recall', async (request) => ({

@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 
 const FACES = 4
-const NO_FACE = '/static/img/user.png'
+export const NO_FACE = '/static/img/user.png'
 
 /** A group's picture, or as long as it has none the faces of some members, joined by ";". */
 export function groupPicture({ db }: Context, group: { id: number; avatar: string | null }): string {

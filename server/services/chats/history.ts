@@ -8,7 +8,7 @@ import { setMark } from '../content/marks'
 import { findFile } from '../files/files'
 import { removeLeftovers } from '../leftovers'
 import { memberIds, ownChat } from './chats'
-import { withStoredFace } from './shareCards'
+import { shownCard } from './shareCards'
 import { type MessageRow } from './messages'
 import { IN_VIEW } from './view'
 
@@ -82,7 +82,9 @@ function markRead({ db, notify }: Context, userId: number, chatId: number, seen:
 function messageItem(context: Context, viewer: number, message: ListedMessage) {
   const isMe = message.user_id === viewer
   const isRecall = message.recalled_at !== null
-  const content = message.type === MESSAGE.share ? withStoredFace(context, message.content) : message.content
+  const { content, media } = isRecall
+    ? { content: '', media: null }
+    : shownCard(context, message.type, message)
   return {
     messageId: message.id,
     sessionId: message.chat_id,
@@ -91,8 +93,8 @@ function messageItem(context: Context, viewer: number, message: ListedMessage) {
     avatar: mediaUrl(message.avatar),
     isMe,
     messageType: message.type,
-    content: isRecall ? '' : content,
-    imageUrl: isRecall ? '' : mediaUrl(message.media),
+    content,
+    imageUrl: mediaUrl(media),
     addtime: message.created_at,
     isRecall,
     ...(isRecall && { recallTime: timeText(message.recalled_at) }),

@@ -4,7 +4,7 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { isMember, memberIds, ownChat, refuseWhenUnwanted } from './chats'
 import { findFile } from '../files/files'
-import { deletedContent, goneCard } from './shareCards'
+import { deletedContent, goneCard, storedCard } from './shareCards'
 import { IN_VIEW } from './view'
 
 export interface NewMessage {
@@ -110,10 +110,10 @@ function checkMessage(context: Context, userId: number, { type, content, media =
   if (type === MESSAGE.file && file?.kind !== 'file') fail(400, '不支持该文件格式')
   const gone = type === MESSAGE.share && deletedContent(context, content)
   if (gone) return { type, content: goneCard(gone), media: null, ref_id: null }
+  const picture = file?.private === 0 || key.startsWith('/static/') ? key : null
   return {
     type,
-    content,
-    media: file?.private === 0 || key.startsWith('/static/') ? key : null,
+    ...storedCard(context, userId, type, { content, media: picture }),
     ref_id: type === MESSAGE.invitation ? invitedGroup(context, userId, content) : null,
   }
 }

@@ -63,12 +63,7 @@ export function addChats(context: Context): void {
         type: MESSAGE.share,
         media: coverOf(context, FIRST.exhibition),
       },
-      {
-        from: friend,
-        text: `马修远|${BY.venue}`,
-        type: MESSAGE.contact,
-        media: context.db.value<string>('SELECT avatar FROM users WHERE id = ?', BY.venue),
-      },
+      { from: friend, text: `|${BY.venue}`, type: MESSAGE.contact },
       postCard(context, me, FIRST.post),
       {
         from: me,
@@ -99,12 +94,9 @@ const coverOf = ({ db }: Context, contentId: number): string =>
 
 /** A post as the share sheet passes it on. */
 function postCard(context: Context, from: number, id: number): Message {
-  const { title, ...author } = context.db.get<{ title: string }>(
-    `SELECT c.title, u.nickname AS authorName, u.avatar AS authorAvatar, u.profession AS authorDesc
-     FROM content c JOIN users u ON u.id = c.user_id WHERE c.id = ?`,
-    id,
-  )!
-  const meta = JSON.stringify({ type: 'txt', ...author, desc: '' })
+  const post = 'SELECT title, user_id AS authorId FROM content WHERE id = ?'
+  const { title, authorId } = context.db.get<{ title: string; authorId: number }>(post, id)!
+  const meta = JSON.stringify({ type: 'txt', desc: '', authorId })
   return {
     from,
     text: `${title}|/pages/info/info?id=${id}|${meta}`,

@@ -1,0 +1,81 @@
+import { readdirSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { MESSAGE } from '#rules/messages'
+import { addContent, addFile } from '../../db/seed/insert'
+import { Database } from '../../db/database'
+import { startServer, type TestUser } from '../../testing'
+import { KIND } from '../content/kinds'
+import { finishDeletions } from '../accounts/deletion'
+import { openPrivateChat } from './chats'
+
+/** Anna has published a post for everybody and one for her friends; Ben passes her and the posts on. */
+async function startWithCards() {
+  const server = await startServer()
+  const { context, user } = server
+  const [anna, ben, reader] = [user({ nickname: '安娜', profession: '策展人' }), user(), user()]
+  const face = addFile(context, anna.id, 'face.png', Buffer.from('1'))
+  context.db.run('UPDATE users SET avatar = ? WHERE id = ?', face, anna.id)
+  const post = { kind: KIND.picturePost, user_id: anna.id, title: '展台' }
+  const posts = [addContent(context, post), addContent(context, { ...post, power: 1 })]
+  const meta = { type: 'txt', authorName: '安娜', authorAvatar: face, authorDesc: '策展人', desc: '｜' }
+  const cards = [
+    { type: MESSAGE.contact, content: `安娜|${anna.id}`, media: face },
+    ...posts.map((id) => ({
+      type: MESSAGE.share,
+      content: `展台|/pages/info/info?id=${id}|${JSON.stringify(meta)}`,
+      media: null,
+    })),
+  ]
+  const chat = openPrivateChat(context, ben.id, reader.id)
+  return { ...server, anna, ben, reader, face, cards, chat }
+}
+
+async function cardsSeen(by: TestUser, sessionId: number): Promise<string[]> {
+  const { data } = await by.get('/open/chat/messages', { sessionId })
+  const texts = data.map(({ content, imageUrl }: { content: string; imageUrl: string }) => {
+    const [title, , meta] = content.split('|')
+    const { authorName = '', authorAvatar = '', authorDesc = '' } = JSON.parse(meta ?? '{}')
+    return [title, imageUrl, authorName, authorAvatar, authorDesc].join(' ').replaceAll(/\S+\/files\//g, '')
+  })
+  return texts.reverse()
+}
+
+test('a card shows people as they are now, and of who has closed his account neither name nor face', async () => {
+  const { context, anna, ben, reader, face, cards, chat } = await startWithCards()
+  for (const { type, content, media } of cards)
+    await ben.post('/open/chat/send', { sessionId: chat, messageType: type, content, imageUrl: media ?? '' })
+  context.db.run("UPDATE users SET nickname = '安｜娜' WHERE id = ?", anna.id)
+  // Ben, who may not see the last post, can't learn whose it is.
+  expect(await cardsSeen(reader, chat)).toEqual([
+    `安｜娜 ${face}   `,
+    `展台  安｜娜 ${face} 策展人`,
+    '展台    ',
+  ])
+
+  await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
+  const gone = '展台  已注销用户 /static/img/user.png '
+  expect(await cardsSeen(reader, chat)).toEqual(['已注销用户    ', gone, '展台    '])
+  expect(readdirSync(context.filesDir)).toEqual([])
+})
+
+test.each(['before', 'after'])(
+  'so do cards of earlier versions, if he closes it %s the update',
+  async (when) => {
+    const { context, anna, ben, reader, face, cards, chat } = await startWithCards()
+    const close = () => anna.postJson('/open/auth/deleteAccount', { keepContent: true })
+    for (const card of [...cards, { type: MESSAGE.contact, content: '谁|', media: null }])
+      context.db.insert('messages', { ...card, chat_id: chat, user_id: ben.id, created_at: 1 })
+    if (when === 'before') await close()
+    context.db.run("DELETE FROM migrations WHERE name = '121_cards.sql'")
+    new Database(context.db.value("SELECT file FROM pragma_database_list WHERE name = 'main'")!).close()
+    if (when === 'after') {
+      expect((await cardsSeen(reader, chat))[1]).toBe(`展台  安娜 ${face} 策展人`)
+      await close()
+    }
+
+    await finishDeletions(context)
+    const gone = '展台  已注销用户 /static/img/user.png '
+    expect(await cardsSeen(reader, chat)).toEqual(['已注销用户    ', gone, gone, '谁    '])
+    expect(readdirSync(context.filesDir)).toEqual([])
+  },
+)
