@@ -1,3 +1,4 @@
+import { isForInputMethod } from './inputMethod'
 import { listen } from './listen'
 
 const handlers: (() => boolean)[] = []
@@ -18,8 +19,8 @@ export function onSystemBack(handler: () => boolean): () => void {
 /** Esc does the same for open layers, wherever the focus is. It closes no page. */
 export function answerEscape(): void {
   listen(window, ['keydown'], (event) => {
-    const { key, isComposing } = event as KeyboardEvent
-    if (key === 'Escape' && !isComposing) handleSystemBack()
+    const press = event as KeyboardEvent
+    if (press.key === 'Escape' && !isForInputMethod(press)) handleSystemBack()
   })
 }
 
