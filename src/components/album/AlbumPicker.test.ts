@@ -35,8 +35,10 @@ vi.mock('@/platform/gallery', () => {
 
 const phone = vi.mocked(gallery!)
 const chooseImages = vi.spyOn(media, 'chooseImages')
+const chooseMedia = vi.spyOn(media, 'chooseMedia')
 const chooseVideo = vi.spyOn(media, 'chooseVideo')
 const photo = (path: string): media.Picked => ({ path, size: 1, width: 4, height: 3 })
+const film = (path: string): media.PickedVideo => ({ ...photo(path), duration: 4.2, poster: 'p.jpg' })
 
 const WindowedList = {
   props: ['rows'],
@@ -48,6 +50,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   chooseImages.mockReset().mockRejectedValue(new PlatformError('chooseImages', 'cancel'))
+  chooseMedia.mockReset().mockRejectedValue(new PlatformError('chooseMedia', 'cancel'))
   chooseVideo.mockReset()
 })
 
@@ -133,7 +136,7 @@ test.each([
 ])('when $reason, the system chooser opens, and may be closed', async ({ arrange }) => {
   arrange()
   const { picker, tap, confirmed } = await openPicker({ max: 2 })
-  expect(chooseImages).toHaveBeenCalledWith(expect.objectContaining({ count: 2 }))
+  expect(chooseMedia).toHaveBeenCalledWith(expect.objectContaining({ count: 2, mixed: false }))
   chooseImages.mockResolvedValue([photo('_doc/a.jpg')])
   await tap('\\+选择照片')
   expect(confirmed()).toMatchObject([{ path: '_doc/a.jpg', thumb: '_doc/a.jpg', type: 'image' }])
@@ -144,15 +147,29 @@ test.each([
 test('who prefers the system chooser is not asked for a folder again', async () => {
   phone.openFolder.mockResolvedValueOnce('notDetermined')
   const { tap } = await openPicker()
-  expect(chooseImages).not.toHaveBeenCalled()
+  expect(chooseMedia).not.toHaveBeenCalled()
   await tap('用系统相册选择')
-  expect(chooseImages).toHaveBeenCalledTimes(1)
+  expect(chooseMedia).toHaveBeenCalledTimes(1)
 
   phone.openFolder.mockClear()
   await openPicker()
-  expect(chooseImages).toHaveBeenCalledTimes(2)
+  expect(chooseMedia).toHaveBeenCalledTimes(2)
   expect(phone.openFolder).not.toHaveBeenCalled()
 })
+
+test.each([
+  { chosen: 'a video', files: [film('a.mp4')], types: ['video'] },
+  { chosen: 'both', files: [photo('b.jpg'), film('a.mp4')], types: ['image', 'video'] },
+])(
+  'the system chooser opens for photos and videos at once, and $chosen goes out',
+  async ({ files, types }) => {
+    phone.openFolder.mockResolvedValueOnce('denied')
+    chooseMedia.mockResolvedValue(files)
+    const { confirmed } = await openPicker({ mixed: true })
+    expect(confirmed()).toMatchObject(types.map((type) => ({ type })))
+    expect(confirmed()!.at(-1)).toMatchObject({ path: 'a.mp4', thumb: 'p.jpg', duration: 4 })
+  },
+)
 
 test('the system chooser gives no video that is too large either', async () => {
   phone.openFolder.mockResolvedValueOnce('denied')

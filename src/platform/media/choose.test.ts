@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '../dialogs'
 import * as fileChooser from '../fileChooser'
-import { chooseImages } from './choose'
+import { chooseImages, chooseMedia } from './choose'
+import * as video from './video'
 
 /** Stands in for the browser's own pictures, which only it can read. */
 class FakeImage {
@@ -18,14 +19,19 @@ class FakeImage {
 const blobs = new Map<string, Blob>()
 const fetchText = async (address: string): Promise<string> => blobs.get(address)!.text()
 
-test('a photo that cannot be read costs none of the others, and the user hears of it', async () => {
+const toast = vi.spyOn(dialogs, 'toast')
+
+beforeEach(() => {
+  toast.mockReset()
   vi.stubGlobal('Image', FakeImage)
   vi.spyOn(URL, 'createObjectURL').mockImplementation((data) => {
     const address = `blob:${location.origin}/${blobs.size}`
     blobs.set(address, data as Blob)
     return address
   })
-  const toast = vi.spyOn(dialogs, 'toast').mockReturnValue()
+})
+
+test('a photo that cannot be read costs none of the others, and the user hears of it', async () => {
   const choose = (...texts: string[]) => {
     const files = texts.map((text, index) => new File([text], `${index}.jpg`, { type: 'image/jpeg' }))
     vi.spyOn(fileChooser, 'chooseFiles').mockResolvedValue(files)
@@ -36,4 +42,25 @@ test('a photo that cannot be read costs none of the others, and the user hears o
   expect(toast).toHaveBeenCalledExactlyOnceWith('1张照片无法读取，未添加')
   await expect(choose('', 'text')).rejects.toThrow('not a picture')
   expect(toast).toHaveBeenCalledOnce()
+})
+
+const ALONE = '视频一次只能选一个，且不能和照片一起选'
+
+test.each([
+  { chosen: 'photo video', mixed: true, taken: 'photo video', told: [] },
+  { chosen: 'photo video photo', mixed: false, taken: 'photo photo', told: [ALONE] },
+  { chosen: 'video video', mixed: false, taken: 'video', told: [ALONE] },
+  { chosen: 'video', mixed: false, taken: 'video', told: [] },
+  { chosen: 'photo large', mixed: true, taken: 'photo', told: ['1个文件过大或无法读取，未添加'] },
+])('of "$chosen" in one window, mixed $mixed, "$taken" is taken', async ({ chosen, mixed, taken, told }) => {
+  vi.spyOn(video, 'describeVideo').mockResolvedValue({ duration: 2, width: 4, height: 3, poster: '' })
+  const files = chosen.split(' ').map((kind) => {
+    const type = kind === 'photo' ? 'image/jpeg' : 'video/quicktime'
+    return new File([kind === 'large' ? 'a film that is too large' : 'picture'], kind, { type })
+  })
+  vi.spyOn(fileChooser, 'chooseFiles').mockResolvedValue(files)
+
+  const kept = await chooseMedia({ count: 9, maxSize: 10, mixed })
+  expect(kept.map((file) => ('poster' in file ? 'video' : 'photo')).join(' ')).toBe(taken)
+  expect(toast.mock.calls.flat()).toEqual(told)
 })

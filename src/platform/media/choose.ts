@@ -8,6 +8,8 @@ import { describeVideo } from './video'
 /** Named one by one, so that an iPhone hands over its photos as JPEG and not in a form few can show. */
 const PICTURES = 'image/jpeg,image/png,image/webp,image/gif'
 
+const VIDEOS = 'video/mp4,video/quicktime,video/*'
+
 const COMPRESSED = { quality: 80, width: 1280, height: 1280, type: 'webp' } as const
 
 export type Source = 'album' | 'camera'
@@ -40,19 +42,50 @@ export async function chooseImages(o: {
   const chosen = await chooseFiles({ accept: PICTURES, multiple: o.count > 1, capture: onlyCamera(o.from) })
   if (!chosen.length) throw new PlatformError('chooseImages', 'cancel')
 
-  if (chosen.length > o.count) dialogs.toast(`最多选择${o.count}张`)
+  return keepAll(chosen, o.count, (file) => keepPicture(file, o.compressed), '张照片无法读取，未添加')
+}
 
-  const pictures: Picked[] = []
+/**
+ * Lets the user pick pictures and videos in one window: up to `count` of both where they may be `mixed`, else pictures
+ * or one video, and he hears when he has chosen more. A video of more than `maxSize` bytes is "too large".
+ */
+export async function chooseMedia(o: {
+  count: number
+  maxSize: number
+  mixed: boolean
+}): Promise<(Picked | PickedVideo)[]> {
+  const chosen = await chooseFiles({ accept: `${PICTURES},${VIDEOS}`, multiple: true })
+  if (!chosen.length) throw new PlatformError('chooseMedia', 'cancel')
+
+  const pictures = chosen.filter((file) => !isVideo(file))
+  const taken = o.mixed ? chosen : pictures.length ? pictures : chosen.slice(0, 1)
+  if (taken.length < chosen.length) dialogs.toast('视频一次只能选一个，且不能和照片一起选')
+  const keep = (file: File) => (isVideo(file) ? keepVideo(file, o.maxSize) : keepPicture(file))
+  return keepAll<Picked | PickedVideo>(taken, o.count, keep, '个文件过大或无法读取，未添加')
+}
+
+const isVideo = ({ type }: File): boolean => type.startsWith('video/')
+
+/** `loss` says what became of those that can't be kept; when that is all of them, it rejects. */
+async function keepAll<T>(
+  chosen: File[],
+  count: number,
+  keep: (file: File) => Promise<T>,
+  loss: string,
+): Promise<T[]> {
+  if (chosen.length > count) dialogs.toast(`最多选择${count}张`)
+
+  const kept: T[] = []
   const failures: unknown[] = []
-  for (const file of chosen.slice(0, o.count))
-    await keepPicture(file, o.compressed).then(
-      (picture) => pictures.push(picture),
+  for (const file of chosen.slice(0, count))
+    await keep(file).then(
+      (one) => kept.push(one),
       (error) => failures.push(error),
     )
-  if (!pictures.length) throw failures[0]
+  if (!kept.length) throw failures[0]
 
-  if (failures.length) dialogs.toast(`${failures.length}张照片无法读取，未添加`)
-  return pictures
+  if (failures.length) dialogs.toast(`${failures.length}${loss}`)
+  return kept
 }
 
 export async function keepPicture(file: File, compressed = false): Promise<Picked> {
@@ -73,14 +106,15 @@ export async function smallerCopy(path: string): Promise<string> {
  * `maxSize` bytes with "too large".
  */
 export async function chooseVideo(o: { from?: Source[]; maxSize?: number } = {}): Promise<PickedVideo> {
-  const [file] = await chooseFiles({ accept: 'video/*', capture: onlyCamera(o.from) })
+  const [file] = await chooseFiles({ accept: VIDEOS, capture: onlyCamera(o.from) })
   if (!file) throw new PlatformError('chooseVideo', 'cancel')
-  if (o.maxSize && file.size > o.maxSize) throw new PlatformError('chooseVideo', 'too large')
 
-  return keepVideo(file)
+  return keepVideo(file, o.maxSize)
 }
 
-export async function keepVideo(file: File): Promise<PickedVideo> {
+export async function keepVideo(file: File, maxSize = Infinity): Promise<PickedVideo> {
+  if (file.size > maxSize) throw new PlatformError('chooseVideo', 'too large')
+
   const path = await files.keep(file)
   return { path, size: file.size, ...(await describeVideo(path)) }
 }

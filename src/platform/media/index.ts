@@ -1,6 +1,6 @@
 export { saveToAlbum } from './album'
 export { CODE_KINDS, decodeBarcode, type CodeKind } from './barcodes'
-export { chooseImages, chooseVideo, smallerCopy, type Picked, type PickedVideo } from './choose'
+export { chooseImages, chooseMedia, chooseVideo, smallerCopy, type Picked, type PickedVideo } from './choose'
 export { compressImage, imageInfo } from './images'
 export { previewImages } from './preview'
 export { videoFrame, videoInfo } from './video'
