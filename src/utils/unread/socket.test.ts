@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
 import { connectSocket, type SocketEvents } from '@/platform/socket'
 import { setToken, setUserInfo } from '@/utils/login/session'
-import { isUnreadSocketOpen, startUnreadSocket } from './socket'
+import { isUnreadSocketOpen, resumeUnreadSocket, startUnreadSocket } from './socket'
 
 vi.mock('@/platform/socket')
 
@@ -85,6 +85,18 @@ test('a silent server is given up, one that answers is kept', () => {
   vi.advanceTimersByTime(25_000)
   expect(socket.close).toHaveBeenCalledOnce()
   expect(heard).toEqual([['bz:socket-state', false]])
+})
+
+test.each([
+  { ended: 'that still answers', answer: () => server().message('{"type":"pong"}'), connections: 1 },
+  { ended: 'that has ended without a word', answer: () => {}, connections: 2 },
+])('a connection $ended is known within seconds of the return', ({ answer, connections }) => {
+  vi.advanceTimersByTime(10_000)
+  socket.send.mockImplementation(answer)
+  resumeUnreadSocket()
+  vi.advanceTimersByTime(6000)
+  expect(connect).toHaveBeenCalledTimes(connections)
+  expect(isUnreadSocketOpen()).toBe(connections === 1)
 })
 
 test('a connection that was given up cannot end its successor', () => {

@@ -7,6 +7,8 @@ import { getToken, isLoggedIn } from '@/utils/login/session'
 const HEARTBEAT_MS = 25_000
 /** A server that says nothing for so long is gone, whatever the connection claims. */
 const SILENCE_MS = 70_000
+/** So long has a connection to answer after the app was in the background. */
+const ANSWER_MS = 5000
 const FIRST_DELAY_MS = 3000
 const LONGEST_DELAY_MS = 30_000
 
@@ -70,6 +72,21 @@ export function startUnreadSocket(): void {
   }
 }
 
+/** For an app that comes back: in the background its connection may have ended without a word. */
+export function resumeUnreadSocket(): void {
+  startUnreadSocket()
+  if (state !== 'open') return
+
+  const [own, askedAt] = [current, Date.now()]
+  beat()
+  setTimeout(() => {
+    if (own !== current || state !== 'open' || lastFrameAt >= askedAt) return
+
+    giveUp()
+    startUnreadSocket()
+  }, ANSWER_MS)
+}
+
 function socketUrl(): string {
   const host = clientConfig.baseUrl.replace(/\/+$/, '').replace(/^http/i, 'ws')
   return host && isLoggedIn() ? `${host}/ws/unread?token=${encodeURIComponent(getToken())}` : ''
@@ -103,16 +120,18 @@ function parse(text: string | ArrayBuffer): UnreadSocketFrame | null {
 }
 
 function beat(): void {
-  if (Date.now() - lastFrameAt > SILENCE_MS) {
-    logger.log('[socket] 心跳超时，准备重连')
-    socket?.close()
-    return handleUnreadSocketClosed()
-  }
+  if (Date.now() - lastFrameAt > SILENCE_MS) return giveUp()
   try {
     socket?.send('ping')
   } catch {
     handleUnreadSocketClosed()
   }
+}
+
+function giveUp(): void {
+  logger.log('[socket] 心跳超时，准备重连')
+  socket?.close()
+  handleUnreadSocketClosed()
 }
 
 /** A connection may report an error and then its end: the second one waits anew, for longer. */
