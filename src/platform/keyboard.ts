@@ -22,6 +22,14 @@ export function keyboardHeight(): number {
   return covered < LEAST_HEIGHT_PX ? 0 : covered
 }
 
+/** An iPhone moves the whole window up for a keyboard, and may leave it there: the head would stay out of sight. */
+export function followKeyboard(): void {
+  listen(window.visualViewport, ['resize'], () => {
+    const isGone = window.innerHeight - window.visualViewport!.height < LEAST_HEIGHT_PX
+    if (isGone && window.scrollY) window.scrollTo(0, 0)
+  })
+}
+
 export function hideKeyboard(): void {
   ;(document.activeElement as HTMLElement | null)?.blur()
 }

@@ -4,7 +4,7 @@ import { platform } from '../system'
 
 /**
  * Saves a picture or video for the user: on a phone by the system's share sheet, where "save" stands, else
- * as a download. Tells where it went, so that the app says what is true.
+ * as a download. Tells where it went, so that the app says what is true; "no tap" when the sheet needs a new one.
  */
 export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promise<'album' | 'downloads'> {
   const data = await files.read(path)
@@ -17,8 +17,11 @@ export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promis
       await navigator.share(shared)
       return 'album'
     } catch (error) {
-      if ((error as Error).name === 'AbortError') throw new PlatformError('saveToAlbum', 'cancel')
-    } // too long after the tap for a share sheet: a download needs none
+      const { name } = error as Error
+      if (name === 'AbortError') throw new PlatformError('saveToAlbum', 'cancel')
+      // Too long after the tap for a share sheet. A download needs none, but an iPhone has no folder that shows it.
+      if (name === 'NotAllowedError' && platform === 'ios') throw new PlatformError('saveToAlbum', 'no tap')
+    }
   }
   await files.saveToDownloads(path, name)
   return 'downloads'

@@ -11,6 +11,7 @@ import * as device from '../device'
 import * as dialogs from '../dialogs'
 import { focusDirective } from '../elements/focus'
 import { longPressDirective } from '../elements/longPress'
+import { followKeyboard } from '../keyboard'
 import { touchWithMouse } from '../mouseTouch'
 import * as runtime from '../runtime'
 import { answerEscape } from '../systemBack'
@@ -36,6 +37,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   followTaps()
   touchWithMouse()
   answerEscape()
+  followKeyboard()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
   const entry = routes.find((route) => route.isEntry)!
 

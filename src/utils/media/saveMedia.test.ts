@@ -45,3 +45,18 @@ test('a refused album leads to the settings, or only says so where they cannot b
   )
   expect(device.openAppSettings).toHaveBeenCalled()
 })
+
+test.each([
+  { answer: 'saves', confirmed: true, tries: 2, toasts: [['保存成功']] },
+  { answer: 'cancels', confirmed: false, tries: 1, toasts: [] },
+])('what loads longer than its tap counts asks for another one: who $answer', async (row) => {
+  vi.mocked(dialogs.toast).mockClear()
+  vi.mocked(media.saveToAlbum)
+    .mockReset()
+    .mockRejectedValueOnce(new PlatformError('saveToAlbum', 'no tap'))
+    .mockResolvedValue('album')
+  vi.mocked(dialogs.modal).mockResolvedValue({ confirmed: row.confirmed, text: '' })
+  await saveImageToAlbum('poster.png')
+  expect(media.saveToAlbum).toHaveBeenCalledTimes(row.tries)
+  expect(vi.mocked(dialogs.toast).mock.calls).toEqual(row.toasts)
+})

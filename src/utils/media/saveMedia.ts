@@ -1,4 +1,5 @@
 import * as dialogs from '@/platform/dialogs'
+import { PlatformError } from '@/platform/errors'
 import * as media from '@/platform/media'
 import * as network from '@/platform/network'
 import { tellMissingPermission } from './missingPermission'
@@ -44,11 +45,25 @@ async function save(
   failure = '保存失败',
 ): Promise<void> {
   try {
-    const place = await media.saveToAlbum(path, kind)
+    const place = await saveByTap(path, kind)
     dialogs.toast(place === 'album' ? done : '已保存到「下载」目录')
   } catch (error) {
     const { message } = error as Error
     if (/auth deny|authorize/.test(message)) await tellMissingPermission(PERMISSION_TEXTS[kind])
     else if (!/cancel/.test(message)) dialogs.toast(failure)
+  }
+}
+
+/** What took long to load needs a tap of its own on an iPhone. */
+async function saveByTap(path: string, kind: 'image' | 'video'): Promise<'album' | 'downloads'> {
+  try {
+    return await media.saveToAlbum(path, kind)
+  } catch (error) {
+    if (!/no tap$/.test((error as Error).message)) throw error
+
+    const content = kind === 'image' ? '图片已准备好' : '视频已准备好'
+    const { confirmed } = await dialogs.modal({ content, confirmText: '保存' })
+    if (!confirmed) throw new PlatformError('saveToAlbum', 'cancel')
+    return media.saveToAlbum(path, kind)
   }
 }

@@ -1,0 +1,22 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import * as media from '@/platform/media'
+import { shownToast } from '@/testing/shown'
+import HoldToTalk from './HoldToTalk.vue'
+
+test('who had to let go to allow the microphone hears that he can speak now', async () => {
+  vi.useFakeTimers()
+  const recording = { finish: async () => '_doc/voice.mp3', discard: vi.fn() }
+  let allow = () => {}
+  vi.spyOn(media, 'startRecording').mockImplementationOnce(
+    () => new Promise((resolve) => (allow = () => resolve(recording))),
+  )
+  const button = mount(HoldToTalk, { global: { mocks: { $page: null } } }).get('button')
+  await button.trigger('touchstart', { touches: [{ clientX: 0, clientY: 0 }] })
+  await button.trigger('touchcancel')
+  vi.advanceTimersByTime(3000)
+  allow()
+  await flushPromises()
+  expect(recording.discard).toHaveBeenCalled()
+  expect(await shownToast()).toBe('麦克风已开启，请按住说话')
+})
