@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import Sqlite from 'better-sqlite3'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startSession, userOfToken } from '../services/accounts/sessions'
 import { startServer } from '../testing'
 import { Database } from './database'
@@ -12,6 +13,43 @@ test('a migration that arrives after one with a higher number still runs', async
   const later = new Database(path)
   expect(later.value('SELECT count(*) FROM applications')).toBe(0)
   later.close()
+})
+
+/** An open server's file as tools see it that know none of the program's functions, and servers that know these. */
+async function openElsewhere(...functions: string[]): Promise<Sqlite.Database> {
+  const { context } = await startServer()
+  const file = new Sqlite(
+    context.db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!,
+  )
+  onTestFinished(() => void file.close())
+  for (const name of functions) file.function(name, { deterministic: true, varargs: true }, () => null)
+  return file
+}
+
+const namesOf = (file: Sqlite.Database, type: string): string[] =>
+  file
+    .prepare<[string], string>(
+      "SELECT name FROM pragma_table_list WHERE type = ? AND name NOT GLOB 'sqlite_*'",
+    )
+    .pluck()
+    .all(type)
+
+test('any tool can check, read and copy the database', async () => {
+  const file = await openElsewhere()
+  expect(file.pragma('integrity_check', { simple: true })).toBe('ok')
+  for (const view of namesOf(file, 'view')) file.prepare(`SELECT * FROM ${view}`).all()
+  file.exec(`VACUUM INTO '${file.name}.copy'`)
+})
+
+// What they write has to be found by a search, so other tools can't write here.
+test('a server of an older version can go on writing beside a newer one', async () => {
+  const file = await openElsewhere('pairs', 'words', 'file_keys', 'day')
+  for (const table of namesOf(file, 'table')) {
+    const columns = file.prepare<[], string>(`SELECT name FROM pragma_table_info('${table}')`).pluck().all()
+    file.prepare(`INSERT INTO ${table} DEFAULT VALUES`)
+    file.prepare(`UPDATE ${table} SET ${columns.map((column) => `${column} = ${column}`).join()}`)
+    file.prepare(`DELETE FROM ${table}`)
+  }
 })
 
 test('how a server has grown is measured every hour, and a search index never counts as small', async () => {

@@ -33,6 +33,7 @@ export async function removeLeftovers(context: Context, place: Place, ids: numbe
 
 /** Goes on where a server was stopped. */
 export async function removeAllLeftovers(context: Context): Promise<void> {
+  await findAbout(context) // all of them after an update: nobody who deletes something should wait for that
   const first = 'SELECT place, id FROM leftovers LIMIT 1'
   for (let left; (left = context.db.get<{ place: Place; id: number }>(first));)
     await removeLeftovers(context, left.place, [left.id])
@@ -42,9 +43,10 @@ async function forgetContent(context: Context, id: number): Promise<void> {
   const { db } = context
   const { kind, user_id: author } = db.get<ContentRow>('SELECT kind, user_id FROM content WHERE id = ?', id)!
   await forgetTopics(context, id)
+  await findAbout(context)
 
   // What others have said to its author is his.
-  const about = `SELECT id FROM notices WHERE linked_id(link) = ?
+  const about = `SELECT id FROM notices WHERE about_id = ?
     AND type IN(${NOTICE.comment}, ${NOTICE.collect}, ${NOTICE.like}, ${NOTICE.at})`
   await inPortions(db.column(about, id), (ids) =>
     db.run(
@@ -54,7 +56,7 @@ async function forgetContent(context: Context, id: number): Promise<void> {
     ),
   )
 
-  const cards = `SELECT id FROM messages WHERE type = ${MESSAGE.share} AND linked_id(content) = ?`
+  const cards = `SELECT id FROM messages WHERE type = ${MESSAGE.share} AND about_id = ?`
   await inPortions(db.column(cards, id), (ids) =>
     db.run(
       'UPDATE messages SET content = :card, media = NULL WHERE id IN (SELECT value FROM json_each(:ids))',
@@ -72,6 +74,17 @@ async function forgetContent(context: Context, id: number): Promise<void> {
     })
     await removeLeftovers(context, 'comment', albums)
   })
+}
+
+/** Notes what the notices and cards are about that have come since the last time, whichever version has written them. */
+async function findAbout({ db }: Context): Promise<void> {
+  const notices = 'SELECT id FROM notices WHERE about_id IS NULL'
+  const cards = `SELECT id FROM messages WHERE about_id IS NULL AND type = ${MESSAGE.share}`
+  for (const update of [
+    `UPDATE notices SET about_id = ifnull(linked_id(link), 0) WHERE id IN (${notices} LIMIT ${AT_ONCE})`,
+    `UPDATE messages SET about_id = ifnull(linked_id(content), 0) WHERE id IN (${cards} LIMIT ${AT_ONCE})`,
+  ])
+    while (db.run(update)) await setImmediate()
 }
 
 /** Everybody finds topics by their names: one of which nothing else speaks goes with its last content. */

@@ -29,9 +29,7 @@ UPDATE comments SET deleted_at = deleted_at WHERE deleted_at IS NOT NULL;
 UPDATE messages SET recalled_at = recalled_at WHERE recalled_at IS NOT NULL;
 INSERT INTO config SELECT 'gaps', 'full' WHERE EXISTS(SELECT 1 FROM users); -- of the file, see database.ts
 
--- By these it is found: notices about a content and cards that pass it on, notices that quote a comment, and files.
-CREATE INDEX notices_about ON notices(linked_id(link));
-CREATE INDEX messages_cards ON messages(linked_id(content)) WHERE type = 2;
+-- By these it is found: notices that quote a comment, and files.
 CREATE INDEX notices_quotes ON notices(comment_id) WHERE comment_id IS NOT NULL;
 CREATE INDEX shown_files_i ON shown_files(id, place);
 
