@@ -1,6 +1,11 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { type AddressInfo, connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { brotliDecompressSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
+import { prepareApp } from './app'
 import { addFile } from './db/seed/insert'
 import { settings } from './settings'
 import { startServer } from './testing'
@@ -45,6 +50,24 @@ test.each([
 
   expect(reply.statusCode).toBe(status)
   expect(reply.json()).toMatchObject({ code, msg: expect.stringMatching(/\p{Script=Han}/u) })
+})
+
+test('who asks before the database is open gets his answer afterwards', async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'baizhou-'))
+  const { app, context, open } = await prepareApp({ dataDir })
+  onTestFinished(async () => {
+    await app.close()
+    rmSync(dataDir, { recursive: true })
+  })
+  const asked = app.inject('/open/app/config')
+  await app.ready()
+  expect(readdirSync(dataDir)).toEqual([])
+
+  await open(async () => {
+    await setImmediate()
+    context.db.insert('config', { key: 'app', value: { companyName: '柏舟' } })
+  })
+  expect((await asked).json().data).toMatchObject({ companyName: '柏舟' })
 })
 
 test('an app from another origin may send its login and read the answer, also a refusal', async () => {

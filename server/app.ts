@@ -55,19 +55,28 @@ export interface Running {
   context: Context
 }
 
+interface Prepared extends Running {
+  /** Opens the data folder, lets `fill` add to it, and then answers whoever has asked meanwhile. */
+  open: <Filled>(fill: () => Filled | Promise<Filled>) => Promise<Filled>
+}
+
 /** The whole server on one data folder, ready to listen. */
 export async function buildApp(options: Options): Promise<Running> {
+  const { app, context, open } = await prepareApp(options)
+  await open(() => {})
+  return { app, context }
+}
+
+/**
+ * The same before it has touched its folder, which another server may be using: the two can't have the same port, so
+ * whoever listens before `open` knows that there is none.
+ */
+export async function prepareApp(options: Options): Promise<Prepared> {
   const filesDir = join(options.dataDir, 'files')
   const tempDir = join(options.dataDir, 'unfinished')
-  rmSync(tempDir, { recursive: true, force: true })
-  for (const folder of [filesDir, tempDir]) keepFolderPrivate(folder) // photos of identity cards are among the files
-
-  const db = new Database(join(options.dataDir, 'baizhou.sqlite'))
-  db.clearGaps()
   const live = new LiveConnections()
   const now = options.now ?? Date.now
-  const context: Context = {
-    db,
+  const context = {
     now,
     limits: new Limits(now),
     sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
@@ -78,9 +87,10 @@ export async function buildApp(options: Options): Promise<Running> {
     makeFile: options.makeFile ?? (async () => {}),
     freeBytes: options.freeBytes ?? (() => freeBytes(filesDir)),
     tempDir,
-    secret: ownSecret(db),
-  }
+  } as Context // `open` brings the rest
 
+  let answer = (): void => {}
+  const opened = new Promise<void>((resolve) => (answer = resolve))
   const app = fastify({
     bodyLimit: ORDINARY_BODY,
     connectionTimeout: IDLE_MS,
@@ -88,6 +98,7 @@ export async function buildApp(options: Options): Promise<Running> {
     routerOptions: { ignoreTrailingSlash: true },
     trustProxy: 'loopback', // a proxy on this machine says whose request it brings
   })
+  app.addHook('onRequest', () => opened)
   protectReplies(app)
   await readBodies(app)
   await app.register(multipart)
@@ -109,14 +120,26 @@ export async function buildApp(options: Options): Promise<Running> {
   serveUpdates(app, join(options.dataDir, 'updates'))
   serveWebsite(app, options.appDir ?? settings.appDir)
 
-  const stopChores = doChores(context)
-  goOnDeleting(context)
-  lookAtOldFilms(context).catch(complainOf(context, 'The stored films could not be looked at:'))
+  let stopChores = (): void => {}
   app.addHook('onClose', async () => {
     stopChores()
-    db.close()
+    context.db?.close()
   })
-  return { app, context }
+  return {
+    app,
+    context,
+    async open(fill) {
+      rmSync(tempDir, { recursive: true, force: true })
+      for (const folder of [filesDir, tempDir]) keepFolderPrivate(folder) // photos of identity cards are among the files
+      context.db = new Database(join(options.dataDir, 'baizhou.sqlite'))
+      context.db.clearGaps()
+      context.secret = ownSecret(context.db)
+      const filled = await fill()
+      stopChores = doChores(context)
+      answer()
+      return filled
+    },
+  }
 }
 
 /** What the server does by itself. */
@@ -148,6 +171,8 @@ function doChores(context: Context): () => void {
       db.renewStatistics()
     }),
   ]
+  goOnDeleting(context)
+  lookAtOldFilms(context).catch(complainOf(context, 'The stored films could not be looked at:'))
   return () => timers.forEach(clearInterval)
 }
 

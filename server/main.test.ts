@@ -1,5 +1,7 @@
 import { execFile } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -35,7 +37,14 @@ test('a start for real people knows no demo account, keeps its database to itsel
 
   for (const { name } of files) rmSync(join(DATA_DIR, name)) // what was written last may stand in a side file
   writeFileSync(database, 'x'.repeat(9000))
-  const damaged = await start(env)
+  const other = createServer().listen(0, 'localhost')
+  onTestFinished(() => void other.close())
+  await once(other, 'listening')
+  const [damaged, second] = await Promise.all([
+    start(env),
+    start({ ...env, PORT: String((other.address() as AddressInfo).port) }),
+  ])
+  expect(second).toEqual({ code: 1, said: expect.stringMatching(/^Port \d+ is taken/) }) // before it has looked further
   expect(damaged).toEqual({ code: 1, said: expect.stringMatching(/^The database .* is damaged[^\n]*\n$/) })
   expect(damaged.said).toContain(database)
 })

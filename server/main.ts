@@ -1,5 +1,5 @@
-import { buildApp } from './app'
-import { UnreadableDatabase } from './db/database'
+import { prepareApp } from './app'
+import { hadNoRoom, UnreadableDatabase } from './db/database'
 import { fillWhenNew } from './db/seed'
 import { drawPicture, drawPictures } from './db/seed/drawing'
 import { hasDemoAccounts, moveDemoData } from './db/seed/moveAlong'
@@ -7,21 +7,31 @@ import { demoPassword } from './db/seed/password'
 import { settings } from './settings'
 
 const { dataDir, port, host, demoData } = settings
-const { app, context } = await buildApp({ dataDir, makeFile: drawPicture }).catch((error) => {
-  if (error instanceof UnreadableDatabase) stop(error.message)
-  throw error
-})
-const isNew = fillWhenNew(context, demoData)
-const isYoung = moveAlong()
-const hasDemo = hasDemoAccounts(context)
-const password = hasDemo && (await demoPassword(context, dataDir, settings.demoPassword))
+const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture })
 
+// The port comes first: a second server, or a new version beside the old one, ends here and has changed nothing.
 try {
   await app.listen({ port, host })
 } catch (error) {
   if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
   stop(`Port ${port} is taken. Choose another one: PORT=8081 npm start`)
 }
+
+const { isNew, isYoung, hasDemo, password } = await open(async () => {
+  const isNew = fillWhenNew(context, demoData)
+  const isYoung = moveAlong()
+  const hasDemo = hasDemoAccounts(context)
+  return {
+    isNew,
+    isYoung,
+    hasDemo,
+    password: hasDemo && (await demoPassword(context, dataDir, settings.demoPassword)),
+  }
+}).catch((error) => {
+  if (error instanceof UnreadableDatabase) stop(error.message)
+  if (hadNoRoom(error)) stop(`The disk of "${dataDir}" is full. Make room there and start again.`)
+  throw error
+})
 
 const lines = [
   settings.withVite
@@ -39,7 +49,7 @@ console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
 
 if (hasDemo)
   drawPictures(context.filesDir).catch((error) =>
-    console.error('The demo pictures could not be drawn:', error),
+    console.error('The demo pictures could not be drawn:', error.message),
   )
 
 /** The demo data is nothing that a start would depend on. */

@@ -31,9 +31,15 @@ const PAGES_ANEW = 16
 /** What SQLite and the disk say of a file that is damaged, and of one that this user may not open. */
 const DAMAGED = /^SQLITE_(NOTADB|CORRUPT)/
 const CLOSED = /^SQLITE_(CANTOPEN|READONLY|PERM|IOERR)|^(EACCES|EPERM|EROFS|EISDIR)$/
+const FULL = /^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC|EDQUOT)$/
 
 /** The message says which file can't be read, and what to do. */
 export class UnreadableDatabase extends Error {}
+
+const codeOf = (error: unknown): string => (error as { code?: string }).code ?? ''
+
+/** Also of what was written beside the database. */
+export const hadNoRoom = (error: unknown): boolean => FULL.test(codeOf(error))
 
 /** The SQLite file with every statement prepared once. Names of tables and columns come from code alone. */
 export class Database {
@@ -204,7 +210,7 @@ export class Database {
     try {
       this.transaction(work)
     } catch (error) {
-      if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error
+      if (!hadNoRoom(error)) throw error
     }
   }
 
@@ -231,7 +237,9 @@ function stored(value: unknown): unknown {
 }
 
 function explained(path: string, error: unknown): unknown {
-  const { code = '', message } = error as { code?: string; message: string }
+  const code = codeOf(error)
+  const { message } = error as Error
+  if (hadNoRoom(error)) return error
   if (DAMAGED.test(code))
     return new UnreadableDatabase(
       `The database ${path} is damaged (${message}). Put a backup in its place, without "${path}-wal" and "${path}-shm"; or move all three away, and the next start makes a new one.`,

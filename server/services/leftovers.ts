@@ -33,7 +33,7 @@ export async function removeLeftovers(context: Context, place: Place, ids: numbe
 
 /** Goes on where a server was stopped. */
 export async function removeAllLeftovers(context: Context): Promise<void> {
-  await findAbout(context) // all of them after an update: nobody who deletes something should wait for that
+  await findAbout(context) // every hour, so that nobody who deletes something waits for a month of them
   const first = 'SELECT place, id FROM leftovers LIMIT 1'
   for (let left; (left = context.db.get<{ place: Place; id: number }>(first));)
     await removeLeftovers(context, left.place, [left.id])
