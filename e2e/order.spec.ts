@@ -99,26 +99,54 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()
 })
 
-for (const again of ['a second tap', 'the same form filled in anew after a restart'])
-  test(`when the answer is lost, ${again} meets the first order`, async ({ page, server }) => {
-    const { orders } = await openTour(page, server)
-    await choose(page, 1)
-    await fillForm(page, 1)
-    await loseReply(page, '**/order/create')
-    await submit(page)
-    await expect.poll(() => orders().length).toBe(1)
-    await expect(page.getByText('提交中...')).toBeHidden()
-    if (again !== 'a second tap') {
-      await page.goBack()
-      await expect(page.getByRole('heading', { name: '规格选择' })).toBeVisible()
-      await page.reload()
-      await page.getByRole('button', { name: '确定' }).tap()
-      await fillForm(page, 1)
-    }
-    await submit(page)
-    await expect(success(page)).toBeVisible()
-    expect(orders()).toHaveLength(1)
-  })
+test('when the answer is lost, a second tap meets the first order, also with another remark', async ({
+  page,
+  server,
+}) => {
+  const { orders } = await openTour(page, server)
+  await choose(page, 1)
+  await fillForm(page, 1)
+  await loseReply(page, '**/order/create')
+  await submit(page)
+  await expect.poll(() => orders().length).toBe(1)
+  await expect(page.getByText('提交中...')).toBeHidden()
+  await page.getByLabel('备注信息').fill('靠窗')
+  await submit(page)
+  await told(page, '您已提交过，以首次提交的内容为准')
+  await expect(success(page)).toBeVisible()
+  expect(orders()).toHaveLength(1)
+})
+
+test('after a restart the form is there, and an order that has arrived is shown instead of repeated', async ({
+  page,
+  server,
+}) => {
+  const { orders } = await openTour(page, server)
+  const restart = async () => {
+    await page.goBack()
+    await expect(page.getByRole('heading', { name: '规格选择' })).toBeVisible()
+    await page.reload()
+    await page.getByRole('button', { name: '确定' }).tap()
+  }
+  const number = page.getByRole('group', { name: '出行人1' }).getByLabel('证件号码')
+  await choose(page, 1)
+  await fillForm(page, 1)
+  await restart()
+  await expect(number).toHaveValue('E0001')
+
+  await loseReply(page, '**/order/create')
+  await submit(page)
+  await expect.poll(() => orders().length).toBe(1)
+  await expect(page.getByText('提交中...')).toBeHidden()
+  await restart()
+  const question = page.getByRole('alertdialog', { name: '上次提交已成功' })
+  await question.getByRole('button', { name: '去查看' }).tap()
+  await expect(page.getByRole('article')).toContainText('柏林照明展七日')
+  await page.goBack()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await expect(number).toHaveValue('')
+  expect(orders()).toHaveLength(1)
+})
 
 test('a price that changes meanwhile is read before it is ordered', async ({ page, server }) => {
   const { orders } = await openTour(page, server)
@@ -165,10 +193,7 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   expect(orders()).toEqual([])
 })
 
-test('a login that has ended leaves the form to its user, and nothing of it on the phone', async ({
-  page,
-  server,
-}) => {
+test('a login that has ended leaves the form to its user', async ({ page, server }) => {
   const { buyer, orders } = await openTour(page, server)
   const [phone, password] = ['13800000001', 'harbour-7']
   const account = [phone, await hashPassword(password), buyer]
@@ -178,8 +203,6 @@ test('a login that has ended leaves the form to its user, and nothing of it on t
   endSessions(server.context, buyer)
   await submit(page)
   await page.getByRole('button', { name: '去登录' }).tap()
-  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('E0002')
-
   await logInOnPage(page, phone, password)
   await expect(page.getByRole('group', { name: '出行人2' }).getByLabel('证件号码')).toHaveValue('E0002')
   await submit(page)

@@ -16,7 +16,7 @@ import { answerLoginGuard } from './utils/login/loginGuard'
 import { networkState } from './utils/offline/networkState'
 import { pageBehaviour } from './utils/page/pageBehaviour'
 import { followOtherWindows } from './utils/login/run'
-import { textOfDrafts } from './utils/login/userData'
+import { forgetOldOrders, textOfDrafts } from './utils/login/userData'
 
 const SPLASH_LIMITS_MS = [6000, 12000, 18000]
 
@@ -47,6 +47,7 @@ let isOpen = false
 /** What no first screen waits for. */
 async function finishStart(): Promise<void> {
   void loadAhead().catch(() => {}) // without a network they come when they open
+  forgetOldOrders()
   void files.removeOldTemporary(textOfDrafts())
   const updates = await import('./platform/updates')
   await updates.appOpened()

@@ -35,22 +35,17 @@ export function once<Data>(
   { holds = () => true, rewrite }: Again<Data> = {},
 ): Data {
   const { db, now } = context
-  const clientId = text(request, 'clientId', 64)
-  if (!clientId) return write()
+  if (!clientIdOf(request)) return write()
 
   const user_id = requireUser(request)
-  const name = `${request.routeOptions.url} ${clientId}`
   const sent = createHash('sha1')
     .update(JSON.stringify(request.body ?? null))
     .digest('base64')
   return db.transaction(() => {
-    const known = db.get<{ answer: string | null; sent: string | null }>(
-      'SELECT answer, sent FROM answered WHERE user_id = ? AND request = ?',
-      user_id,
-      name,
-    )
-    const first = (known?.answer ? JSON.parse(known.answer) : undefined) as Data
-    if (known && holds(first)) {
+    const name = nameOf(request)
+    const known = recall<Data>(context, request)
+    if (known && holds(known.first)) {
+      const { first } = known
       if (known.sent === sent) return first
       if (!rewrite) return replyWith({ data: first ?? null, msg: ALREADY_SENT }) as Data
 
@@ -70,4 +65,31 @@ export function once<Data>(
     db.insert('answered', { user_id, request: name, answer: JSON.stringify(data), sent, at: now() })
     return data
   })
+}
+
+/** For a GET at the address of such a write, by which somebody who got no reply asks whether it has arrived. */
+export function hasArrived<Data>(
+  context: Context,
+  request: FastifyRequest,
+  holds: (first: Data) => boolean = () => true,
+): boolean {
+  const known = recall<Data>(context, request)
+  return Boolean(known && holds(known.first))
+}
+
+const clientIdOf = (request: FastifyRequest): string => text(request, 'clientId', 64)
+
+const nameOf = (request: FastifyRequest): string => `${request.routeOptions.url} ${clientIdOf(request)}`
+
+/** What was answered under this name, and to what. */
+function recall<Data>(
+  { db }: Context,
+  request: FastifyRequest,
+): { first: Data; sent: string | null } | undefined {
+  const known = db.get<{ answer: string | null; sent: string | null }>(
+    'SELECT answer, sent FROM answered WHERE user_id = ? AND request = ?',
+    requireUser(request),
+    nameOf(request),
+  )
+  return known && { first: (known.answer ? JSON.parse(known.answer) : undefined) as Data, sent: known.sent }
 }

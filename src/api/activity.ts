@@ -1,5 +1,4 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { sendOnce } from '@/utils/request/postOnce'
 import type { Registrant } from '#rules/signUp'
 import type { Activity, Id, Page } from './records'
 
@@ -230,15 +229,13 @@ export const activityApi = {
     shown: { feeAmount: number; startTime: string },
     clientId: string,
   ) =>
-    sendOnce(['activity', activityId, registrants], clientId, (clientId) =>
-      http.post<string>('/open/api/activity/signup', {
-        activityId,
-        quantity: registrants.length,
-        ...shown,
-        registrants: JSON.stringify(registrants),
-        clientId,
-      }),
-    ),
+    http.post<string>('/open/api/activity/signup', {
+      activityId,
+      quantity: registrants.length,
+      ...shown,
+      registrants: JSON.stringify(registrants),
+      clientId,
+    }),
 
   /** The user's own of one `ACTIVITY_STATE`. */
   getMine: (statusId: number, page: number) =>

@@ -1,6 +1,5 @@
 import type { BoothForm, Visitor } from '#rules/booking'
 import { http, type RequestOptions } from '@/utils/request'
-import { sendOnce } from '@/utils/request/postOnce'
 import {
   type Exhibition,
   type Id,
@@ -87,16 +86,15 @@ export const exhibitionApi = {
     http.post<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
 
   bookTicket: (lordid: Id, visitors: Visitor[], clientId: string) =>
-    sendOnce(['ticket', lordid, visitors], clientId, (clientId) =>
-      http.post<null>('/open/exhibition/book/ticket', {
-        lordid,
-        visitors: JSON.stringify(visitors),
-        clientId,
-      }),
-    ),
+    http.post<null>('/open/exhibition/book/ticket', {
+      lordid,
+      visitors: JSON.stringify(visitors),
+      clientId,
+    }),
 
   bookBooth: (lordid: Id, form: BoothForm, clientId: string) =>
-    sendOnce(['booth', lordid, form], clientId, (clientId) =>
-      http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
-    ),
+    http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
+
+  hasBooked: async (what: 'ticket' | 'booth', clientId: string) =>
+    (await http.get<boolean>(`/open/exhibition/book/${what}`, { clientId }, { silent: true })).data,
 }

@@ -1,5 +1,4 @@
 import { http } from '@/utils/request'
-import { sendOnce } from '@/utils/request/postOnce'
 import { type Id, type Page, type Product } from './records'
 
 export interface SavedProduct {
@@ -81,7 +80,8 @@ export const productApi = {
   getSkus: (id: Id) => http.get<Sku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
 
   createOrder: (order: object, clientId: string) =>
-    sendOnce(['order', order], clientId, (clientId) =>
-      http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
-    ),
+    http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
+
+  hasOrdered: async (clientId: string) =>
+    (await http.get<boolean>('/open/durad/pro/order/create', { clientId }, QUIETLY)).data,
 }

@@ -2,7 +2,7 @@ import type { Routes } from '../../context'
 import { fields, id, json } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser, viewer } from '../../http/login'
-import { once } from '../../http/once'
+import { hasArrived, once } from '../../http/once'
 import { bookBooth, bookTickets } from '../../services/exhibitions/bookings'
 import { exhibitionDetail } from '../../services/exhibitions/detail'
 import { similarExhibitions } from '../../services/exhibitions/lists'
@@ -17,6 +17,9 @@ export const exhibitionRoutes: Routes = (app, context) => {
   app.get('/open/exhibition/recommend', (request) =>
     similarExhibitions(context, viewer(request), id(request, 'excludeId')),
   )
+
+  for (const what of ['ticket', 'booth'])
+    app.get(`/open/exhibition/book/${what}`, (request) => hasArrived(context, request))
 
   app.post('/open/exhibition/book/ticket', perMinute(30), (request) => {
     const me = requireUser(request)

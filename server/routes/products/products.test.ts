@@ -96,6 +96,21 @@ test('an order costs what the server says, and one that is sent again is the fir
   expect((await seller.get('/open/message/unread')).data.system).toBe(1)
 })
 
+test('who got no reply learns whether his order has arrived, as long as it stands', async () => {
+  const server = await startServer()
+  const [seller, me] = [server.user(), server.user()]
+  const id = addProduct(server, seller.id)
+  const order = orderOf(id, addSku(server, id), 1, { clientId: 'a' })
+  const hasArrived = async (who = me) =>
+    (await who.get('/open/durad/pro/order/create', { clientId: 'a' })).data
+
+  expect(await hasArrived()).toBe(false)
+  const { data } = await me.postJson('/open/durad/pro/order/create', order)
+  expect([await hasArrived(), await hasArrived(seller)]).toEqual([true, false])
+  await me.post('/open/mine/order/cancel', data)
+  expect(await hasArrived()).toBe(false)
+})
+
 test('nobody orders at another price or for another time than he has read', async () => {
   const server = await startServer()
   const [seller, me] = [server.user(), server.user()]

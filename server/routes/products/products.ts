@@ -3,7 +3,7 @@ import type { Routes } from '../../context'
 import { fields, id, json, optionalId, optionalNumber, text, whole } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser, viewer } from '../../http/login'
-import { once } from '../../http/once'
+import { hasArrived, once } from '../../http/once'
 import { pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { KIND } from '../../services/content/kinds'
@@ -41,6 +41,9 @@ export const productRoutes: Routes = (app, context) => {
     app.get(`/open/${kind}/skus`, (request) => listSkus(context, viewer(request), id(request, 'id')))
   }
 
+  const holds = ({ orderId }: { orderId: number }) => isKept(context, orderId)
+  app.get('/open/durad/pro/order/create', (request) => hasArrived(context, request, holds))
+
   for (const path of ['/open/durad/pro/order/create', '/open/group/order', '/open/visa/order'])
     app.post(path, perMinute(30), (request) => {
       const me = requireUser(request)
@@ -54,7 +57,7 @@ export const productRoutes: Routes = (app, context) => {
           shownFee: optionalNumber(request, 'orderfee'),
           shownDates: text(request, 'chuxingtime'),
         })
-      return once(context, request, write, { holds: ({ orderId }) => isKept(context, orderId) })
+      return once(context, request, write, { holds })
     })
 }
 

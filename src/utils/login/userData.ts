@@ -22,8 +22,12 @@ export const UNSENT_PREFIX = 'chat_unsent_'
 export const TYPED_PREFIX = 'chat_typed_'
 /** Before the user's id: the names of writes that have got no reply. */
 export const UNSETTLED_PREFIX = 'unsettled_writes_'
+/** Before the name of a form and the user's id: what is typed into an order, a booking or a sign-up. */
+export const ORDER_PREFIX = 'typed_order_'
+/** It names people and their documents: nobody comes back to it after a day. */
+const ORDER_KEPT_MS = 24 * 3_600_000
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
-const DRAFT_PREFIXES = ['post_local_draft_', UNSENT_PREFIX, TYPED_PREFIX, UNSETTLED_PREFIX]
+const DRAFT_PREFIXES = ['post_local_draft_', ORDER_PREFIX, UNSENT_PREFIX, TYPED_PREFIX, UNSETTLED_PREFIX]
 /** Tickets for an entrance, where a login that has ended can't always be renewed. */
 export const TICKETS_PREFIX = 'kept_tickets_'
 
@@ -39,6 +43,11 @@ export function clearUserData(keptUser: string): void {
   })
   offlineCache.clearAll()
   clearRemovedSearchWords()
+}
+
+export function forgetOldOrders(): void {
+  const isOld = (key: string) => !(Date.now() - storage.get<{ at: number }>(key)!.at < ORDER_KEPT_MS)
+  keysUnder([ORDER_PREFIX]).filter(isOld).forEach(storage.remove)
 }
 
 const keysUnder = (prefixes: string[]): string[] =>

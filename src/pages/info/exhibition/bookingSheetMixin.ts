@@ -1,7 +1,10 @@
 import { defineComponent, type PropType } from 'vue'
-import type { ExhibitionFacts } from '@/api/exhibition'
+import { exhibitionApi, type ExhibitionFacts } from '@/api/exhibition'
+import { pageUrl } from '@/platform/navigation'
 import { FIELD_LIMITS, ID_TYPES } from '#rules/booking'
+import { keepTyped, type KeptForm } from '@/utils/form/keepTyped'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
+import { openPage } from '@/utils/page/open'
 
 /** What one books. */
 export interface BookedExhibition {
@@ -11,31 +14,55 @@ export interface BookedExhibition {
   show: Partial<ExhibitionFacts>
 }
 
-/** A form in a sheet over the exhibition's page. Closed without success it keeps what was filled in. */
-export const bookingSheetMixin = defineComponent({
-  mixins: [submitGuardMixin],
+/** A form in a sheet over the exhibition's page. Closed without success it keeps what stands in its `field`. */
+export const bookingSheetMixin = (what: 'ticket' | 'booth', field: string) =>
+  defineComponent({
+    mixins: [submitGuardMixin],
 
-  props: {
-    visible: { type: Boolean, required: true },
-    exhibition: { type: Object as PropType<BookedExhibition>, required: true },
-  },
-
-  emits: {
-    'update:visible': (_visible: boolean) => true,
-    contact: () => true,
-  },
-
-  data() {
-    return { ID_TYPES, FIELD_LIMITS }
-  },
-
-  methods: {
-    close(): void {
-      this.$emit('update:visible', false)
+    props: {
+      visible: { type: Boolean, required: true },
+      exhibition: { type: Object as PropType<BookedExhibition>, required: true },
     },
 
-    contact(): void {
-      this.$emit('contact')
+    emits: {
+      'update:visible': (_visible: boolean) => true,
+      contact: () => true,
     },
-  },
-})
+
+    data() {
+      return { ID_TYPES, FIELD_LIMITS, kept: undefined as KeptForm | undefined }
+    },
+
+    watch: {
+      visible: {
+        immediate: true,
+        handler(visible: boolean): void {
+          if (visible) this.kept ??= this.keepBooking()
+        },
+      },
+    },
+
+    methods: {
+      keepBooking(): KeptForm {
+        return keepTyped(this, {
+          name: `${what}_${this.exhibition.lordid}`,
+          fields: [field],
+          hasArrived: (clientId) => exhibitionApi.hasBooked(what, clientId),
+          show: this.openBookings,
+        })
+      },
+
+      openBookings(): void {
+        this.close()
+        void openPage(pageUrl('/pages/create/orderlist', { type: what }))
+      },
+
+      close(): void {
+        this.$emit('update:visible', false)
+      },
+
+      contact(): void {
+        this.$emit('contact')
+      },
+    },
+  })

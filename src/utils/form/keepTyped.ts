@@ -1,0 +1,91 @@
+import type { ComponentPublicInstance } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import * as storage from '@/platform/storage'
+import { logger } from '@/utils/logger'
+import { keptUser } from '@/utils/login/session'
+import { forgetOldOrders, ORDER_PREFIX } from '@/utils/login/userData'
+import { isInFront } from '@/utils/page/isInFront'
+
+type Owner = Pick<ComponentPublicInstance, '$page' | '$watch'>
+
+interface Options {
+  /** Names what is ordered: "product_12" */
+  name: string
+  /** Those of the form's own fields that hold what is typed. */
+  fields: string[]
+  /** Whether the server has what was sent under this name. */
+  hasArrived(clientId: string): Promise<boolean>
+  /** Shows the user what he has ordered. */
+  show(): void
+}
+
+/** What the phone keeps of such a form. */
+interface Kept {
+  typed: Record<string, unknown>
+  /** The name under which it was sent; "" when it was not, or when the reply has come. */
+  sentAs: string
+  at: number
+}
+
+export interface KeptForm {
+  /** Sends the form, under the name of an earlier try whose reply was lost: the server takes it once. */
+  send<Reply>(clientId: string, send: (clientId: string) => Promise<Reply>): Promise<Reply>
+}
+
+/**
+ * For an order, a booking or a sign-up: what is typed into it outlives the app for a day, until it has arrived. Call it
+ * once the form stands as it begins. Where an earlier one has arrived without a reply, the user is told, and chooses.
+ */
+export function keepTyped(owner: Owner, options: Options): KeptForm {
+  const { name, fields, hasArrived, show } = options
+  const form = owner as unknown as Record<string, unknown>
+  const typed = (): string => JSON.stringify(Object.fromEntries(fields.map((field) => [field, form[field]])))
+  const storageKey = (): string => `${ORDER_PREFIX}${name}_${keptUser()}`
+
+  forgetOldOrders()
+  const begun = typed()
+  const left = keptUser() ? storage.get<Kept>(storageKey()) : null
+  let sentAs = left?.sentAs ?? ''
+  Object.assign(form, left?.typed)
+  owner.$watch(typed, keep)
+  if (sentAs) void tellOfArrival(sentAs)
+
+  /** After a logout nothing is written back. */
+  function keep(): void {
+    if (!sentAs && typed() === begun) storage.remove(storageKey())
+    else if (keptUser()) {
+      try {
+        storage.set(storageKey(), { typed: JSON.parse(typed()), sentAs, at: Date.now() } satisfies Kept)
+      } catch (error) {
+        logger.warn(`[${name}] 本地保存失败`, error)
+      }
+    }
+  }
+
+  async function tellOfArrival(clientId: string): Promise<void> {
+    const isThere = await hasArrived(clientId).catch(() => false) // if nobody knows, the server will know it again
+    if (!isThere || sentAs !== clientId || !isInFront(owner)) return
+
+    const { confirmed } = await dialogs.modal({
+      title: '上次提交已成功',
+      content: '无需重复提交，可直接查看。',
+      confirmText: '去查看',
+      cancelText: '继续填写',
+    })
+    sentAs = ''
+    if (confirmed) Object.assign(form, JSON.parse(begun))
+    keep()
+    if (confirmed) show()
+  }
+
+  return {
+    async send(clientId, send) {
+      sentAs ||= clientId
+      keep()
+      const reply = await send(sentAs)
+      sentAs = ''
+      storage.remove(storageKey())
+      return reply
+    },
+  }
+}
