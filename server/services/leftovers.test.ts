@@ -147,6 +147,24 @@ test('a server that was stopped in the middle of a deletion ends it later', asyn
   expect(db.value("SELECT count(*) FROM comments WHERE body <> ''")).toBe(0)
 })
 
+test('a topic that a post has lost by an edit is found no longer than the post, unless another speaks of it', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const form = { typeid: KIND.question, title: '问', statusid: 5 }
+  const ask = async (by: typeof anna, content: string, lordid = 0): Promise<number> =>
+    (await by.post('/open/home/txtadd', { ...form, content, lordid })).data
+  const names = () => context.db.column('SELECT name FROM topics ORDER BY id')
+  const lordid = await ask(anna, '#离职计划# #展台#')
+  await ask(ben, '#展台#')
+  await ask(anna, '#布展#', lordid)
+
+  await anna.post('/open/creator/works/delete', { id: lordid })
+  expect(names()).toEqual(['展台'])
+  await ask(anna, '#布展#', await ask(anna, '#离职计划#'))
+  await removeAllLeftovers(context) // every hour
+  expect(names()).toEqual(['展台', '布展'])
+})
+
 test('a closed account is counted by no topic, also where the post that led there was deleted before', async () => {
   const { context, user } = await startServer()
   const [anna, ben, reader] = [user(), user(), user()]

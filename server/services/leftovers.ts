@@ -10,7 +10,8 @@ const AT_ONCE = 50
 
 /** What has been deleted, by the table that keeps its empty row. */
 const TABLES = { content: 'content', comment: 'comments', message: 'messages' }
-type Place = keyof typeof TABLES
+/** A topic has only been lost by a text. */
+type Place = keyof typeof TABLES | 'topic'
 
 /**
  * Removes what is left of these deleted things: what repeats them or lies below them, and the files that they alone have
@@ -22,13 +23,18 @@ export async function removeLeftovers(context: Context, place: Place, ids: numbe
   for (const id of db.column(left, place, JSON.stringify(ids))) {
     if (place === 'content') await forgetContent(context, id)
     if (place === 'comment') await forgetQuotes(context, id)
-
-    const owner = db.value(`SELECT user_id FROM ${TABLES[place]} WHERE id = ?`, id)!
-    const files = 'SELECT key FROM shown_files WHERE id = ? AND place IN (?, ?)'
-    await removeUnshown(context, owner, db.column(files, id, place, place === 'content' ? 'edit' : place))
+    if (place === 'topic') await forgetTopics(context, [id])
+    else await removeFiles(context, place, id)
     db.run('DELETE FROM leftovers WHERE place = ? AND id = ?', place, id)
     await setImmediate()
   }
+}
+
+async function removeFiles(context: Context, place: keyof typeof TABLES, id: number): Promise<void> {
+  const owner = context.db.value(`SELECT user_id FROM ${TABLES[place]} WHERE id = ?`, id)!
+  const files = 'SELECT key FROM shown_files WHERE id = ? AND place IN (?, ?)'
+  const keys = context.db.column<string>(files, id, place, place === 'content' ? 'edit' : place)
+  await removeUnshown(context, owner, keys)
 }
 
 /** Goes on where a server was stopped. */
@@ -42,7 +48,8 @@ export async function removeAllLeftovers(context: Context): Promise<void> {
 async function forgetContent(context: Context, id: number): Promise<void> {
   const { db } = context
   const { kind, user_id: author } = db.get<ContentRow>('SELECT kind, user_id FROM content WHERE id = ?', id)!
-  await forgetTopics(context, id)
+  const topics = `SELECT topic_id FROM topic_content WHERE content_id = ? UNION SELECT id FROM leftovers WHERE place = 'topic'`
+  await forgetTopics(context, db.column(topics, id))
   await findAbout(context)
 
   // What others have said to its author is his.
@@ -87,13 +94,13 @@ async function findAbout({ db }: Context): Promise<void> {
     while (db.run(update)) await setImmediate()
 }
 
-/** Everybody finds topics by their names: one of which nothing else speaks goes with its last content. */
-async function forgetTopics({ db }: Context, id: number): Promise<void> {
+/** Everybody finds topics by their names: one of which nothing else speaks goes with its last content, or as soon as that has lost it. */
+async function forgetTopics({ db }: Context, ids: number[]): Promise<void> {
   const unused = `cover IS NULL AND info IS NULL AND NOT EXISTS(SELECT 1 FROM topic_content JOIN content c
     ON c.id = content_id WHERE topic_id = topics.id AND c.deleted_at IS NULL)`
-  const topics = `SELECT id FROM topics WHERE ${unused} AND id IN (SELECT topic_id FROM topic_content WHERE content_id = ?)`
+  const topics = `SELECT id FROM topics WHERE ${unused} AND id IN (SELECT value FROM json_each(?))`
   const some = `SELECT user_id FROM topic_watchers WHERE topic_id = :topic LIMIT ${AT_ONCE}`
-  for (const topic of db.column(topics, id)) {
+  for (const topic of db.column(topics, JSON.stringify(ids))) {
     while (db.run(`DELETE FROM topic_watchers WHERE topic_id = :topic AND user_id IN (${some})`, { topic }))
       await setImmediate()
     db.transaction(() => {
