@@ -20,7 +20,7 @@ export interface TicketRecord {
   statusText?: string
   /** The activity is gone. */
   deleted?: boolean
-  /** It can be returned until it is used: its activity has another time or place since. */
+  /** It can be returned until it is used or all is over: its activity has another time or place since, or no organiser. */
   moved?: boolean
   /** Whom it lets in. */
   visitors?: { name?: string }[]

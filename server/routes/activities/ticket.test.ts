@@ -146,7 +146,8 @@ test('guests hear when their activity moves or is called off, and need not come 
   await save('2026-03-11 19:00', '2026-03-11 21:00', { locationName: '山房' })
   expect(await notices()).toMatchObject([
     {
-      content: '《手冲茶会》时间改为周三 03.11 19:00 - 21:00，地点改为山房，如不便参加，验票前都可以退票',
+      content:
+        '《手冲茶会》时间改为周三 03.11 19:00 - 21:00，地点改为山房，如不便参加，活动结束前未验票的都可以退票',
       link: `/pages/durad/activeinfo?id=${activityId}`,
     },
   ])
@@ -157,7 +158,23 @@ test('guests hear when their activity moves or is called off, and need not come 
   expect(await notices(user())).toEqual([])
 })
 
-test('a ticket whose activity was moved can be returned until its guest is let in, whatever becomes of it', async () => {
+test.each([
+  { change: 'another city', more: { location: '杭州市文三路2号' }, told: '水岸茶室（杭州市文三路2号）' },
+  { change: 'the other bank', more: { locationLat: 31.24, locationLng: 121.5 }, told: '水岸茶室（外滩1号）' },
+  { change: 'the same door', more: { locationLat: 31.2405, locationLng: 121.4905 }, told: undefined },
+])('guests hear when the place of the same name is now in $change', async ({ more, told }) => {
+  const at = { address: '外滩1号', lat: 31.24, lng: 121.49 }
+  const { host, buyer, activityId } = await teaParty(at)
+  const place = { locationName: '水岸茶室', location: at.address, locationLat: at.lat, locationLng: at.lng }
+  const times = { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }
+  const form = { id: activityId, statusId: 1, title: '手冲茶会', ...times, ...place, ...more }
+  await host.post('/open/api/activity/save', form)
+
+  const [notice] = (await buyer.get('/open/message/activity')).data
+  expect(/地点改为(.*?)，/.exec(notice?.content)?.[1]).toBe(told)
+})
+
+test('a ticket whose activity was moved can be returned until its guest is let in, or all is over', async () => {
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty({ price: 9900 })
   const refund = async (id: string) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
   const [, { id: friends }] = await wallet()
@@ -168,9 +185,12 @@ test('a ticket whose activity was moved can be returned until its guest is let i
   clock.now = start_at
   await host.post('/open/mine/ticket/checkin', { id: friends })
   expect(await refund(friends)).toBe('票券已验票，不能退票')
-  clock.now += 24 * HOUR
-  await host.post('/open/api/activity/delete', { id: activityId })
-  expect(await refund(first)).toBe('')
+  clock.now += HOUR
+  for (const end of ['its end', 'its deletion']) {
+    expect(await refund(first), end).toBe('活动已结束，不能退票')
+    expect(await wallet()).toMatchObject([{ moved: false }, { moved: false }])
+    await host.post('/open/api/activity/delete', { id: activityId })
+  }
 })
 
 test.each([
@@ -180,7 +200,7 @@ test.each([
     notices: ['《手冲茶会》的发布者已注销账号，可随时退票'],
     answer: '',
   },
-  { when: 'is over', hours: 3 * HOUR, notices: [], answer: '距活动开始不足24小时，不能退票' },
+  { when: 'is over', hours: 3 * HOUR, notices: [], answer: '活动已结束，不能退票' },
 ])(
   'when its organiser has gone, a ticket for what $when is answered "$answer"',
   async ({ hours, notices, answer }) => {

@@ -31,6 +31,8 @@ interface TicketRow {
   deleted_at: number | null
   /** Its time or place has changed since it was taken, or its organiser has gone. */
   moved: number
+  /** It has taken place: nobody has called it off before its end, not even by closing his account. */
+  over: number
   organiser: number
   category: string | null
 }
@@ -38,8 +40,10 @@ interface TicketRow {
 /** The activity is read as it is now: it may have moved since the ticket was taken. */
 const TICKETS = `
   SELECT o.id, o.no, o.buyer_id, c.title, o.status, o.people, o.changed_at, o.moved, c.imgs, c.place, c.address, c.start_at,
-    c.end_at, c.deleted_at, c.user_id AS organiser, type.name AS category
-  FROM orders o JOIN content c ON c.id = o.content_id LEFT JOIN dics type ON type.id = c.cat_id
+    c.end_at, c.deleted_at, c.user_id AS organiser, type.name AS category,
+    ifnull(ifnull(c.end_at, c.start_at) <= coalesce(c.deleted_at, host.deleted_at, :now), 0) AS over
+  FROM orders o JOIN content c ON c.id = o.content_id JOIN users host ON host.id = c.user_id
+    LEFT JOIN dics type ON type.id = c.cat_id
   WHERE o.kind = 'signup'`
 
 /** Nobody is left to see a cancelled one in his wallet. */
@@ -80,7 +84,7 @@ const commonFields = (ticket: TicketRow) => ({
   category: ticket.category ?? '',
   status: STATUS[ticket.status],
   deleted: ticket.deleted_at !== null,
-  moved: ticket.moved === 1,
+  moved: ticket.moved === 1 && !ticket.over,
   /** Only the name: the rest is for the organiser. */
   visitors: (JSON.parse(ticket.people) as Registrant[]).map(({ name }) => ({ name })),
 })
@@ -91,23 +95,18 @@ export function ticketDetail(context: Context, me: number, no: string) {
   return { ...commonFields(ticket), activityTime: times.filter(Boolean).join(' ~ ') }
 }
 
-/** Gives the place back. Who is to come at another time than he has agreed to may do so until he is let in. */
+/** Gives the place back. Who is to come at another time than he has agreed to may do so until he is let in, or it is over. */
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
     const ticket = ownTicket(context, me, no)
     if (ticket.status === 'refunded') return // the reply was lost
     if (ticket.status === 'used') fail(409, '票券已验票，不能退票')
-    if (!ticket.moved) refuseLateReturn(ticket, now())
+    if (ticket.over) fail(409, '活动已结束，不能退票')
+    const left = ticket.deleted_at === null ? (ticket.start_at ?? Infinity) - now() : Infinity
+    if (left < COUNTED_ON_MS && !ticket.moved) fail(409, '距活动开始不足24小时，不能退票')
     takeStep(context, ticket.id, 'returnTicket')
   })
-}
-
-function refuseLateReturn({ start_at, end_at, deleted_at }: TicketRow, now: number): void {
-  // Its organiser has tidied up, not called it off.
-  if (deleted_at !== null && end_at !== null && end_at <= deleted_at) fail(409, '活动已结束，不能退票')
-  const left = deleted_at === null && start_at !== null ? start_at - now : Infinity
-  if (left < COUNTED_ON_MS) fail(409, '距活动开始不足24小时，不能退票')
 }
 
 /** Takes a ticket out of the wallet and leaves it as it is. */
@@ -160,7 +159,7 @@ function ownTicket(context: Context, me: number, no: string): TicketRow {
   return ticket.buyer_id === me ? ticket : fail(404, MISSING)
 }
 
-const findTicket = ({ db }: Context, no: string): TicketRow =>
-  db.get<TicketRow>(`${TICKETS} AND o.no = ?`, no) ?? fail(404, MISSING)
+const findTicket = ({ db, now }: Context, no: string): TicketRow =>
+  db.get<TicketRow>(`${TICKETS} AND o.no = :no`, { no, now: now() }) ?? fail(404, MISSING)
 
 const MISSING = '票券不存在'

@@ -1,4 +1,5 @@
 import { periodTime } from '#rules/activityTime'
+import { distanceKm, type Point } from '#rules/distance'
 import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
 import { dateText, timeText } from '../../http/time'
@@ -12,16 +13,16 @@ const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at ==
 export function tellMoved(context: Context, before: ContentRow): void {
   const { db } = context
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
-  const [time, place] = [timeOf(after), placeOf(after)]
-  const news = [
-    time && time !== timeOf(before) && `时间改为${time}`,
-    place && place !== placeOf(before) && `地点改为${place}`,
-  ].filter(Boolean)
+  const time = timeOf(after)
+  const place = newPlace(before, after)
+  const news = [time && time !== timeOf(before) && `时间改为${time}`, place && `地点改为${place}`].filter(
+    Boolean,
+  )
   if (!news.length || !isAhead(context, before)) return
 
   const tickets = "content_id = ? AND kind = 'signup' AND status = 'open'"
   if (db.run(`UPDATE orders SET moved = 1 WHERE ${tickets}`, after.id))
-    news.push('如不便参加，验票前都可以退票')
+    news.push('如不便参加，活动结束前未验票的都可以退票')
   tellGuests(context, after, () => news.join('，'), pageOfContent(after))
 }
 
@@ -70,6 +71,26 @@ const timeOf = ({ kind, start_at, end_at }: ContentRow): string =>
     : [start_at, end_at].map(dateText).filter(Boolean).join('至')
 
 const placeOf = ({ place, address }: ContentRow): string => place || address || ''
+
+/** A pin that is set more exactly moves nobody. */
+const MOVED_KM = 0.1
+
+/** Where it takes place instead, if it has moved: under the same name, it may be another hotel of the chain. */
+function newPlace(before: ContentRow, after: ContentRow): string {
+  const place = placeOf(after)
+  if (place !== placeOf(before)) return place
+
+  const isElsewhere = before.address && after.address && before.address !== after.address
+  const [from, to] = [pinOf(before), pinOf(after)]
+  const isFar = from && to && distanceKm(from, to) > MOVED_KM
+  if (!isElsewhere && !isFar) return ''
+  return after.address && after.address !== place
+    ? `${place}（${after.address}）`
+    : `${place}（地图位置有变动）`
+}
+
+const pinOf = ({ lat, lng }: ContentRow): Point | null =>
+  lat === null || lng === null ? null : { latitude: lat, longitude: lng }
 
 function tellGuests(
   context: Context,

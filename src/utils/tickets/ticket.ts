@@ -87,7 +87,7 @@ export function ticketTime({ startTime, endTime }: Ticket): string {
   return periodTime(startTime, end, '-') || '--'
 }
 
-/** Whose activity was moved gives it back also after its end: nobody has let him in. */
+/** The server says of which: whose organiser has gone gives it back also after its end, as nobody has let him in. */
 export const canReturnLate = ({ isMoved, status }: Ticket): boolean =>
   Boolean(isMoved) && status === TICKET_STATE.open
 
