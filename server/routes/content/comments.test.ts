@@ -109,6 +109,7 @@ test.each([
   { fault: 'neither text nor picture', sent: { content: '  ', images: ';' } },
   { fault: 'a text that is too long', sent: { content: '字'.repeat(201) } },
   { fault: 'ten pictures', sent: { images: Array(10).fill(fileKey('tea.png')).join(';') } },
+  { fault: 'a picture that is gone since', sent: { content: 'a', images: fileKey('gone.png') } },
   { fault: 'an answer to a comment of another post', sent: { content: 'a', parentid: 'other' } },
 ])('a comment with $fault is refused', async ({ sent }) => {
   const { context, author, reader, lordid } = await startPost()

@@ -6,7 +6,7 @@ import { requireUser, viewer } from '../../http/login'
 import { once } from '../../http/once'
 import { MAX_SIZE, pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { storedPictures } from '../../services/files/files'
+import { sentPictures } from '../../services/files/files'
 import { listComments } from '../../services/content/commentList'
 import { addComment, deleteComment, hasComment, likeComment } from '../../services/content/comments'
 import { LIMITS } from '#rules/limits'
@@ -28,7 +28,7 @@ export const commentRoutes: Routes = (app, context) => {
     const me = requireUser(request)
     const contentId = id(request, 'lordid')
     const body = rawText(request, 'content').trim()
-    const imgs = storedPictures(context, rawText(request, 'images')).join(';')
+    const imgs = sentPictures(context, rawText(request, 'images')).join(';')
     if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
     if (lengthOf(body) > MOST_CHARS) fail(400, `评论最多输入${MOST_CHARS}个字`)
     if (imgs.split(';').length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)

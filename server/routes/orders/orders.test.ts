@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addContent, addFile } from '../../db/seed/insert'
+import { addContent, addFile, fileKey } from '../../db/seed/insert'
 import { leaveFrame } from '../../services/frames'
 import { KIND } from '../../services/content/kinds'
 import { settleOrders } from '../../services/orders/settle'
@@ -214,6 +214,7 @@ test('a buyer reviews each paid order once, and each exhibition that is not his 
   takeStep(context, orderId, 'pay')
   expect(await isOffered()).toBe(true)
   expect(await review({ score: 6 })).toBe('请选择1至5星')
+  expect(await review({ imgs: `${photo};${fileKey('gone.png')}` })).toContain('第2张图片已失效')
   expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')
   expect(await review({ clientId: 'a', imgs: `${photo};https://a.example/pixel.gif` })).toBe('')
   expect(await review()).toBe('您已评价过该订单')

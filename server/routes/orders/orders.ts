@@ -6,7 +6,7 @@ import { requireUser } from '../../http/login'
 import { once } from '../../http/once'
 import { pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { storedPictures } from '../../services/files/files'
+import { sentPictures } from '../../services/files/files'
 import {
   askRefund,
   bookingDetail,
@@ -78,7 +78,7 @@ export const orderRoutes: Routes = (app, context) => {
     requireUser(request)
     const score = whole(request, 'score', 0, 0, MOST_STARS + 1)
     if (score < 1 || score > MOST_STARS) fail(400, `请选择1至${MOST_STARS}星`)
-    const imgs = storedPictures(context, text(request, 'imgs', 2000))
+    const imgs = sentPictures(context, text(request, 'imgs', 2000))
     if (imgs.length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)
     return { score, body: text(request, 'content', MOST_CHARS), imgs: imgs.join(';') }
   }

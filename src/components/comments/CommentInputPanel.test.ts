@@ -134,6 +134,21 @@ test.each([
   expect(panel.findAll('.picture')).toHaveLength(2)
 })
 
+test('a picture that went with a deleted comment goes up again at the next try', async () => {
+  choose.mockResolvedValue([await chosenPicture()])
+  const uploads = ['gone.png', 'new.png']
+  const { panel, tap, sent } = await openPanel({}, ({ path, body }) => {
+    if (path !== ADD) return ok({ url: uploads.shift() })
+    return String(body).includes('gone') ? refused(404, '第1张图片已失效，请重试或重新添加') : ok({})
+  })
+  await tap('图片')
+  await vi.waitFor(() => expect(panel.findAll('.picture')).toHaveLength(1))
+  await tap('发送')
+  await vi.waitFor(async () => expect(await shownToast()).toContain('第1张图片已失效'))
+  await tap('发送')
+  await vi.waitFor(() => expect(sent().map(({ images }) => images)).toEqual(['gone.png', 'new.png']))
+})
+
 test.each([
   { fault: 'blanks', text: '  ', toast: '请输入评论内容或添加图片' },
   { fault: 'emoji beyond the limit', text: '字'.repeat(200), toast: '评论最多输入200个字', emoji: true },

@@ -1,5 +1,5 @@
 import { commentsApi } from '@/api/comments'
-import { type UploadPace, uploadPictures } from '@/utils/media/uploadPictures'
+import { forgetGone, type UploadPace, uploadPictures } from '@/utils/media/uploadPictures'
 import type { CommentReplyTarget } from './replyTarget'
 
 export interface NewComment {
@@ -25,5 +25,5 @@ export async function sendComment(comment: NewComment, pace: UploadPace): Promis
     replytoid: comment.answers?.subReplyReviewId,
     images: images.join(';') || undefined,
   }
-  await commentsApi.add(form, { ...comment, city: '' })
+  await commentsApi.add(form, { ...comment, city: '' }).catch(forgetGone)
 }

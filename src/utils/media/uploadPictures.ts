@@ -32,6 +32,14 @@ const uploads = new Map<string, Promise<string>>()
 /** The server misses some of them, as after a post was deleted: the next form sends all that it has. */
 export const forgetUploads = (): void => uploads.clear()
 
+const GONE = 404
+
+/** Takes the refusal of what was sent with them, and passes it on: if it says that one is gone, the next try sends all. */
+export function forgetGone(error: unknown): never {
+  if ((error as { code?: number }).code === GONE) forgetUploads()
+  throw error
+}
+
 /** Uploads a picture, made smaller first, and resolves with the key that records keep of it. */
 export function uploadPicture(path: string, tries = 1): Promise<string> {
   const known = uploads.get(path)
