@@ -60,6 +60,8 @@ const serverPaths = [
 ]
 
 export default defineConfig({
+  envDir: false, // whoever starts the build has read the file ".env"
+  envPrefix: ['VITE_', 'OPERATOR_'],
   plugins: [
     vue({ template: { transformAssetUrls: false } }),
     picturesPlugin(),

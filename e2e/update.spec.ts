@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
-import { privateKey } from '../scripts/updateKey'
+import { privateKey } from '../scripts/updateKey.mjs'
 import { damage, laterVersion, newKey } from './support/laterVersion'
 import { enter } from './support/login'
 import { type OwnServer, test } from './support/ownServer'

@@ -1,7 +1,7 @@
 import { build, type Plugin } from 'vite'
 import app from '../package.json' with { type: 'json' }
 import { builtFiles, sha256 } from './builtFiles.ts'
-import { publicKey } from './updateKey.ts'
+import { publicKey } from './updateKey.mjs'
 
 /** Puts "app-worker.js" beside the built app, with the list of its files written in. */
 export function appWorker(): Plugin {

@@ -8,14 +8,15 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import app from '../package.json' with { type: 'json' }
-import { Database } from '../server/db/database.ts'
+import { openDatabase } from '../server/db/existing.ts'
 import { settings } from '../server/settings.ts'
 import { buildApp, stop } from './setup.mjs'
 import { makePackage } from './updatePackage.ts'
-import { privateKey } from './updateKey.ts'
+import { privateKey } from './updateKey.mjs'
 
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { force: { type: 'boolean' } } })
 
+const db = openFor(settings.dataDir)
 if (await buildApp()) stop('The app could not be built: see the lines above.')
 
 const { name: appid, version: versionName, versionCode } = app
@@ -35,7 +36,14 @@ const offer = {
   updateLog: positionals.join(';'),
   downloadUrl: `/updates/${versionCode}.wgt`,
 }
-const db = new Database(join(settings.dataDir, 'baizhou.sqlite'))
 db.run("INSERT OR REPLACE INTO config(key, value) VALUES('version', ?)", JSON.stringify(offer))
 db.close()
 console.log(`${file}: version ${versionName} is offered to older apps.`)
+
+function openFor(dataDir) {
+  try {
+    return openDatabase(dataDir)
+  } catch (error) {
+    return stop(error.message)
+  }
+}

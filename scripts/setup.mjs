@@ -6,18 +6,27 @@ import {
   accessSync,
   constants,
   existsSync,
-  mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { parseEnv } from 'node:util'
+import { privateKey, publicKey } from './updateKey.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 process.chdir(root)
 const parent = process.ppid
+
+/** The environment, and where it is silent, the file ".env". */
+export const settings = (file = '.env') => ({
+  ...(existsSync(file) && parseEnv(readFileSync(file, 'utf8'))),
+  ...process.env,
+})
 
 /** Ends the program with one sentence instead of a stack trace. */
 export function stop(sentence) {
@@ -85,11 +94,15 @@ function fingerprint(paths) {
   return hash.digest('hex')
 }
 
-/** The settings that are written into the build. */
-const buildSettings = () => Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+/** The settings that are written into the build. Open apps take no update of another key than that of theirs. */
+export function builtIn(env) {
+  const written = Object.entries(env).filter(([name]) => /^(VITE|OPERATOR)_/.test(name))
+  return { VITE_UPDATE_KEY: publicKey(privateKey(env)), ...Object.fromEntries(written.sort()) }
+}
 
 /** Builds the app into `dist/` unless the build there is of these very sources and settings. */
 export async function buildApp() {
+  const written = builtIn(settings())
   const files = fingerprint([
     'src',
     'rules',
@@ -100,17 +113,20 @@ export async function buildApp() {
     'package.json',
     'package-lock.json',
   ])
-  const sources = JSON.stringify([files, buildSettings().sort()])
+  const sources = JSON.stringify([files, written])
   const marker = join('.cache', 'built')
   if (existsSync('dist/index.html') && isSaved(marker, sources)) return 0
 
   console.log('Building the app …')
-  const code = await tool('vite', ['build', '--logLevel', 'error'])
-  if (!code) {
-    mkdirSync('.cache', { recursive: true })
-    writeFileSync(marker, sources)
-  }
-  return code
+  const [next, former] = ['.cache/next', '.cache/former'] // a running server has an app all the while
+  const code = await tool('vite', ['build', '--outDir', next, '--logLevel', 'error'], written)
+  if (code) return code
+  rmSync(former, { recursive: true, force: true })
+  if (existsSync('dist')) renameSync('dist', former)
+  renameSync(next, 'dist')
+  rmSync(former, { recursive: true, force: true })
+  writeFileSync(marker, sources)
+  return 0
 }
 
 function onPath(names) {

@@ -6,7 +6,7 @@ import { unzipSync, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openPackage } from '../src/platform/updatePackage'
 import { makePackage } from './updatePackage'
-import { publicKey } from './updateKey'
+import { publicKey } from './updateKey.mjs'
 
 const newKey = () => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 const key = newKey()

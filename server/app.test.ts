@@ -5,14 +5,22 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { brotliDecompressSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
+import type { Operator } from '#rules/operator'
 import { prepareApp } from './app'
 import { addFile } from './db/seed/insert'
 import { settings } from './settings'
 import { startServer } from './testing'
 
+/** Names the operator for one test. */
+function operate(named: Partial<Operator>): void {
+  const { operator } = settings
+  settings.operator = { name: '', email: '', icp: '', psb: '', ...named }
+  onTestFinished(() => void (settings.operator = operator))
+}
+
 test('the app learns its filing numbers and that it is up to date', async () => {
-  const { guest, context } = await startServer()
-  context.db.insert('config', { key: 'app', value: { icpNumber: '沪ICP备1号' } })
+  operate({ icp: '沪ICP备1号' })
+  const { guest } = await startServer()
 
   expect(await guest.get('/open/app/config')).toEqual({
     status: 200,
@@ -101,15 +109,16 @@ test('nothing that is stored here runs, nor does the app stand in the page of an
 })
 
 test('a long reply travels compressed, a short one as it is', async () => {
-  const { app, context } = await startServer()
-  const icpNumber = '沪'.repeat(1000)
+  operate({})
+  const { app } = await startServer()
+  const icp = '沪'.repeat(1000)
   const ask = () => app.inject({ url: '/open/app/config', headers: { 'accept-encoding': 'gzip, br' } })
   expect((await ask()).json().code).toBe(0)
 
-  context.db.insert('config', { key: 'app', value: { icpNumber } })
+  settings.operator.icp = icp
   const reply = await ask()
   expect(reply.headers['content-encoding']).toBe('br')
-  expect(JSON.parse(brotliDecompressSync(reply.rawPayload).toString()).data.icpNumber).toBe(icpNumber)
+  expect(JSON.parse(brotliDecompressSync(reply.rawPayload).toString()).data.icpNumber).toBe(icp)
 })
 
 test('a request that is never finished does not keep its connection', async () => {

@@ -96,7 +96,7 @@ export async function prepareApp(options: Options): Promise<Prepared> {
     connectionTimeout: IDLE_MS,
     requestTimeout: LONGEST_UPLOAD_MS,
     routerOptions: { ignoreTrailingSlash: true },
-    trustProxy: 'loopback', // a proxy on this machine says whose request it brings
+    trustProxy: settings.trustedProxies, // they say whose request they bring
   })
   app.addHook('onRequest', () => opened)
   protectReplies(app)

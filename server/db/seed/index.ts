@@ -73,14 +73,6 @@ export function addDemoData(context: Context): void {
 
 function addConfig({ db }: Context): void {
   db.insert('config', {
-    key: 'app',
-    value: {
-      icpNumber: '沪ICP备00000000号-1',
-      psbNumber: '沪公网安备00000000000000号',
-      companyName: '柏舟集演示站',
-    },
-  })
-  db.insert('config', {
     key: 'place',
     value: { province: '上海市', city: '上海市', latitude: 31.23, longitude: 121.47 },
   })

@@ -2,6 +2,7 @@ import type { Routes } from '../../context'
 import { number, text } from '../../http/input'
 import { origin } from '../../http/media'
 import { config } from '../../services/config'
+import { settings } from '../../settings'
 
 interface Version {
   versionCode: number
@@ -16,12 +17,8 @@ interface Version {
 /** "/open/app", "/open/legal": what the app asks before anybody has signed in. */
 export const appRoutes: Routes = (app, context) => {
   app.get('/open/app/config', () => {
-    const {
-      icpNumber = '',
-      psbNumber = '',
-      companyName = '',
-    } = config<Record<string, string>>(context, 'app') ?? {}
-    return { icpNumber, psbNumber, companyName }
+    const { name, icp, psb } = settings.operator
+    return { icpNumber: icp, psbNumber: psb, companyName: name }
   })
 
   app.get('/open/app/version/check', (request) => {

@@ -1,9 +1,9 @@
-/** Who runs this service. An operator names itself in the documents that its server hands out. */
-export const OPERATOR = {
-  name: '柏舟集演示站',
-  filings: '沪ICP备00000000号-1　沪公网安备00000000000000号',
-  email: 'privacy@baizhouji.example',
-}
+import { operatorIn } from '#rules/operator'
+
+const { name, email, icp, psb } = operatorIn(import.meta.env)
+
+/** Who runs this service; known before anything is asked of a server. */
+export const OPERATOR = { name, email, filings: [icp, psb].filter(Boolean).join('　') }
 
 /** When the built-in texts were last changed, and since when they hold. */
 export const DATES = '更新日期：2026年12月1日\n生效日期：2026年12月8日'

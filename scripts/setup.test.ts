@@ -1,0 +1,26 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { builtIn, settings } from './setup.mjs'
+import { privateKey, publicKey } from './updateKey.mjs'
+
+function folder(): string {
+  const path = mkdtempSync(join(tmpdir(), 'baizhou-'))
+  onTestFinished(() => rmSync(path, { recursive: true }))
+  return path
+}
+
+test('a file of settings is read where the environment is silent', () => {
+  const file = join(folder(), '.env')
+  writeFileSync(file, '# people\nDEMO_DATA=0 # none\nMAP_KEY="a#b"\nPORT=1\n')
+  vi.stubEnv('PORT', '2')
+  expect(settings(file)).toMatchObject({ DEMO_DATA: '0', MAP_KEY: 'a#b', PORT: '2' })
+})
+
+test('another data folder asks for another build: apps take only what is signed with the key of theirs', () => {
+  const [one, other] = [{ DATA_DIR: folder() }, { DATA_DIR: folder() }]
+  expect(builtIn(one)).toEqual({ VITE_UPDATE_KEY: publicKey(privateKey(one)) })
+  expect(builtIn(one)).not.toEqual(builtIn(other))
+  expect(builtIn({ ...one, OPERATOR_NAME: '甲', PORT: '1' })).toMatchObject({ OPERATOR_NAME: '甲' })
+})

@@ -1,0 +1,19 @@
+import { createPrivateKey, createPublicKey, generateKeyPairSync } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** The makers' key that signs update packages; made at the first build, since apps take packages of this key alone. */
+export function privateKey({ DATA_DIR } = process.env) {
+  const folder = DATA_DIR || 'data'
+  const file = join(folder, 'update-key.pem')
+  if (existsSync(file)) return createPrivateKey(readFileSync(file))
+
+  const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 })
+  return privateKey
+}
+
+/** What the built app checks a package with. */
+export const publicKey = (key = privateKey()) =>
+  createPublicKey(key).export({ type: 'spki', format: 'der' }).toString('base64')

@@ -1,0 +1,10 @@
+import { openOrders, takeStep } from '../services/orders/steps'
+import { act, type Commands, list } from './command'
+
+export const orders: Commands = {
+  orders: list(openOrders),
+  pay: act((desk, id) => takeStep(desk, id, 'pay')),
+  finish: act((desk, id) => takeStep(desk, id, 'finish')),
+  /** For a merchant who no longer answers. */
+  refund: act((desk, id) => takeStep(desk, id, 'grantRefund')),
+}

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest'
+
+/** Reads the settings anew; what ends the program is thrown here. */
+async function read(env: Record<string, string>) {
+  for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
+  vi.spyOn(process, 'exit').mockImplementation(() => {
+    throw new Error(vi.mocked(console.error).mock.lastCall![0])
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.resetModules()
+  try {
+    return (await import('./settings')).settings
+  } finally {
+    vi.unstubAllEnvs()
+    vi.restoreAllMocks()
+  }
+}
+
+test.each([
+  ['PUBLIC_URL', 'bozhou.test'],
+  ['PUBLIC_URL', 'https://'],
+  ['SPARE_DISK_MB', '1GB'],
+  ['PORT', '80800'],
+  ['PORT', '-1'],
+  ['DEMO_DATA', 'no'],
+  ['APP_ORIGIN', 'https://app.example/start'],
+  ['TRUSTED_PROXIES', '10.0.0.2, proxy'],
+  ['TRUSTED_PROXIES', '10.0.0.0/33'],
+])('%s=%s is refused with a sentence that names it', async (name, value) => {
+  await expect(read({ [name]: value })).rejects.toThrow(`${name}=${value} can't be right`)
+})
+
+test('what is right is taken, without a slash at the end of an address', async () => {
+  const settings = await read({
+    PUBLIC_URL: 'https://app.example/',
+    APP_ORIGIN: 'capacitor://localhost',
+    TRUSTED_PROXIES: '10.0.0.2, fd00::/8',
+    PAY_WITHIN_HOURS: '0.5',
+    DEMO_DATA: '',
+  })
+  expect(settings).toMatchObject({
+    publicUrl: 'https://app.example',
+    appOrigin: 'capacitor://localhost',
+    trustedProxies: ['loopback', '10.0.0.2', 'fd00::/8'],
+    payWithinHours: 0.5,
+    demoData: true,
+  })
+})
