@@ -4,10 +4,16 @@ import { fillWhenNew } from './db/seed'
 import { drawPicture, drawPictures } from './db/seed/drawing'
 import { hasDemoAccounts, moveDemoData } from './db/seed/moveAlong'
 import { demoPassword } from './db/seed/password'
+import { senderIn } from './sender'
 import { settings } from './settings'
 
-const { dataDir, port, host, demoData } = settings
-const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture })
+const { dataDir, port, host, demoData, unnamed } = settings
+const sender =
+  settings.sender &&
+  (await senderIn(settings.sender).catch(({ message }) =>
+    stop(`SENDER=${settings.sender} can't send anything: ${message}.`),
+  ))
+const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture, ...sender })
 
 // The port comes first: a second server, or a new version beside the old one, ends here and has changed nothing.
 try {
@@ -43,7 +49,10 @@ const lines = [
       : `A new, empty database was made in "${dataDir}".`),
   hasDemo && `Phone number:    13800000001  (… 13800000020 are other people)\n  Password:        ${password}`,
   !isYoung && 'The demo data grows old: where people have signed up, nothing is moved to another day.',
-  'A login by code works with any number; its code appears here.',
+  !hasDemo &&
+    unnamed.length > 0 &&
+    `The terms that people agree to don't say with whom: ${unnamed.join(', ')} must be set.`,
+  sender || 'A login by code works with any number; its code appears here.',
 ]
 console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
 

@@ -51,8 +51,22 @@ export async function sendNewCode(
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = hashCode(context, target, code)
   db.run('DELETE FROM codes WHERE expires_at < ?', now() - HOUR_MS)
-  db.insert('codes', { purpose, target, hash, ip, created_at: now(), expires_at: now() + LIFETIME_MS })
-  await context.sendCode(target, code)
+  const id = db.insert('codes', {
+    purpose,
+    target,
+    hash,
+    ip,
+    created_at: now(),
+    expires_at: now() + LIFETIME_MS,
+  })
+  try {
+    await context.sendCode(target, code)
+  } catch (error) {
+    console.error('A code could not be sent:', error)
+    // It may arrive all the same, and nobody has to wait for the next one.
+    db.run('UPDATE codes SET created_at = created_at - ? WHERE id = ?', MINUTE_MS, id)
+    fail(500, '发送失败，请稍后重试')
+  }
 }
 
 /**

@@ -55,7 +55,16 @@ export async function changePhone(
     endSessions(context, me, asker)
   })
   if (old)
-    await context.sendText(old, `您的柏舟集账号已换绑手机号${masked(phone)}。如非本人操作，请立即联系我们。`)
+    await warn(context, old, `您的柏舟集账号已换绑手机号${masked(phone)}。如非本人操作，请立即联系我们。`)
+}
+
+/** What it speaks of is done, whether it arrives or not. */
+async function warn({ sendText }: Context, phone: string, message: string): Promise<void> {
+  try {
+    await sendText(phone, message)
+  } catch (error) {
+    console.error('A message could not be sent:', error)
+  }
 }
 
 const masked = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(-4)}`
