@@ -71,7 +71,7 @@ test('from wherever one asks, nobody is told where within 2 km somebody is', asy
     told.distances.add(distance)
     if (!found.includes(stranger)) expect(await distanceTo(stranger)).toBe('')
   }
-  expect([told.found.size, told.distances.has('2km内'), told.distances.has('3km')]).toEqual([2, true, true])
+  expect([told.found.size, told.distances.has('附近'), told.distances.has('3km')]).toEqual([2, true, true])
 })
 
 test('the eleventh match of a day is refused; who finds nobody loses none', async () => {
@@ -113,6 +113,21 @@ test('what somebody prefers comes first', async () => {
   const exhibition = addContent(context, { kind: KIND.exhibition, user_id: exhibitor.id, end_at: lastDay })
   for (const { id } of [me, visitor]) addMark(context, id, 'collect', exhibition)
   expect(await matchesOf(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])
+})
+
+test('whoever may be within the chosen reach is near, and the nearest come first until they have been drawn', async () => {
+  const { user } = await startServer()
+  const me = user({ ...FAIR, industry: '家居', card: { range: '1km内', priority: { sameIndustry: true } } })
+  const colleague = user({ ...away(2000), industry: '家居' }).id
+  const neighbour = user(FAIR).id
+  const draw = async () => {
+    const [{ userId, distance }] = (await me.get(LIST, { count: 1 })).data
+    return [userId, distance]
+  }
+  expect([await draw(), await draw()]).toEqual([
+    [neighbour, '附近'],
+    [colleague, '附近'],
+  ])
 })
 
 test('no stranger gets a field that is hidden, whatever reply brings it', async () => {

@@ -13,7 +13,7 @@ import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
 import { levelOf } from './level'
 import { hasMatched, matchesLeft, noteMatch } from './quota'
 import { OPEN_MS } from './requests'
-import { boxAround, distanceBetween, mayBeWithin } from './squares'
+import { boxAround, distanceFrom, kmBetween, mayBeWithin } from './squares'
 
 /** How far each choice reaches; a hall is about so long. Without a limit: the whole fair. */
 const RANGE_KM: Record<string, number> = {
@@ -32,10 +32,12 @@ const ACTIVE_MS = 24 * 3_600_000
 const ROLES: Record<string, string> = { 1: '展商', 2: '采购商', 3: '媒体/记者', 5: '主办方' }
 
 /** What counts besides the score. Chance brings others forward the next time. */
-const WEIGHTS = { wanted: 40, industry: 30, exhibition: 30, active: 30, complete: 20, chance: 25, seen: -60 }
+const WEIGHTS = { wanted: 40, industry: 30, exhibition: 30, active: 30, complete: 20, chance: 25 }
 
 type Person = UserRow & { lat: number | null; lng: number | null }
 type Candidate = Person & { role: number | null }
+/** What speaks for somebody, and what goes before that: who hasn't been drawn today, then who is nearest. */
+type Rated = Candidate & { points: number; isSeen: boolean; km: number }
 
 const ROLE = `(SELECT data ->> 'roleType' FROM applications a
   WHERE a.user_id = u.id AND a.kind = 'js' AND a.status = ${VERIFICATION.verified} ORDER BY a.id DESC LIMIT 1)`
@@ -48,7 +50,10 @@ export function drawMatches(context: Context, me: number, count: number) {
   const mine = findUser(context.db, me) as Person
   const people = candidates(context, mine)
     .map((person) => ({ person, rank: Math.random() * WEIGHTS.chance + person.points }))
-    .sort((one, other) => other.rank - one.rank)
+    .sort(
+      ({ person: one, rank }, { person: other, rank: next }) =>
+        Number(one.isSeen) - Number(other.isSeen) || one.km - other.km || next - rank,
+    )
     .slice(0, count)
     .map(({ person }) => person)
   if (people.length)
@@ -92,7 +97,10 @@ function matchItem(
     userId: person.id,
     nickname: person.nickname,
     avatar: mediaUrl(person.avatar),
-    distance: acquaintance.matched && here && there ? distanceBetween(here, there) : '',
+    distance:
+      acquaintance.matched && here && there
+        ? distanceFrom(here, there, RANGE_KM[cardSettings(mine).range])
+        : '',
     matchScore: calcMatchScore(me, fields),
     matchReasons: matchReasons(me, fields),
     ...shownFields,
@@ -105,7 +113,7 @@ const placeOf = ({ lat, lng }: Person): Point | undefined =>
   lat === null || lng === null ? undefined : { latitude: lat, longitude: lng }
 
 /** Whom the user may meet, with what speaks for each of them. */
-function candidates(context: Context, mine: Person): (Candidate & { points: number })[] {
+function candidates(context: Context, mine: Person): Rated[] {
   const { db, now } = context
   const settings = cardSettings(mine)
   const found = nearby(context, mine, settings).filter(discoverableBy(context, mine.id))
@@ -117,8 +125,10 @@ function candidates(context: Context, mine: Person): (Candidate & { points: numb
       dayStart(now()),
     ),
   )
-  const { priority, identities } = settings
+  const { priority, identities, range } = settings
+  const here = RANGE_KM[range] ? placeOf(mine) : undefined
   return found.map((person) => {
+    const there = placeOf(person)
     const points = [
       calcMatchScore(ownMatchProfile(mine), cardFields(person, { matched: false, exchanged: false })),
       identities.includes(identityOf(person.role)) && WEIGHTS.wanted,
@@ -126,9 +136,13 @@ function candidates(context: Context, mine: Person): (Candidate & { points: numb
       companions.includes(person.id) && WEIGHTS.exhibition,
       priority.recentActive && (person.seen_at ?? 0) > now() - ACTIVE_MS && WEIGHTS.active,
       person.avatar && person.profession && WEIGHTS.complete,
-      today.has(person.id) && WEIGHTS.seen,
     ]
-    return { ...person, points: points.reduce<number>((sum, point) => sum + (Number(point) || 0), 0) }
+    return {
+      ...person,
+      points: points.reduce<number>((sum, point) => sum + (Number(point) || 0), 0),
+      isSeen: today.has(person.id),
+      km: here && there ? kmBetween(here, there) : 0,
+    }
   })
 }
 

@@ -29,9 +29,15 @@ const middleOf = ({ south, west, width }: Square): Point => ({
   longitude: west + width / 2,
 })
 
-/** How far two people are from each other, from middle to middle. */
-export function distanceBetween(one: Point, other: Point): string {
-  const km = Math.round(distanceKm(middleOf(squareOf(one)), middleOf(squareOf(other))))
+/** In km, from middle to middle: 0 within one square. */
+export const kmBetween = (one: Point, other: Point): number =>
+  Math.round(distanceKm(middleOf(squareOf(one)), middleOf(squareOf(other))))
+
+/** How far somebody is from a user who looks for people within `reach`, in km; undefined: everywhere. */
+export function distanceFrom(me: Point, other: Point, reach?: number): string {
+  if (reach && mayBeWithin(reach, me, other)) return '附近'
+
+  const km = kmBetween(me, other)
   return km ? `${km}km` : '2km内'
 }
 
