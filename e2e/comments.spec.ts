@@ -1,7 +1,7 @@
 import { type Browser, expect, type Locator, type Page, test } from '@playwright/test'
 import { addKeyboard, fieldHasSunk, watchTop } from './support/keyboard'
 import { logIn } from './support/login'
-import { hold } from './support/touch'
+import { hold, tapAgain } from './support/touch'
 
 const WRITER = '13800000001'
 const READER = '13800000002'
@@ -126,7 +126,7 @@ test('emoji take the place of the keyboard, and it takes theirs, without a move'
   await emoji.tap()
   await expect(panel(page).getByRole('tab', { name: '收藏' })).toBeVisible()
   await expect(field).not.toBeFocused()
-  await emoji.tap()
+  await tapAgain(emoji)
   await expect(panel(page).getByRole('tab', { name: '收藏' })).toBeHidden()
   await expect(field).toBeFocused()
   expect(await places()).toHaveLength(1)

@@ -4,7 +4,7 @@ import { KIND } from '../server/services/content/kinds'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { addKeyboard, fieldHasSunk } from './support/keyboard'
 import { photo } from './support/photos'
-import { centreOf } from './support/touch'
+import { centreOf, tapAgain } from './support/touch'
 
 const DAY = 24 * 3_600_000
 
@@ -167,6 +167,41 @@ test('a second tap on "follow" does not open the author, whose name takes its pl
   await tapTwice(page, follow, 'when the answer shows', () => follow.waitFor({ state: 'detached' }))
   await author.tap({ trial: true })
   await expect(page).toHaveURL(/info\/info/)
+})
+
+test('a second tap takes back no like, and a later one does', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  const user_id = addUser(server.context)
+  const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
+  await page.goto(`/#/pages/info/info?id=${id}`)
+  const like = page.getByRole('button', { name: '点赞' })
+  await page.getByRole('heading', { name: '春茶' }).waitFor()
+  await like.tap({ trial: true })
+  const answered = await like.evaluateHandle((button) => {
+    const taps = { count: 0 }
+    button.addEventListener('click', () => (taps.count += 1))
+    return taps
+  })
+  const isLiked = () => expect(like).toHaveAttribute('aria-pressed', 'true')
+  await tapTwice(page, like, 'when the answer shows', isLiked)
+  expect(await answered.evaluate(({ count }) => count)).toBe(1)
+  await tapAgain(like)
+  await expect(like).toHaveAttribute('aria-pressed', 'false')
+})
+
+test('a second tap on "delete" leaves the next one, which has moved up', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  await page.goto('/#/pages/post/post_group')
+  const prices = page.getByRole('group', { name: '商品规格' })
+  for (const count of [2, 3]) {
+    await page.getByRole('button', { name: '新增商品规格' }).tap()
+    await expect(prices).toHaveCount(count)
+  }
+  const [first] = await prices.getByRole('button', { name: '删除' }).all()
+  await tapTwice(page, first!, 'when the answer shows', () => expect(prices).toHaveCount(2))
+  await expect(prices).toHaveCount(2)
+  await first!.tap()
+  await expect(prices).toHaveCount(1)
 })
 
 test('a second tap on "send" opens no functions, and whoever writes goes on writing', async ({

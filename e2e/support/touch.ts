@@ -36,6 +36,14 @@ export async function centreOf(target: Locator): Promise<Point> {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
+/** Taps a switch once more, as somebody does who has seen what the first tap has changed. */
+export async function tapAgain(toggle: Locator): Promise<void> {
+  await toggle.evaluate(async (button) => {
+    await Promise.all(button.getAnimations().map(({ finished }) => finished))
+  })
+  await toggle.tap()
+}
+
 /** Puts a finger down at `from`, moves it to `to` and lifts it. */
 export async function drag(page: Page, from: Point, to: Point): Promise<void> {
   const finger = await putFinger(page, from)

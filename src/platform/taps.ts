@@ -7,6 +7,9 @@ const FINGERTIP_PX = 30
 /** What comes later comes by itself, such as a reply's dialog: a finger that was meant for something else is anywhere. */
 const AWAITED_MS = 1000
 
+/** How a button says what it has done; a second tap would take that back. */
+const STATES = ['aria-pressed', 'aria-checked', 'aria-expanded']
+
 interface Place {
   x: number
   y: number
@@ -21,22 +24,63 @@ interface Hold {
 const holds = new Map<HTMLElement, Hold>()
 /** Those that have come or gone last. */
 let layers: Element[] = []
-let lastTap: Place = { x: 0, y: 0 }
+let lastTap: Place = { x: Infinity, y: 0 }
 /** When the user last did something that may bring a new picture. */
 let actedAt = -AWAITED_MS
 
 /** From now on, taps are held only near the last one: a finger that comes down elsewhere means what it meets. */
 export function followTaps(): void {
-  const follow = ({ type, clientX: x, clientY: y }: PointerEvent) => {
+  const follow = (event: PointerEvent) => {
     for (const [frame, { tapped }] of holds)
-      if (tapped && Math.hypot(x - tapped.x, y - tapped.y) > FINGERTIP_PX && !isMoving()) release(frame)
-    if (type === 'pointerdown') lastTap = { x, y }
+      if (tapped && !isNear(tapped, event) && !isMoving()) release(frame)
+    if (event.type === 'pointerdown') lastTap = { x: event.clientX, y: event.clientY }
   }
   addEventListener('pointerdown', follow, true)
   addEventListener('pointermove', follow, true) // a mouse hits what lay below it before it is pressed
   for (const act of ['pointerdown', 'click', 'popstate'])
     addEventListener(act, () => (actedAt = performance.now()), true)
+  const changesBack = watchStates()
+  const drop = (event: MouseEvent) => {
+    if (!isHeld(event) && !changesBack(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  addEventListener('click', drop, true)
 }
+
+/** What ignores a tap lets it through. What lies below, such as a video, wasn't meant either. */
+function isHeld(tap: MouseEvent): boolean {
+  const { target, clientX: x, clientY: y } = tap
+  return [...holds].some(([frame, { tapped }]) => {
+    if (!tapped || !isNear(tapped, tap) || frame.contains(target as Node)) return false
+    const { left, right, top, bottom } = frame.getBoundingClientRect()
+    return x >= left && x <= right && y >= top && y <= bottom
+  })
+}
+
+/** Tells whether a tap would take back what the one before has done on the same button, however late that shows. */
+function watchStates(): (tap: MouseEvent) => boolean {
+  let tapped: Element | null = null
+  let before = ''
+  let change: Animation | undefined
+  const changes = new MutationObserver(() => (change = tapped?.animate(null, REACTION_MS)))
+  return ({ target }) => {
+    const button = (target as Element).closest('button')
+    if (button && button === tapped && change?.playState === 'running' && stateOf(button) !== before)
+      return true
+
+    changes.disconnect()
+    change = undefined
+    tapped = button
+    if (button) {
+      before = stateOf(button)
+      changes.observe(button, { attributeFilter: STATES })
+    }
+    return false
+  }
+}
+
+const stateOf = (button: Element): string => STATES.map((name) => button.getAttribute(name)).join()
 
 /**
  * Something new shows in an element: for a moment, and until its layers stand, it ignores the second of two taps.
@@ -55,6 +99,9 @@ export function holdTapsAround(layer: Element): void {
   const place = layer.closest<HTMLElement>('.page-frame, #app') // its page, or the whole app
   holdTaps(place ?? (layer as HTMLElement))
 }
+
+const isNear = (place: Place, { clientX, clientY }: MouseEvent): boolean =>
+  Math.hypot(clientX - place.x, clientY - place.y) <= FINGERTIP_PX
 
 function hold(frame: HTMLElement, ms: number, tapped?: Place): void {
   frame.dataset.holdsTaps = ''

@@ -10,6 +10,7 @@ import { print } from '../console'
 import * as device from '../device'
 import * as dialogs from '../dialogs'
 import { focusDirective } from '../elements/focus'
+import { holdTapsDirective } from '../elements/holdTaps'
 import { longPressDirective } from '../elements/longPress'
 import { followKeyboard } from '../keyboard'
 import { touchWithMouse } from '../mouseTouch'
@@ -48,6 +49,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   }
   for (const name of pageHooks) app.config.optionMergeStrategies[name] = joinHooks
   app.directive('focus', focusDirective)
+  app.directive('hold-taps', holdTapsDirective)
   app.directive('long-press', longPressDirective)
   app.mixin(pageMixin as ComponentOptions)
   app.mixin({

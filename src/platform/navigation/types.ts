@@ -1,5 +1,6 @@
 import type { Component, ComponentPublicInstance } from 'vue'
 import type { focusDirective } from '../elements/focus'
+import type { holdTapsDirective } from '../elements/holdTaps'
 import type { longPressDirective } from '../elements/longPress'
 
 export type NavigationKind = 'push' | 'redirect' | 'relaunch'
@@ -94,6 +95,7 @@ declare module 'vue' {
 
   interface GlobalDirectives {
     vFocus: typeof focusDirective
+    vHoldTaps: typeof holdTapsDirective
     vLongPress: typeof longPressDirective
   }
 

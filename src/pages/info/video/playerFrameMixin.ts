@@ -7,8 +7,6 @@ import { restoreSystemNavBarColor } from '@/utils/page/navBarColor'
 import { openPage } from '@/utils/page/open'
 import type { PlayerVariant } from './variant'
 
-const SECOND_TAP_MS = 350
-
 /** The page around the player: whether anybody sees it, the ways out, and what an action asks first. */
 export const playerFrameMixin = (variant: PlayerVariant) =>
   defineComponent({
@@ -23,7 +21,6 @@ export const playerFrameMixin = (variant: PlayerVariant) =>
         /** The viewer is through with it: it closes, if need be when they come back to it. */
         isDone: false,
         _goingBack: false,
-        _tapped: markRaw({ control: '', at: 0 }),
       }
     },
 
@@ -64,16 +61,6 @@ export const playerFrameMixin = (variant: PlayerVariant) =>
         this._goingBack = true
         await goBackOr()
         this._goingBack = false
-      },
-
-      /** Whoever taps a switch twice in a hurry wants it changed, not as it was. */
-      isSecondTap(control: string): boolean {
-        const { _tapped: last } = this
-        const now = Date.now()
-        if (control === last.control && now - last.at < SECOND_TAP_MS) return true
-
-        Object.assign(last, { control, at: now })
-        return false
       },
 
       goSearch(): void {

@@ -125,12 +125,3 @@ test('without a network a swipe leads only to films that are here, until the ser
   expect(vm.lordId).toBe('2')
   isOffline.mockRestore()
 })
-
-test('two quick taps on a switch change it once, and another one answers at once', async () => {
-  vi.useFakeTimers()
-  const vm = await open()
-  const taps = ['clear', 'clear', 'play', 'clear'].map((control) => vm.isSecondTap(control))
-  vi.advanceTimersByTime(350)
-  expect([...taps, vm.isSecondTap('clear')]).toEqual([false, true, false, false, false])
-  vi.useRealTimers()
-})

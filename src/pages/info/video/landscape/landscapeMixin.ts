@@ -1,5 +1,6 @@
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
+import { holdTaps } from '@/platform/taps'
 import { turnPage } from '@/platform/turnPage'
 import { endWith } from '@/utils/page/endWith'
 import { isInFront } from '@/utils/page/isInFront'
@@ -38,6 +39,9 @@ export const landscapeMixin = defineComponent({
         turnPage(this, isTurned)
       },
     },
+
+    isLandscape: 'holdAllTaps',
+    pageWidth: 'holdAllTaps', // the window has followed
   },
 
   created() {
@@ -55,6 +59,11 @@ export const landscapeMixin = defineComponent({
   },
 
   methods: {
+    /** Everything lies elsewhere now, such as the search where the way out of full screen was. */
+    holdAllTaps(): void {
+      holdTaps(this.$page.el, false)
+    },
+
     updateSystemInfo(): void {
       this.systemInfo = device.info()
     },
