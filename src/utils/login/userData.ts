@@ -26,8 +26,10 @@ export const UNSETTLED_PREFIX = 'unsettled_writes_'
 export const ORDER_PREFIX = 'typed_order_'
 /** It names people and their documents: nobody comes back to it after a day. */
 const ORDER_KEPT_MS = 24 * 3_600_000
+/** Before forms that are not finished. */
+export const FORM_PREFIXES = ['post_local_draft_', ORDER_PREFIX]
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
-const DRAFT_PREFIXES = ['post_local_draft_', ORDER_PREFIX, UNSENT_PREFIX, TYPED_PREFIX, UNSETTLED_PREFIX]
+const DRAFT_PREFIXES = [...FORM_PREFIXES, UNSENT_PREFIX, TYPED_PREFIX, UNSETTLED_PREFIX]
 /** Tickets for an entrance, where a login that has ended can't always be renewed. */
 export const TICKETS_PREFIX = 'kept_tickets_'
 
@@ -50,7 +52,7 @@ export function forgetOldOrders(): void {
   keysUnder([ORDER_PREFIX]).filter(isOld).forEach(storage.remove)
 }
 
-const keysUnder = (prefixes: string[]): string[] =>
+export const keysUnder = (prefixes: string[]): string[] =>
   storage.keys().filter((key) => prefixes.some((prefix) => key.startsWith(prefix)))
 
 /** All stored drafts as one text, in which the paths of their files can be found. */
