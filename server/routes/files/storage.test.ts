@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { readdirSync, statSync } from 'node:fs'
 import sharp from 'sharp'
 import { crc32 } from 'node:zlib'
@@ -5,6 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { MESSAGE } from '#rules/messages'
 import { addFile } from '../../db/seed/insert'
 import { settings } from '../../settings'
+import { renditionOf } from '../../services/files/renditions'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const picture = (): Promise<Buffer> =>
@@ -138,6 +140,54 @@ test('two smaller copies are made at a time, and equal requests share one', asyn
   expect(most).toBeLessThanOrEqual(4) // beside each, one that has just ended may still be counted
   expect(replies[0].rawPayload).toEqual(replies[1].rawPayload)
   expect(await sharp(replies[5].rawPayload).metadata()).toMatchObject({ width: 600 })
+})
+
+/** A picture of 240 × 160 that asks for 127 passes, as no program writes it: one for each step of each fineness. */
+function layered(): Buffer {
+  const part = (mark: number, ...bytes: number[]) => Buffer.from([0xff, mark, 0, bytes.length + 2, ...bytes])
+  const code = (table: number, symbol: number) => part(0xc4, table, 1, ...Array<number>(15).fill(0), symbol)
+  const layers = Array.from({ length: 63 }, (_, i) => i + 1).flatMap((fineness) =>
+    [0x01, 0x10].map((step) =>
+      Buffer.concat([part(0xda, 1, 1, 0, fineness, fineness, step), Buffer.from([0x16, 0x3f])]),
+    ),
+  )
+  return Buffer.concat([
+    Buffer.from([0xff, 0xd8]),
+    part(0xdb, 0, ...Array<number>(64).fill(1)),
+    part(0xc2, 8, 0, 160, 0, 240, 1, 1, 0x11, 0),
+    code(0, 0),
+    code(0x10, 0x90),
+    Buffer.concat([part(0xda, 1, 1, 0, 0, 0, 0), Buffer.alloc(75)]),
+    ...layers,
+    Buffer.from([0xff, 0xd9]),
+  ])
+}
+
+test.each([
+  { what: 'a photo with a film behind it', film: 'ffda0002'.repeat(200), width: 100 },
+  { what: 'a picture that would keep a worker busy', make: layered, width: 240 },
+])('$what comes with a width of $width', async ({ make, film = '', width }) => {
+  const server = await startServer()
+  const photo = () => sharp(layered()).jpeg({ progressive: true }).toBuffer()
+  const bytes = Buffer.concat([await (make ?? photo)(), Buffer.from(film, 'hex')])
+  const key = addFile(server.context, server.user().id, 'a.jpg', bytes)
+  const { rawPayload } = await server.app.inject(`/files/${key}?x-oss-process=image/resize,w_100`)
+  expect(await sharp(rawPayload).metadata()).toMatchObject({ width })
+})
+
+test('who has many pictures lets others go first', async () => {
+  const { context, user } = await startServer()
+  const drawn = await picture()
+  const [anna, ben] = [user().id, user().id]
+  const ready: number[] = []
+  await Promise.all(
+    [...Array<number>(9).fill(anna), ben].map(async (user_id) => {
+      const key = addFile(context, user_id, `${randomUUID()}.png`, drawn)
+      await renditionOf(context, { key, user_id }, 'image/resize,w_100')
+      ready.push(user_id)
+    }),
+  )
+  expect(ready.at(-1)).toBe(anna)
 })
 
 test('the key of a file that has gone is given to nobody', async () => {

@@ -46,7 +46,7 @@ export const storageRoutes: Routes = (app, context) => {
     }
     if (file.kind === 'file')
       headers['content-disposition'] = `attachment; filename*=UTF-8''${encodeURIComponent(file.name || key)}`
-    const shown = await renditionOf(context, key, rawText(request, 'x-oss-process'))
+    const shown = await renditionOf(context, file, rawText(request, 'x-oss-process'))
     return sendFile(request, reply, shown, headers)
   })
 }

@@ -2,11 +2,8 @@ import { setImmediate } from 'node:timers/promises'
 
 /** Blanks the place in what a camera writes beside its pictures: a small TIFF file, and text. */
 export async function blankCameraNotes(bytes: Buffer): Promise<boolean> {
-  let isChanged = blankText(bytes)
-  for (const order of BYTE_ORDERS) {
-    await setImmediate() // each look at 15 MB takes some ms, in which nobody else is answered
-    isChanged = blankNotes(bytes, order) || isChanged
-  }
+  let isChanged = await blankText(bytes)
+  for (const order of BYTE_ORDERS) isChanged = (await blankNotes(bytes, order)) || isChanged
   return isChanged
 }
 
@@ -24,15 +21,18 @@ const MOST_ENTRIES = 100
 const MOST_NOTES = 100
 const LONGEST_NOTE = 64 * 1024
 
-function blankNotes(bytes: Buffer, { header, pointer, isLittle }: (typeof BYTE_ORDERS)[number]): boolean {
+async function blankNotes(
+  bytes: Buffer,
+  { header, pointer, isLittle }: (typeof BYTE_ORDERS)[number],
+): Promise<boolean> {
   const short = (at: number): number => (isLittle ? bytes.readUInt16LE(at) : bytes.readUInt16BE(at))
   const long = (at: number): number => (isLittle ? bytes.readUInt32LE(at) : bytes.readUInt32BE(at))
   let isChanged = false
   let notes = -1
   let passed = 0
-  for (const at of placesOf(bytes, pointer, MOST_NOTES)) {
+  for await (const at of placesOf(bytes, pointer, MOST_NOTES)) {
     // Only what lies behind the last pointer: nothing is looked at twice.
-    const nearest = bytes.subarray(passed, at + header.length).lastIndexOf(header, undefined, 'latin1')
+    const nearest = await lastPlaceOf(bytes.subarray(passed, at + header.length), header)
     if (nearest >= 0) notes = passed + nearest
     passed = at + 1
     if (notes < 0 || at + ENTRY_BYTES > bytes.length) continue
@@ -52,13 +52,30 @@ function blankNotes(bytes: Buffer, { header, pointer, isLittle }: (typeof BYTE_O
   return isChanged
 }
 
+/** So much of a file is searched at a time, between the requests of others: in a hostile one, each byte may begin a match. */
+export const PORTION = 1024 * 1024
+
 /** Where something stands in a file, from its beginning on. */
-export function* placesOf(bytes: Buffer, what: Buffer | string, most: number): Iterable<number> {
-  let at = bytes.indexOf(what)
-  for (let found = 0; at >= 0 && found < most; found++) {
-    yield at
-    at = bytes.indexOf(what, at + 1)
+export async function* placesOf(bytes: Buffer, what: Buffer | string, most: number): AsyncIterable<number> {
+  let found = 0
+  for (let start = 0; start < bytes.length; start += PORTION) {
+    const part = bytes.subarray(start, start + PORTION + what.length - 1)
+    for (let at = part.indexOf(what); at >= 0; at = part.indexOf(what, at + 1)) {
+      yield start + at
+      if (++found === most) return
+    }
+    await setImmediate()
   }
+}
+
+async function lastPlaceOf(bytes: Buffer, what: string): Promise<number> {
+  for (let end = bytes.length; end > 0; end -= PORTION) {
+    const start = Math.max(0, end - PORTION)
+    const at = bytes.subarray(start, end + what.length - 1).lastIndexOf(what, undefined, 'latin1')
+    if (at >= 0) return start + at
+    await setImmediate()
+  }
+  return -1
 }
 
 const TEXT_NAME = 'exif:GPS'
@@ -66,9 +83,9 @@ const LONGEST_TEXT = 200
 const MOST_TEXTS = 1000
 
 /** Such as exif:GPSLatitude="31,14.2N", or the same as an element. */
-function blankText(bytes: Buffer): boolean {
+async function blankText(bytes: Buffer): Promise<boolean> {
   let isChanged = false
-  for (const at of placesOf(bytes, TEXT_NAME, MOST_TEXTS)) {
+  for await (const at of placesOf(bytes, TEXT_NAME, MOST_TEXTS)) {
     const text = bytes.toString('latin1', at, at + LONGEST_TEXT)
     const [whole, before] = /^([\w:]+\s*(?:=\s*["']|>))[^"'<]+/.exec(text) ?? ['', '']
     bytes.fill(' ', at + before.length, at + whole.length)

@@ -1,6 +1,7 @@
 import type { FileHandle } from 'node:fs/promises'
 import { setImmediate } from 'node:timers/promises'
 import { type Box, boxesWithin, NOTHING, type Part } from './boxes'
+import { placesOf } from './cameraNotes'
 
 /** What cameras note while they film, and subtitles, which some drones use for the same. */
 const NOTES = ['meta', 'camm']
@@ -11,6 +12,9 @@ const NAMED_NOTES = 'mebx'
 /** Each is a write of its own, and a file may be made of nothing else. */
 const MOST_CHUNKS = 5000
 
+/** So many samples are added up at a time, between the requests of others. */
+const PORTION = 100_000
+
 /** Takes out of a film those tracks that tell where it was taken, second by second. `moov` is its list of tracks. */
 export async function blankTracks(file: FileHandle, film: Part, moov: Buffer): Promise<boolean> {
   let isChanged = false
@@ -20,7 +24,7 @@ export async function blankTracks(file: FileHandle, film: Part, moov: Buffer): P
     for (const track of boxesWithin(moov, { start: list.inside, end: list.end })) {
       await setImmediate() // a long one takes some ms, in which nobody else is answered
       if (track.name !== 'trak' || !(await tellsPlaces(file, film, moov, track))) continue
-      for (const { start, end } of chunksOf(film, moov, track)) {
+      for await (const { start, end } of chunksOf(film, moov, track)) {
         room -= end - start
         if (room < 0 || ++chunks > MOST_CHUNKS) return isChanged
         await file.write(Buffer.alloc(end - start), 0, end - start, start)
@@ -36,17 +40,24 @@ async function tellsPlaces(file: FileHandle, film: Part, moov: Buffer, track: Bo
   const kind = handler ? moov.toString('latin1', handler.inside + 8, handler.inside + 12) : ''
   if (NOTES.includes(kind)) {
     const words = moov.subarray(track.start, track.end)
-    return !words.includes(NAMED_NOTES) || words.includes('location')
+    return !(await isWithin(words, NAMED_NOTES)) || isWithin(words, 'location')
   }
   if (!SUBTITLES.includes(kind)) return false
-  const [first = film] = chunksOf(film, moov, track)
-  const text = Buffer.alloc(Math.min(first.end - first.start, 1000))
-  await file.read(text, 0, text.length, first.start)
-  return /GPS|latitude/i.test(text.toString('latin1'))
+  for await (const { start, end } of chunksOf(film, moov, track)) {
+    const text = Buffer.alloc(Math.min(end - start, 1000))
+    await file.read(text, 0, text.length, start)
+    return /GPS|latitude/i.test(text.toString('latin1'))
+  }
+  return false
+}
+
+async function isWithin(bytes: Buffer, what: string): Promise<boolean> {
+  for await (const _place of placesOf(bytes, what, 1)) return true
+  return false
 }
 
 /** Where the samples of a track lie in the file: several in a row make a chunk. */
-function* chunksOf(film: Part, moov: Buffer, track: Box): Iterable<Part> {
+async function* chunksOf(film: Part, moov: Buffer, track: Box): AsyncIterable<Part> {
   const samples = boxIn(moov, track, 'mdia', 'minf', 'stbl')
   const number = (at: number): number => moov.readUInt32BE(at)
   /** A table begins with its version and the count of its rows, some with something between. */
@@ -69,8 +80,10 @@ function* chunksOf(film: Part, moov: Buffer, track: Box): Iterable<Part> {
     if (run + 1 < runs.count && number(runs.at + 12 * (run + 1)) <= chunk + 1) run++
     const count = number(runs.at + 12 * run + 4)
     let length = size * count
-    for (const next = sample + count; !size && sample < Math.min(next, sizes.count); sample++)
+    for (const next = sample + count; !size && sample < Math.min(next, sizes.count); sample++) {
       length += number(sizes.at + 4 * sample)
+      if (sample % PORTION === PORTION - 1) await setImmediate()
+    }
     const at = near.count ? number(near.at + 4 * chunk) : Number(moov.readBigUInt64BE(far.at + 8 * chunk))
     const start = Math.min(film.start + at, film.end)
     yield { start, end: Math.min(start + length, film.end) }

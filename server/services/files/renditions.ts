@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Context } from '../../context'
+import { passesOf } from './jpegPasses'
 import { isDiskFull } from './space'
 import { randomToken } from '../secrets'
 
@@ -11,6 +12,12 @@ const SIZES_PX = [100, 200, 300, 400, 600, 800, 1000, 1500, 2000, 3000]
 
 /** Phones take pictures of 50 megapixels; opened, each takes 200 MB of memory. */
 export const MAX_PIXELS = 50_000_000
+
+/** Programs write about ten. With thousands, a small file keeps a worker busy for half a minute, and no timeout ends that. */
+const MOST_PASSES = 100
+
+/** For whatever else takes long. */
+const LONGEST_SECONDS = 30
 
 /** So many renditions are made at a time; the others wait. */
 const WORKERS = 2
@@ -21,7 +28,11 @@ const RESIZABLE = /\.(jpe?g|png|webp)$/
 export const renditionsOf = ({ filesDir }: Context, key: string): string => join(filesDir, 'smaller', key)
 
 /** The file to serve for "image/resize,w_300/quality,q_85" (or "h_300"): a smaller copy, made once, or the original. */
-export async function renditionOf(context: Context, key: string, process: string): Promise<string> {
+export async function renditionOf(
+  context: Context,
+  { key, user_id: owner }: { key: string; user_id: number },
+  process: string,
+): Promise<string> {
   const original = join(context.filesDir, key)
   const [, side, size] = /^image\/resize,([wh])_(\d{1,5})\b/.exec(process) ?? []
   if (!side || !RESIZABLE.test(key)) return original
@@ -29,27 +40,37 @@ export async function renditionOf(context: Context, key: string, process: string
   const pixels = SIZES_PX.find((step) => step >= Number(size)) ?? SIZES_PX.at(-1)!
   const path = join(renditionsOf(context, key), `${side}${pixels}`)
   if (existsSync(path)) return path
-  if (isDiskFull(context)) return original
+  if (isDiskFull(context) || givenUp.has(original)) return original
 
   const running =
-    making.get(path) ?? make(context, original, path, { [side === 'w' ? 'width' : 'height']: pixels })
+    making.get(path) ?? make(context, original, path, owner, { [side === 'w' ? 'width' : 'height']: pixels })
   making.set(path, running)
   return running.finally(() => making.delete(path))
 }
 
 /** What is being made, by its path: who asks for the same waits for the same. */
 const making = new Map<string, Promise<string>>()
-const waiting: (() => void)[] = []
-let working = 0
+
+/** Pictures that can't be made smaller. Nobody tries again before the next start, where these are forgotten. */
+const givenUp = new Set<string>()
+const MOST_GIVEN_UP = 10_000
 
 /** Makes a smaller copy, and gives the original's path when it is no picture that can be read here. */
-async function make({ tempDir }: Context, original: string, path: string, size: object): Promise<string> {
-  if (working < WORKERS) working += 1
-  else await new Promise<void>((takeOver) => waiting.push(takeOver))
+async function make(
+  { tempDir }: Context,
+  original: string,
+  path: string,
+  owner: number,
+  size: object,
+): Promise<string> {
+  await takeWorker(owner)
   const temporary = join(tempDir, randomToken())
   try {
+    if (givenUp.has(original)) return original
+    if (passesOf(await readFile(original)) > MOST_PASSES) return giveUp(original)
     await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
     await sharp(original, { limitInputPixels: MAX_PIXELS })
+      .timeout({ seconds: LONGEST_SECONDS })
       .autoOrient()
       .resize({ ...size, withoutEnlargement: true })
       .toFormat(original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg', {
@@ -60,12 +81,34 @@ async function make({ tempDir }: Context, original: string, path: string, size: 
     return path
   } catch {
     await rm(temporary, { force: true }) // its folder may have gone with the original
-    return original
+    return giveUp(original)
   } finally {
-    const next = waiting.shift()
-    if (next) next()
-    else working -= 1
+    freeWorker()
   }
+}
+
+function giveUp(original: string): string {
+  if (givenUp.size >= MOST_GIVEN_UP) givenUp.clear()
+  givenUp.add(original)
+  return original
+}
+
+/** Who waits for a worker, by the owner of the picture: they take turns, however many one of them has. */
+const waiting = new Map<number, (() => void)[]>()
+let working = 0
+
+async function takeWorker(owner: number): Promise<void> {
+  if (working < WORKERS) working += 1
+  else await new Promise<void>((takeOver) => waiting.set(owner, [...(waiting.get(owner) ?? []), takeOver]))
+}
+
+function freeWorker(): void {
+  const [next] = waiting
+  if (!next) return void (working -= 1)
+  const [owner, [takeOver, ...others]] = next
+  waiting.delete(owner)
+  if (others.length) waiting.set(owner, others) // behind everybody else
+  takeOver()
 }
 
 let cover: Promise<Buffer> | undefined

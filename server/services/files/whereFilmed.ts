@@ -1,6 +1,7 @@
 import type { FileHandle } from 'node:fs/promises'
+import { setImmediate } from 'node:timers/promises'
 import { boxesOf, NOTHING, type Part } from './boxes'
-import { blankCameraNotes, placesOf } from './cameraNotes'
+import { blankCameraNotes, placesOf, PORTION } from './cameraNotes'
 import { blankTracks } from './placeTracks'
 
 /** The parts of a film that tell about it. */
@@ -18,8 +19,8 @@ export async function forgetWhereFilmed(file: FileHandle, film: Part): Promise<v
     await file.read(bytes, 0, bytes.length, start)
     const changes = [
       name === 'moov' && (await blankTracks(file, film, bytes)),
-      blankPositions(bytes),
-      blankPlaceBoxes(bytes),
+      await blankPositions(bytes),
+      await blankPlaceBoxes(bytes),
       await blankCameraNotes(bytes),
     ]
     if (changes.includes(true)) await file.write(bytes, 0, bytes.length, start)
@@ -32,19 +33,25 @@ const POSITION = /[+-]\d\d(?:\.\d+)?[+-]\d{3}(?:\.\d+)?(?:[+-]\d+(?:\.\d+)?)?\//
 /** No film has more; a file may be made of nothing else, and everybody waits for its end. */
 const MOST_POSITIONS = 100
 
-function blankPositions(bytes: Buffer): boolean {
+const LONGEST_POSITION = 100
+
+async function blankPositions(bytes: Buffer): Promise<boolean> {
   let found = 0
-  for (const { 0: position, index } of bytes.toString('latin1').matchAll(POSITION)) {
-    bytes.write(position.replace(/\d/g, '0'), index, 'latin1')
-    if (++found === MOST_POSITIONS) break
+  for (let start = 0; start < bytes.length && found < MOST_POSITIONS; start += PORTION) {
+    const text = bytes.toString('latin1', start, start + PORTION + LONGEST_POSITION)
+    for (const { 0: position, index } of text.matchAll(POSITION)) {
+      bytes.write(position.replace(/\d/g, '0'), start + index, 'latin1')
+      if (++found === MOST_POSITIONS) break
+    }
+    await setImmediate()
   }
   return found > 0
 }
 
 /** "loci" has a place in numbers, and its name. */
-function blankPlaceBoxes(bytes: Buffer): boolean {
+async function blankPlaceBoxes(bytes: Buffer): Promise<boolean> {
   let isChanged = false
-  for (const at of placesOf(bytes, 'loci', MOST_POSITIONS)) {
+  for await (const at of placesOf(bytes, 'loci', MOST_POSITIONS)) {
     const end = at < 4 ? 0 : at - 4 + bytes.readUInt32BE(at - 4)
     if (end < at + 4 || end > bytes.length) continue
     bytes.fill(0, at, end).write(NOTHING, at)

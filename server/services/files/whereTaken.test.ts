@@ -1,10 +1,16 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import sharp from 'sharp'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { FileKind } from './fileTypes'
 import { forgetWhereTaken } from './whereTaken'
+
+vi.mock('node:timers/promises', async (original) => {
+  const timers = await original<{ setImmediate: typeof setImmediate }>()
+  return { ...timers, setImmediate: vi.fn(timers.setImmediate) }
+})
 
 async function cleaned(bytes: Buffer, kind: FileKind): Promise<Buffer> {
   const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
@@ -146,3 +152,22 @@ test.each([
   },
   60_000,
 )
+
+test('a film that tells much about itself is searched in portions, between which others are answered', async () => {
+  const MB = 1024 * 1024
+  const samples = [
+    box('stsc', numbers(0, 1, 1, MB, 1)),
+    box('stsz', numbers(0, 0, MB), Buffer.alloc(4 * MB)),
+    box('stco', numbers(0, 1, 24)),
+  ]
+  const notes = box('mdia', box('hdlr', numbers(0, 0), 'meta'), box('minf', box('stbl', ...samples)))
+  vi.mocked(setImmediate).mockClear()
+  await cleaned(Buffer.concat([box('ftyp', 'isom'), box('moov', box('trak', notes))]), 'video')
+
+  const searches = ['a named track', 'positions', 'places', 'texts', 'notes', 'notes of the other byte order']
+  const portions = 5 // it has a little more than 4 MB
+  const additions = 10
+  expect(vi.mocked(setImmediate).mock.calls.length).toBeGreaterThanOrEqual(
+    searches.length * portions + additions,
+  )
+})

@@ -20,7 +20,7 @@ export async function forgetWhereTaken(path: string, kind: FileKind): Promise<vo
     const bytes = Buffer.alloc(end)
     await file.read(bytes, 0, end, 0)
     if (await blankPhoto(bytes)) await file.write(bytes, 0, end, 0)
-    for (const at of placesOf(bytes, 'ftyp', MOST_FILMS))
+    for await (const at of placesOf(bytes, 'ftyp', MOST_FILMS))
       if (at >= 4) await forgetWhereFilmed(file, { start: at - 4, end })
   } finally {
     await file.close()
