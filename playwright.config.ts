@@ -35,6 +35,11 @@ export default defineConfig({
       args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
     },
   },
+  projects: [
+    { name: 'android' },
+    // The app and its libraries take other ways where the browser has this name. Tests with the tag go both.
+    { name: 'iphone', grep: /@iphone/, use: { userAgent: devices['iPhone 14'].userAgent } },
+  ],
   webServer: [
     {
       command: 'node --import tsx server/main.ts',

@@ -155,7 +155,7 @@ test('after an update settings hold, lost messages can be sent, and tickets open
   await expect.poll(sent).toEqual([0, 1])
 
   addVideos(server, 1)
-  await openVideo(page, 1, 'ios') // the page that keeps them
+  await openVideo(page, 1, '/?platform=ios') // the page that keeps them
   await page.getByRole('button', { name: '分享' }).tap()
   await page.getByRole('button', { name: '弹幕设置' }).tap()
   await expect(page.getByRole('slider', { name: '字体大小' })).toHaveValue('4')

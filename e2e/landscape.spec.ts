@@ -14,39 +14,38 @@ async function showControls(page: Page): Promise<void> {
   await expect(backButton(page)).toBeVisible()
 }
 
-for (const platform of ['android', 'ios'])
-  test(`a wide video on ${platform} lies down, and stands up again as it was by each way back`, async ({
-    page,
-    server,
-  }) => {
-    addVideos(server, 2)
-    await enter(page)
-    await openVideo(page, 2, platform)
-    await expectToPlay(page)
+test('a wide video lies down, and stands up again as it was by each way back @iphone', async ({
+  page,
+  server,
+}) => {
+  addVideos(server, 2)
+  await enter(page)
+  await openVideo(page, 2)
+  await expectToPlay(page)
 
-    const waysBack = {
-      button: async () => {
-        await showControls(page)
-        await backButton(page).tap()
-      },
-      'back key': () => page.goBack(),
-      browser: () => page.evaluate(() => document.exitFullscreen()),
-    }
-    for (const [way, goBack] of Object.entries(waysBack))
-      await test.step(way, async () => {
-        const [before = 0] = await playing(page)
-        await fullscreenButton(page).tap()
-        await expect(page.getByRole('button', { name: '显示控制栏' })).toBeVisible()
-        await expect(title(page, 2)).toBeHidden()
-        await expect.poll(() => page.evaluate(() => Boolean(document.fullscreenElement))).toBe(true)
+  const waysBack = {
+    button: async () => {
+      await showControls(page)
+      await backButton(page).tap()
+    },
+    'back key': () => page.goBack(),
+    browser: () => page.evaluate(() => document.exitFullscreen()),
+  }
+  for (const [way, goBack] of Object.entries(waysBack))
+    await test.step(way, async () => {
+      const [before = 0] = await playing(page)
+      await fullscreenButton(page).tap()
+      await expect(page.getByRole('button', { name: '显示控制栏' })).toBeVisible()
+      await expect(title(page, 2)).toBeHidden()
+      await expect.poll(() => page.evaluate(() => Boolean(document.fullscreenElement))).toBe(true)
 
-        await goBack()
-        await expect(title(page, 2)).toBeVisible()
-        await expect(fullscreenButton(page)).toBeVisible()
-        await expect.poll(() => page.evaluate(() => Boolean(document.fullscreenElement))).toBe(false)
-        await expectToPlay(page, before)
-      })
-  })
+      await goBack()
+      await expect(title(page, 2)).toBeVisible()
+      await expect(fullscreenButton(page)).toBeVisible()
+      await expect.poll(() => page.evaluate(() => Boolean(document.fullscreenElement))).toBe(false)
+      await expectToPlay(page, before)
+    })
+})
 
 test('back closes the panel beside a video first, and a chosen speed stays', async ({ page, server }) => {
   addVideos(server, 2)

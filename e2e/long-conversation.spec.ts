@@ -1,15 +1,12 @@
-import { devices, expect } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { addComment, addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, test } from './support/ownServer'
 import { openChat, talk } from './support/phones'
 
-/** Long lists take another way there: they never move while a finger moves them. */
-test.use({ userAgent: devices['iPhone 14'].userAgent })
-
 const COUNT = 120
 
-test('a long chat opens at its newest message, also on the way back, and leads to its first', async ({
+test('a long chat opens at its newest message, also on the way back, and leads to its first @iphone', async ({
   page,
   server,
 }) => {
@@ -32,7 +29,7 @@ test('a long chat opens at its newest message, also on the way back, and leads t
   }).toPass({ intervals: [50] })
 })
 
-test('a long conversation draws a few of its comments at a time', async ({ page, server }) => {
+test('a long conversation draws a few of its comments at a time @iphone', async ({ page, server }) => {
   const user_id = addUser(server.context)
   const post = addContent(server.context, { kind: KIND.picturePost, user_id, title: '开展了' })
   for (let number = 1; number <= COUNT; number++)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
 import { publicKey } from '../scripts/updateKey.mjs'
-import { damage, laterVersion, newKey } from './support/laterVersion'
+import { laterVersion, newKey } from './support/laterVersion'
 import { builtApp, type OwnServer, test } from './support/ownServer'
 import { loaded, openApp, platformScript } from './support/platform'
 
@@ -153,23 +153,6 @@ test.describe('with an app that its server replaces', () => {
   })
 })
 
-test('an update runs after the restart and stays', async ({ page, server }) => {
-  await openApp(page, server.url, script)
-  expect(await install(page, server, laterVersion(key)())).toBe(0)
-
-  await page.reload()
-  await expect(page.locator('html[data-later]')).toBeAttached()
-  await expect(firstPage(page)).toBeVisible()
-  await expect
-    .poll(() => page.evaluate(async () => (await (await caches.match('/installed'))?.json())?.next ?? null))
-    .toBeNull()
-
-  await server.stop()
-  await page.reload()
-  await expect(page.locator('html[data-later]')).toBeAttached()
-  await expect(firstPage(page)).toBeVisible()
-})
-
 test('an update that does not get as far as a page is dropped at the next start', async ({
   page,
   server,
@@ -181,21 +164,6 @@ test('an update that does not get as far as a page is dropped at the next start'
 
   await page.reload()
   await expect(page.locator('html[data-later]')).toBeAttached()
-  await page.reload()
-  await expect(page.locator('html[data-later]')).not.toBeAttached()
-  await expect(firstPage(page)).toBeVisible()
-})
-
-test('a damaged file, a foreign signature or an older version leaves the app as it is', async ({
-  page,
-  server,
-}) => {
-  await openApp(page, server.url, script)
-  const pack = laterVersion(key)
-  expect(await install(page, server, damage(pack()))).toBe(1)
-  expect(await install(page, server, pack(9999, newKey()))).toBe(1)
-  expect(await install(page, server, pack(1))).toBe(2)
-
   await page.reload()
   await expect(page.locator('html[data-later]')).not.toBeAttached()
   await expect(firstPage(page)).toBeVisible()

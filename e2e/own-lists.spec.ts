@@ -81,7 +81,7 @@ test('a thousand favourites are drawn as few, and all that are loaded can be cho
   await expect(page.getByRole('heading', { name: /已选择1\d\d个/ })).toBeVisible()
 })
 
-test('back from a post far down the history, all cards stand where they were, and few pages are asked for', async ({
+test('back from a post far down the history, all cards stand where they were, and few pages are asked for @iphone', async ({
   page,
   server,
 }) => {

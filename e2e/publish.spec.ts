@@ -3,7 +3,7 @@ import { addMark } from '../server/db/seed/insert'
 import { loseReply, routeNext } from './support/network'
 import { test } from './support/ownServer'
 import { type Phone, phoneOf } from './support/phones'
-import { pickPhotos } from './support/photos'
+import { openAlbum, pickPhotos } from './support/photos'
 import { publishActivity } from './support/publishing'
 
 test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sent
@@ -173,16 +173,13 @@ test('a question is asked in two steps, and both are over when it is out', async
 
 const CLEARED = 'its first picture, though the browser has cleared the files of the phone'
 
-for (const cover of ['the cover that its author chose', 'its first picture', CLEARED])
+for (const cover of ['the cover that its author chose', 'its first picture @iphone', CLEARED])
   test(`a film becomes a video with ${cover}`, async ({ browser, server }) => {
     const anna = await phoneOf(browser, server, '安娜')
     const { page } = anna
     await openHub(anna)
-    await page.getByRole('button', { name: '从相册选择' }).tap()
-    await pickPhotos(page)
-    const chooser = page.waitForEvent('filechooser')
-    await page.getByRole('tab', { name: '视频' }).tap()
-    await (await chooser).setFiles('server/db/seed/films/hall.mp4')
+    const album = await openAlbum(page, () => page.getByRole('button', { name: '从相册选择' }).tap())
+    await album.setFiles('server/db/seed/films/hall.mp4')
 
     if (!cover.startsWith('its first picture')) {
       await page.getByRole('button', { name: '设置封面' }).tap()

@@ -7,7 +7,7 @@ import { KIND } from '../server/services/content/kinds'
 import { cutNetwork, loseReply } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
-import { photo, pickPhotos } from './support/photos'
+import { openAlbum, photo, pickPhotos } from './support/photos'
 import { served } from './support/platform'
 import { told } from './support/told'
 import { hold } from './support/touch'
@@ -276,19 +276,19 @@ test('the documents of a folder are listed in the app, and a sticker goes by one
   await expect.poll(() => ratios(ben)).toEqual(['1.0'])
 })
 
-test('a film arrives with its first picture and at its own proportions', async ({ browser, server }) => {
+test('a film that is chosen with a photo arrives with its first picture and its own proportions @iphone', async ({
+  browser,
+  server,
+}) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const { page } = anna
   await openChat(anna, ben)
   await openChat(ben, anna)
-  await openTool(page, '相册')
-  const photos = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: '用系统相册选择' }).tap()
-  await photos
-  const films = page.waitForEvent('filechooser')
-  await page.getByRole('tab', { name: '视频' }).tap()
-  await (await films).setFiles('server/db/seed/films/tea.mp4')
+  const album = await openAlbum(page, () => openTool(page, '相册'))
+  const buffer = await readFile('server/db/seed/films/tea.mp4')
+  await album.setFiles([await photo(400, 200), { name: 'tea.mp4', mimeType: 'video/mp4', buffer }])
 
+  await expect.poll(() => ratios(ben)).toEqual(['2.0'])
   const film = ben.page.locator('.message-video')
   await expect(film.locator('img').first()).toHaveAttribute('src', /_cover\.jpg$/)
   const { width, height } = (await film.boundingBox())!

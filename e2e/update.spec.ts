@@ -40,7 +40,7 @@ async function openInstalled(page: Page): Promise<void> {
 const laterApp = (page: Page) => page.locator('html[data-later]')
 const home = (page: Page) => page.getByRole('button', { name: '消息' })
 
-test('an offered update runs after the restart; one that was put off is not offered again', async ({
+test('an offered update runs after the restart and stays; one that was put off is not offered again', async ({
   page,
   server,
 }) => {
@@ -61,6 +61,13 @@ test('an offered update runs after the restart; one that was put off is not offe
   await page.getByRole('button', { name: '立即更新' }).tap()
   await expect(page.getByRole('status').filter({ hasText: '热修复已就绪，重启后生效' })).toBeVisible()
   await page.getByRole('button', { name: '立即重启' }).tap()
+  await expect(laterApp(page)).toBeAttached()
+  await expect(home(page)).toBeVisible()
+
+  const installed = () => page.evaluate(async () => (await (await caches.match('/installed'))?.json())?.next)
+  await expect.poll(installed).toBeFalsy()
+  await server.stop()
+  await page.reload()
   await expect(laterApp(page)).toBeAttached()
   await expect(home(page)).toBeVisible()
 })

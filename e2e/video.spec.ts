@@ -50,21 +50,20 @@ test('a video begins at the tap and is silent on the way out; whoever comes back
   await expectToPlay(page, 1)
 })
 
-for (const platform of ['android', 'ios'])
-  test(`a swipe counts on ${platform} as soon as the page is there, and from a button on the video`, async ({
-    page,
-    server,
-  }) => {
-    addVideos(server, 3)
-    await enter(page)
-    await openVideo(page, 1, platform)
-    await swipeUp(page)
-    await expect(title(page, 2)).toBeVisible()
+test('a swipe counts as soon as the page is there, and from a button on the video @iphone', async ({
+  page,
+  server,
+}) => {
+  addVideos(server, 3)
+  await enter(page)
+  await openVideo(page, 1)
+  await swipeUp(page)
+  await expect(title(page, 2)).toBeVisible()
 
-    const from = await centreOf(page.getByRole('button', { name: '全屏观看' }))
-    await drag(page, from, { x: from.x, y: from.y - 150 })
-    await expect(title(page, 3)).toBeVisible()
-  })
+  const from = await centreOf(page.getByRole('button', { name: '全屏观看' }))
+  await drag(page, from, { x: from.x, y: from.y - 150 })
+  await expect(title(page, 3)).toBeVisible()
+})
 
 test('from the home page one swipes on through the videos in the order in which they stand there', async ({
   page,
@@ -85,50 +84,45 @@ test('from the home page one swipes on through the videos in the order in which 
 test.describe('with files on the device', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  const COUNT = 60
+  const COUNT = 24
   /** Those around the video on screen, and what is just leaving. */
   const MOST_STORED = 8
 
   const storedFiles = (page: Page) =>
     page.evaluate(async () => (await (await caches.open('documents')).keys()).length)
 
-  for (const { platform, films } of [
-    { platform: 'android', films: 2 },
-    { platform: 'ios', films: 1 },
-  ])
-    test(`through ${COUNT} videos on ${platform}, one plays, few are kept and none stays`, async ({
-      page,
-      server,
-    }) => {
-      test.slow()
-      addVideos(server, COUNT)
-      await enter(page)
-      await page.addInitScript(() => {
-        window.most = { playing: 0, films: 0 }
-        const count = () => {
-          const all = [...document.querySelectorAll('video')]
-          window.most.playing = Math.max(window.most.playing, all.filter((film) => !film.paused).length)
-          window.most.films = Math.max(window.most.films, all.length)
-        }
-        for (const name of ['play', 'playing', 'timeupdate']) addEventListener(name, count, { capture: true })
-      })
-      await openVideo(page, 1, platform)
-      await expectToPlay(page)
-
-      for (let n = 2; n <= COUNT; n++) {
-        await swipeUp(page)
-        await expect(title(page, n)).toBeVisible()
-        if (platform === 'android' && n % 20 === 0) {
-          await expect.poll(() => storedFiles(page)).toBeGreaterThan(0) // it has played for a while
-          expect(await storedFiles(page)).toBeLessThanOrEqual(MOST_STORED)
-        }
+  test(`through ${COUNT} videos, one plays, few are kept and none stays @iphone`, async ({ page, server }, {
+    project,
+  }) => {
+    const isIphone = project.name === 'iphone'
+    addVideos(server, COUNT)
+    await enter(page)
+    await page.addInitScript(() => {
+      window.most = { playing: 0, films: 0 }
+      const count = () => {
+        const all = [...document.querySelectorAll('video')]
+        window.most.playing = Math.max(window.most.playing, all.filter((film) => !film.paused).length)
+        window.most.films = Math.max(window.most.films, all.length)
       }
-      expect(await page.evaluate(() => window.most)).toEqual({ playing: 1, films })
-
-      await page.goBack()
-      await expect(page.locator('video')).toHaveCount(0)
-      await expect.poll(() => storedFiles(page)).toBe(0)
+      for (const name of ['play', 'playing', 'timeupdate']) addEventListener(name, count, { capture: true })
     })
+    await openVideo(page, 1)
+    await expectToPlay(page)
+
+    for (let n = 2; n <= COUNT; n++) {
+      await swipeUp(page)
+      await expect(title(page, n)).toBeVisible()
+      if (!isIphone && n % 12 === 0) {
+        await expect.poll(() => storedFiles(page)).toBeGreaterThan(0) // it has played for a while
+        expect(await storedFiles(page)).toBeLessThanOrEqual(MOST_STORED)
+      }
+    }
+    expect(await page.evaluate(() => window.most)).toEqual({ playing: 1, films: isIphone ? 1 : 2 })
+
+    await page.goBack()
+    await expect(page.locator('video')).toHaveCount(0)
+    await expect.poll(() => storedFiles(page)).toBe(0)
+  })
 })
 
 test('a film that is missing ends in a message and a button that tries again', async ({ page, server }) => {

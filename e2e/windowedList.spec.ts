@@ -12,7 +12,7 @@ test.beforeEach(async ({ page }) => {
   await expect(message(page, 500)).toBeVisible()
 })
 
-test('a list goes to rows that it has never drawn, whatever stands above it, and draws few', async ({
+test('a list goes to rows that it has never drawn, whatever stands above it, and draws few @iphone', async ({
   page,
 }) => {
   await tap(page, 'grow the note')
@@ -25,7 +25,7 @@ test('a list goes to rows that it has never drawn, whatever stands above it, and
 })
 
 for (const reader of [500, 520])
-  test(`older rows in front leave the reader of message ${reader} where he is`, async ({ page }) => {
+  test(`older rows in front leave the reader of message ${reader} where he is @iphone`, async ({ page }) => {
     if (reader > 500) await tap(page, `go to ${reader}`)
     await expect(message(page, reader)).toBeInViewport({ ratio: 1 })
     const place = await topOf(page, reader)

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { type FileChooser, type Page, test } from '@playwright/test'
 import sharp from 'sharp'
 
 /** A new photo, as a field for files takes it. */
@@ -9,6 +9,14 @@ export const photo = async (width: number, height: number) => ({
     .jpeg()
     .toBuffer(),
 })
+
+/** The system's window for photos and films, which `open` leads to. Android first offers the way within the app. */
+export async function openAlbum(page: Page, open: () => Promise<void>): Promise<FileChooser> {
+  const chooser = page.waitForEvent('filechooser')
+  await open()
+  if (test.info().project.name !== 'iphone') await page.getByRole('button', { name: '用系统相册选择' }).tap()
+  return chooser
+}
 
 /** Chooses new photos of these sizes from the phone's own album. */
 export async function pickPhotos(page: Page, ...sizes: [number, number][]): Promise<void> {

@@ -27,8 +27,8 @@ export function addVideos({ context }: OwnServer, count: number): void {
 export const title = (page: Page, n: number) => page.getByRole('heading', { name: `第 ${n} 条`, exact: true })
 
 /** As a viewer does: by a tap on a card, which also lets films begin with sound. */
-export async function openVideo(page: Page, n: number, platform = 'android'): Promise<void> {
-  await page.goto(`/?platform=${platform}`)
+export async function openVideo(page: Page, n: number, start = '/'): Promise<void> {
+  await page.goto(start)
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
   await expect(page).toHaveURL(/index_video/) // the home page shows the same cards in an order of its own
   await page.getByText(`第 ${n} 条`, { exact: true }).tap()
