@@ -1,6 +1,7 @@
+import { inspect } from 'node:util'
 import { type Command, type Commands, type Desk, Misused } from './commands/command'
+import { moderation } from './commands/moderation'
 import { orders } from './commands/orders'
-import { reports } from './commands/reports'
 import { reviews } from './commands/reviews'
 import { UnreadableDatabase } from './db/database'
 import { openDatabase } from './db/existing'
@@ -10,7 +11,10 @@ import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** What no screen decides: `npm run admin -- approve 12`. The server may run meanwhile. */
-const commands: Commands = { ...reviews, ...orders, ...reports }
+const commands: Commands = { ...reviews, ...orders, ...moderation }
+
+/** What waits longest stands last, and must not be cut off. */
+const WHOLE = { maxArrayLength: null, maxStringLength: null }
 
 const args = process.argv.slice(2)
 const length = [2, 1].find((words) => commands[args.slice(0, words).join(' ')]) ?? 0
@@ -19,7 +23,9 @@ const name = args.slice(0, length).join(' ')
 try {
   if (!length) throw new Misused()
   const told = await run(commands[name], args.slice(length))
-  console.log(typeof told === 'string' ? `${name} ${told}` : told.length ? told : 'Nothing waits.')
+  console.log(
+    typeof told === 'string' ? `${name} ${told}` : told.length ? inspect(told, WHOLE) : 'Nothing waits.',
+  )
 } catch (error) {
   if (error instanceof Misused) {
     const known = Object.entries(commands).filter(([each]) => !length || each === name)

@@ -31,9 +31,13 @@ export const act = (
   text = '',
 ): Command => ({
   asks: `12 ${text}`.trim(),
-  async run(desk, [id = '', ...words]) {
-    if (!/^\d+$/.test(id)) throw new Misused()
-    await work(desk, Number(id), words.join(' '))
+  async run(desk, [id, ...words]) {
+    await work(desk, numberIn(id), words.join(' '))
     return `${id}: done`
   },
 })
+
+export function numberIn(word = ''): number {
+  if (!/^\d+$/.test(word)) throw new Misused()
+  return Number(word)
+}

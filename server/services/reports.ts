@@ -25,32 +25,25 @@ interface Reported {
   userId?: number
 }
 
-/** The newest first. `home` is the address of the app. */
+/** The newest first, each with the number of what it is about. `home` is the address of the app. */
 export const openReports = (context: Pick<Context, 'db'>, home: string) =>
   context.db
-    .all<NewReport & { id: number; user_id: number; by: string }>(
+    .all<NewReport & { user_id: number; by: string }>(
       'SELECT r.*, u.nickname AS by FROM reports r JOIN users u ON u.id = r.user_id ORDER BY r.id DESC',
     )
-    .map(({ id, user_id, by, type, target_id, reason, info }) => {
-      const { page, ...reported } = (REPORTED[type] ?? nothing)(context, target_id) ?? {}
-      const address = page && `${home}/#${page}`
-      return {
-        id,
-        about: `${type} ${target_id}`,
-        reason,
-        info,
-        ...reported,
-        address,
-        by: `${by} (${user_id})`,
-      }
+    .map(({ type, target_id: id, reason, info, by, user_id }) => {
+      const { page, ...reported } = REPORTED[type]?.(context, id) ?? {}
+      const address = page && { address: `${home}/#${page}` }
+      return { type, id, reason, info, by: `${by} (${user_id})`, ...reported, ...address }
     })
 
 const wordsOf = (...texts: (string | null)[]): string => texts.filter(Boolean).join('\n').slice(0, WORDS)
 
-const nothing = (): undefined => undefined
-
 /** By the type of a report. */
-const REPORTED: Record<string, (context: Pick<Context, 'db'>, id: number) => Reported | undefined> = {
+const REPORTED: Record<
+  string,
+  ((context: Pick<Context, 'db'>, id: number) => Reported | undefined) | undefined
+> = {
   lord({ db }, id) {
     const content = db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND deleted_at IS NULL', id)
     if (!content) return

@@ -135,11 +135,7 @@ function shownApplication(
 /** For a reviewer: whoever waits, the first first. `home` is the address under which the server gives out the photos. */
 export const waitingApplications = (context: Pick<Context, 'db'> & Signer, home: string) =>
   context.db
-    .all<Application>(
-      'SELECT * FROM applications WHERE status = ? ORDER BY id LIMIT ?',
-      VERIFICATION.inReview,
-      LISTED,
-    )
+    .all<Application>('SELECT * FROM applications WHERE status = ? ORDER BY id', VERIFICATION.inReview)
     .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, home) }))
 
 /** A reviewer's answer: verified, or refused with the reason. */

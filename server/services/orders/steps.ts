@@ -160,14 +160,12 @@ function tell(context: StepContext, order: OrderRow, user_id: number, what: stri
   })
 }
 
-const MOST_LISTED = 100
-
 /** For whoever keeps the books: the orders that still have a step ahead of them, the newest first. */
 export const openOrders = ({ db }: Pick<Context, 'db'>) =>
   db.all<{ id: number; no: string; title: string; buyer: string; yuan: number; status: OrderStatus }>(
     `SELECT o.id, o.no, o.title, u.nickname AS buyer, o.total / 100.0 AS yuan, o.status
      FROM orders o JOIN users u ON u.id = o.buyer_id
-     WHERE o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') ORDER BY o.id DESC LIMIT ${MOST_LISTED}`,
+     WHERE o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') ORDER BY o.id DESC`,
   )
 
 /** An order of one of these kinds to which the user is a party. Ids can be counted, so nobody else gets one. */

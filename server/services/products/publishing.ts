@@ -18,8 +18,6 @@ const OPEN: number[] = [STATE.draft, STATE.rejected, STATE.offline]
 
 const FEN = 100
 
-const MOST_LISTED = 50
-
 const INCOMPLETE = '请填写标题和至少一个完整规格'
 
 export interface ProductSpec {
@@ -247,7 +245,7 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>) =>
     .all<{ id: number; title: string; publisher: string; body: string }>(
       `SELECT c.id, c.title, u.nickname AS publisher, c.body FROM content c JOIN users u ON u.id = c.user_id
        WHERE c.kind IN(${PRODUCTS}) AND c.status IN(${STATE.inReview}, ${STATE.offlineInReview}) AND c.deleted_at IS NULL
-       ORDER BY c.id LIMIT ${MOST_LISTED}`,
+       ORDER BY c.id`,
     )
     .map(({ body, ...product }) => ({ ...product, text: htmlToText(body) }))
 

@@ -1,9 +1,18 @@
+import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
 import { addComment, addContent } from '../db/seed/insert'
 import { startServer } from '../testing'
-import { KIND } from './content/kinds'
-import { restoreUser, suspendUser, takeDownComment, takeDownContent } from './moderation'
-import { hashPassword } from './secrets'
+import type { Context } from '../context'
+import { KIND } from '../services/content/kinds'
+import { hashPassword } from '../services/secrets'
+import { moderation } from './moderation'
+
+/** As `npm run admin` does it, which has less at hand than the server. */
+async function run({ db, now, notify, secret, filesDir }: Context, command: string): Promise<void> {
+  const desk = { db, now, notify, secret, dataDir: dirname(filesDir), home: '' }
+  const [, name, words] = /^([a-z ]+) (.*)$/.exec(command)!
+  await moderation[name].run(desk, words.split(' '))
+}
 
 test('what is taken down is gone for everybody, and its author reads why, also who wants no news', async () => {
   const { context, user } = await startServer()
@@ -13,12 +22,12 @@ test('what is taken down is gone for everybody, and its author reads why, also w
   const notices = async (someone: typeof anna) =>
     JSON.stringify((await someone.get('/open/message/system')).data)
 
-  await takeDownComment(context, comment, '人身攻击')
-  await takeDownContent(context, id, '诈骗行为')
+  await run(context, `remove comment ${comment} 人身攻击`)
+  await run(context, `remove ${id} 诈骗 先付款`)
   expect((await ben.get('/open/home/detail', { lordid: id })).code).toBe(404)
   expect(await notices(ben)).toContain('你的评论“骗子”已被移除：人身攻击')
-  expect(await notices(anna)).toContain('你发布的“展位转让”已被移除：诈骗行为')
-  await expect(takeDownContent(context, id)).rejects.toThrow()
+  expect(await notices(anna)).toContain('你发布的“展位转让”已被移除：诈骗 先付款')
+  await expect(run(context, `remove ${id} x`)).rejects.toThrow()
 })
 
 test('who is suspended is signed out, and his number lets nobody in until he is restored', async () => {
@@ -32,11 +41,11 @@ test('who is suspended is signed out, and his number lets nobody in until he is 
       return guest.post('/open/auth/loginByCode', { phone: '13900000001', code: codes.at(-1)!.code })
     },
   }
-  suspendUser(context, anna.id, '诈骗行为')
+  await run(context, `suspend ${anna.id} 诈骗行为`)
   expect((await anna.get('/open/mine/userinfo')).code).toBe(401)
   for (const [how, tryIt] of Object.entries(enter))
     expect(await tryIt(), how).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
 
-  restoreUser(context, anna.id)
+  await run(context, `restore ${anna.id}`)
   expect((await enter['with his password']()).data.userId).toBe(anna.id)
 })

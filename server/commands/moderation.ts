@@ -1,0 +1,36 @@
+import { join } from 'node:path'
+import type { Context } from '../context'
+import {
+  commentsBelow,
+  restoreUser,
+  suspendUser,
+  takeDownComment,
+  takeDownContent,
+} from '../services/moderation'
+import { openReports } from '../services/reports'
+import { act, type Command, type Commands, type Desk, list, numberIn } from './command'
+
+/** For what users do themselves, too. Where that needs the connections, the running server has them. */
+function contextOf(desk: Desk): Context {
+  const context: Partial<Context> = {
+    ...desk,
+    filesDir: join(desk.dataDir, 'files'),
+    /** An app that asks for its counts learns that its session has ended. */
+    hangUp: (userId) => desk.notify(userId, { type: 'unread' }),
+  }
+  return context as Context // the rest is for requests
+}
+
+/** Does something to a content, comment or user, who reads the reason. */
+const judge = (work: (context: Context, id: number, why?: string) => void | Promise<void>): Command =>
+  act((desk, id, why) => work(contextOf(desk), id, why || undefined), '"why"')
+
+/** What users have reported, and what is done about it. */
+export const moderation: Commands = {
+  reports: list((desk) => openReports(desk, desk.home)),
+  comments: { asks: '12', run: (desk, [id]) => commentsBelow(desk, numberIn(id)) },
+  remove: judge(takeDownContent),
+  'remove comment': judge(takeDownComment),
+  suspend: judge(suspendUser),
+  restore: act((desk, id) => restoreUser(contextOf(desk), id)),
+}
