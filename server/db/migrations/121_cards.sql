@@ -1,11 +1,5 @@
 -- Cards that pass on a person or a content name people by their ids alone, as `shareCards.ts` stores them: who closes his
 -- account loses name and face in the chats of others, too.
-
--- The faces of those who have done so before go now: the cards alone have kept them.
-INSERT OR IGNORE INTO departures
-  SELECT u.id, 1 FROM messages x JOIN files f ON f.key = x.media JOIN users u ON u.id = f.user_id
-  WHERE x.type = 7 AND u.deleted_at IS NOT NULL;
-
 UPDATE messages SET content = '|' || person.id, media = NULL
 FROM (SELECT id AS card, CAST(substr(content, length(rtrim(content, '0123456789')) + 1) AS INT) AS id
       FROM messages WHERE type = 7 AND rtrim(content, '0123456789') GLOB '*|') person

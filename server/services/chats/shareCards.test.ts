@@ -66,7 +66,7 @@ test.each(['before', 'after'])(
     for (const card of [...cards, { type: MESSAGE.contact, content: '谁|', media: null }])
       context.db.insert('messages', { ...card, chat_id: chat, user_id: ben.id, created_at: 1 })
     if (when === 'before') await close()
-    context.db.run("DELETE FROM migrations WHERE name = '121_cards.sql'")
+    context.db.run("DELETE FROM migrations WHERE name IN ('121_cards.sql', '123_closed_before.sql')")
     new Database(context.db.value("SELECT file FROM pragma_database_list WHERE name = 'main'")!).close()
     if (when === 'after') {
       expect((await cardsSeen(reader, chat))[1]).toBe(`展台  安娜 ${face} 策展人`)

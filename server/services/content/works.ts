@@ -6,11 +6,12 @@ import { KIND, type Kind } from './kinds'
 import { listIds } from './listing'
 import { type PostItem, postsOf } from './posts'
 
-/** The first pictures of a user's newest posts, as far as the viewer may see them. */
+/** The first pictures of a user's newest posts, as far as the viewer may see them. Those of a closed account are nobody's. */
 export function newestPictures({ db }: Context, me: number, userId: number, limit: number): string[] {
   return db
     .all<{ imgs: string }>(
       `SELECT c.imgs FROM content c WHERE c.user_id = :userId AND c.kind IN (${KIND.picturePost}, ${KIND.video})
+         AND EXISTS(SELECT 1 FROM users WHERE id = :userId AND deleted_at IS NULL)
          AND c.imgs <> '' AND ${VISIBLE} ORDER BY c.published_at DESC LIMIT :limit`,
       { userId, me, limit },
     )
