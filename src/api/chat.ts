@@ -3,6 +3,7 @@ import { sendOnce } from '@/utils/request/postOnce'
 import { MESSAGE } from '#rules/messages'
 import type { CARD_STATE } from '#rules/states'
 import { type Id, type Page } from './records'
+import { getUnreadChats } from './unread'
 
 export interface ChatSession {
   sessionId: number
@@ -212,7 +213,7 @@ export const chatApi = {
       options,
     ),
 
-  getUnreadCount: (options?: RequestOptions) => http.get<{ count: number }>('/open/chat/unread', {}, options),
+  getUnreadCount: getUnreadChats,
 
   deleteSession: (sessionId: Id) => http.post<null>('/open/chat/session/delete', { sessionId }),
 

@@ -2,6 +2,7 @@ import { http, type RequestOptions } from '@/utils/request'
 import { signListImages } from '@/utils/media/signedUrl'
 import type { NoticeType } from '#rules/messages'
 import { type Id } from './records'
+import { getUnreadNotices } from './unread'
 
 export interface Notice {
   messageid: number
@@ -67,7 +68,7 @@ export const messageApi = {
     options?: RequestOptions,
   ) => listNotices('list', { page, pageSize, type, types: types || undefined }, options),
 
-  getUnreadCount: (options?: RequestOptions) => http.get<UnreadCounts>('/open/message/unread', {}, options),
+  getUnreadCount: getUnreadNotices,
 
   getStats: () => http.get<UnreadCounts>('/open/message/stats'),
 

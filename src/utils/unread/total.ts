@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
-import { chatApi } from '@/api/chat'
-import { messageApi } from '@/api/message'
+import { getUnreadChats, getUnreadNotices } from '@/api/unread'
 import * as events from '@/platform/events'
 import { msSince } from '@/utils/msSince'
 import { countOf } from '@/utils/text/counts'
@@ -51,8 +50,8 @@ function request(): Promise<number> {
 
 async function count(): Promise<number> {
   const [notices, chats] = await Promise.all([
-    messageApi.getUnreadCount({ silent: true, background: true }),
-    chatApi.getUnreadCount({ silent: true, background: true }),
+    getUnreadNotices({ silent: true, background: true }),
+    getUnreadChats({ silent: true, background: true }),
   ])
   const ofKinds = NOTICE_KINDS.reduce((sum, kind) => sum + countOf(notices.data?.[kind]), 0)
   return (countOf(notices.data?.total) || ofKinds) + countOf(chats.data?.count)
