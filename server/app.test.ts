@@ -67,15 +67,16 @@ test('who asks before the database is open gets his answer afterwards', async ()
     await app.close()
     rmSync(dataDir, { recursive: true })
   })
-  const asked = app.inject('/open/app/config')
+  const asked = app.inject('/open/app/version/check?versionCode=1')
   await app.ready()
   expect(readdirSync(dataDir)).toEqual([])
 
   await open(async () => {
     await setImmediate()
-    context.db.insert('config', { key: 'app', value: { companyName: '柏舟' } })
+    const value = { versionCode: 2, downloadUrl: '/updates/2.wgt' }
+    context.db.insert('config', { key: 'version', value })
   })
-  expect((await asked).json().data).toMatchObject({ companyName: '柏舟' })
+  expect((await asked).json().data).toMatchObject({ versionCode: 2 })
 })
 
 test('an app from another origin may send its login and read the answer, also a refusal', async () => {

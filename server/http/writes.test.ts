@@ -31,6 +31,7 @@ test.each([
   expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1)
   expect(answers[0].code).toBe(0)
   await Promise.all([send(me, 'b'), send(other, 'a')])
+  expect(await send(me, 'a')).toEqual(answers[0])
   expect(context.db.value(`SELECT count(*) FROM ${table}`)).toBe(3)
 })
 
@@ -131,6 +132,19 @@ test('a form that arrives again with a change says that the first one stands', a
   const [first, changed] = [await send('几点开始'), await send('几点结束')]
   expect(changed).toMatchObject({ code: 0, data: first.data, msg: '您已提交过，以首次提交的内容为准' })
   expect(context.db.all('SELECT body FROM comments')).toEqual([{ body: '几点开始' }])
+})
+
+test('a form that is saved again leaves what another one was answered', async () => {
+  const { context, user, lordid } = await startWithPost()
+  const me = user()
+  const comment = () =>
+    me.post('/open/interaction/review/add', { lordid, content: '几点开始', clientId: 'a' })
+  const first = await comment()
+  const { data: tour } = await me.post('/open/group/save', { name: '柏林七日', statusid: 0 })
+  for (const name of ['柏林八日', '柏林九日'])
+    await me.post('/open/group/save', { id: tour.id, name, statusid: 0, clientId: 'b' })
+  expect(context.db.value('SELECT title FROM content WHERE id = ?', tour.id)).toBe('柏林九日')
+  expect(await comment()).toEqual(first)
 })
 
 test('nobody writes without end', async () => {

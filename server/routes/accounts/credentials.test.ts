@@ -115,6 +115,9 @@ test.each([
     code: 400,
   })
   await me.post('/open/mine/email/send-code', { email })
-  await me.post('/open/mine/email/bind', { email, code: codes[0].code })
+  const bind = async (code: string) => (await me.post('/open/mine/email/bind', { email, code })).code
+  expect([await bind(codes[0].code === '000000' ? '111111' : '000000'), await bind(codes[0].code)]).toEqual([
+    400, 0,
+  ])
   expect((await me.get('/open/mine/userinfo')).data).toMatchObject({ email, cardEmail: shows })
 })

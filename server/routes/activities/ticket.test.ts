@@ -160,19 +160,23 @@ test('guests hear when their activity moves or is called off, and need not come 
 
 test.each([
   { change: 'another city', more: { location: '杭州市文三路2号' }, told: '水岸茶室（杭州市文三路2号）' },
+  { change: 'another street', name: '', more: { location: '文三路2号' }, told: '文三路2号' },
   { change: 'the other bank', more: { locationLat: 31.24, locationLng: 121.5 }, told: '水岸茶室（外滩1号）' },
   { change: 'the same door', more: { locationLat: 31.2405, locationLng: 121.4905 }, told: undefined },
-])('guests hear when the place of the same name is now in $change', async ({ more, told }) => {
-  const at = { address: '外滩1号', lat: 31.24, lng: 121.49 }
-  const { host, buyer, activityId } = await teaParty(at)
-  const place = { locationName: '水岸茶室', location: at.address, locationLat: at.lat, locationLng: at.lng }
-  const times = { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }
-  const form = { id: activityId, statusId: 1, title: '手冲茶会', ...times, ...place, ...more }
-  await host.post('/open/api/activity/save', form)
+])(
+  'guests hear when the place of the same name is now in $change',
+  async ({ name = '水岸茶室', more, told }) => {
+    const at = { place: name, address: '外滩1号', lat: 31.24, lng: 121.49 }
+    const { host, buyer, activityId } = await teaParty(at)
+    const place = { locationName: name, location: at.address, locationLat: at.lat, locationLng: at.lng }
+    const times = { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }
+    const form = { id: activityId, statusId: 1, title: '手冲茶会', ...times, ...place, ...more }
+    await host.post('/open/api/activity/save', form)
 
-  const [notice] = (await buyer.get('/open/message/activity')).data
-  expect(/地点改为(.*?)，/.exec(notice?.content)?.[1]).toBe(told)
-})
+    const [notice] = (await buyer.get('/open/message/activity')).data
+    expect(/地点改为(.*?)，/.exec(notice?.content)?.[1]).toBe(told)
+  },
+)
 
 test('a ticket whose activity was moved can be returned until its guest is let in, or all is over', async () => {
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty({ price: 9900 })

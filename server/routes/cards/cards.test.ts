@@ -131,7 +131,7 @@ test('whoever may be within the chosen reach is near, and the nearest come first
 })
 
 test('no stranger gets a field that is hidden, whatever reply brings it', async () => {
-  const { user } = await startServer()
+  const { context, user } = await startServer()
   const secret = {
     phone: '13900000000',
     email: 'me@a.example',
@@ -150,12 +150,16 @@ test('no stranger gets a field that is hidden, whatever reply brings it', async 
     email: 'open@a.example',
     card: { cardVisibleCustom: ['email'], privacy: { contact: '匹配成功后可见' } },
   })
-  const me = user(FAIR)
+  const [me, sender] = [user(FAIR), user()]
+  context.db.insert('events', { kind: 'match', user_id: open.id, owner_id: shy.id, at: 1 })
   await shy.post('/open/chat/card/send', { targetUserId: me.id })
+  await sender.post('/open/chat/card/send', { targetUserId: open.id })
   const replies = [
     await me.get('/open/chat/card/received'),
     await me.get('/open/mine/card/match', { userId: shy.id }),
     await me.get('/open/mine/card/match', { userId: open.id }),
+    await me.get('/open/user/info', { userId: open.id }),
+    await sender.get('/open/chat/card/sent'),
   ]
   for (const value of [...Object.values(secret), 'open@a.example'])
     expect(JSON.stringify(replies)).not.toContain(value)

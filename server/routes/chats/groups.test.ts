@@ -97,18 +97,14 @@ test.each(['the friend', 'the owner'])(
   async (who) => {
     const { context, user } = await startServer()
     const [owner, friend] = [user(), user()]
-    context.db.insert('cards', {
-      from_id: owner.id,
-      to_id: friend.id,
-      status: 1,
-      created_at: 0,
-      handled_at: 0,
-    })
+    const [from, to] = who === 'the friend' ? [friend, owner] : [owner, friend]
+    context.db.insert('cards', { from_id: from.id, to_id: to.id, created_at: 0 })
     const friends = async () => (await owner.get('/open/user/friends', { userId: owner.id })).data.list
     const create = () => owner.post('/open/chat/group', { name: '早餐会', memberIds: friend.id })
+    expect([(await friends()).length, (await create()).code]).toEqual([0, 460]) // the card waits for its answer
+    context.db.run('UPDATE cards SET status = 1, handled_at = 0')
     expect([(await friends()).length, (await create()).code]).toEqual([1, 0])
 
-    const [from, to] = who === 'the friend' ? [friend, owner] : [owner, friend]
     await from.post('/open/mine/blacklist/add', { blockedUserId: to.id })
     expect([(await friends()).length, (await create()).code]).toEqual([0, 460])
   },
@@ -157,13 +153,13 @@ test('the longest name that a new group can have outlives a change of something 
 test.each([0, 1])(
   'who is invited joins; who was taken out needs a new invitation (open group: %i)',
   async (isPublic) => {
-    const { clock, groupId, owner, admin, fan, roles } = await groupOfThree(isPublic)
+    const { clock, groupId, owner, admin, member, fan, roles } = await groupOfThree(isPublic)
     const offered = async (path: string) =>
       (await admin.get(`/open/chat/group/${path}`, { groupId })).data.map(
         ({ nickname }: { nickname: string }) => nickname,
       )
     const invite = () => admin.post('/open/chat/group/addMember', { groupId, userIds: fan.id })
-    const join = async () => (await fan.post('/open/chat/join', { groupId })).code
+    const join = async (who = fan) => (await who.post('/open/chat/join', { groupId })).code
 
     expect(await offered('addableMembers')).toEqual(['粉丝'])
     await invite()
@@ -177,6 +173,10 @@ test.each([0, 1])(
     const remove = () => owner.post('/open/chat/group/removeMember', { groupId, targetUserId: fan.id })
     expect([(await remove()).code, (await remove()).code]).toEqual([0, 0])
     expect(await join()).toBe(460)
+    if (isPublic) {
+      await member.post('/open/chat/quit', { groupId })
+      expect(await join(member)).toBe(0)
+    }
     clock.now += 1000
     await invite()
     expect(await join()).toBe(0)

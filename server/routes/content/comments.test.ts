@@ -93,6 +93,9 @@ test('nobody reads comments of those they have blocked, nor finds them counted',
   await reader.post(ADD, { lordid, content: 'rude', parentid })
   const rude = (await reader.post(ADD, { lordid, content: 'rude' })).data.id
   await author.post(ADD, { lordid, content: 'calm down', parentid: rude })
+  await reader.post(ADD, { lordid, content: 'no', parentid: rude })
+  const elsewhere = addContent(context, { kind: KIND.question, user_id: author.id })
+  await author.post(ADD, { lordid: elsewhere, content: 'quiet here' })
   addMark(context, viewer.id, 'block', reader.id)
 
   expect((await viewer.get(LIST, { lordid })).data).toMatchObject({
@@ -100,6 +103,7 @@ test('nobody reads comments of those they have blocked, nor finds them counted',
     pingluncount: 1,
     childcount: 0,
   })
+  expect((await viewer.get(LIST, { lordid: elsewhere })).data.pingluncount).toBe(1)
   addMark(context, viewer.id, 'follow', author.id)
   expect((await viewer.get('/open/home/detail', { lordid })).data.talk).toBe(1)
   expect((await viewer.get('/open/home/follow/list')).data.list[0].talk).toBe(1)
@@ -171,6 +175,7 @@ test('a like counts once; only its writer deletes a comment, and its answers go 
   expect((await remove(author)).code).toBe(460)
   expect((await remove(reader)).code).toBe(0)
   expect((await remove(reader)).code).toBe(0) // the first reply may have been lost
+  expect((await author.post(ADD, { lordid, content: 'late', parentid: reviewid })).code).toBe(404)
   expect((await guest.get(LIST, { lordid })).data).toEqual({
     pinglunlist: [],
     pingluncount: 0,

@@ -74,6 +74,7 @@ test.each([
   })
   const tour = addContent(context, { kind: KIND.groupTour, user_id: author.id })
   addMark(context, me.id, mark, tour)
+  addMark(context, me.id, 'like', addContent(context, { kind: KIND.video, user_id: author.id }))
   context.db.run('UPDATE content SET power = 2 WHERE id = ?', posts[0])
   const page = async (number: number) =>
     (await me.get(list, { type: 'work', page: number, pageSize: 3 })).data

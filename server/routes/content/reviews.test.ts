@@ -13,7 +13,7 @@ test('a filter narrows the reviews, the figures beside them stay those of all', 
     add(tour, 5),
     add(tour, 4, { imgs: '/static/img/empty.png' }),
     add(tour, 3),
-    add(tour, 1),
+    add(tour, 2),
   ]
   addComment(context, { content_id: tour, user_id: guest.id })
   add(tour, 2, { user_id: troll.id })
@@ -23,7 +23,7 @@ test('a filter narrows the reviews, the figures beside them stay those of all', 
     const { data } = await me.get('/open/durad/pro/reviews', { id: tour, filter, ...more })
     return { ...data, ids: data.list.map((review: { reviewid: number }) => review.reviewid) }
   }
-  const all = { avgScore: 3.3, imgCount: 1, recommendCount: 2, yibanCount: 1, notCount: 1 }
+  const all = { avgScore: 3.5, imgCount: 1, recommendCount: 2, yibanCount: 1, notCount: 1 }
   expect(await look('all')).toMatchObject({ ids: [bad, fair, withPicture, good], total: 4, ...all })
   expect(await look('img')).toMatchObject({ ids: [withPicture], total: 1, ...all })
   expect(await look('recommend')).toMatchObject({ ids: [withPicture, good], ...all })

@@ -98,6 +98,7 @@ test('both sides read where an order stands, in their own words', async () => {
   takeStep(server.context, orderId, 'pay')
   expect(await words()).toEqual(['1 待出行', '1 待出行'])
   await bought(buyer, orderId, 'refund')
+  expect((await sold(seller, orderId, 'aftersale/delete')).code).toBe(409)
   expect(await words()).toEqual(['7 退款审核中', '4 买家申请退款', '4 买家申请退款'])
   await sold(seller, orderId, 'aftersale/reject')
   expect(await words()).toEqual(['1 待出行', '1 待出行', '1 已拒绝退款'])
@@ -117,6 +118,7 @@ test('both sides read where an order stands, in their own words', async () => {
   await sold(seller, orderId, 'aftersale/confirm')
   expect(await words()).toEqual(['4 已退款', '5 已退款', '5 已退款'])
   expect((await buyer.get('/open/message/unread')).data.system).toBe(3)
+  expect((await buyer.get('/open/mine/order', { typeId: 2 })).data.list).toEqual([])
 })
 
 test('what does not fit the state of an order, or is not the own one, is refused and changes nothing', async () => {
@@ -236,6 +238,8 @@ test('a buyer reviews each paid order once, and each exhibition that is not his 
   const [booking] = (await buyer.get('/open/mine/book/list', { typeId: 2 })).data.list
   expect(booking).toMatchObject({ title: '茶展', lxrName: '林小舟', comName: '一苇', canReview: true })
   expect((await buyer.get('/open/mine/book/detail', { bookId: booking.id })).data.visitors).toHaveLength(1)
+  expect((await server.user().get('/open/mine/book/detail', { bookId: booking.id })).code).toBe(404)
+  expect((await organiser.get('/open/api/activity/publisher-orders')).data.list).toEqual([])
   expect((await organiser.get('/open/qiyehao/orders/book', { typeId: 2 })).data.list).toMatchObject([
     { lordId: lordid, userId: buyer.id, comname: '一苇' },
   ])

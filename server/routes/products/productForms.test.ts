@@ -22,6 +22,8 @@ test('a tour goes from its draft through a review to its buyers, and off again',
   const imgs = addFile(context, me.id, 'berlin.jpg', Buffer.from(''))
   const info = `<p>七天</p><img src="${imgs}">`
   const save = async (more: object) => me.post('/open/group/save', { ...tour, imgs, info, ...more })
+  for (const lacking of [{ name: '' }, { specs: '[]' }])
+    expect((await save({ statusid: 1, ...lacking })).code).toBe(400)
   const { data: draft } = await save({ clientId: 'tap' })
   expect((await save({ clientId: 'tap' })).data).toEqual(draft)
   const { id } = draft

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addContent, type NewContent } from '../../db/seed/insert'
+import { addContent, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
 
@@ -74,6 +74,16 @@ test('a product that is not on sale shows itself to its publisher alone', async 
   expect(await look()).toEqual({ id, typeid: 1, statusid: 3, addcode: seller.id })
   expect(await look(seller)).toMatchObject({ name: '柏林七日', statusremark: '缺少行程' })
   expect((await server.guest.get('/open/group/publicDetail', { id })).code).toBe(404)
+})
+
+test('whom its publisher has blocked reads nothing of a product, and 99 people can order one', async () => {
+  const server = await startServer()
+  const [seller, blocked, me] = [server.user(), server.user(), server.user()]
+  const id = addProduct(server, seller.id)
+  addMark(server.context, seller.id, 'block', blocked.id)
+  expect((await blocked.get(`/open/durad/pro/detail/${id}`)).code).toBe(460)
+  const order = orderOf(id, addSku(server, id, { stock: 300 }), 99)
+  expect((await me.postJson('/open/durad/pro/order/create', order)).code).toBe(0)
 })
 
 test('an order costs what the server says, and one that is sent again is the first one', async () => {
@@ -154,6 +164,7 @@ test('what cannot be ordered is refused with its reason', async () => {
 
   expect(await refusal(id, addSku(server, left))).toBe('所选规格已变更，请返回重新选择')
   expect(await refusal(id, addSku(server, id, { gone: 1 }))).toBe('所选规格已变更，请返回重新选择')
+  expect((await me.get(`/open/durad/pro/sku/list/${id}`)).data).toMatchObject([{ id: sku }])
   expect(await refusal(left, addSku(server, left))).toBe('该展团已出发，无法预订')
   expect(await refusal(hidden, addSku(server, hidden))).toBe('商品已下架或已删除')
   expect(await refusal(post, sku)).toBe('商品不存在或已删除')
