@@ -12,6 +12,7 @@ const fixtures = `e2e/fixtures --config e2e/fixtures.config.ts --outDir ../../.c
  */
 export default defineConfig({
   testDir: 'e2e',
+  testMatch: '**/*.spec.ts',
   outputDir: 'test-results',
   fullyParallel: true,
   forbidOnly: !!process.env.CI,

@@ -90,7 +90,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'app',
-          include: ['src/**/*.test.ts', 'rules/**/*.test.ts'],
+          include: ['src/**/*.test.ts', 'rules/**/*.test.ts', 'e2e/**/*.test.ts'],
           environment: 'happy-dom',
           setupFiles: ['src/testing/unmount.ts'],
         },

@@ -240,8 +240,10 @@ function answerFailures(app: FastifyInstance): void {
   app.setNotFoundHandler((_request, reply) => reply.code(404).send({ code: 404, msg: '接口不存在' }))
 
   app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
-    if (error instanceof Refusal)
-      return reply.code(error.httpStatus).send({ code: error.code, msg: error.message, field: error.field })
+    if (error instanceof Refusal) {
+      const { code, message: msg, field, data } = error
+      return reply.code(error.httpStatus).send({ code, msg, field, data })
+    }
     if (error.code === 'ECONNRESET') return reply.send() // the phone has gone, and nobody hears an answer
     if (error.statusCode === 413) return reply.code(413).send({ code: 413, msg: '内容过大' })
     if (error.statusCode && error.statusCode < 500)

@@ -5,6 +5,7 @@ export class Refusal extends Error {
     message: string,
     readonly httpStatus = 200,
     readonly field?: string,
+    readonly data?: object,
   ) {
     super(message)
   }
@@ -13,10 +14,10 @@ export class Refusal extends Error {
 /**
  * Turns a request down: 400 bad input, 404 gone, 409 already done, 429 too often, 460 not allowed or taken offline.
  * Never 401 or 403, nor a text about logging in: they end the app's session (see `requireUser`). `field` names the one
- * of a form that is wrong, as the app does.
+ * of a form that is wrong, as the app does; `data` is what the app needs to go on.
  */
-export function fail(code: number, text: string, field?: string): never {
-  throw new Refusal(code, text, 200, field)
+export function fail(code: number, text: string, field?: string, data?: object): never {
+  throw new Refusal(code, text, 200, field, data)
 }
 
 /** A reply that is not just `data`: with a text to show, or a field beside `data`. */

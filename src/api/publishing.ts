@@ -1,14 +1,22 @@
 import { http } from '@/utils/request'
 import type { Id } from './records'
 
+/** By which the server takes a save once, and knows what it may write over. */
+export interface SaveNames {
+  clientId: string
+  /** Of the saves that this one may replace, joined by ",". */
+  over: string
+  /** 1: the user was told that the entry is public. */
+  knows: number
+}
+
 /** What every post is sent with. What its kind has besides goes along. */
-export interface PostSubmission {
+export interface PostSubmission extends SaveNames {
   typeid: number
   /** 0 draft, 5 public */
   statusid: number
-  /** 0 for a new one, which `clientId` then names. */
+  /** 0 for a new one. */
   lordid: Id
-  clientId: string
   title: string
   /** HTML */
   content: string
@@ -22,6 +30,7 @@ export interface PostSubmission {
 export const savePost = (post: PostSubmission) =>
   http.postJson<number>('/open/home/txtadd', post, { dedupe: true })
 
-/** Whether what a new form has sent is out, though its reply got lost. */
-export const isOut = async (clientId: string): Promise<boolean> =>
-  (await http.get<boolean>('/open/home/sent', { clientId }, { silent: true })).data
+/** Which of these saves have arrived, by name: true while their entry is still there. */
+export const getArrivedSaves = async (names: string[]): Promise<Record<string, boolean>> =>
+  (await http.get<Record<string, boolean>>('/open/home/saves', { names: names.join() }, { silent: true }))
+    .data

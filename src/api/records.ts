@@ -65,6 +65,8 @@ export interface Visibility {
 }
 
 export interface PostDetail extends Post, Visibility {
+  /** 0 draft, 5 public, 6 offline. */
+  statusid?: number
   /** For its author: names what is stored. */
   version?: string
   /** HTML. */

@@ -19,6 +19,7 @@ import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser, viewer } from '../../http/login'
 import { once } from '../../http/once'
 import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
+import { readSave } from '../../http/saves'
 import { hide } from '../../services/accounts/users'
 import { listBuddies, listOffers } from '../../services/activities/buddies'
 import { activityDetail, hasJoined } from '../../services/activities/detail'
@@ -49,8 +50,6 @@ const MOST_GUESTS = 1_000_000
 const MOST_YUAN = 1_000_000
 
 const activityForm = (request: FastifyRequest): ActivityForm => ({
-  id: optionalId(request, 'id'),
-  clientId: text(request, 'clientId', 64),
   statusId: whole(request, 'statusId', STATE.draft, STATE.draft, STATE.offline),
   title: text(request, 'title', LIMITS.title.activity),
   content: rawText(request, 'content'),
@@ -151,7 +150,7 @@ export const activityRoutes: Routes = (app, context) => {
 
   app.post('/open/api/activity/save', { ...perMinute(30), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
-    return saveActivity(context, me, activityForm(request))
+    return saveActivity(context, me, readSave(request, optionalId(request, 'id')), activityForm(request))
   })
 
   app.post('/open/api/activity/offline', (request) =>

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { Database } from '../../db/database'
 import { addFile } from '../../db/seed/insert'
 import { removeContent } from '../../services/content/removal'
-import { startServer } from '../../testing'
+import { type Answer, startServer } from '../../testing'
 
 const TXTADD = '/open/home/txtadd'
 const words = { title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
@@ -12,7 +13,7 @@ const exhibition = {
   shows: { showtime: '2026-05-03 至 2026-05-05', addr: '滨江路 1 号', area1: REGION, typecode1: CATEGORY },
 }
 
-test.each([
+const FORMS = [
   { form: 'a picture post', path: TXTADD, sent: { ...words, typeid: 31 }, name: 'title' },
   { form: 'a video', path: TXTADD, sent: { ...words, typeid: 35 }, name: 'title' },
   { form: 'a question', path: TXTADD, sent: { ...words, typeid: 1 }, name: 'title' },
@@ -25,37 +26,113 @@ test.each([
   },
   { form: 'a tour', path: '/open/group/save', sent: { name: '柏林七日', specs, statusid: 1 }, name: 'name' },
   { form: 'a visa', path: '/open/visa/save', sent: { name: '德国签证', specs, statusid: 1 }, name: 'name' },
-])('$form is there once, however late its reply gets lost, and stays as it went out', async (row) => {
-  const { path, sent, name } = row
-  const { context, user, clock } = await startServer()
-  const [me, other] = [user(), user()]
-  context.db.insert('dics', { id: REGION, type: 3, name: '亚洲' })
-  context.db.insert('dics', { id: CATEGORY, type: 2, name: '家具' })
-  /** With its pictures uploaded anew, as after a restart. */
-  const send = async (more: object = {}) => {
-    const file = addFile(context, me.id, `${Math.random()}.jpg`, Buffer.from('x'))
-    const reply = await me.postJson(path, { ...sent, imgs: file, videos: file, clientId: 'a', ...more })
-    expect(reply).toMatchObject({ code: 0 })
-    return reply.data.id ?? reply.data
+]
+
+/** A server that offers what the forms name, and an author with a way to upload. */
+async function startWithAuthor() {
+  const server = await startServer()
+  server.context.db.insert('dics', { id: REGION, type: 3, name: '亚洲' })
+  server.context.db.insert('dics', { id: CATEGORY, type: 2, name: '家具' })
+  const me = server.user()
+  const upload = () => {
+    const file = addFile(server.context, me.id, `${Math.random()}.jpg`, Buffer.from('x'))
+    return { imgs: file, videos: file }
   }
-  const titles = () => context.db.column('SELECT title FROM content WHERE deleted_at IS NULL ORDER BY id')
-  const isOut = async (who: typeof me) => (await who.get('/open/home/sent', { clientId: 'a' })).data
+  return { ...server, me, upload }
+}
 
-  const id = await send({ [name]: '草稿', statusid: 0, statusId: 0 })
-  expect(await isOut(me)).toBe(false)
-  expect(await send()).toBe(id)
-  expect([await isOut(me), await isOut(other)]).toEqual([true, false])
-  clock.now += 3 * 24 * 3_600_000
-  expect(await send()).toBe(id)
-  const next = await send({ [name]: '另一篇' })
-  expect(await send({ [name]: '另一篇' })).toBe(next)
-  expect(titles()).toEqual([Object.entries(sent).find(([key]) => key === name)?.[1], '另一篇'])
+test.each(FORMS)(
+  '$form takes the place of what it has seen, and of nothing else',
+  async ({ path, sent, name }) => {
+    const { context, me, upload } = await startWithAuthor()
+    const files = upload()
+    const save = (clientId: string, over: string, more: object = {}) =>
+      me.postJson(path, { ...sent, ...files, statusid: 0, statusId: 0, clientId, over, knows: 0, ...more })
+    const idOf = ({ data }: Answer): number => data.id ?? data
+    const title = (text: string) => ({ [name]: text })
+    const stored = () => context.db.column('SELECT title FROM content WHERE deleted_at IS NULL')
 
-  const imgs = context.db.value('SELECT imgs FROM content WHERE id = ?', next)
-  await removeContent(context, me.id, [next])
-  expect(await isOut(me)).toBe(false)
-  const lost = await me.postJson(path, { ...sent, imgs, clientId: 'a' })
-  expect(lost).toMatchObject({ code: 404, msg: expect.stringContaining('第1张图片已失效') })
-  expect(await send({ [name]: '另一篇' })).not.toBe(next)
-  expect(titles()).toHaveLength(2)
+    const id = idOf(await save('a', '', title('甲')))
+    expect(idOf(await save('a', '', title('又是甲')))).toBe(id)
+    expect(idOf(await save('c', 'a,b', title('丙')))).toBe(id)
+    expect(idOf(await save('b', 'a', title('太晚')))).toBe(id)
+    expect(stored()).toEqual(['丙'])
+
+    const newer = { code: 409, field: 'version', data: { version: 'c', isOut: false } }
+    expect(await save('d', 'a', title('丁'))).toMatchObject(newer)
+    const published = { statusid: 5, statusId: 1, ...(name === 'name' && { statusid: 1 }) }
+    expect(idOf(await save('e', 'c', { ...title('戊'), ...published }))).toBe(id)
+    expect((await save('f', 'c')).data).toEqual({ version: 'e', isOut: true })
+    expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // it never heard that this is out
+    expect(context.db.get('SELECT title, status FROM content')).toEqual({ title: '己', status: 0 })
+    expect((await me.get('/open/home/saves', { names: 'a,g,z' })).data).toEqual({ a: true, g: true })
+
+    await removeContent(context, me.id, [id])
+    expect(await save('h', 'g')).toMatchObject({ code: 404, field: 'version' })
+    expect((await me.get('/open/home/saves', { names: 'a,h' })).data).toEqual({ a: false })
+    expect(idOf(await save('i', '', upload()))).not.toBe(id)
+  },
+)
+
+test('what is changed without a form, or was saved before saves had names, has one', async () => {
+  const { context, me, upload } = await startWithAuthor()
+  const { db } = context
+  const save = (more: object) => me.postJson(TXTADD, { ...words, ...upload(), typeid: 31, ...more })
+  const { data: id } = await save({ statusid: 0, clientId: 'a', over: '' })
+  const version = async (): Promise<string> =>
+    (await me.get('/open/home/detail', { lordid: id, preview: 1 })).data.version
+  expect(await version()).toBe('a')
+  db.run('UPDATE content SET status = 5')
+  expect(await version()).not.toBe('a')
+  expect((await save({ clientId: 'b', over: 'a' })).code).toBe(409)
+
+  db.run('DROP TRIGGER content_named')
+  db.run('DROP TRIGGER content_begun')
+  db.run('DROP TRIGGER content_moved')
+  db.run('DROP TRIGGER edits_dropped')
+  db.run('DROP TABLE saves')
+  db.run(
+    "UPDATE content SET client_id = 'first', data = ?",
+    JSON.stringify({ version: 'last', outBy: 'first' }),
+  )
+  db.run("DELETE FROM migrations WHERE name = '108_saves.sql'")
+  new Database(db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!).close()
+  expect(await version()).toBe('last')
+  expect((await save({ clientId: 'c', over: 'first' })).code).toBe(409)
+  expect((await save({ clientId: 'd', over: 'last' })).data).toBe(id)
 })
+
+test.each(FORMS)(
+  '$form is there once, however late its reply gets lost, and stays as it went out',
+  async (row) => {
+    const { path, sent, name } = row
+    const { context, user, clock, me, upload } = await startWithAuthor()
+    const other = user()
+    /** With its pictures uploaded anew, as after a restart. */
+    const send = async (more: object = {}) => {
+      const reply = await me.postJson(path, { ...sent, ...upload(), clientId: 'a', ...more })
+      expect(reply).toMatchObject({ code: 0 })
+      return reply.data.id ?? reply.data
+    }
+    const titles = () => context.db.column('SELECT title FROM content WHERE deleted_at IS NULL ORDER BY id')
+    const isOut = async (who: typeof me) => (await who.get('/open/home/sent', { clientId: 'a' })).data
+
+    const id = await send({ [name]: '草稿', statusid: 0, statusId: 0 })
+    expect(await isOut(me)).toBe(false)
+    expect(await send()).toBe(id)
+    expect([await isOut(me), await isOut(other)]).toEqual([true, false])
+    clock.now += 3 * 24 * 3_600_000
+    expect(await send()).toBe(id)
+    const next = await send({ [name]: '另一篇' })
+    expect(await send({ [name]: '另一篇' })).toBe(next)
+    expect(titles()).toEqual([Object.entries(sent).find(([key]) => key === name)?.[1], '另一篇'])
+
+    const imgs = context.db.value('SELECT imgs FROM content WHERE id = ?', next)
+    await removeContent(context, me.id, [next])
+    expect(await isOut(me)).toBe(false)
+    const lost = await me.postJson(path, { ...sent, imgs, clientId: 'a' })
+    expect(lost).toMatchObject({ code: 404, msg: expect.stringContaining('第1张图片已失效') })
+    expect(await send({ [name]: '另一篇' })).not.toBe(next)
+    expect(titles()).toHaveLength(2)
+  },
+)

@@ -7,9 +7,17 @@ import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, who
 import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
+import { names, readSave } from '../../http/saves'
 import { cleanHtml } from '../../services/content/cleanHtml'
+import { hasComeOut } from '../../services/content/earlierSaves'
 import { KIND, type Kind } from '../../services/content/kinds'
-import { isOut, linkedExhibition, type PostColumns, savePost } from '../../services/content/publishing'
+import {
+  linkedExhibition,
+  type PostColumns,
+  type PostForm,
+  savePost,
+} from '../../services/content/publishing'
+import { arrivedSaves } from '../../services/content/saveNames'
 import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
 import { sentFiles, sentPictures } from '../../services/files/files'
 import { pointOf } from '../../services/places'
@@ -86,7 +94,14 @@ function holdPublished(kind: Kind, { title, body, imgs }: PostColumns, videos?: 
 
 /** "/open/home/txtadd": what people write, from the first draft to every later change. */
 export const publishingRoutes: Routes = (app, context) => {
-  app.get('/open/home/sent', (request) => isOut(context, requireUser(request), text(request, 'clientId', 64)))
+  app.get('/open/home/saves', (request) =>
+    arrivedSaves(context, requireUser(request), names(request, 'names')),
+  )
+
+  /** Apps that don't ask for that yet ask whether a new form is out. */
+  app.get('/open/home/sent', (request) =>
+    hasComeOut(context, requireUser(request), text(request, 'clientId', 64)),
+  )
 
   app.post('/open/home/txtadd', { ...perMinute(60), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
@@ -94,17 +109,25 @@ export const publishingRoutes: Routes = (app, context) => {
     const titleLength = TITLES[kind] ?? fail(400, '参数错误')
     const known = whole(request, 'statusid', DRAFT, DRAFT, POST_STATE.offline)
     const status = known === POST_STATE.public ? POST_STATE.public : DRAFT
-    const columns = columnsOf(context, request, titleLength)
-    const data = kind === KIND.video ? filmOf(context, request) : undefined
-    const sent = { id: optionalId(request, 'lordid'), clientId: text(request, 'clientId', 64) }
+    const save = readSave(request, optionalId(request, 'lordid'))
     if (kind === KIND.exhibition) {
-      const point = pointOf(number(request, 'latitude'), number(request, 'longitude'))
-      const form = { ...readExhibition(request), ...sent, columns: { ...columns, ...point } }
-      const standing = { isPublished: status === POST_STATE.public, wasOffline: known === POST_STATE.offline }
-      return saveExhibition(context, me, { ...form, ...standing })
+      const point = () => pointOf(number(request, 'latitude'), number(request, 'longitude'))
+      return saveExhibition(context, me, save, {
+        isPublished: status === POST_STATE.public,
+        wasOffline: known === POST_STATE.offline,
+        read: () => ({
+          ...readExhibition(request),
+          columns: { ...columnsOf(context, request, titleLength), ...point() },
+        }),
+      })
     }
 
-    if (status === POST_STATE.public) holdPublished(kind, columns, data?.videos)
-    return savePost(context, me, { ...sent, kind, status, columns, data })
+    const read = (): PostForm => {
+      const columns = columnsOf(context, request, titleLength)
+      const data = kind === KIND.video ? filmOf(context, request) : undefined
+      if (status === POST_STATE.public) holdPublished(kind, columns, data?.videos)
+      return { columns, data }
+    }
+    return savePost(context, me, save, { kind, status, read })
   })
 }

@@ -6,7 +6,7 @@ import { id, json, optionalId, plainText, rawText, readForm, text, whole } from 
 import { LONG_TEXT, perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { once } from '../../http/once'
+import { readSave } from '../../http/saves'
 import { readTime } from '../../http/time'
 import { KIND } from '../../services/content/kinds'
 import { deleteExhibition, takeExhibitionOffline } from '../../services/exhibitions/publishing'
@@ -16,7 +16,6 @@ import {
   type ProductForm,
   productForm,
   type ProductSpec,
-  saveChangedProduct,
   saveProduct,
   takeProductOffline,
   withdrawProduct,
@@ -43,10 +42,8 @@ export const productFormRoutes: Routes = (app, context) => {
     app.post(`/open/${path}/save`, { ...perMinute(30), ...LONG_TEXT }, (request) => {
       const me = requireUser(request)
       const facts = kind === KIND.visa ? visaFacts(request) : tourFacts(request)
-      const form = readProduct(request, facts)
-      const save = () => saveProduct(context, me, kind, form)
-      const rewrite = () => (form.id ? saveChangedProduct(context, me, kind, form) : save())
-      return once(context, request, save, { rewrite })
+      const save = readSave(request, optionalId(request, 'id'))
+      return saveProduct(context, me, kind, save, readProduct(request, facts))
     })
 
     app.get(`/open/${path}/detail`, (request) =>
@@ -109,8 +106,6 @@ const tourFacts = (request: FastifyRequest): Record<string, unknown> => ({
 function readProduct(request: FastifyRequest, facts: Record<string, unknown>): ProductForm {
   const [start, end] = text(request, 'groupchuxingtime').split('至')
   return {
-    id: optionalId(request, 'id'),
-    clientId: text(request, 'clientId', 64),
     isSubmitted: whole(request, 'statusid', STATE.draft, STATE.draft, STATE.offlineInReview) !== STATE.draft,
     name: text(request, 'name', 500),
     info: rawText(request, 'info'),

@@ -106,6 +106,7 @@ const OWN_ROWS = [
   ['stickers', 'user_id = :userId'],
   ['cards', 'from_id = :userId'],
   ['cards', 'to_id = :userId'],
+  ['saves', 'user_id = :userId'],
 ]
 
 const GROUPS = `SELECT c.id FROM chats c JOIN members m ON m.chat_id = c.id

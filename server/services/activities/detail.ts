@@ -24,7 +24,6 @@ export interface ActivityFacts {
   cancelPolicy?: string
   disclaimer?: string
   ishot?: number
-  version?: string
 }
 
 export const factsOf = ({ data }: Pick<ContentRow, 'data'>): ActivityFacts => JSON.parse(data)
@@ -77,7 +76,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     cancelPolicy: facts.cancelPolicy ?? '',
     disclaimer: facts.disclaimer ?? '',
     ishot: Number(facts.ishot) || 0,
-    ...(isOwn && { version: facts.version }),
+    ...(isOwn && { version: row.client_id }),
   }
 }
 

@@ -2,25 +2,22 @@ import { GROUP_ROLE } from '#rules/messages'
 import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import type { Save } from '../../http/saves'
 import { readTime, timeText } from '../../http/time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { removeContent } from '../content/removal'
-import { newVersion, sentBefore } from '../content/publishing'
+import { takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
 import { placeOfPoint, pointOf } from '../places'
-import { factsOf } from './detail'
 
 const FEN = 100
 
 /** An activity as its organiser's form sends it. */
 export interface ActivityForm {
-  /** 0 for a new one, which `clientId` then names. */
-  id: number
-  clientId: string
   statusId: number
   title: string
   content: string
@@ -42,8 +39,26 @@ export interface ActivityForm {
 }
 
 /** Stores an activity and gives its id. Only a public one has to be complete. */
-export function saveActivity(context: Context, me: number, form: ActivityForm): number {
-  const { db, now } = context
+export const saveActivity = (context: Context, me: number, save: Save, form: ActivityForm): number =>
+  takeSave(context, me, save, {
+    kind: KIND.activity,
+    read: () => ({ columns: columnsOf(context, form) }),
+    write({ columns }, before) {
+      const { db, now } = context
+      const isPublic = form.statusId === ACTIVITY_STATE.public
+      if (before?.isKnownToBeOut && !isPublic) fail(409, '活动已发布，如需修改请先下架') // its guests still look for it
+      if (before?.sold) refuseOtherTimes(before, columns, now())
+      const first = { kind: KIND.activity, user_id: me, created_at: now() }
+      const id = before?.id ?? db.insert('content', { ...columns, ...first })
+      if (before) update(context, id, columns)
+      if (isPublic) goPublic(context, me, id, columns)
+      if (before) tellMoved(context, before)
+      return id
+    },
+  })
+
+function columnsOf(context: Context, form: ActivityForm) {
+  const { db } = context
   const start_at = readTime(form.startTime)
   const end_at = readTime(form.endTime) ?? start_at // who names no end means the start
   if (form.statusId === ACTIVITY_STATE.public) {
@@ -53,7 +68,7 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
   }
 
   const { lat, lng } = pointOf(form.locationLat, form.locationLng)
-  const row = {
+  return {
     status: form.statusId,
     title: form.title,
     body: cleanHtml(context, form.content),
@@ -76,18 +91,8 @@ export function saveActivity(context: Context, me: number, form: ActivityForm): 
       tagNames: form.tagNames,
       deadline: timeText(readTime(form.deadline)).slice(0, 16),
       maxPeople: form.maxPeople,
-      version: newVersion(form.clientId),
     }),
   }
-  return db.transaction(() => {
-    const known = form.id || sentBefore(context, me, form.clientId, row)
-    const first = { kind: KIND.activity, user_id: me, client_id: form.clientId || null, created_at: now() }
-    const id = known || db.insert('content', { ...row, ...first })
-    const before = known ? changeOwn(context, me, id, row, form.clientId) : undefined
-    if (form.statusId === ACTIVITY_STATE.public) goPublic(context, me, id, row)
-    if (before) tellMoved(context, before)
-    return id
-  })
 }
 
 /** The id of a tag that the server offers for this type; a word of the organiser's own has none. */
@@ -100,26 +105,6 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
       tagNames,
     ) ?? '',
   )
-
-/**
- * Gives what it was before. A form that still takes a public one for a draft doesn't hide it from its guests, unless it
- * is the one whose publishing got no reply.
- */
-function changeOwn(
-  context: Context,
-  me: number,
-  id: number,
-  row: Times & { status: number },
-  clientId: string,
-): ContentRow {
-  const before = ownActivity(context, me, id)
-  const isOutdated =
-    before.public && row.status !== ACTIVITY_STATE.public && factsOf(before).version !== clientId
-  if (isOutdated) fail(409, '活动已发布，如需修改请先下架')
-  if (before.sold) refuseOtherTimes(before, row, context.now())
-  update(context, id, row)
-  return before
-}
 
 type Times = Pick<ContentRow, 'start_at' | 'end_at'>
 

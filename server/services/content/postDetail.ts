@@ -84,7 +84,7 @@ function wholePost(context: Context, me: number, post: ContentRow) {
     ...linkOf(context, me, post.link_id),
     ...(typeof videos === 'string' && { videos: mediaUrl(videos) }),
     ...(shows !== undefined && { startdatastj: shows }),
-    ...(post.user_id === me && { version: facts.version }),
+    ...(post.user_id === me && { version: post.client_id }),
   }
 }
 

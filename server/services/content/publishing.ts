@@ -1,14 +1,14 @@
-import { randomUUID } from 'node:crypto'
-import { htmlToLine, typedText } from '#rules/htmlText'
+import { typedText } from '#rules/htmlText'
 import { calledNames, namesIn, TOPIC } from '#rules/mentions'
 import { DRAFT } from '#rules/states'
 import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
-import { fail } from '../../http/reply'
+import type { Save } from '../../http/saves'
 import { addNotice } from '../notices'
 import { canSee, type ContentRow, firstPicture, pageOfContent } from './content'
 import { KIND, type Kind, publicStatus } from './kinds'
 import { hasMark } from './marks'
+import { type Replaced, takeSave } from './saves'
 
 /** So many topics and so many people one text may name. */
 const MOST_NAMES = 20
@@ -18,116 +18,66 @@ export type PostColumns = Partial<
   Omit<ContentRow, 'id' | 'kind' | 'user_id' | 'status' | 'data' | 'public' | 'deleted_at'>
 > & { title: string; body: string; imgs: string }
 
-export interface SavedPost {
-  /** 0 for a new one. */
-  id: number
-  /** Names a new one before it has an id: sent again after a lost reply, it meets the first. */
-  clientId: string
-  kind: Kind
-  status: number
+/** What a form has to store. */
+export interface PostForm {
   columns: PostColumns
-  /** Fields of this kind alone. What is not named stays. */
+  /** Fields of its kind alone. What is not named stays. */
   data?: Record<string, unknown>
 }
 
-/**
- * Stores a post as its author's form has it, and gives its id. A public one saved as a draft stays as it is for
- * everybody else until it is published anew, unless its author never heard that it is public.
- */
-export function savePost(context: Context, me: number, post: SavedPost): number {
-  const { db, now } = context
-  return db.transaction(() => {
-    const stored = storedPost(context, me, post)
-    const edited = stored && editOf(context, stored)
-    const known = JSON.parse((edited ?? stored)?.data ?? '{}') as { outBy?: string }
-    const version = newVersion(post.clientId)
-    // Names the form that brought it out. Once that has heard so, it goes by another name.
-    const outBy = !stored?.public && post.status === publicStatus(post.kind) ? version : known.outBy
-    const row = { ...post.columns, data: JSON.stringify({ ...known, ...post.data, version, outBy }) }
-    const isKnownToBeOut = stored?.public && known.outBy !== post.clientId
-    if (isKnownToBeOut && post.status === DRAFT) {
-      db.run(
-        'INSERT OR REPLACE INTO edits(content_id, user_id, row, at) VALUES(?, ?, ?, ?)',
-        stored.id,
-        me,
-        JSON.stringify(row),
-        now(),
-      )
-      return stored.id
-    }
-
-    const id = stored?.id ?? addPost(context, me, post)
-    const columns = { ...row, status: post.status, ...(post.status === DRAFT && { published_at: null }) }
-    db.run(
-      `UPDATE content SET ${Object.keys(columns).map((name) => `${name} = ?`)} WHERE id = ?`,
-      ...Object.values(columns),
-      id,
-    )
-    db.run('DELETE FROM edits WHERE content_id = ?', id)
-    if (post.status === publicStatus(post.kind)) announce(context, me, id)
-    return id
-  })
+interface Standing {
+  kind: Kind
+  status: number
 }
 
-const addPost = ({ db, now }: Context, me: number, { kind, clientId }: SavedPost): number =>
-  db.insert('content', {
-    kind,
-    user_id: me,
-    status: DRAFT,
-    client_id: clientId || null,
-    created_at: now(),
-  })
-
-/** What a form has opened or already sent; undefined for a new post. */
-export function storedPost(
+/** Stores a post as its author's form has it, and gives its id. */
+export const savePost = (
   context: Context,
   me: number,
-  { id: openedId, clientId, kind, columns }: Pick<SavedPost, 'id' | 'clientId' | 'kind' | 'columns'>,
-): ContentRow | undefined {
-  const id = openedId || sentBefore(context, me, clientId, columns)
-  if (!id) return
-  const stored = context.db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND user_id = ?', id, me)
-  if (!stored || stored.deleted_at || stored.kind !== kind) return fail(404, '内容不存在或已删除')
-  return stored
-}
-
-/** By which the text of a form is known again. Its pictures may go up anew, under other names. */
-type Said = Pick<ContentRow, 'title' | 'body'> & Partial<Pick<ContentRow, 'start_at' | 'end_at' | 'price'>>
+  save: Save,
+  { kind, status, read }: Standing & { read: () => PostForm },
+): number =>
+  takeSave(context, me, save, {
+    kind,
+    read,
+    write: (form, before) => writePost(context, me, { ...form, kind, status }, before),
+  })
 
 /**
- * What a new form has made already, if only its reply got lost; else 0. Forms wait on phones for weeks, longer than
- * `once` remembers. One whose content was deleted since makes another, and so does one that says something else than
- * what it has brought out: whoever filled it in anew doesn't know of the first.
+ * A public one saved as a draft stays as it is for everybody else until it is published anew, unless its author never
+ * heard that it is public.
  */
-export function sentBefore({ db }: Context, me: number, clientId: string, said: Said): number {
-  if (!clientId) return 0
-  const sent = db.get<ContentRow>('SELECT * FROM content WHERE user_id = ? AND client_id = ?', me, clientId)
-  if (!sent) return 0
-  if (!sent.deleted_at && (sent.status === DRAFT || saysTheSame(sent, said))) return sent.id
+export function writePost(
+  context: Context,
+  me: number,
+  { kind, status, columns, data }: Standing & PostForm,
+  before: Replaced | undefined,
+): number {
+  const { db, now } = context
+  const known = before && (editOf(context, before) ?? before)
+  const row = { ...columns, data: JSON.stringify({ ...JSON.parse(known?.data ?? '{}'), ...data }) }
+  if (before?.isKnownToBeOut && status === DRAFT) {
+    db.run(
+      'INSERT OR REPLACE INTO edits(content_id, user_id, row, at) VALUES(?, ?, ?, ?)',
+      before.id,
+      me,
+      JSON.stringify(row),
+      now(),
+    )
+    return before.id
+  }
 
-  db.run('UPDATE content SET client_id = NULL WHERE id = ?', sent.id)
-  return 0
+  const id = before?.id ?? db.insert('content', { kind, user_id: me, status: DRAFT, created_at: now() })
+  const change = { ...row, status, ...(status === DRAFT && { published_at: null }) }
+  db.run(
+    `UPDATE content SET ${Object.keys(change).map((name) => `${name} = ?`)} WHERE id = ?`,
+    ...Object.values(change),
+    id,
+  )
+  db.run('DELETE FROM edits WHERE content_id = ?', id)
+  if (status === publicStatus(kind)) announce(context, me, id)
+  return id
 }
-
-function saysTheSame(sent: ContentRow, { body, ...facts }: Said): boolean {
-  const names = ['title', 'start_at', 'end_at', 'price'] as const
-  const isChanged = names.some((name) => name in facts && facts[name] !== sent[name])
-  return !isChanged && htmlToLine(body) === htmlToLine(sent.body)
-}
-
-/** Whether a new form has brought something out already: published it, or handed it to a review. */
-export const isOut = ({ db }: Context, me: number, clientId: string): boolean =>
-  db.value(
-    `SELECT 1 FROM content WHERE user_id = ? AND client_id = ? AND status <> ${DRAFT} AND deleted_at IS NULL`,
-    me,
-    clientId,
-  ) === 1
-
-/**
- * Names what a save has written. A phone that keeps unfinished changes knows by it whether they still belong to what
- * is stored, and whether they have arrived.
- */
-export const newVersion = (clientId: string): string => clientId || randomUUID()
 
 /** What a post may belong to: only an exhibition. */
 export const linkedExhibition = ({ db }: Context, id: number): number | null =>

@@ -20,12 +20,6 @@ export async function removeContent(context: Context, me: number, ids: number[])
       now: now(),
     })
     for (const row of booked) tellCancelled(context, row)
-    // A form may still wait on the phone for the reply that got lost: sent again, it makes another.
-    db.run(
-      `DELETE FROM answered WHERE user_id = :me AND request LIKE '/open/%/save %'
-       AND answer ->> '$.id' IN (SELECT value FROM json_each(:ids))`,
-      values,
-    )
   })
   await removeLeftovers(context, 'content', ids)
 }

@@ -3,12 +3,14 @@ import { firstFault } from '#rules/faults'
 import { POST_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import type { Save } from '../../http/saves'
 import { readTime } from '../../http/time'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { type PostColumns, savePost, storedPost } from '../content/publishing'
+import { type PostColumns, writePost } from '../content/publishing'
 import { removeContent } from '../content/removal'
+import { takeSave } from '../content/saves'
 import { tellMoved } from '../orders/guests'
 import { factsOf } from './detail'
 
@@ -42,47 +44,49 @@ type Facts = Record<keyof typeof FACT_LIMITS, string>
 export const emptyFacts = (): Facts =>
   Object.fromEntries(Object.keys(FACT_LIMITS).map((name) => [name, ''])) as Facts
 
-export interface ExhibitionForm {
-  /** 0 for a new one, which `clientId` then names. */
-  id: number
-  clientId: string
-  isPublished: boolean
-  /** Its form knows it as taken offline. */
-  wasOffline?: boolean
+interface ExhibitionForm {
   columns: PostColumns
   title2: string
   syncbaizhou: number
   facts: Facts
 }
 
-/** Stores an exhibition as its organiser's form has it, and gives its id. A public one has to go offline first. */
-export function saveExhibition(context: Context, me: number, form: ExhibitionForm): number {
-  const { db } = context
-  const { id, clientId, isPublished, wasOffline, title2, syncbaizhou, facts } = form
-  const columns = { ...form.columns, ...columnsOf(context, facts) }
-  if (isPublished) holdPublished(columns, form)
-
-  return db.transaction(() => {
-    const kind = KIND.exhibition
-    const stored = storedPost(context, me, { id, clientId, kind, columns })
-    // When the reply is lost, the same form comes again. Its user doesn't know that it is public, and may only keep it.
-    const { version, outBy } = JSON.parse(stored?.data ?? '{}') as { version?: string; outBy?: string }
-    const isSentAgain = Boolean(clientId) && clientId === (isPublished ? version : outBy)
-    if (stored?.public && !isSentAgain) fail(409, '已上架的展会不可编辑，请先下架')
-
-    const { addrName: _place, ...shows } = facts
-    const keptStatus = stored?.public
-      ? wasOffline
-        ? POST_STATE.offline
-        : POST_STATE.draft
-      : (stored?.status ?? POST_STATE.draft)
-    const status = isPublished ? POST_STATE.public : keptStatus
-    const data = { title2, syncbaizhou, shows: { ...(stored && factsOf(stored)), ...shows } }
-    const saved = savePost(context, me, { id, clientId, kind, status, columns, data })
-    if (stored) tellMoved(context, stored)
-    return saved
-  })
+interface Saving {
+  isPublished: boolean
+  /** Its form knows it as taken offline. */
+  wasOffline: boolean
+  read: () => ExhibitionForm
 }
+
+/** Stores an exhibition as its organiser's form has it, and gives its id. A public one has to go offline first. */
+export const saveExhibition = (
+  context: Context,
+  me: number,
+  save: Save,
+  { isPublished, wasOffline, read }: Saving,
+): number =>
+  takeSave(context, me, save, {
+    kind: KIND.exhibition,
+    read() {
+      const form = read()
+      const columns = { ...form.columns, ...columnsOf(context, form.facts) }
+      if (isPublished) holdPublished(columns, form)
+      return { ...form, columns }
+    },
+    write({ columns, facts, title2, syncbaizhou }, before) {
+      if (before?.isKnownToBeOut) fail(409, '已上架的展会不可编辑，请先下架')
+
+      const { addrName: _place, ...shows } = facts
+      // Who never heard that it is public keeps it as it was before.
+      const unheard = wasOffline ? POST_STATE.offline : POST_STATE.draft
+      const keptStatus = before?.public ? unheard : (before?.status ?? POST_STATE.draft)
+      const status = isPublished ? POST_STATE.public : keptStatus
+      const data = { title2, syncbaizhou, shows: { ...(before && factsOf(before)), ...shows } }
+      const id = writePost(context, me, { kind: KIND.exhibition, status, columns, data }, before)
+      if (before) tellMoved(context, before)
+      return id
+    },
+  })
 
 /** What lists and filters need to know. The most exact region counts. */
 function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {

@@ -3,21 +3,21 @@ import { PRODUCT_STATE as STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
+import type { Save } from '../../http/saves'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import type { ContentRow } from '../content/content'
+import { saysTheSame } from '../content/earlierSaves'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { removeContent } from '../content/removal'
-import { newVersion, sentBefore } from '../content/publishing'
+import { type Replaced, takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { settings } from '../../settings'
 import type { ProductKind } from './lists'
 
-/** What its publisher may still change. */
-const OPEN: number[] = [STATE.draft, STATE.rejected, STATE.offline]
-
 const FEN = 100
 
+const ON_SALE = '商品已上架，请先下架后再修改'
 const INCOMPLETE = '请填写标题和至少一个完整规格'
 
 export interface ProductSpec {
@@ -31,9 +31,6 @@ export interface ProductSpec {
 
 /** A tour or visa service as its publisher's form sends it. */
 export interface ProductForm {
-  /** 0 for a new one, which `clientId` then names. */
-  id: number
-  clientId: string
   /** Asks for a review; otherwise it is only kept. */
   isSubmitted: boolean
   name: string
@@ -47,80 +44,69 @@ export interface ProductForm {
   endAt: number | null
 }
 
-interface SavedProduct {
-  id: number
-  statusid: number
-}
-
 /** Stores a product and tells where it stands now. */
 export function saveProduct(
   context: Context,
   me: number,
   kind: ProductKind,
+  save: Save,
   form: ProductForm,
-): SavedProduct {
-  const { db, now } = context
+): { id: number; statusid: number } {
   const specs = form.specs.filter((spec) => Object.values(spec).some(Boolean))
+  const id = takeSave(context, me, save, {
+    kind,
+    read: () => ({ columns: columnsOf(context, form, specs) }),
+    write({ columns }, before) {
+      const { db, now } = context
+      // An app that doesn't tell what it writes over sends the same again until it hears that this is on sale.
+      const isUnsaid = !save.over && before?.public && !before.isKnownToBeOut
+      if (isUnsaid) return saysTheSame(before, columns) ? before.id : fail(409, ON_SALE)
+
+      const row = { ...columns, status: statusAfter(before, form.isSubmitted) }
+      const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
+      const changes = Object.keys(row).map((column) => `${column} = :${column}`)
+      if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
+      saveSpecs(context, id, specs)
+      if (form.isSubmitted) refuseUnpriced(context, id)
+      if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
+      return id
+    },
+  })
+  return { id, statusid: ownProduct(context, me, id).status }
+}
+
+function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
   // Whoever has paid for such a tour would be taken for back home.
   if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
-
-  const said = {
+  return {
     title: form.name,
     body: cleanHtml(context, form.info),
+    imgs: sentPictures(context, form.imgs).join(';'),
+    region_id:
+      context.db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.countryId, CHOICE.region) ??
+      null,
     start_at: form.startAt,
     end_at: form.endAt,
     price: specs.length ? Math.min(...specs.map(({ yuan }) => Math.round(yuan * FEN))) : null,
+    data: JSON.stringify(form.facts),
   }
-  return db.transaction(() => {
-    const sent = form.id ? 0 : sentBefore(context, me, form.clientId, said)
-    const isOnSale = sent && ownProduct(context, me, sent, kind).status === STATE.public
-    if (isOnSale) return { id: sent, statusid: STATE.public }
-    if (sent) return saveChangedProduct(context, me, kind, { ...form, id: sent })
-
-    const before = form.id ? ownProduct(context, me, form.id, kind) : undefined
-    const status = statusAfter(before?.status ?? STATE.draft, form.isSubmitted)
-    const row = {
-      ...said,
-      status,
-      imgs: sentPictures(context, form.imgs).join(';'),
-      region_id:
-        db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.countryId, CHOICE.region) ?? null,
-      data: JSON.stringify({ ...form.facts, version: newVersion(form.clientId) }),
-    }
-    const columns = Object.keys(row)
-      .map((column) => `${column} = :${column}`)
-      .join()
-    if (before) db.run(`UPDATE content SET ${columns} WHERE id = :id`, { ...row, id: before.id })
-    const first = { kind, user_id: me, client_id: form.clientId || null, created_at: now() }
-    const id = before?.id ?? db.insert('content', { ...row, ...first })
-    saveSpecs(context, id, specs)
-    if (form.isSubmitted) refuseUnpriced(context, id)
-    if (!form.isSubmitted || !settings.autoReview) return { id, statusid: status }
-
-    reviewProduct(context, id)
-    return { id, statusid: STATE.public }
-  })
 }
 
-/** The same for a form that was changed after its reply got lost: nobody has to review what was sent first. */
-export const saveChangedProduct = (
-  context: Context,
-  me: number,
-  kind: ProductKind,
-  form: ProductForm,
-): SavedProduct =>
-  context.db.transaction(() => {
-    const { status } = ownProduct(context, me, form.id, kind)
-    if (status === STATE.inReview || status === STATE.offlineInReview) withdrawProduct(context, me, form.id)
-    return saveProduct(context, me, kind, form)
-  })
+/** Where a product stood before it was handed in, or put on sale. */
+const TAKEN_BACK: Record<number, number> = {
+  [STATE.inReview]: STATE.draft,
+  [STATE.offlineInReview]: STATE.offline,
+  [STATE.public]: STATE.draft,
+}
 
-function statusAfter(status: number, isSubmitted: boolean): number {
-  if (status === STATE.public) fail(409, '商品已上架，请先下架后再修改')
-  if (!OPEN.includes(status)) fail(409, '商品正在审核中，请先撤回审核后再修改')
-  if (!isSubmitted) return status
-  return status === STATE.offline ? STATE.offlineInReview : STATE.inReview
+/** Who never heard that it was handed in, or is on sale, still has it in hand. */
+function statusAfter(before: Replaced | undefined, isSubmitted: boolean): number {
+  const { status = STATE.draft, isKnownToBeOut } = before ?? {}
+  if (isKnownToBeOut) fail(409, status === STATE.public ? ON_SALE : '商品正在审核中，请先撤回审核后再修改')
+  const kept = TAKEN_BACK[status] ?? status
+  if (!isSubmitted) return kept
+  return kept === STATE.offline ? STATE.offlineInReview : STATE.inReview
 }
 
 /** Orders name what was bought, so a choice that goes is only hidden, and one that stays keeps its id. */
@@ -175,6 +161,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     ...facts,
     ...(facts.files && { files: facts.files.map((file) => ({ ...file, feidemo: mediaUrl(file.feidemo) })) }),
     id,
+    version: row.client_id,
     statusid: row.status,
     statusremark: row.remark ?? '',
     name: row.title,

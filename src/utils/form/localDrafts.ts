@@ -1,5 +1,6 @@
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
+import { type FormSaves, noSaves } from './formSaves'
 
 /** What an unfinished form keeps on the device, by the names of its page's fields. */
 export type LocalDraft = Record<string, unknown>
@@ -8,32 +9,36 @@ export type LocalDraft = Record<string, unknown>
 export interface DraftMarks {
   /** The address of the page on which it was written. */
   begunAt?: string
-  /** The version of the record over which it was written. */
-  over?: string
   /** In ms. */
   keptAt?: number
-  /** It was sent, and no reply came: it may have arrived. */
+  /** It was begun as new, and is not out yet. */
+  isNew?: boolean
+  /** The id of the entry that it writes, once that is known. */
+  entryId?: number
+  saves?: FormSaves
+  /** Earlier versions kept these in place of `saves`: what the server had, whether it was sent, and what was published. */
+  over?: string
   isSent?: boolean
-  /** The form that was sent to be published, as `formName` has it. */
   sentForm?: string
 }
 
 const LOCAL_FILE = /^(blob:|_doc\/)/
 const CLIENT_ID = /^[0-9a-f]{32}$/
+const ENTRY_ID = /^\d{1,16}$/
 
 export const draftKeyOf = (key: string, id: number | string, owner: string): string =>
   ['post_local_draft', key, id, owner].filter(Boolean).join('_')
 
-/** The ids of new forms among the keys of drafts. */
-export function clientIdsIn(draftKeys: string[], key: string, owner: string): string[] {
+/** The ids under which these drafts are kept. Earlier versions took that of the entry, where there was one. */
+export function idsIn(draftKeys: string[], key: string, owner: string): string[] {
   const [start = '', end = ''] = draftKeyOf(key, '|', owner).split('|')
   return draftKeys
     .filter((draftKey) => draftKey.startsWith(start) && draftKey.endsWith(end))
     .map((draftKey) => draftKey.slice(start.length, draftKey.length - end.length))
-    .filter((id) => CLIENT_ID.test(id))
+    .filter((id) => CLIENT_ID.test(id) || ENTRY_ID.test(id))
 }
 
-/** Those of these new forms that are kept, the one that was left last first. */
+/** Those of these forms that are kept, the one that was left last first. */
 export function lastLeftFirst(ids: string[], key: string, owner: string): string[] {
   const keptAt = (id: string): number => Number(readDraft(draftKeyOf(key, id, owner)).keptAt) || 0
   return ids.filter(keptAt).sort((one, other) => keptAt(other) - keptAt(one))
@@ -42,8 +47,11 @@ export function lastLeftFirst(ids: string[], key: string, owner: string): string
 /** What stood in the form. */
 export const fieldsOf = ({
   begunAt: _begun,
-  over: _over,
   keptAt: _at,
+  isNew: _isNew,
+  entryId: _entry,
+  saves: _saves,
+  over: _over,
   isSent: _sent,
   sentForm: _form,
   ...fields
@@ -52,6 +60,15 @@ export const fieldsOf = ({
 export function readDraft(draftKey: string): LocalDraft & DraftMarks {
   const draft = storage.get(draftKey)
   return isRecord(draft) ? draft : {}
+}
+
+/** How a draft stands to the server, also one that an earlier version has kept: there, one id named all saves of a form. */
+export function standingOf(draft: DraftMarks, id: string) {
+  const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft
+  if (saves) return { isNew, entryId, saves }
+  if (ENTRY_ID.test(id)) return { isNew, entryId: Number(id), saves: { ...noSaves(), heard: over } }
+  const last = sentForm ? { name: id, words: sentForm, isPublished: true } : undefined
+  return { isNew: true, entryId, saves: { ...noSaves(), sent: isSent ? [id] : [], last } }
 }
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>

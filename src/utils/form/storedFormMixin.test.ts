@@ -2,6 +2,8 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent, nextTick } from 'vue'
 import { fileApi } from '@/api/file'
+import type { SaveNames } from '@/api/publishing'
+import * as dialogs from '@/platform/dialogs'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
 import { fakeServer, ok } from '@/testing/fakeServer'
@@ -9,9 +11,11 @@ import { shownToast } from '@/testing/shown'
 import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
 import { uploadPicture } from '@/utils/media/uploadPictures'
 import { ApiError } from '@/utils/request'
-import { storedFormMixin } from './storedFormMixin'
+import { storedFormMixin, type StoredRecord } from './storedFormMixin'
 
-const onServer: { title: string; version?: string; isLocked?: boolean } = { title: '旧帖' }
+const ID = '0123456789abcdef0123456789abcdef'
+
+const onServer: StoredRecord & { title: string } = { title: '旧帖' }
 
 const Form = defineComponent({
   mixins: [storedFormMixin('post_lord4')],
@@ -46,8 +50,8 @@ const drafts = (): string[] => storage.keys().filter((key) => key.startsWith('po
 
 beforeEach(() => {
   localStorage.clear()
-  fakeServer(() => ok(false))
-  Object.assign(onServer, { title: '旧帖', version: undefined, isLocked: false })
+  fakeServer(() => ok({}))
+  Object.assign(onServer, { title: '旧帖', version: undefined, isOut: false, isLocked: false })
   setUserInfo({ userId: 12 })
 })
 
@@ -64,7 +68,7 @@ test('what was typed comes back to the same user, until it is taken out again', 
   expect((await open()).title).toBe('')
 })
 
-test('what the server has is no draft; what is changed afterwards waits there, not in the next new form', async () => {
+test('what the server has is no draft; what is changed afterwards waits there, and for whoever begins a new one', async () => {
   const form = await open()
   form.title = '展会见闻'
   form.saveLocalDraft()
@@ -74,8 +78,7 @@ test('what the server has is no draft; what is changed afterwards waits there, n
 
   form.title = '展会见闻二'
   form.saveLocalDraft()
-  expect(await open()).toMatchObject({ title: '', draftId: 0 })
-  expect(await open('7')).toMatchObject({ title: '展会见闻二', draftId: 7 })
+  for (const id of [undefined, '7']) expect(await open(id)).toMatchObject({ title: '展会见闻二', draftId: 7 })
 })
 
 test('a stored record has a draft of its own', async () => {
@@ -130,16 +133,34 @@ test('without a user record, the login itself names the owner', async () => {
   expect(drafts()).toEqual([expect.stringMatching(/_tabcdefghijklmnopqrstuvwx$/)])
 })
 
-test('a form is known to the server by one name until it is saved or emptied, also after a restart', async () => {
-  const form = await open()
-  form.title = '展会见闻'
-  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
-  const next = await open()
-  expect(next).toMatchObject({ title: '展会见闻', clientId: form.clientId })
+const offline = (): Promise<never> => Promise.reject(new Error('offline'))
 
-  next.title = ''
-  next.saveLocalDraft()
-  expect(next.clientId).not.toBe(form.clientId)
+/** The names of each save, as the server gets them. */
+function sender() {
+  const seen: SaveNames[] = []
+  const send = (save: SaveNames): Promise<never> => {
+    seen.push(save)
+    return offline()
+  }
+  return { seen, send }
+}
+
+test('the same is sent by the same name, also after a restart; anything else may take its place', async () => {
+  const { seen, send } = sender()
+  const form = await open()
+  form.title = '甲'
+  await expect(form.sendDraft(false, send)).rejects.toThrow()
+  const next = await open()
+  next.shownImage = 1
+  await expect(next.sendDraft(false, send)).rejects.toThrow()
+  for (const title of ['乙', '甲']) {
+    next.title = title
+    await expect(next.sendDraft(false, send)).rejects.toThrow()
+  }
+  const [first, again, other, last] = seen.map(({ clientId }) => clientId)
+  expect(again).toBe(first)
+  expect(new Set([first, other, last]).size).toBe(3)
+  expect(seen.map(({ over }) => over)).toEqual(['', '', first, `${first},${other}`])
 })
 
 test('what is on its way is no draft, until it has failed', async () => {
@@ -159,7 +180,6 @@ test('what is on its way is no draft, until it has failed', async () => {
   fail()
   await expect(sending).rejects.toThrow()
   await vi.waitFor(() => expect(untouched).toMatchObject({ title: '展会见闻', isEarlierSending: false }))
-  expect(untouched.clientId).toBe(first.clientId)
   expect(written.title).toBe('另一篇')
 })
 
@@ -181,56 +201,44 @@ test('whoever closes a form reads that it is still on its way, unless it has arr
   expect(await shownToast()).toBe('正在后台提交')
 })
 
-test('what has arrived without its reply is not offered to be written over', async () => {
+test.each([
+  { what: 'what has arrived', isThere: true, left: '甲', offered: '' },
+  { what: 'what was written since', isThere: true, left: '乙', offered: '乙' },
+  { what: 'what has never come', isThere: undefined, left: '甲', offered: '甲' },
+])('without a reply, a new form is offered $what: "$offered"', async ({ isThere, left, offered }) => {
+  const { seen, send } = sender()
   const form = await open()
-  form.title = '展会见闻'
-  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
+  form.title = '甲'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  form.title = left
   form.saveLocalDraft()
-  const seen = fakeServer(() => ok(true))
-  expect(await open()).toMatchObject({ title: '', loading: false })
-  expect(seen).toMatchObject([{ query: { clientId: form.clientId } }])
-  expect(drafts()).toEqual([])
+
+  const asked = fakeServer(() => ok({ [seen[0]!.clientId]: isThere }))
+  expect(await open()).toMatchObject({ title: offered, loading: false })
+  expect(asked[0]).toMatchObject({ query: { names: seen[0]!.clientId } })
+  expect(drafts()).toHaveLength(offered ? 1 : 0)
+  if (isThere) expect(await shownToast()).toBe('上次提交的内容已发出')
 })
 
 test.each([
-  { what: 'what was to be published', isPublished: true, title: '甲', isKnownAgain: true },
-  { what: 'another text than what was to be published', isPublished: true, title: '乙', isKnownAgain: false },
-  { what: 'another text than what was only kept', isPublished: false, title: '乙', isKnownAgain: true },
+  { answer: 'that it is out', isThere: true, isAnother: true },
+  { answer: 'that it is not', isThere: undefined, isAnother: false },
+  { answer: 'nothing', isThere: null, isAnother: true },
 ])(
-  'without a reply, $what goes by the same name: $isKnownAgain',
-  async ({ isPublished, title, isKnownAgain }) => {
-    const names: string[] = []
-    const send = (name: string) => {
-      names.push(name)
-      return Promise.reject(new Error('offline'))
-    }
-    const first = await open()
-    first.title = '甲'
-    await expect(first.sendDraft(isPublished, send)).rejects.toThrow()
-
-    const next = await open() // the server doesn't say that it is out
-    next.title = title
-    next.shownImage = 1
-    fakeServer(() => ok(true))
+  'other words over what was to be published are another entry when the server says $answer: $isAnother',
+  async (row) => {
+    const { seen, send } = sender()
+    const form = await open()
+    form.title = '甲'
+    await expect(form.sendDraft(true, send)).rejects.toThrow()
+    form.title = '乙'
+    form.saveLocalDraft()
+    fakeServer(() => (row.isThere === null ? 'no reply' : ok({ [seen[0]!.clientId]: row.isThere })))
+    const next = await open()
     await expect(next.sendDraft(true, send)).rejects.toThrow()
-    expect(names[0] === names[1]).toBe(isKnownAgain)
-    if (!isKnownAgain) expect(await shownToast()).toBe('上次提交的内容已发出')
-    expect(drafts()).toEqual([expect.stringContaining(names[1]!)])
+    expect(seen[1]!.over).toBe(row.isAnother ? '' : seen[0]!.clientId)
   },
 )
-
-test('what was written over a text that has arrived is offered as another', async () => {
-  const form = await open()
-  form.title = '甲'
-  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
-  form.title = '乙'
-  form.saveLocalDraft()
-  fakeServer(() => ok(true))
-  const next = await open()
-  expect(next.title).toBe('乙')
-  expect(next.clientId).not.toBe(form.clientId)
-  expect(drafts()).toEqual([expect.stringContaining(next.clientId)])
-})
 
 test('once it has arrived, nothing of it is offered', async () => {
   const first = await open()
@@ -259,27 +267,60 @@ test.each([
 })
 
 test.each([
-  ['the version that it was written over', { version: 'a' }, '改过'],
-  ['nothing newer', { version: 'b' }, '旧帖'],
-  ['nothing that can only be looked at', { version: 'a', isLocked: true }, '旧帖'],
-])('a change that was left is offered for %s', async (_name, now, title) => {
+  { answer: '用这里的', confirmed: true, draftId: 7, over: 'b', knows: 1 },
+  { answer: '保留两份', confirmed: false, draftId: 0, over: '', knows: 0 },
+])('words that were left over another version are kept by "$answer"', async (row) => {
+  const { confirmed, draftId, over, knows } = row
   onServer.version = 'a'
   const form = await open('7')
   form.title = '改过'
   form.saveLocalDraft()
-  Object.assign(onServer, now)
-  expect((await open('7')).title).toBe(title)
+  Object.assign(onServer, { version: 'b', isOut: true })
+  const next = mount(Form).vm
+  vi.spyOn(dialogs, 'modal').mockImplementationOnce(async () => {
+    expect(next).toMatchObject({ title: '旧帖', loading: false })
+    next.saveLocalDraft() // as a second after it was filled
+    return { confirmed, text: '' }
+  })
+  await next.openForm('7')
+  expect(next).toMatchObject({ title: '改过', draftId })
+
+  const { seen, send } = sender()
+  await expect(next.sendDraft(true, send)).rejects.toThrow()
+  expect(seen).toMatchObject([{ over, knows }])
 })
 
 test('a change whose reply was lost has arrived', async () => {
   onServer.version = 'a'
   const form = await open('7')
+  const { seen, send } = sender()
   form.title = '改过'
-  await expect(form.sendDraft(true, () => Promise.reject(new Error('offline')))).rejects.toThrow()
-  Object.assign(onServer, { title: '改过', version: form.clientId })
-  const next = await open('7')
-  expect(next.title).toBe('改过')
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  Object.assign(onServer, { title: '改过', version: seen[0]!.clientId })
+  expect((await open('7')).title).toBe('改过')
   expect(drafts()).toEqual([])
+})
+
+test('what can only be looked at is shown as it is, and the words that were left over it wait', async () => {
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  onServer.isLocked = true
+  expect((await open('7')).title).toBe('旧帖')
+  onServer.isLocked = false
+  expect((await open('7')).title).toBe('改过')
+})
+
+test.each([
+  { kept: 'sent as a draft', marks: { isSent: true, sentForm: '' }, over: ID },
+  { kept: 'never sent', marks: { isSent: false }, over: '' },
+])('an earlier version kept a form that was $kept', async ({ marks, over }) => {
+  storage.set(`post_local_draft_post_lord4_${ID}_12`, { title: '甲', keptAt: 1, ...marks })
+  const form = await open()
+  const { seen, send } = sender()
+  expect(form.title).toBe('甲')
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(seen[0]!.over).toBe(over)
 })
 
 test('a full store costs the draft, not the form', async () => {

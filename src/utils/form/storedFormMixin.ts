@@ -1,31 +1,22 @@
-import { defineComponent } from 'vue'
-import { isOut } from '@/api/publishing'
+import { defineComponent, markRaw } from 'vue'
+import type { SaveNames } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
-import * as locks from '@/platform/locks'
-import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
 import { logger } from '@/utils/logger'
-import { keptUser } from '@/utils/login/session'
 import { randomId } from '@/utils/randomId'
 import { forgetUploads } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
-import { within } from '@/utils/within'
-import {
-  clientIdsIn,
-  type DraftMarks,
-  draftKeyOf,
-  fieldsOf,
-  isRecord,
-  lastLeftFirst,
-  type LocalDraft,
-  readDraft,
-  stillThere,
-} from './localDrafts'
+import { askToSaveAsNew, askWhichStays } from './askAboutOther'
+import { type FormSaves, namesIn, namesToSend, noSaves, onTopOf, withNext } from './formSaves'
+import { type Arrived, type KeptForm, KeptForms } from './keptForms'
+import { isRecord, type LocalDraft, stillThere } from './localDrafts'
 
 /** What a form learns of the record that it shows. */
 export interface StoredRecord {
-  /** Names what is stored: the `clientId` of the save that wrote it. A server may not tell. */
+  /** The name of the save that wrote it. A server may not tell. */
   version?: string
+  /** Public, or in review. */
+  isOut?: boolean
   /** As it stands it can only be looked at. */
   isLocked?: boolean
 }
@@ -37,16 +28,8 @@ interface StoredForm {
 }
 
 const KEEP_MS = 1000
-/** So long a form waits to hear what has become of the last one. */
-const ASK_MS = 4000
-/** A window that was just closed, or loads anew, takes a moment to let go of its draft. */
-const LETTING_GO_MS = 500
 /** The server's answer when something that a form names is not there any more. */
 const GONE = 404
-const IS_OUT = '上次提交的内容已发出'
-
-/** What is being sent, by the key of its draft: nobody is offered that, unless it fails. */
-const onItsWay = new Map<string, Promise<unknown>>()
 
 /**
  * A form for something new, or for what the server has. The page calls `openForm` when it loads, and names its own
@@ -61,18 +44,19 @@ export const storedFormMixin = (key: string) =>
         draftId: 0,
         /** What it was opened with. */
         openedId: 0,
-        /** Names what is filled in until it is saved: the server takes it once, however often it is sent. */
-        clientId: randomId(),
-        /** It was sent under this `clientId`. */
-        isSent: false,
-        /** The form that was to be published under it, as `formName` has it: what is changed since is another. */
-        sentForm: '',
-        /** It is on its way to be published. */
-        isPublishing: false,
-        /** What the server has of the record, as `StoredRecord` names it. */
-        recordVersion: undefined as string | undefined,
+        keptForms: markRaw(new KeptForms(key)),
+        /** What was typed here is kept under this id. */
+        keptAs: randomId(),
+        /** It was begun as new, and is not out yet: whoever begins a new one finds it again. */
+        isNew: true,
+        saves: noSaves() as FormSaves,
+        /** It was closed, and what it has sent before may be out, for all that its user knows. */
+        isReopened: false,
+        isSending: false,
         loading: false,
         loadFailed: false,
+        /** The form before anybody wrote. */
+        emptyForm: '',
         /** The form as it was opened or last saved. */
         savedForm: '',
         /** What an earlier visit has left was offered, if there was anything. */
@@ -81,11 +65,6 @@ export const storedFormMixin = (key: string) =>
         isEarlierSending: false,
         /** The page is gone; what it sends goes on. */
         isLeft: false,
-        /** The session may end while the form is open: its text still belongs to this user. */
-        draftOwner: keptUser(),
-        /** The key of the draft that is open here: no other window offers it. */
-        heldDraft: '',
-        draftHeld: undefined as Promise<void> | undefined,
         draftTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       }
     },
@@ -105,12 +84,12 @@ export const storedFormMixin = (key: string) =>
     onUnload() {
       this.saveLocalDraft()
       this.isLeft = true
-      if (onItsWay.has(this.localDraftKey())) dialogs.toast('正在后台提交')
+      if (this.keptForms.isSending(this.keptAs)) dialogs.toast('正在后台提交')
     },
 
     beforeUnmount() {
       clearTimeout(this.draftTimer)
-      if (!onItsWay.has(this.localDraftKey())) void this.holdDraft('')
+      if (!this.keptForms.isSending(this.keptAs)) void this.keptForms.hold('')
     },
 
     methods: {
@@ -119,11 +98,12 @@ export const storedFormMixin = (key: string) =>
        * again, as after a login or a restart: what has become of them since is in the draft.
        */
       async openForm(id: string | undefined, skip: string[] = []): Promise<void> {
-        this.savedForm = this.formNow()
+        this.savedForm = this.emptyForm = this.formNow()
         this.openedId = this.draftId = parseInt(id ?? '') || 0
         if (this.openedId) return this.loadStored()
 
-        await this.offerDraft(skip, clientIdsIn(storage.keys(), key, this.draftOwner))
+        const isTaken = await this.offerDraft(skip, this.keptForms.begunAsNew())
+        if (!isTaken) void this.offerLost(skip)
         void this.takeBackFailed(skip)
       },
 
@@ -131,12 +111,14 @@ export const storedFormMixin = (key: string) =>
       async loadStored(): Promise<void> {
         this.loading = true
         this.loadFailed = false
+        this.isRestored = false
         try {
-          await this.awaitEarlier([this.draftId])
-          const { version, isLocked } = await (this as unknown as StoredForm).loadRecord(this.draftId)
-          this.recordVersion = version
+          await this.awaitEarlier(this.keptForms.sending(this.draftId))
+          const record = await (this as unknown as StoredForm).loadRecord(this.draftId)
+          this.saves = onTopOf(noSaves(), record.version, record.isOut)
+          this.isNew = false
           this.savedForm = this.formNow()
-          if (!isLocked) this.offerChanges()
+          if (!record.isLocked) await this.offerChanges(record)
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
           this.loadFailed = true
@@ -146,33 +128,53 @@ export const storedFormMixin = (key: string) =>
       },
 
       /**
-       * Runs what sends the form, to be published or only kept. What is on its way is no draft any more; if that fails,
-       * it is one again.
+       * Runs what sends the form, to be published or only kept; `send` passes the names of this save on. What is on its
+       * way is no draft any more; if that fails, it is one again. Where something else stands by now, the user chooses.
        */
       async sendDraft<Result>(
         isPublished: boolean,
-        send: (clientId: string) => Promise<Result>,
+        send: (save: SaveNames) => Promise<Result>,
       ): Promise<Result> {
-        const isAnother = !this.draftId && this.sentForm && this.sentForm !== this.formName(this.draftNow())
-        if (isAnother) await this.partFromSent()
-
-        this.isSent = true
-        this.isPublishing = isPublished
-        this.saveLocalDraft()
-        const draftKey = this.localDraftKey()
-        const sending = send(this.clientId)
-        onItsWay.set(draftKey, sending)
+        this.nameSave(isPublished)
+        this.isSending = true
+        this.saveLocalDraft() // with its names: the app may end before the reply
+        const id = this.keptAs
+        const sending = send(namesToSend(this.saves))
+        this.keptForms.noteSending(id, sending)
         try {
           return await sending
         } catch (error) {
           if ((error as Partial<ApiError>).code === GONE) this.forgetSent()
           this.saveLocalDraft()
-          throw error
+          if (!(await this.mayGoOn(error))) throw error
         } finally {
-          this.isPublishing = false
-          onItsWay.delete(draftKey)
-          if (this.isLeft) void this.holdDraft('')
+          this.isSending = false
+          this.keptForms.noteSent(id)
+          if (this.isLeft) void this.keptForms.hold('')
         }
+        return this.sendDraft(isPublished, send)
+      },
+
+      /** What was to be published before the form was closed may be out: other words are another entry. */
+      nameSave(isPublished: boolean): void {
+        const words = this.formName(this.draftNow())
+        const { last } = this.saves
+        if (this.isReopened && last?.isPublished && last.words !== words) this.partFromEntry()
+        this.isReopened = false
+        this.saves = withNext(this.saves, words, isPublished)
+      },
+
+      /** Asks where the server has something else by now. False: the form stays as it is, unsent. */
+      async mayGoOn(error: unknown): Promise<boolean> {
+        const { code, field, data } = (error as Partial<ApiError>).data ?? {}
+        if (field !== 'version' || this.isLeft) return false
+
+        dialogs.toast('') // the question says more
+        if (code === GONE && !(await askToSaveAsNew())) return false
+        if (code !== GONE && (await askWhichStays()))
+          this.saves = onTopOf(this.saves, data.version, data.isOut)
+        else this.partFromEntry()
+        return true
       },
 
       /** Files that went with a post which was deleted go up again. */
@@ -180,36 +182,41 @@ export const storedFormMixin = (key: string) =>
         forgetUploads()
       },
 
-      /** What was to be published may be out, though no reply came: it stays as it is, and this becomes another. */
-      async partFromSent(): Promise<void> {
-        if (await hasArrived(this.clientId)) dialogs.toast(IS_OUT)
-        this.clearLocalDraft()
-        this.takeNewId()
+      /** What stands in the form becomes another entry. */
+      partFromEntry(): void {
+        this.keptForms.drop(this.keptAs)
+        this.beginAnew()
+        this.savedForm = this.emptyForm
+        this.saveLocalDraft()
       },
 
-      takeNewId(): void {
-        this.clientId = randomId()
-        this.isSent = false
-        this.sentForm = ''
+      beginAnew(): void {
+        this.openedId = this.draftId = 0
+        this.keptAs = randomId()
+        this.isNew = true
+        this.saves = noSaves()
       },
 
-      /** The server has the form as it stands. */
+      /** The server has the form as it stands. Until it is out, what was begun as new is offered as such. */
       formSaved(id: number): void {
         if (this.isLeft) dialogs.toast('提交成功')
-        onItsWay.delete(this.localDraftKey())
-        this.clearLocalDraft()
-        this.draftId = id
-        this.recordVersion = this.clientId
-        this.takeNewId()
+        this.keptForms.noteSent(this.keptAs)
+        this.keptForms.drop(this.keptAs)
+        const { last, knows } = this.saves
+        if (!id) this.beginAnew()
+        else {
+          this.draftId = id
+          this.saves = onTopOf(noSaves(), last?.name, knows || last?.isPublished)
+          this.isNew &&= !last?.isPublished
+        }
         this.savedForm = this.formNow()
       },
 
       /** The page, with its fields empty again, takes something new. */
       beginNewForm(): void {
-        this.clearLocalDraft()
-        this.openedId = this.draftId = 0
-        this.takeNewId()
-        this.savedForm = this.formNow()
+        this.keptForms.drop(this.keptAs)
+        this.beginAnew()
+        this.savedForm = this.emptyForm = this.formNow()
       },
 
       /** The names of the page's own fields to keep. */
@@ -229,32 +236,18 @@ export const storedFormMixin = (key: string) =>
         return `${textHash(text)}_${text.length}`
       },
 
-      /** Each new form has a draft of its own, and so has each record: none is written over another. */
-      localDraftKey(): string {
-        return draftKeyOf(key, this.draftId || this.clientId, this.draftOwner || keptUser())
-      },
-
       /** A form as it was opened or last saved leaves none, and only takes away what it has offered. */
       saveLocalDraft(): void {
-        if (this.draftOwner && this.draftOwner !== keptUser()) return // its user has left this device
+        if (this.keptForms.isClosed) return
 
+        const { saves, isNew, draftId: entryId } = this
         const draft = this.draftNow()
         // Nobody writes while it is on its way: what changes are the names that its pictures get.
-        if (this.isPublishing) this.sentForm = this.formName(draft)
-        if (JSON.stringify(draft) === this.savedForm) {
-          if (this.isRestored) this.dropLocalDraft()
-          return
-        }
-        const marks: DraftMarks = {
-          begunAt: this.$page?.fullPath,
-          over: this.recordVersion,
-          keptAt: Date.now(),
-          isSent: this.isSent,
-          sentForm: this.sentForm,
-        }
+        if (this.isSending && saves.last) saves.last.words = this.formName(draft)
+        // What was sent without a reply may stand there in place of what was saved.
+        if (this.formNow() === this.savedForm && !(entryId && saves.last)) return this.dropLocalDraft()
         try {
-          storage.set(this.localDraftKey(), { ...draft, ...marks })
-          void this.holdDraft(this.localDraftKey())
+          this.keptForms.keep(this.keptAs, draft, { begunAt: this.$page?.fullPath, isNew, entryId, saves })
         } catch (error) {
           logger.warn(`[${key}] 本地草稿保存失败`, error)
         }
@@ -262,85 +255,88 @@ export const storedFormMixin = (key: string) =>
 
       /** Everything was taken out again: what is written from now on is another form. */
       dropLocalDraft(): void {
-        if (!storage.get(this.localDraftKey())) return
+        if (!this.isRestored || !this.keptForms.has(this.keptAs)) return
 
-        this.clearLocalDraft()
-        this.takeNewId()
+        this.keptForms.drop(this.keptAs)
+        if (!this.draftId) this.beginAnew()
       },
 
       /**
-       * Fills a new form with the one of these that was left last and is not open in another window. What has arrived,
-       * though its reply got lost, is offered no more; what was written over it since is another.
+       * Fills a new form with the first of these that is not open in another window, and not the very words that have
+       * arrived. Resolves with whether there was one.
        */
-      async offerDraft(skip: string[], ids: string[]): Promise<void> {
+      async offerDraft(skip: string[], ids: string[]): Promise<boolean> {
         this.isRestored = true
         this.loading = ids.length > 0
-        const left = lastLeftFirst(ids, key, this.draftOwner).filter(
-          (id) => !onItsWay.has(draftKeyOf(key, id, this.draftOwner)),
-        )
-        const isTaken = await this.takeFirstFree(left, skip)
+        const arrived = await this.keptForms.askWhatArrived(ids)
+        let isTaken = false
+        for (const id of ids) isTaken ||= (await this.keptForms.take(id)) && this.takeDraft(id, skip, arrived)
         this.loading = false
-        if (left[0] && !isTaken) void this.awaitClosed(left[0], skip)
-      },
-
-      async takeFirstFree(ids: string[], skip: string[]): Promise<boolean> {
-        for (const id of ids) {
-          const draftKey = draftKeyOf(key, id, this.draftOwner)
-          const isFree = await within(this.holdDraft(draftKey), LETTING_GO_MS, false)
-          // The window that had it may have sent it meanwhile.
-          if (!isFree || !storage.get(draftKey)) continue
-          await this.takeDraft(id, skip)
-          return true
-        }
-        return false
+        const open = ids.find((id) => this.keptForms.has(id))
+        if (open && !isTaken) void this.awaitClosed(open, skip)
+        return isTaken
       },
 
       /** A draft that is open in another window is offered when that closes, if there is room. */
       async awaitClosed(id: string, skip: string[]): Promise<void> {
-        const isOurs = await this.holdDraft(draftKeyOf(key, id, this.draftOwner))
+        const isOurs = await this.keptForms.hold(id)
         if (isOurs && this.isUntouched(skip)) await this.offerDraft(skip, [id])
       },
 
-      async takeDraft(id: string, skip: string[]): Promise<void> {
-        const draftKey = draftKeyOf(key, id, this.draftOwner)
-        const draft = readDraft(draftKey)
-        const { isSent = false, sentForm = '' } = draft
-        const isOver = isSent && (await hasArrived(id))
-        if (isOver) {
-          storage.remove(draftKey)
-          dialogs.toast(IS_OUT)
-          if (!sentForm || sentForm === this.formName(fieldsOf(draft))) return
-        } else Object.assign(this, { clientId: id, isSent, sentForm })
-        this.showDraft(draft, skip)
-        if (isOver) this.saveLocalDraft()
+      /** What was written over an entry that is gone can be found here alone. */
+      async offerLost(skip: string[]): Promise<void> {
+        const ids = this.keptForms.waiting()
+        const arrived = await this.keptForms.askWhatArrived(ids)
+        const isLost = (id: string): boolean =>
+          namesIn(this.keptForms.read(id).saves).some((name) => arrived?.[name] === false)
+        const lost = ids.find(isLost)
+        if (lost && this.isUntouched(skip) && (await this.keptForms.take(lost)))
+          this.takeDraft(lost, skip, arrived)
       },
 
-      /**
-       * No other window offers this draft, until the form holds another, or none. Resolves once no other window has it
-       * open, with false when the form has gone on to another meanwhile.
-       */
-      async holdDraft(draftKey: string): Promise<boolean> {
-        if (draftKey !== this.heldDraft) {
-          locks.letGo(this.heldDraft)
-          this.heldDraft = draftKey
-          this.draftHeld = draftKey ? locks.hold(draftKey) : undefined
+      takeDraft(id: string, skip: string[], arrived: Arrived): boolean {
+        const kept = this.keptForms.read(id)
+        const { last } = kept.saves
+        const hasArrived = Boolean(last && arrived && last.name in arrived)
+        if (hasArrived) dialogs.toast(last!.isPublished ? '上次提交的内容已发出' : '上次的内容已存为草稿')
+        if (hasArrived && this.areAsSent(kept)) {
+          this.keptForms.drop(id)
+          return false
         }
-        await this.draftHeld
-        return draftKey === this.heldDraft
+        this.isReopened = hasArrived || !arrived
+        this.showDraft(id, kept, skip)
+        return true
       },
 
-      /** What was changed on this device, unless it has arrived, or something newer is there. */
-      offerChanges(): void {
+      /** Nothing was written since. */
+      areAsSent({ saves, fields }: KeptForm): boolean {
+        return saves.last?.words === this.formName(fields)
+      },
+
+      /** The words that were left here over this record. If they were left over another version, the user chooses. */
+      async offerChanges({ version = '', isOut }: StoredRecord): Promise<void> {
+        for (const id of this.keptForms.over(this.draftId, version)) {
+          if (!(await this.keptForms.take(id))) continue
+
+          const kept = this.keptForms.read(id)
+          if (kept.saves.last?.name === version && this.areAsSent(kept)) {
+            this.keptForms.drop(id)
+            continue
+          }
+          const names = namesIn(kept.saves)
+          this.loading = false // whoever is asked sees what is there
+          const isOnTop = !version || !names.length || names.includes(version) || (await askWhichStays())
+          const saves = onTopOf(kept.saves, version, isOut)
+          this.showDraft(id, { ...kept, entryId: this.draftId, saves })
+          if (!isOnTop) this.partFromEntry()
+          break
+        }
         this.isRestored = true
-        const draft = readDraft(this.localDraftKey())
-        if (this.recordVersion && draft.over !== this.recordVersion) return this.clearLocalDraft()
-        this.showDraft(draft)
       },
 
       /** `skip` names the fields that the page fills otherwise. */
-      showDraft(draft: DraftMarks, skip: string[] = []): void {
-        const { begunAt } = draft
-        const fields = fieldsOf(draft)
+      showDraft(id: string, { begunAt, fields, isNew, entryId, saves }: KeptForm, skip: string[] = []): void {
+        Object.assign(this, { keptAs: id, isNew, draftId: entryId, saves })
         const skipped = begunAt && begunAt === this.$page?.fullPath ? [] : skip
         const page = this as unknown as LocalDraft
         const there = stillThere(fields)
@@ -352,9 +348,16 @@ export const storedFormMixin = (key: string) =>
 
       /** What an earlier form sends may fail while this one is open: then it is offered here, if there is room. */
       async takeBackFailed(skip: string[]): Promise<void> {
-        const sending = clientIdsIn([...onItsWay.keys()], key, this.draftOwner)
-        const wasSending = await this.awaitEarlier(sending)
-        if (wasSending && this.isUntouched(skip)) await this.offerDraft(skip, sending)
+        const sending = this.keptForms.sending()
+        await this.awaitEarlier(sending)
+        const failed = sending.filter((id) => this.keptForms.has(id))
+        if (failed.length && this.isUntouched(skip)) await this.offerDraft(skip, failed)
+      },
+
+      async awaitEarlier(ids: string[]): Promise<void> {
+        this.isEarlierSending = ids.length > 0
+        await this.keptForms.awaitSent(ids)
+        this.isEarlierSending = false
       },
 
       /** `skip` names the fields that the page has filled itself. */
@@ -362,22 +365,6 @@ export const storedFormMixin = (key: string) =>
         const typed = (form: string): string =>
           JSON.stringify(Object.entries(JSON.parse(form)).filter(([name]) => !skip.includes(name)))
         return typed(this.formNow()) === typed(this.savedForm)
-      },
-
-      async awaitEarlier(ids: (number | string)[]): Promise<boolean> {
-        const sending = ids.flatMap((id) => onItsWay.get(draftKeyOf(key, id, this.draftOwner)) ?? [])
-        this.isEarlierSending = sending.length > 0
-        await Promise.allSettled(sending)
-        this.isEarlierSending = false
-        return sending.length > 0
-      },
-
-      clearLocalDraft(): void {
-        try {
-          storage.remove(this.localDraftKey())
-        } catch {
-          // a blocked store keeps no drafts
-        }
       },
 
       draftNow(): LocalDraft {
@@ -390,11 +377,3 @@ export const storedFormMixin = (key: string) =>
       },
     },
   })
-
-/** Whether a new form is out. Nobody may know: the server will know the form again. */
-const hasArrived = (clientId: string): Promise<boolean> =>
-  within(
-    isOut(clientId).catch(() => false),
-    ASK_MS,
-    false,
-  )

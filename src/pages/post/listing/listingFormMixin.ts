@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import type { SaveNames } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin, type ConfirmOptions } from '@/utils/form/confirmDialogMixin'
@@ -76,9 +77,9 @@ interface StoredListing extends StoredRecord {
 
 /** A form on its way: with these its server knows it, and its pictures. */
 export interface SentListing {
-  /** 0 for a new one, which `clientId` then names. */
+  /** 0 for a new one. */
   id: number
-  clientId: string
+  save: SaveNames
   /** For everybody, or for the review before that; else it is only kept. */
   isPublished: boolean
   /** Keys. */
@@ -143,6 +144,16 @@ export const listingFormMixin = (kind: ListingKind) => {
       },
     },
 
+    watch: {
+      /** It has parted from what it was written over. */
+      draftId: {
+        flush: 'sync',
+        handler(id: number): void {
+          if (!id) Object.assign(this, { status: DRAFT, remark: '' })
+        },
+      },
+    },
+
     onLoad({ id }) {
       void this.openForm(id)
     },
@@ -154,7 +165,7 @@ export const listingFormMixin = (kind: ListingKind) => {
         const { status, remark = '', version } = await this.listingForm().showStored(id)
         this.status = status
         this.remark = remark
-        return { version, isLocked: this.isLocked }
+        return { version, isOut: this.isLocked, isLocked: this.isLocked }
       },
 
       saveDraft(): Promise<void> {
@@ -191,10 +202,10 @@ export const listingFormMixin = (kind: ListingKind) => {
         next: () => unknown,
       ): Promise<void> {
         const { form, fault, send } = this.listingForm()
-        const saveAll = async (clientId: string): Promise<void> => {
+        const saveAll = async (save: SaveNames): Promise<void> => {
           form.content = await (this.$refs.frame as InstanceType<typeof ListingFrame>).syncContent()
           const images = await uploadPictures(form.images)
-          const { id, status = this.status } = await send({ id: this.draftId, clientId, isPublished, images })
+          const { id, status = this.status } = await send({ id: this.draftId, save, isPublished, images })
           this.formSaved(id)
           this.status = status
           if (isInFront(this)) await next()
@@ -209,7 +220,7 @@ export const listingFormMixin = (kind: ListingKind) => {
         const question = { content: '确定要撤回审核吗？撤回后可继续修改。', confirmText: '撤回' }
         this.askToMove(question, '处理中...', async () => {
           await kind.withdraw?.(this.draftId)
-          this.moveTo(this.stage === 'offlineInReview' ? 'offline' : 'draft')
+          await this.loadStored()
           dialogs.toast('已撤回审核，可继续修改')
         })
       },
@@ -238,10 +249,6 @@ export const listingFormMixin = (kind: ListingKind) => {
           const options = { key: 'listing-move', loading, failToast, rethrow: true }
           await this.guardedSubmit(move, options).catch(({ code }) => code && this.loadStored())
         })
-      },
-
-      moveTo(stage: Stage): void {
-        this.status = Number(Object.entries(kind.stages).find(([, name]) => name === stage)![0])
       },
 
       tellLocked(): void {

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
-import { savePost } from '@/api/publishing'
+import { savePost, type SaveNames } from '@/api/publishing'
 import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
 import type { Fault } from '#rules/faults'
@@ -88,7 +88,7 @@ export const postFormMixin = (kind: PostKind) =>
         const { data } = await homeApi.getDetail(id, true)
         this.options = optionsOf(data)
         this.postForm().showPost(data)
-        return data
+        return { version: data.version, isOut: data.statusid === POST_STATE.public }
       },
 
       saveDraft(): Promise<void> {
@@ -119,14 +119,14 @@ export const postFormMixin = (kind: PostKind) =>
         next: (id: number, fields: PostFields) => unknown,
       ): Promise<void> {
         const loading = statusid === POST_STATE.public ? PUBLISHING : '数据处理中'
-        const send = async (clientId: string): Promise<void> => {
+        const send = async (save: SaveNames): Promise<void> => {
           const fields = await this.postForm().postFields(statusid === POST_STATE.public)
           const location = await this.city
           const post = { ...optionFields(this.options), ...fields, typeid: kind.typeid, statusid }
           const { data } = await savePost({
             ...post,
+            ...save,
             lordid: this.draftId,
-            clientId,
             ...(location && { location }),
           })
           this.formSaved(Number(data))

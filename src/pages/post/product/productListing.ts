@@ -60,7 +60,7 @@ export const productRecord = (form: ProductFields<Priced>, listing: SentListing)
   guojia: form.region[1]?.id,
   specs: specsText(form.specs),
   id: listing.id || undefined,
-  clientId: listing.clientId,
+  ...listing.save,
   statusid: listing.isPublished ? PRODUCT_STATE.inReview : PRODUCT_STATE.draft,
 })
 

@@ -1,4 +1,5 @@
 import { defineComponent } from 'vue'
+import type { SaveNames } from '@/api/publishing'
 import { submitRenzheng, type RenzhengStatus } from '@/api/renzheng'
 import * as files from '@/platform/files'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
@@ -167,7 +168,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       async submitAuth(): Promise<void> {
         const { sent, fault } = spec.application(this.form as OwnForm)
         const held = spec.held[this.renzhengStatus]
-        const send = async (clientId: string): Promise<void> => {
+        const send = async ({ clientId }: SaveNames): Promise<void> => {
           await submitRenzheng(spec.kind, sent, clientId)
           this.formSaved(0)
           this.authStatus = { ...this.authStatus, [spec.state]: VERIFICATION.inReview }

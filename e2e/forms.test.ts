@@ -1,0 +1,139 @@
+import { describe, expect, test } from 'vitest'
+import PostActivity from '@/pages/post/post_activity.vue'
+import PostPictures from '@/pages/post/post_lord4.vue'
+import { answer, CATEGORY, type FormKind, isAsked, startPhone } from './support/formPhone'
+
+const post: FormKind = {
+  page: PostPictures,
+  fill: (form, words, picture) =>
+    Object.assign(form, { title: words, content: `<p>${words}</p>`, selectedImages: [picture] }),
+  words: (form) => form.title,
+}
+const activity: FormKind = {
+  page: PostActivity,
+  fill: (form, words, picture) =>
+    Object.assign(form.form, {
+      title: words,
+      content: `<p>${words}</p>`,
+      images: [picture],
+      categoryId: CATEGORY,
+      categoryName: '聚餐',
+      startTime: '2099-05-03 18:00',
+      place: { name: '馆外', address: '滨江路', lat: 0, lng: 0 },
+    }),
+  words: (form) => form.form.title,
+}
+
+/** Whatever gets lost between a phone and the server, and whoever writes besides: no word goes without a question. */
+describe.each([
+  { form: 'a post', kind: post },
+  { form: 'an activity', kind: activity },
+])('$form', ({ kind }) => {
+  test('is as it was left when a change got no reply, one wrote on, and the app ended', async () => {
+    const { open, type, read, end, save } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'saveDraft')
+    const changed = await open(form.draftId)
+    type(changed, '乙')
+    await save(changed, 'saveDraft', 'loses the reply')
+    type(changed, '丙')
+    end(changed)
+    expect(read(await open(form.draftId))).toBe('丙')
+    expect(isAsked()).toBe(false)
+  })
+
+  test('stays as it was improved from the drafts, though its first save got no reply', async () => {
+    const { open, type, read, save, entries, idOf } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'saveDraft', 'loses the reply')
+    const improved = await open(idOf('甲'))
+    type(improved, '更好的甲')
+    await save(improved, 'saveDraft')
+    const next = await open()
+    expect(read(next)).toBe('')
+    type(next, '乙')
+    await save(next, 'saveDraft')
+    expect(entries()).toEqual(['更好的甲', '乙'])
+  })
+
+  test.each([
+    { choice: '用这里的', after: ['平板'] },
+    { choice: '保留两份', after: ['手机', '平板'] },
+  ])('open on two devices is "$choice" when the second one saves', async ({ choice, after }) => {
+    const { open, type, save, entries } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'saveDraft')
+    const [phone, tablet] = [await open(form.draftId), await open(form.draftId)]
+    type(phone, '手机')
+    await save(phone, 'saveDraft')
+    type(tablet, '平板')
+    await Promise.all([save(tablet, 'saveDraft'), answer(choice)])
+    expect(entries()).toEqual(after)
+  })
+
+  test('is as it was left after a preview, also for whoever begins a new one', async () => {
+    const { open, type, read, end, save, entries } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'saveDraft')
+    type(form, '乙')
+    end(form)
+    const next = await open()
+    expect(read(next)).toBe('乙')
+    await save(next, 'publish')
+    expect(entries()).toEqual(['乙 is out'])
+  })
+
+  test('is there once when it is corrected after a publishing that got no reply', async () => {
+    const { open, type, save, entries } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'publish', 'loses the reply')
+    type(form, '乙')
+    await save(form, 'publish')
+    expect(entries()).toEqual(['乙 is out'])
+  })
+
+  test('is another when it is written over one that may be out, for all that anybody can say', async () => {
+    const { open, type, end, save, entries, network } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'publish', 'loses the reply')
+    end(form)
+    network('loses the request')
+    const next = await open()
+    type(next, '乙')
+    await save(next, 'publish')
+    expect(entries()).toEqual(['甲 is out', '乙 is out'])
+  })
+
+  test('is a draft when it is kept after a publishing that got no reply', async () => {
+    const { open, type, save, entries } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'publish', 'loses the reply')
+    await save(form, 'saveDraft')
+    expect(entries()).toEqual(['甲'])
+  })
+
+  test('that was deleted while it is edited is saved as a new one, if its user wants', async () => {
+    const { open, type, read, end, save, entries, remove } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'saveDraft')
+    const changed = await open(form.draftId)
+    type(changed, '乙')
+    await remove(form.draftId)
+    await Promise.all([save(changed, 'saveDraft'), answer('取消')])
+    expect(entries()).toEqual([])
+    end(changed)
+
+    const next = await open()
+    await expect.poll(() => read(next)).toBe('乙')
+    await Promise.all([save(next, 'saveDraft'), answer('另存为新的')])
+    expect(entries()).toEqual(['乙'])
+  })
+})

@@ -1,0 +1,42 @@
+-- Each save of a form has a name. An entry bears that of its last one, in `client_id`; which other names belong to it is
+-- remembered for good, so that nobody writes over something newer without knowing.
+CREATE TABLE saves(
+  id INTEGER PRIMARY KEY,
+  user_id INT NOT NULL,
+  name TEXT NOT NULL,
+  content_id INT NOT NULL REFERENCES content,
+  was_published INT NOT NULL DEFAULT 0, -- it has brought the entry out: for apps that don't tell what their user knows
+  UNIQUE(user_id, name)
+);
+
+-- Until now `client_id` named the first save, `version` the last, and `outBy` the one that has brought it out.
+INSERT INTO saves(user_id, name, content_id) SELECT user_id, client_id, id FROM content WHERE client_id IS NOT NULL;
+INSERT OR IGNORE INTO saves(user_id, name, content_id)
+  SELECT user_id, data ->> 'version', id FROM content WHERE data ->> 'version' IS NOT NULL ORDER BY id DESC;
+INSERT OR IGNORE INTO saves(user_id, name, content_id)
+  SELECT user_id, row ->> 'data' ->> 'version', content_id FROM edits WHERE row ->> 'data' ->> 'version' IS NOT NULL;
+UPDATE saves SET was_published = 1 WHERE name = (SELECT data ->> 'outBy' FROM content c WHERE c.id = content_id);
+UPDATE content SET client_id = coalesce(
+  (SELECT name FROM edits e JOIN saves s ON s.user_id = e.user_id AND s.name = e.row ->> 'data' ->> 'version'
+   WHERE e.content_id = content.id AND s.content_id = content.id),
+  (SELECT name FROM saves s
+   WHERE s.user_id = content.user_id AND s.name = content.data ->> 'version' AND s.content_id = content.id),
+  client_id,
+  lower(hex(randomblob(16)))
+);
+INSERT OR IGNORE INTO saves(user_id, name, content_id) SELECT user_id, client_id, id FROM content;
+
+CREATE TRIGGER content_named AFTER UPDATE OF client_id ON content BEGIN
+  INSERT OR IGNORE INTO saves(user_id, name, content_id) VALUES(new.user_id, new.client_id, new.id);
+END;
+
+-- What changes without a form goes by a new name, too.
+CREATE TRIGGER content_begun AFTER INSERT ON content BEGIN
+  UPDATE content SET client_id = ifnull(client_id, lower(hex(randomblob(16)))) WHERE id = new.id;
+END;
+CREATE TRIGGER content_moved AFTER UPDATE OF status ON content WHEN new.status <> old.status BEGIN
+  UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = new.id;
+END;
+CREATE TRIGGER edits_dropped AFTER DELETE ON edits BEGIN
+  UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = old.content_id;
+END;

@@ -1,0 +1,26 @@
+import type { FastifyRequest } from 'fastify'
+import { flag, isSent, text } from './input'
+
+/** What a form says of itself each time that it is saved, beside its words. */
+export interface Save {
+  /** Names this save. A form that got no reply sends the same again. */
+  clientId: string
+  /** The names of the saves that it may replace. Apps that don't say so yet send the `id` of what they have. */
+  over?: string[]
+  id: number
+  /** Its author was told that the entry is public. */
+  knows: boolean
+}
+
+const ALL_NAMES = 10_000
+
+/** Joined by ",". */
+export const names = (request: FastifyRequest, name: string): string[] =>
+  text(request, name, ALL_NAMES).split(',').filter(Boolean)
+
+export const readSave = (request: FastifyRequest, id: number): Save => ({
+  id,
+  clientId: text(request, 'clientId', 64),
+  over: isSent(request, 'over') ? names(request, 'over') : undefined,
+  knows: flag(request, 'knows'),
+})

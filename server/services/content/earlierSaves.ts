@@ -1,0 +1,58 @@
+import { htmlToLine } from '#rules/htmlText'
+import { DRAFT } from '#rules/states'
+import type { Context } from '../../context'
+import { fail } from '../../http/reply'
+import type { Save } from '../../http/saves'
+import type { ContentRow } from './content'
+import { entriesOf, isOut } from './saveNames'
+
+/** By which the text of a form is known again. Its pictures may go up anew, under other names. */
+export type Words = Pick<ContentRow, 'title' | 'body'> &
+  Partial<Pick<ContentRow, 'start_at' | 'end_at' | 'price'>>
+
+type Unsaid = Pick<Save, 'id' | 'clientId'>
+
+/**
+ * What an app doesn't say yet: which entry a form writes over, and whether its user knows that this is out. He doesn't
+ * while the save that brought it out has no reply, for it comes again under the same name.
+ */
+export const unsaid = (context: Context, me: number, save: Unsaid, words: Words) => ({
+  entry: save.id ? ownEntry(context, me, save.id) : madeBefore(context, me, save.clientId, words),
+  knows: !context.db.value(
+    'SELECT was_published FROM saves WHERE user_id = ? AND name = ?',
+    me,
+    save.clientId,
+  ),
+})
+
+const ownEntry = ({ db }: Context, me: number, id: number): ContentRow =>
+  db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND user_id = ?', id, me) ??
+  fail(404, '内容不存在或已删除')
+
+/**
+ * What a new form has made already, if only its reply got lost. One that says something else than what it has brought out
+ * makes another: whoever filled it in anew doesn't know of the first.
+ */
+function madeBefore(context: Context, me: number, clientId: string, words: Words): ContentRow | undefined {
+  const { db } = context
+  const [made] = entriesOf(context, me, [clientId])
+  if (!made || (!made.deleted_at && (made.status === DRAFT || saysTheSame(made, words)))) return made
+  db.run('UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = ?', made.id)
+  db.run('DELETE FROM saves WHERE user_id = ? AND name = ?', me, clientId)
+}
+
+export function saysTheSame(made: ContentRow, { body, ...facts }: Words): boolean {
+  const names = ['title', 'start_at', 'end_at', 'price'] as const
+  const isChanged = names.some((name) => name in facts && facts[name] !== made[name])
+  return !isChanged && htmlToLine(body) === htmlToLine(made.body)
+}
+
+/** Remembers the save that has brought an entry out, if this one has. */
+export function noteOut({ db }: Context, me: number, id: number, clientId: string): void {
+  const entry = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
+  if (isOut(entry)) db.run('UPDATE saves SET was_published = 1 WHERE user_id = ? AND name = ?', me, clientId)
+}
+
+/** Whether a new form has brought something out already. */
+export const hasComeOut = (context: Context, me: number, clientId: string): boolean =>
+  entriesOf(context, me, [clientId]).some((entry) => entry.status !== DRAFT && !entry.deleted_at)

@@ -1,0 +1,32 @@
+import { PRODUCT_STATE } from '#rules/states'
+import type { Context } from '../../context'
+import type { ContentRow } from './content'
+import { PRODUCTS } from './kinds'
+
+const IN_REVIEW: number[] = [PRODUCT_STATE.inReview, PRODUCT_STATE.offlineInReview]
+
+/** Published, or handed to a review. */
+export const isOut = ({ kind, status, public: isPublic }: ContentRow): boolean =>
+  Boolean(isPublic) || (PRODUCTS.includes(kind) && IN_REVIEW.includes(status))
+
+/** A user's entries that these names of saves belong to, also deleted ones; the newest first. */
+export const entriesOf = ({ db }: Context, me: number, names: string[]): ContentRow[] =>
+  db.all(
+    `SELECT c.* FROM saves s CROSS JOIN content c ON c.id = s.content_id
+     WHERE s.user_id = ? AND s.name IN (SELECT value FROM json_each(?)) ORDER BY c.id DESC`,
+    me,
+    JSON.stringify(names),
+  )
+
+/** What has become of these saves, by name: whether their entry is still there. Those that never came are missing. */
+export const arrivedSaves = ({ db }: Context, me: number, names: string[]): Record<string, boolean> =>
+  Object.fromEntries(
+    db
+      .all<{ name: string; isThere: number }>(
+        `SELECT s.name, c.deleted_at IS NULL AS isThere FROM saves s CROSS JOIN content c ON c.id = s.content_id
+         WHERE s.user_id = ? AND s.name IN (SELECT value FROM json_each(?))`,
+        me,
+        JSON.stringify(names),
+      )
+      .map(({ name, isThere }) => [name, Boolean(isThere)]),
+  )

@@ -1,0 +1,22 @@
+import * as dialogs from '@/platform/dialogs'
+
+/** Something newer stands where the form would go. True: the form takes its place. False: both stay. */
+export async function askWhichStays(): Promise<boolean> {
+  const { confirmed } = await dialogs.modal({
+    title: '内容已在别处修改',
+    content: '用这里的会替换别处的修改；保留两份则把这里的另存为一篇新的。',
+    confirmText: '用这里的',
+    cancelText: '保留两份',
+  })
+  return confirmed
+}
+
+/** The entry is gone, what was written over it is not. */
+export async function askToSaveAsNew(): Promise<boolean> {
+  const { confirmed } = await dialogs.modal({
+    title: '原内容已被删除',
+    content: '您在这里写的还在，可以另存为一篇新的。',
+    confirmText: '另存为新的',
+  })
+  return confirmed
+}

@@ -1,0 +1,150 @@
+import { getArrivedSaves } from '@/api/publishing'
+import * as locks from '@/platform/locks'
+import * as storage from '@/platform/storage'
+import { keptUser } from '@/utils/login/session'
+import { within } from '@/utils/within'
+import { type FormSaves, namesIn } from './formSaves'
+import {
+  type DraftMarks,
+  draftKeyOf,
+  fieldsOf,
+  idsIn,
+  lastLeftFirst,
+  type LocalDraft,
+  readDraft,
+  standingOf,
+} from './localDrafts'
+
+export interface KeptForm {
+  fields: LocalDraft
+  /** The address of the page on which it was written. */
+  begunAt?: string
+  /** It was begun as new, and is not out yet. */
+  isNew: boolean
+  /** 0 as long as it has none, or none that the phone has heard of. */
+  entryId: number
+  saves: FormSaves
+}
+
+/** The names of saves that have arrived: true while their entry is still there. Undefined when nobody can say. */
+export type Arrived = Record<string, boolean> | undefined
+
+/** So long a form waits to hear what has become of the last one. */
+const ASK_MS = 4000
+/** A window that was just closed, or loads anew, takes a moment to let go of its draft. */
+const LETTING_GO_MS = 500
+
+/** What is being sent, by the key of its draft: nobody is offered that, unless it fails. */
+const onItsWay = new Map<string, Promise<unknown>>()
+
+/**
+ * The unfinished forms of one kind that a user has on this device, each under an id of its own. An open form holds one of
+ * them, and no other window offers that.
+ */
+export class KeptForms {
+  private held = ''
+  private isOurs?: Promise<void>
+
+  constructor(
+    private readonly kind: string,
+    /** The session may end while the form is open: its text still belongs to this user. */
+    private readonly owner = keptUser(),
+  ) {}
+
+  /** Its user has left this device. */
+  get isClosed(): boolean {
+    return Boolean(this.owner) && this.owner !== keptUser()
+  }
+
+  keep(id: string, fields: LocalDraft, marks: DraftMarks): void {
+    storage.set(this.keyOf(id), { ...fields, ...marks, keptAt: Date.now() })
+    void this.hold(id)
+  }
+
+  has(id: string): boolean {
+    return storage.get(this.keyOf(id)) !== null
+  }
+
+  read(id: string): KeptForm {
+    const draft = readDraft(this.keyOf(id))
+    return { ...standingOf(draft, id), begunAt: draft.begunAt, fields: fieldsOf(draft) }
+  }
+
+  drop(id: string): void {
+    try {
+      storage.remove(this.keyOf(id))
+    } catch {
+      // a blocked store keeps no drafts
+    }
+  }
+
+  /** What was left here and is not on its way, the last first. */
+  waiting(): string[] {
+    const ids = idsIn(storage.keys(), this.kind, this.owner)
+    return lastLeftFirst(ids, this.kind, this.owner).filter((id) => !this.isSending(id))
+  }
+
+  begunAsNew(): string[] {
+    return this.waiting().filter((id) => this.read(id).isNew)
+  }
+
+  /** What was left over this entry, also by a form that never heard its id. */
+  over(entryId: number, version: string): string[] {
+    return this.waiting().filter((id) => {
+      const kept = this.read(id)
+      return kept.entryId === entryId || namesIn(kept.saves).includes(version)
+    })
+  }
+
+  async askWhatArrived(ids: string[]): Promise<Arrived> {
+    const names = ids.flatMap((id) => namesIn(this.read(id).saves))
+    if (!names.length) return {}
+    const asking = getArrivedSaves(names).catch(() => undefined)
+    return within(asking, ASK_MS, undefined)
+  }
+
+  /** Resolves once no other window has it open, with false when this form has gone on to another meanwhile. */
+  async hold(id: string): Promise<boolean> {
+    const key = id && this.keyOf(id)
+    if (key !== this.held) {
+      locks.letGo(this.held)
+      this.held = key
+      this.isOurs = key ? locks.hold(key) : undefined
+    }
+    await this.isOurs
+    return key === this.held
+  }
+
+  /** Holds it, unless another window has it open, or has sent it meanwhile. */
+  async take(id: string): Promise<boolean> {
+    return (await within(this.hold(id), LETTING_GO_MS, false)) && this.has(id)
+  }
+
+  noteSending(id: string, sending: Promise<unknown>): void {
+    onItsWay.set(this.keyOf(id), sending)
+  }
+
+  noteSent(id: string): void {
+    onItsWay.delete(this.keyOf(id))
+  }
+
+  isSending(id: string): boolean {
+    return onItsWay.has(this.keyOf(id))
+  }
+
+  async awaitSent(ids: string[]): Promise<void> {
+    await Promise.allSettled(ids.map((id) => onItsWay.get(this.keyOf(id))))
+  }
+
+  /** What an earlier form still sends: something new, or over this entry. */
+  sending(entryId = 0): string[] {
+    return idsIn([...onItsWay.keys()], this.kind, this.owner).filter((id) => {
+      const kept = this.read(id)
+      return entryId ? kept.entryId === entryId : kept.isNew
+    })
+  }
+
+  private keyOf(id: string): string {
+    return draftKeyOf(this.kind, id, this.owner || keptUser())
+  }
+}
