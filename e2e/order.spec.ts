@@ -5,7 +5,7 @@ import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
 import { addKeyboard } from './support/keyboard'
 import { enter, logInOnPage } from './support/login'
-import { loseReply } from './support/network'
+import { loseReply, routeNext } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
 
@@ -40,6 +40,12 @@ async function fillForm(page: Page, people: number): Promise<void> {
   }
   await page.getByLabel('姓名', { exact: true }).fill('林小舟')
   await page.getByLabel('手机').fill('13800000001')
+}
+
+/** Nor does the app learn afterwards what has become of the order. */
+async function loseOrderReply(page: Page): Promise<void> {
+  await loseReply(page, '**/order/create')
+  await routeNext(page, '**/order/create*clientId=*', (route) => route.abort())
 }
 
 const submit = (page: Page) => page.getByRole('button', { name: '提交订单' }).tap()
@@ -106,7 +112,7 @@ test('when the answer is lost, a second tap meets the first order, also with ano
   const { orders } = await openTour(page, server)
   await choose(page, 1)
   await fillForm(page, 1)
-  await loseReply(page, '**/order/create')
+  await loseOrderReply(page)
   await submit(page)
   await expect.poll(() => orders().length).toBe(1)
   await expect(page.getByText('提交中...')).toBeHidden()
@@ -134,7 +140,7 @@ test('after a restart the form is there, and an order that has arrived is shown 
   await restart()
   await expect(number).toHaveValue('E0001')
 
-  await loseReply(page, '**/order/create')
+  await loseOrderReply(page)
   await submit(page)
   await expect.poll(() => orders().length).toBe(1)
   await expect(page.getByText('提交中...')).toBeHidden()

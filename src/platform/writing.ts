@@ -1,5 +1,6 @@
-/** Fields for a text that is to be sent: the kinds with a type are choices, and a search is none. */
-const TEXTS = 'textarea, input:not([type], [enterkeyhint="search"]), [contenteditable="true"]'
+/** Fields for a text that is to be sent. A search is none, and inputs of other types are choices. */
+const TEXTS =
+  'textarea, input:not([type], [enterkeyhint="search"]), input[type="tel"], [contenteditable="true"]'
 
 /** Whether words stand in one of the fields within this element. */
 export function holdsWords(within: HTMLElement): boolean {

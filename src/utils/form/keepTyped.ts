@@ -5,6 +5,11 @@ import { logger } from '@/utils/logger'
 import { keptUser } from '@/utils/login/session'
 import { forgetOldOrders, ORDER_PREFIX } from '@/utils/login/userData'
 import { isInFront } from '@/utils/page/isInFront'
+import type { ApiError } from '@/utils/request'
+import { within } from '@/utils/within'
+
+/** So long somebody waits to hear what has become of his order. */
+const ASK_MS = 4000
 
 type Owner = Pick<ComponentPublicInstance, '$page' | '$watch'>
 
@@ -62,9 +67,14 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
     }
   }
 
+  /** If nobody knows, the server will know the form again. */
+  function isThere(clientId: string): Promise<boolean> {
+    const answer = hasArrived(clientId).catch(() => false)
+    return within(answer, ASK_MS, false)
+  }
+
   async function tellOfArrival(clientId: string): Promise<void> {
-    const isThere = await hasArrived(clientId).catch(() => false) // if nobody knows, the server will know it again
-    if (!isThere || sentAs !== clientId || !isInFront(owner)) return
+    if (!(await isThere(clientId)) || sentAs !== clientId || !isInFront(owner)) return
 
     const { confirmed } = await dialogs.modal({
       title: '上次提交已成功',
@@ -82,7 +92,11 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
     async send(clientId, send) {
       sentAs ||= clientId
       keep()
-      const reply = await send(sentAs)
+      const reply = await send(sentAs).catch(async (error) => {
+        const isRefused = (error as Partial<ApiError>).code !== undefined
+        if (isRefused || !(await isThere(sentAs))) throw error
+        return send(sentAs) // it gets the answer that was lost
+      })
       sentAs = ''
       storage.remove(storageKey())
       return reply

@@ -2,8 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { TicketRecord } from '@/api/ticket'
 import { held } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
-import { changeTicket, forgetTicket, keptTickets, loadTickets } from './keptTickets'
+import { keptTickets } from './keptTickets'
 import { refunded, type Ticket } from './ticket'
+import { changeTicket, forgetTicket, loadTickets } from './ticketNews'
 
 beforeEach(() => {
   localStorage.clear()

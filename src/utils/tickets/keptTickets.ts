@@ -1,73 +1,15 @@
-import { ticketApi, type TicketRecord } from '@/api/ticket'
 import * as storage from '@/platform/storage'
-import { logger } from '@/utils/logger'
 import { currentUserId, keptUser } from '@/utils/login/session'
 import { TICKETS_PREFIX } from '@/utils/login/userData'
-import { inOrderOfUse, isOpen, readTicket, type Ticket } from './ticket'
+import { inOrderOfUse, isOpen, type Ticket } from './ticket'
 
 // The user's tickets on this phone: at an entrance there may be no network. They go when he logs out or somebody else
 // logs in. When the login ends by itself, those that are still good can be shown without one.
 
-const MOST = 60
-
-export const TICKETS_PER_PAGE = 10
-
-/** What the user has made of his tickets in this run of the app: null for one that he took out of the wallet. */
-const changes: { id: string; ticket: Ticket | null }[] = []
-
 export function keptTickets(): Ticket[] {
-  const tickets = inOrderOfUse(stored())
+  const tickets = inOrderOfUse(storedTickets())
   return currentUserId() ? tickets : tickets.filter(isOpen)
 }
 
-const stored = (): Ticket[] => storage.get<Ticket[]>(ownKey()) ?? []
-const ownKey = (): string => TICKETS_PREFIX + keptUser()
-
-/** Asks the server for tickets and keeps them. An answer doesn't know what has become of them since it was asked for. */
-export async function loadTickets(ask: () => Promise<TicketRecord[]>): Promise<Ticket[]> {
-  const known = changes.length
-  const asked = (await ask()).map(readTicket)
-  const since = new Map(changes.slice(known).map(({ id, ticket }) => [id, ticket]))
-  const tickets = asked.flatMap((ticket) => (since.has(ticket.id) ? (since.get(ticket.id) ?? []) : ticket))
-  keep(tickets)
-  return tickets
-}
-
-export function changeTicket(ticket: Ticket): void {
-  changes.push({ id: ticket.id, ticket })
-  keep([ticket])
-}
-
-export function forgetTicket(id: string): void {
-  changes.push({ id, ticket: null })
-  save(stored().filter((ticket) => ticket.id !== id))
-}
-
-/** In the place of what was known of them: of several for one activity, each keeps its own. */
-function keep(tickets: Ticket[]): void {
-  const ids = new Set(tickets.map(({ id }) => id))
-  const known = stored()
-  const place = known.findIndex(({ id }) => ids.has(id))
-  const all = known.filter(({ id }) => !ids.has(id))
-  all.splice(place < 0 ? all.length : place, 0, ...tickets)
-  save(inOrderOfUse(all).slice(0, MOST))
-}
-
-function save(tickets: Ticket[]): void {
-  if (!keptUser()) return // a late reply after the logout
-  try {
-    storage.set(ownKey(), tickets)
-  } catch (error) {
-    logger.warn('[tickets] 票券未能保存到本机', error)
-  }
-}
-
-/** For who has just signed up, and may next look at the tickets in a queue. Never rejects. */
-export async function fetchNewTickets(): Promise<void> {
-  try {
-    const query = { page: 1, pageSize: TICKETS_PER_PAGE }
-    await loadTickets(async () => (await ticketApi.getTickets(query, { silent: true })).data.list)
-  } catch (error) {
-    logger.warn('[tickets] 未能预先加载票券', error)
-  }
-}
+export const storedTickets = (): Ticket[] => storage.get<Ticket[]>(ticketsKey()) ?? []
+export const ticketsKey = (): string => TICKETS_PREFIX + keptUser()
