@@ -1,9 +1,10 @@
 import { inspect } from 'node:util'
 import { type Command, type Commands, type Desk, Misused } from './commands/command'
+import { backup } from './commands/backup'
 import { moderation } from './commands/moderation'
 import { orders } from './commands/orders'
 import { reviews } from './commands/reviews'
-import { UnreadableDatabase } from './db/database'
+import { type Database, UnreadableDatabase } from './db/database'
 import { openDatabase } from './db/existing'
 import { Refusal } from './http/reply'
 import { leaveFrame } from './services/frames'
@@ -11,7 +12,7 @@ import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** What no screen decides: `npm run admin -- approve 12`. The server may run meanwhile. */
-const commands: Commands = { ...reviews, ...orders, ...moderation }
+const commands: Commands = { ...reviews, ...orders, ...moderation, ...backup }
 
 /** What waits longest stands last, and must not be cut off. */
 const WHOLE = { maxArrayLength: null, maxStringLength: null }
@@ -39,12 +40,17 @@ try {
 
 function run(command: Command, words: string[]): ReturnType<Command['run']> {
   const { dataDir, publicUrl, port } = settings
-  const db = openDatabase(dataDir)
+  let db: Database | undefined
   const desk: Desk = {
-    db,
+    /** Opened by those that need it: a backup takes it as it is. */
+    get db() {
+      return (db ??= openDatabase(dataDir))
+    },
+    get secret() {
+      return ownSecret(desk.db)
+    },
     dataDir,
     home: publicUrl || `http://localhost:${port}`,
-    secret: ownSecret(db),
     now: Date.now,
     notify: (userId, frame) => leaveFrame(desk, userId, frame),
   }

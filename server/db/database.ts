@@ -46,7 +46,11 @@ export class Database {
   private readonly file: Sqlite.Database
   private readonly statements = new Map<string, Sqlite.Statement>()
 
-  constructor(path: string) {
+  /** A command `isBeside` a running server, which an earlier version may still be: a change waits for the next start. */
+  constructor(
+    path: string,
+    private readonly isBeside = false,
+  ) {
     try {
       keepPrivate(path) // a new side file is as private as the database
       for (const sideFile of [`${path}-wal`, `${path}-shm`].filter(existsSync)) keepPrivate(sideFile)
@@ -219,6 +223,10 @@ export class Database {
     const runBefore = this.file.pragma('user_version', { simple: true }) as number // by databases without the table
     for (const name of readdirSync(MIGRATIONS).sort()) {
       if (this.value('SELECT 1 FROM migrations WHERE name = ?', name)) continue
+      if (this.isBeside)
+        throw new UnreadableDatabase(
+          'The database is of an earlier version. Start the server anew, then try this again.',
+        )
 
       this.transaction(() => {
         if (parseInt(name) > runBefore) this.file.exec(readFileSync(new URL(name, MIGRATIONS), 'utf8'))
