@@ -52,7 +52,7 @@ const lines = [
   !hasDemo &&
     unnamed.length > 0 &&
     `The terms that people agree to don't say with whom: ${unnamed.join(', ')} must be set.`,
-  sender || 'A login by code works with any number; its code appears here.',
+  !sender && 'A login by code works with any number; its code appears here.',
 ]
 console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
 

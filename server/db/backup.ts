@@ -6,7 +6,7 @@ import { fail } from '../http/reply'
 import { settings } from '../settings'
 import { hadNoRoom } from './database'
 import { databaseIn } from './existing'
-import { keepPrivate } from './private'
+import { keepFolderPrivate, keepPrivate } from './private'
 
 const MB = 1024 * 1024
 
@@ -39,7 +39,7 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
 
 async function copyAll(db: Sqlite.Database, dataDir: string, target: string): Promise<void> {
   const [from, to] = [join(dataDir, 'files'), join(target, 'files')]
-  mkdirSync(to)
+  keepFolderPrivate(to)
   // First the files: what somebody deletes a moment later still stands in the database that is copied then.
   await copyFiles(db, from, to)
   const path = join(target, 'baizhou.sqlite')
