@@ -18,7 +18,7 @@ const opened: { unmount(): void }[] = []
 
 async function open(vm: Record<string, unknown> = {}, props = {}) {
   const load = vi.fn()
-  const page = { vm: { loadDetail: load, ...vm } } as unknown as navigation.PageHandle
+  const page = { vm: { reloadForOfflineRetry: load, ...vm } } as unknown as navigation.PageHandle
   vi.mocked(navigation.pages).mockReturnValue([page])
   const gate = mount(OfflineGate as ReturnType<typeof defineComponent>, {
     props,

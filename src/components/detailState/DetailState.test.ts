@@ -19,8 +19,7 @@ const Page = defineComponent({
   mixins: [detailStateMixin],
   methods: {
     goBack: () => done.push('back'),
-    loadDetail: () => done.push('load'),
-    loadData: () => done.push('never'),
+    reloadForOfflineRetry: () => done.push('load'),
   },
   template: `<DetailState
     :type="detailState"

@@ -1,16 +1,13 @@
 import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { auth } from '@/utils/auth'
+import type { ReloadingPage } from '@/utils/offline/offlineDisplay'
 import { type DetailStateLook, type DetailStateType, stateFromError } from './states'
 
-/** What a page brings along to take `detailStateMixin`; its first loading method is the one to repeat. */
-export interface DetailStateHost {
+/** What a page brings along to take `detailStateMixin`. */
+interface DetailStateHost extends ReloadingPage {
   /** Back one page, or home when there is none below. */
   goBack(): unknown
-  loadDetail?(): unknown
-  loadData?(): unknown
-  loadActivity?(): unknown
-  loadPage?(): unknown
 }
 
 /** Holds why a detail page cannot show its content, and answers the buttons of its `DetailState`. */
@@ -63,10 +60,7 @@ export const detailStateMixin = defineComponent({
 
     retryDetailLoad(): unknown {
       const host = this as unknown as DetailStateHost
-      const name = (['loadDetail', 'loadData', 'loadActivity', 'loadPage'] as const).find(
-        (load) => host[load],
-      )
-      return host[name ?? 'goBack']!()
+      return host.reloadForOfflineRetry ? host.reloadForOfflineRetry() : host.goBack()
     },
   },
 })

@@ -139,6 +139,10 @@ export const pagedListMixin = defineComponent({
       }
     },
 
+    reloadForOfflineRetry(): unknown {
+      return this.loadData(true)
+    },
+
     /** For a reader who comes to the end: the next page, or once more what has failed. */
     continueList(): Promise<void> {
       return this.listFailed ? this.retryList() : this.loadData()

@@ -17,7 +17,7 @@ const Page = defineComponent({
   data: () => ({ postList: [] as { id: number }[], page: 1, hasMore: false, loads: 0, _exitRefreshAt: 0 }),
   methods: {
     offlineCacheKey: () => 'home_v1',
-    loadData(): void {
+    reloadForOfflineRetry(): void {
       this.loads += 1
     },
   },

@@ -4,10 +4,10 @@ import { goBackOr } from '@/utils/page/goBack'
 import { logger } from '@/utils/logger'
 import { networkState } from './networkState'
 import { offlineCache } from './offlineCache'
-import { findReload, NETWORK_SETTINGS_CONFIRM, OFFLINE_LIST_FIELDS, onNetworkReturn } from './offlineDisplay'
+import { NETWORK_SETTINGS_CONFIRM, onNetworkReturn, type ReloadingPage } from './offlineDisplay'
 
 /** What the mixin reads of the page, where the page has it. */
-interface OfflineListHost {
+interface OfflineListHost extends ReloadingPage {
   postList?: object[]
   page?: number
   hasMore?: boolean
@@ -86,14 +86,6 @@ export const offlineListMixin = defineComponent({
       return true
     },
 
-    reloadForOfflineRetry(): unknown {
-      const reload = findReload(this)
-      if (reload) return reload()
-
-      logger.warn('[offline] 页面未提供可用的重试方法，请覆写 reloadForOfflineRetry()')
-      return null
-    },
-
     /** Call it after each load: only the first screen is kept. `force` is for a refresh. */
     saveOfflineCache(force = false): void {
       const key = this.offlineCacheKey()
@@ -146,10 +138,10 @@ export const offlineListMixin = defineComponent({
       }
     },
 
+    /** Whether there is something to see. A page with more than its one list says so itself. */
     hasListData(): boolean {
       const page = this as Record<string, any>
-      const fields = [...OFFLINE_LIST_FIELDS, page.pagedListField?.()]
-      return fields.some((field) => Array.isArray(page[field]) && page[field].length > 0)
+      return page[page.pagedListField?.() ?? 'postList']?.length > 0
     },
 
     onOfflineStatePrimary(): unknown {
@@ -173,7 +165,11 @@ export const offlineListMixin = defineComponent({
       this.offlineRendering = false
       this.offlineStateType = 'network'
       this.resetOfflinePaging()
-      return this.reloadForOfflineRetry()
+      const page = this as OfflineListHost
+      if (page.reloadForOfflineRetry) return page.reloadForOfflineRetry()
+
+      logger.warn('[offline] 页面未提供可用的重试方法，请覆写 reloadForOfflineRetry()')
+      return null
     },
 
     resetOfflinePaging(): void {

@@ -103,10 +103,6 @@ export const homepagePaneMixin = defineComponent({
       this.hasMore = true
     },
 
-    reloadForOfflineRetry(): Promise<void> {
-      return this.loadData(true)
-    },
-
     onPageShow(): void {
       const wasLoggedIn = this.loggedIn
       this.loggedIn = auth.isLoggedIn()

@@ -28,6 +28,10 @@ export const reportMixin = defineComponent({
   },
 
   methods: {
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadData()
+    },
+
     async loadData(): Promise<void> {
       const request = ++this._reportRequest
       const host = this as unknown as ReportHost

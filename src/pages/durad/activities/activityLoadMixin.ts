@@ -68,6 +68,10 @@ export const activityLoadMixin = defineComponent({
   },
 
   methods: {
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadDetail()
+    },
+
     async loadDetail(retries = RETRIES): Promise<void> {
       const load = ++this._detailLoad
       this.clearDetailState()

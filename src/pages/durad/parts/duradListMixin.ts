@@ -41,10 +41,6 @@ export const duradListMixin = defineComponent({
     /** A load after a gap in the network begins at the first page anyway. */
     resetOfflinePaging(): void {},
 
-    reloadForOfflineRetry(): unknown {
-      return this.loadData(true)
-    },
-
     /** The page's lists that are kept for a start without a network, by their names in the cache; the first counts. */
     keptLists(): Record<string, string> {
       return {}

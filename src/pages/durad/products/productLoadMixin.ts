@@ -54,6 +54,10 @@ export const productLoadMixin = defineComponent({
       this.setDetailState('invalid')
     },
 
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadDetail()
+    },
+
     async loadDetail(): Promise<void> {
       this.clearDetailState()
       this.loading = true

@@ -75,6 +75,10 @@ export const exhibitionLoadMixin = defineComponent({
       if (this.detailState) this.guessLike = []
     },
 
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadDetail()
+    },
+
     /** One at a time: a second call joins the first. */
     loadDetail(): Promise<void> {
       this._pendingLoad ??= this._loadDetailOnce().finally(() => (this._pendingLoad = null))

@@ -54,6 +54,10 @@ export const postLoadMixin = defineComponent({
   },
 
   methods: {
+    reloadForOfflineRetry(): Promise<void> {
+      return this.loadDetail()
+    },
+
     /** One at a time: a second call joins the first. */
     loadDetail(showsLoading = true): Promise<void> {
       this._pendingLoad ??= this.loadDetailInner(showsLoading).finally(() => (this._pendingLoad = null))

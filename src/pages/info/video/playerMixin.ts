@@ -131,7 +131,7 @@ export const playerMixin = (variant: PlayerVariant) =>
     created() {
       endWith(
         this,
-        onNetworkReturn(this, () => this.detailState === 'error' && this.loadDetail()),
+        onNetworkReturn(this, () => this.detailState === 'error' && this.reloadForOfflineRetry()),
       )
     },
 
@@ -147,7 +147,7 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     onShow() {
-      if (this.detailState && this.lordId) this.loadDetail()
+      if (this.detailState && this.lordId) this.reloadForOfflineRetry()
     },
 
     /** Closes a field in which one writes; on its side the page also closes its panels, then stands up. */
@@ -166,7 +166,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     methods: {
       /** Loads the video again that could not be shown. */
-      loadDetail(): void {
+      reloadForOfflineRetry(): void {
         delete this.videoDetailCache[this.lordId]
         this.clearDetailState()
         void this.loadVideoData()

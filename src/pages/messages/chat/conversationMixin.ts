@@ -92,6 +92,10 @@ export const conversationMixin = defineComponent({
       this.refusal = error instanceof ApiError ? error.message : ''
     },
 
+    reloadForOfflineRetry(): Promise<void> {
+      return this.initData()
+    },
+
     /**
      * Opens the conversation. Until that has worked once, a retry and every look for news come here again. The page
      * itself says that it has failed.
