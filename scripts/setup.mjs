@@ -15,7 +15,7 @@ import {
 } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { parseEnv } from 'node:util'
+import util from 'node:util' // whole: an old Node, which `installPackages` refuses, has no `parseEnv`
 import { privateKey, publicKey } from './updateKey.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -24,7 +24,7 @@ const parent = process.ppid
 
 /** The environment, and where it is silent, the file ".env". */
 export const settings = (file = '.env') => ({
-  ...(existsSync(file) && parseEnv(readFileSync(file, 'utf8'))),
+  ...(existsSync(file) && util.parseEnv(readFileSync(file, 'utf8'))),
   ...process.env,
 })
 

@@ -31,6 +31,7 @@ test('a start for real people knows no demo account, keeps its database to itsel
   const { said } = await start(env)
   expect(said).toContain('new, empty database')
   expect(said).not.toContain('Password')
+  expect(said).toContain('OPERATOR_NAME, OPERATOR_EMAIL, OPERATOR_ICP must be set')
   const files = readdirSync(DATA_DIR, { withFileTypes: true }).filter((file) => file.isFile())
   expect(files.map(({ name }) => name)).toContain('baizhou.sqlite')
   for (const { name } of files) expect(statSync(join(DATA_DIR, name)).mode & 0o777).toBe(0o600)
