@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import PostActivity from '@/pages/post/post_activity.vue'
 import PostPictures from '@/pages/post/post_lord4.vue'
-import { answer, CATEGORY, type FormKind, isAsked, startPhone } from './support/formPhone'
+import { answer, CATEGORY, type Form, type FormKind, isAsked, startPhone } from './support/formPhone'
 
 const post: FormKind = {
   page: PostPictures,
@@ -136,4 +136,23 @@ describe.each([
     await Promise.all([save(next, 'saveDraft'), answer('另存为新的')])
     expect(entries()).toEqual(['乙'])
   })
+})
+
+test('words for an activity that was published elsewhere meanwhile come back once it is offline', async () => {
+  const { open, type, read, save, publish, entries } = await startPhone(activity)
+  const form = await open()
+  type(form, '甲')
+  await save(form, 'saveDraft')
+  const changed = (await open(form.draftId)) as Form & { stage: string; takeOffline(): void }
+  type(changed, '乙')
+  publish(form.draftId)
+  await Promise.all([save(changed, 'saveDraft'), answer('用这里的')])
+  expect([read(changed), changed.stage]).toEqual(['甲', 'public'])
+
+  changed.takeOffline()
+  changed.onConfirmClick!()
+  await answer('用这里的')
+  await expect.poll(() => [read(changed), changed.stage]).toEqual(['乙', 'offline'])
+  await save(changed, 'publish')
+  expect(entries()).toEqual(['乙 is out'])
 })

@@ -135,6 +135,9 @@ export async function startPhone({ page, fill, words }: FormKind) {
     entries: () => entries().map((entry) => `${entry.title}${entry.public ? ' is out' : ''}`),
     idOf: (title: string) => entries().find((entry) => entry.title === title)!.id,
     remove,
+    /** As from a list on another device. */
+    publish: (id: number): void =>
+      void context.db.run('UPDATE content SET status = CASE kind WHEN 50 THEN 1 ELSE 5 END WHERE id = ?', id),
   }
 }
 

@@ -30,7 +30,13 @@ export interface PostSubmission extends SaveNames {
 export const savePost = (post: PostSubmission) =>
   http.postJson<number>('/open/home/txtadd', post, { dedupe: true })
 
-/** Which of these saves have arrived, by name: true while their entry is still there. */
-export const getArrivedSaves = async (names: string[]): Promise<Record<string, boolean>> =>
-  (await http.get<Record<string, boolean>>('/open/home/saves', { names: names.join() }, { silent: true }))
-    .data
+/** Which of these saves have arrived, by name: true while their entry is still there. A form does without an answer. */
+export async function getArrivedSaves(names: string[]): Promise<Record<string, boolean>> {
+  const options = { silent: true, background: true }
+  const { data } = await http.get<Record<string, boolean>>(
+    '/open/home/saves',
+    { names: names.join() },
+    options,
+  )
+  return data
+}

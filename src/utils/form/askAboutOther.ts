@@ -4,7 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 export async function askWhichStays(): Promise<boolean> {
   const { confirmed } = await dialogs.modal({
     title: '内容已在别处修改',
-    content: '用这里的会替换别处的修改；保留两份则把这里的另存为一篇新的。',
+    content: '这里还有未保存的内容，用它替换别处的修改，还是两份都保留？',
     confirmText: '用这里的',
     cancelText: '保留两份',
   })

@@ -7,6 +7,7 @@ import type { Fault } from '#rules/faults'
 import { DRAFT } from '#rules/states'
 import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
 import { uploadPictures } from '@/utils/media/uploadPictures'
+import type { ApiError } from '@/utils/request'
 import { isInFront } from '@/utils/page/isInFront'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
@@ -210,10 +211,15 @@ export const listingFormMixin = (kind: ListingKind) => {
           this.status = status
           if (isInFront(this)) await next()
         }
-        await this.sendForm('listing-save', fault(), () => this.sendDraft(isPublished, saveAll), {
-          loading,
-          failToast,
-        })
+        const save = () => this.sendDraft(isPublished, saveAll).catch(this.lookAgain)
+        await this.sendForm('listing-save', fault(), save, { loading, failToast })
+      },
+
+      /** What can't be changed any more is shown as it stands. The words that were written here wait until it can. */
+      async lookAgain(error: Partial<ApiError>): Promise<never> {
+        const isLocked = error.code === 409 && !error.data?.field
+        if (isLocked && this.draftId) await this.loadStored()
+        throw error
       },
 
       withdraw(): void {
