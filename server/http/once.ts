@@ -17,8 +17,6 @@ export const forgetAnswers = ({ db, now }: Context): void =>
 interface Again<Data> {
   /** Whether what the first one did still stands. Left out where nothing takes it back. */
   holds?: (first: Data) => boolean
-  /** Of a form that can be saved again and again: puts what has been changed since over what the first one has made. */
-  rewrite?: (first: Data) => Data
 }
 
 /**
@@ -32,7 +30,7 @@ export function once<Data>(
   context: Context,
   request: FastifyRequest,
   write: () => Data,
-  { holds = () => true, rewrite }: Again<Data> = {},
+  { holds = () => true }: Again<Data> = {},
 ): Data {
   const { db, now } = context
   if (!clientIdOf(request)) return write()
@@ -47,17 +45,7 @@ export function once<Data>(
     if (known && holds(known.first)) {
       const { first } = known
       if (known.sent === sent) return first
-      if (!rewrite) return replyWith({ data: first ?? null, msg: ALREADY_SENT }) as Data
-
-      const rewritten = rewrite(first)
-      db.run(
-        'UPDATE answered SET answer = ?, sent = ? WHERE user_id = ? AND request = ?',
-        JSON.stringify(rewritten),
-        sent,
-        user_id,
-        name,
-      )
-      return rewritten
+      return replyWith({ data: first ?? null, msg: ALREADY_SENT }) as Data
     }
 
     const data = write()
