@@ -1,5 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
+import type { ActivityForm } from '#rules/activityForm'
 import type { Registrant } from '#rules/signUp'
+import type { SaveNames } from './publishing'
 import type { Activity, Id, Page } from './records'
 
 /** A tab above a list of activities, and a tag of one. */
@@ -103,6 +105,16 @@ export interface ActivityDetail {
   disclaimer: string
   /** For its organiser: names what is stored. */
   version?: string
+}
+
+/** An activity on its way. */
+export interface ActivitySubmission extends ActivityForm, SaveNames {
+  /** 0 for a new one. */
+  id: Id
+  /** What the server finds by itself goes along as well. */
+  coverImage: string
+  categoryName: string
+  exhibitionName: string
 }
 
 /** Who looks for company. */
@@ -241,8 +253,8 @@ export const activityApi = {
   getMine: (statusId: number, page: number) =>
     http.get<PageOf<Activity & { signupCount: number }>>('/open/api/activity/mine', { statusId, page }),
 
-  /** Resolves with the activity's id. `clientId` names a new one, so that it is not made twice. */
-  save: (activity: object) => http.post<number>('/open/api/activity/save', activity),
+  /** Resolves with the activity's id. */
+  save: (activity: ActivitySubmission) => http.post<number>('/open/api/activity/save', activity),
 
   delete: (id: Id) => http.post<null>('/open/api/activity/delete', { id }),
 

@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import type { ActivityForm } from '#rules/activityForm'
 import type { Point } from '#rules/distance'
 import { LIMITS } from '#rules/limits'
 import { ACTIVITY_STATE as STATE } from '#rules/states'
@@ -25,12 +26,7 @@ import { listBuddies, listOffers } from '../../services/activities/buddies'
 import { activityDetail, hasJoined } from '../../services/activities/detail'
 import { listActivities } from '../../services/activities/lists'
 import { listParticipants } from '../../services/activities/participants'
-import {
-  type ActivityForm,
-  deleteActivity,
-  saveActivity,
-  takeOffline,
-} from '../../services/activities/publishing'
+import { deleteActivity, saveActivity, takeOffline } from '../../services/activities/publishing'
 import { signUp } from '../../services/activities/signUp'
 import { activityPage, attendedActivities, ownTrail, setTrailCover } from '../../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../../services/activities/types'
@@ -65,7 +61,7 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
   locationLng: number(request, 'locationLng'),
   exhibitionId: optionalId(request, 'exhibitionId'),
   maxPeople: whole(request, 'maxPeople', 0, 0, MOST_GUESTS),
-  isPaid: flag(request, 'feeType'),
+  feeType: Number(flag(request, 'feeType')),
   feeAmount: flag(request, 'feeType') ? Math.min(MOST_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
 })
 

@@ -1,3 +1,4 @@
+import type { ActivityForm } from '#rules/activityForm'
 import { GROUP_ROLE } from '#rules/messages'
 import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
@@ -15,28 +16,6 @@ import { tellMoved } from '../orders/guests'
 import { placeOfPoint, pointOf } from '../places'
 
 const FEN = 100
-
-/** An activity as its organiser's form sends it. */
-export interface ActivityForm {
-  statusId: number
-  title: string
-  content: string
-  imgs: string
-  categoryId: number
-  tagNames: string
-  startTime: string
-  endTime: string
-  deadline: string
-  location: string
-  locationName: string
-  locationLat: number
-  locationLng: number
-  exhibitionId: number
-  maxPeople: number
-  isPaid: boolean
-  /** In yuan; 0 for a free one. */
-  feeAmount: number
-}
 
 /** Stores an activity and gives its id. Only a public one has to be complete. */
 export const saveActivity = (context: Context, me: number, save: Save, form: ActivityForm): number =>
@@ -64,10 +43,10 @@ function columnsOf(context: Context, form: ActivityForm) {
   if (form.statusId === ACTIVITY_STATE.public) {
     if (!form.title) fail(400, '请填写活动标题')
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
-    if (form.isPaid && !form.feeAmount) fail(400, '请填写活动费用')
+    if (form.feeType && !form.feeAmount) fail(400, '请填写活动费用')
   }
 
-  const { lat, lng } = pointOf(form.locationLat, form.locationLng)
+  const { lat, lng } = pointOf(form.locationLat ?? 0, form.locationLng ?? 0)
   return {
     status: form.statusId,
     title: form.title,

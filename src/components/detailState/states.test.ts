@@ -3,8 +3,8 @@ import {
   checkVisibility,
   stateFromError,
   stateFromExhibition,
-  stateFromStatusId,
-  stateFromStatusid,
+  stateFromActivity,
+  stateFromProduct,
 } from './states'
 import { setUserInfo } from '@/utils/login/session'
 
@@ -17,8 +17,8 @@ test.each([
   { rule: 'in review, for its author', detail: { statusid: 1, addcode: 12 }, state: '' },
   { rule: 'in review, for others', detail: { statusid: 1, addcode: 13 }, state: 'private' },
 ])('a product $rule: "$state"', ({ detail, state }) => {
-  expect(stateFromStatusid(detail, { myId: '12' })).toBe(state)
-  expect(stateFromStatusid(detail, { isPreview: true })).toBe('')
+  expect(stateFromProduct(detail, { myId: '12' })).toBe(state)
+  expect(stateFromProduct(detail, { isPreview: true })).toBe('')
 })
 
 test.each([
@@ -30,7 +30,7 @@ test.each([
   { rule: 'in draft, for others', detail: { statusId: 0, author: { userId: 13 } }, state: 'private' },
   { rule: 'in an unknown status', detail: { statusId: 9, author: { userId: 12 } }, state: 'private' },
 ])('an activity $rule: "$state"', ({ detail, state }) => {
-  expect(stateFromStatusId(detail, { myId: '12' })).toBe(state)
+  expect(stateFromActivity(detail, { myId: '12' })).toBe(state)
 })
 
 test.each([

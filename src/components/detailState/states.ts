@@ -121,7 +121,7 @@ interface ViewOptions {
 const UNPUBLISHED: number[] = [PRODUCT_STATE.draft, PRODUCT_STATE.inReview, PRODUCT_STATE.rejected]
 
 /** The state of a service product, '' when it can be shown. */
-export function stateFromStatusid(
+export function stateFromProduct(
   detail: { statusid?: Value; addcode?: Value; adduserid?: Value },
   { isPreview, myId }: ViewOptions = {},
 ): DetailStateType | '' {
@@ -143,7 +143,7 @@ export function stateFromExhibition(
 }
 
 /** The state of an activity, '' when it can be shown. */
-export function stateFromStatusId(
+export function stateFromActivity(
   detail: { state?: Value; statusId?: Value; author?: Author | null; addcode?: Value },
   { isPreview, myId }: ViewOptions = {},
 ): DetailStateType | '' {

@@ -2,6 +2,7 @@ import { activityApi } from '@/api/activity'
 import { qiyehaoApi } from '@/api/qiyehao'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { GuardOptions } from '@/utils/form/submitGuardMixin'
+import { randomId } from '@/utils/randomId'
 import { ACTIVITY_STATE } from '#rules/states'
 import type { ListingAction, ListingCard } from './listings'
 
@@ -93,13 +94,18 @@ export function stepOf({ kind }: ListingCard, action: ListingAction): ListingSte
   return (kind === 'huodong' ? ACTIVITY_STEPS : OTHER_STEPS)[action]!
 }
 
-/** An activity becomes public by being saved as such, with all that it has. */
+/**
+ * An activity becomes public by being saved as such, with all that it has. The server takes it only as long as nobody
+ * has changed what was read here.
+ */
 async function publishActivity({ id }: ListingCard): Promise<undefined> {
   const { data: activity } = await activityApi.getDetail(id)
-  const { locationLat, locationLng } = activity
-  const isPlaced = Boolean(locationLat && locationLng)
   await activityApi.save({
     id,
+    clientId: randomId(),
+    over: activity.version ?? '',
+    knows: Number(activity.statusId === ACTIVITY_STATE.public),
+    statusId: ACTIVITY_STATE.public,
     title: activity.title,
     content: activity.content,
     coverImage: activity.coverImage,
@@ -108,16 +114,16 @@ async function publishActivity({ id }: ListingCard): Promise<undefined> {
     categoryName: activity.categoryName,
     startTime: activity.startTime,
     endTime: activity.endTime,
+    deadline: activity.deadline ?? '',
     location: activity.location,
     locationName: activity.locationName,
+    locationLat: Number(activity.locationLat) || undefined,
+    locationLng: Number(activity.locationLng) || undefined,
     tagNames: activity.tagNames ?? '',
     exhibitionId: activity.exhibitionId ?? 0,
     exhibitionName: activity.exhibitionName,
     maxPeople: activity.maxPeople,
     feeType: activity.feeType,
     feeAmount: activity.feeAmount,
-    deadline: activity.deadline ?? '',
-    statusId: ACTIVITY_STATE.public,
-    ...(isPlaced && { locationLat, locationLng }),
   })
 }

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import { activityApi } from '@/api/activity'
 import { ContentType } from '@/api/records'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
-import { stateFromStatusId } from '@/components/detailState/states'
+import { stateFromActivity } from '@/components/detailState/states'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { isMarkNewer } from '@/components/marks/toggleMark'
@@ -124,9 +124,9 @@ export const activityLoadMixin = defineComponent({
       this._showRecord(record, askedAt)
     },
 
-    _stateOf(record: ActivityRecord): ReturnType<typeof stateFromStatusId> {
+    _stateOf(record: ActivityRecord): ReturnType<typeof stateFromActivity> {
       const { state, statusId, addcode, author } = record
-      return stateFromStatusId({ state, statusId, addcode, author }, { isPreview: this.isPreview })
+      return stateFromActivity({ state, statusId, addcode, author }, { isPreview: this.isPreview })
     },
 
     /** What the user has marked since the server was asked stays as it is. */

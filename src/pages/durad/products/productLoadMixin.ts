@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import { productApi } from '@/api/products'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import type { LoadingPage } from '@/components/LoadedPage.vue'
-import { type DetailStateType, stateFromStatusid } from '@/components/detailState/states'
+import { type DetailStateType, stateFromProduct } from '@/components/detailState/states'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
@@ -79,7 +79,7 @@ export const productLoadMixin = defineComponent({
 
       const publisher = String(sent.addcode || sent.adduserid || '')
       this.isPreview &&= publisher !== '' && publisher === currentUserId() // any link can ask for a preview
-      return stateFromStatusid(sent, { isPreview: this.isPreview })
+      return stateFromProduct(sent, { isPreview: this.isPreview })
     },
 
     contactMerchant(sent: SentProduct): void {
