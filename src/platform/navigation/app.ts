@@ -15,6 +15,7 @@ import { longPressDirective } from '../elements/longPress'
 import { followKeyboard } from '../keyboard'
 import { touchWithMouse } from '../mouseTouch'
 import * as runtime from '../runtime'
+import { dropEarlySizes } from '../sizeReports'
 import { answerEscape } from '../systemBack'
 import { followTaps } from '../taps'
 import { startHistory } from './history'
@@ -35,6 +36,7 @@ import type { PageUrl, RouteRecord } from './types'
 /** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
+  dropEarlySizes()
   followTaps()
   touchWithMouse()
   answerEscape()
