@@ -128,7 +128,7 @@ test('what was said at once in a conversation that had been empty can all be rea
   }).toPass({ intervals: [50] })
 })
 
-test('a message of long ago is found, and older ones that come leave the reader where he is @iphone', async ({
+test('a message of long ago is found, and older ones that come leave the reader where he is', async ({
   browser,
   server,
 }) => {
