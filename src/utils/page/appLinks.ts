@@ -7,8 +7,8 @@ import { checkWebAddress, confirmForeignPage, parseUrl } from './webAddress'
 /** Path of a web page → the app's page that shows the same. A "/" at the end counts. */
 type LinkTable = Record<string, string>
 
-/** What people send each other: the links of the share sheet, and older forms of them. */
-const SHARED_PAGES: LinkTable = {
+/** The website's pages, as the links of the share sheet name them, and older forms of these. */
+export const WEB_PAGES: LinkTable = {
   '/info/txt/': '/pages/info/info',
   '/info/txt': '/pages/info/wenda',
   '/info/wenda/': '/pages/info/wenda',
@@ -28,7 +28,7 @@ const WEB_ADDRESS = /^https?:\/\//i
  * The app's address for a link that somebody has written: a page's own address, a web link that names one
  * behind its "#", or a web path of the table. Empty for any other text.
  */
-export function resolveAppUrl(text: string, table: LinkTable = SHARED_PAGES): string {
+export function resolveAppUrl(text: string, table: LinkTable = WEB_PAGES): string {
   const link = text.trim()
   if (PAGE.test(link)) return link
 

@@ -1,30 +1,16 @@
 import type { Notice } from '@/api/message'
 import type { NoticeKind } from '../centre/sessionOrder'
 import type { PageUrl } from '@/platform/navigation'
-import { linkedPage, resolveAppUrl } from '@/utils/page/appLinks'
+import { linkedPage, resolveAppUrl, WEB_PAGES } from '@/utils/page/appLinks'
 
-/** Paths of the website in the notices of the system, with and without a "/" at their end. */
+/** Notices name the same pages with and without a "/" at the end; only with posts it tells two of them apart. */
 const NOTICE_PAGES = {
-  '/info/txt/': '/pages/info/info',
-  '/info/txt': '/pages/info/wenda',
-  ...bothForms({
-    '/info/wenda': '/pages/info/wenda',
-    '/info/activity': '/pages/durad/activeinfo',
-    '/info/show': '/pages/info/zhan',
-    '/video/info': '/pages/info/video',
-    '/visa/info': '/pages/durad/pro_visainfo',
-    '/group/info': '/pages/durad/pro_groupinfo',
-    '/user/info': '/pages/user/user',
-  }),
+  ...Object.fromEntries(Object.entries(WEB_PAGES).map(([path, page]) => [otherForm(path), page])),
+  ...WEB_PAGES,
 }
 
-function bothForms(pages: Record<string, string>): Record<string, string> {
-  return Object.fromEntries(
-    Object.entries(pages).flatMap(([path, page]) => [
-      [path, page],
-      [`${path}/`, page],
-    ]),
-  )
+function otherForm(path: string): string {
+  return path.endsWith('/') ? path.slice(0, -1) : `${path}/`
 }
 
 /** An id anywhere in a text, also behind a longer name such as "lordid=". */
