@@ -5,7 +5,6 @@ import { takeKnownPost } from '@/components/feed/knownPosts'
 import { takeVideoList } from '@/components/feed/videoLists'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
-import { networkState } from '@/utils/offline/networkState'
 import { onNetworkReturn } from '@/utils/offline/offlineDisplay'
 import { recordView } from '@/utils/marks/recordView'
 import { endWith } from '@/utils/page/endWith'
@@ -15,24 +14,23 @@ import { danmakuMixin } from './danmaku/danmakuMixin'
 import { landscapeMixin } from './landscape/landscapeMixin'
 import { type Film, playbackMixin } from './stage/playbackMixin'
 import { playerFrameMixin } from './playerFrameMixin'
-import { goneText, refusalOf } from './feed/refusals'
+import { preloadNear, prewarmNext } from './feed/nearVideos'
+import { refusalOf } from './feed/refusals'
 import { offsetOf, swipeOf, type Travel } from './touch/swipe'
 import type { PlayerVariant } from './variant'
 import type { VideoDetail } from './feed/videoDetail'
 import { videoDetailMixin } from './feed/videoDetailMixin'
 import { videoFeedMixin } from './feed/videoFeedMixin'
 import { VideoPreloads } from './feed/videoPreloads'
+import { type Direction, switchByVideoSwipe } from './feed/videoSwitch'
 
 const BACKGROUND = '#0D0D14'
 /** Left and right of the progress bar. */
 const PROGRESS_INSET_PX = 16
 const ERROR_TOAST_PAUSE_MS = 60_000
-/** Videos in a row that may turn out to be gone, or not for this viewer, before a swipe gives up. */
-const MOST_REFUSED = 3
 /** Preloading leaves the network to the video on screen until that plays steadily, but not for ever. */
 const STEADY_MS = 2500
 const PRELOAD_LATEST_MS = 12_000
-const PRELOADED_AHEAD = 5
 
 /** The short-video player: one video on screen, and the way to the next. */
 export const playerMixin = (variant: PlayerVariant) =>
@@ -52,12 +50,12 @@ export const playerMixin = (variant: PlayerVariant) =>
     data() {
       return {
         /** Where the viewer has swiped, to a video that is not there yet; 0: nowhere. */
-        videoSwipePending: 0 as 1 | -1 | 0,
+        videoSwipePending: 0 as Direction | 0,
         /** How far a finger has moved the video, in px. */
         videoSwipeOffset: 0,
         videoSwipeTracking: false,
         /** From where the video on screen comes in: from below (1), from above (-1), or it stands (0). */
-        videoSwipeArrival: 0 as 1 | -1 | 0,
+        videoSwipeArrival: 0 as Direction | 0,
         _preloads: markRaw(
           new VideoPreloads({ load: this.getVideoDetail, keepsFiles: variant.preloadsFiles }),
         ),
@@ -112,7 +110,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       videoHasBegun(hasBegun: boolean): void {
-        if (hasBegun) void this.prewarmNext()
+        if (hasBegun) void prewarmNext(this.framed)
       },
 
       canSwipe(canSwipe: boolean): void {
@@ -202,39 +200,9 @@ export const playerMixin = (variant: PlayerVariant) =>
         return { lordId: id, src, remoteSrc: videoUrl, cover: coverImage, width, height }
       },
 
-      /** Lets the next video wait behind the one on screen. */
-      async prewarmNext(): Promise<void> {
-        const id = this.lordId
-        if (!(await this.ensureNextVideo())) return
-
-        this.ensureVideoFeedAhead()
-        const next = await this.getVideoDetail(this.videoFeed[this.videoFeedIndex + 1]!).catch(() => null)
-        if (next?.videoUrl && id === this.lordId && !this.videoPageClosed)
-          this.prewarmStandbySlot(this.filmOf(next))
-      },
-
       preloadLater(ms: number): void {
         clearTimeout(this._preloadTimer)
-        this._preloadTimer = setTimeout(this.preloadNear, ms)
-      },
-
-      /** Fetches what the videos around the one on screen need. */
-      async preloadNear(): Promise<void> {
-        if (this.isHidden) return
-
-        await this.ensureVideoFeedSeeked()
-        if (this.videosAhead() < PRELOADED_AHEAD) await this.loadVideoFeedPage()
-        if (this.isHidden) return
-
-        const [index, feed] = [this.videoFeedIndex, this.videoFeed]
-        const near = [
-          ...feed.slice(index + 1, index + 1 + PRELOADED_AHEAD),
-          ...feed.slice(0, index).slice(-1),
-        ]
-        this._preloads.follow(
-          near,
-          this.videoSlots.map(({ lordId }) => lordId),
-        )
+        this._preloadTimer = setTimeout(() => void preloadNear(this.framed), ms)
       },
 
       /** Follows a finger on the page, whose way is that of the bar at the bottom. */
@@ -259,88 +227,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       endVideoSwipe(travel: Travel): void {
         const direction = this.canSwipe ? swipeOf(travel) : 0
         this.settleVideoSwipe()
-        if (direction) void this.switchByVideoSwipe(direction)
-      },
-
-      /**
-       * Goes to the next video (1) or the one before (-1), past those that this viewer cannot see. As long as it is on
-       * its way, a swipe back takes the first one back.
-       */
-      async switchByVideoSwipe(direction: 1 | -1): Promise<void> {
-        if (this.videoSwipePending === direction) return
-        if (this.videoSwipePending) return void this.beginVideoSwitch()
-        if (direction < 0 && this.atFirstVideo) return
-
-        const isWanted = this.beginVideoSwitch()
-        this.videoSwipePending = direction
-        const refusal = await this.passToVideo(direction, isWanted)
-        if (!isWanted()) return
-
-        this.videoSwipePending = 0
-        if (refusal && !this.isHidden) dialogs.toast(refusal)
-      },
-
-      /** Ends every other way to a video. The returned function tells whether this one is still wanted. */
-      beginVideoSwitch(): () => boolean {
-        const number = ++this._videoSwitch
-        this.videoSwipePending = 0
-        return () => number === this._videoSwitch && !this.videoPageClosed
-      },
-
-      /** Tells why none of the next few can be shown. */
-      async passToVideo(direction: 1 | -1, isWanted: () => boolean): Promise<string> {
-        let refusal = ''
-        for (let tries = 0; tries < MOST_REFUSED; tries++) {
-          if (direction > 0) await this.ensureNextVideo()
-          else await this.ensureVideoFeedSeeked()
-          const id = this.videoFeed[this.videoFeedIndex + direction]
-          if (!id || !isWanted()) break
-
-          refusal = await this.switchToVideoIndex(this.videoFeedIndex + direction, direction, isWanted)
-          if (!refusal) break
-          this.removeFromVideoFeed(id)
-        }
-        return refusal
-      },
-
-      /**
-       * Every way to another video; `direction` is that of a swipe, 0 a choice by name. Tells why the video cannot be
-       * shown, and nothing when it is on screen or may be asked for again.
-       */
-      async switchToVideoIndex(
-        index: number,
-        direction: 1 | -1 | 0 = 0,
-        isWanted?: () => boolean,
-      ): Promise<string> {
-        const id = this.videoFeed[index]
-        if (!id || index === this.videoFeedIndex) return ''
-
-        isWanted ??= this.beginVideoSwitch()
-
-        try {
-          // Nobody leaves a film for one that cannot come: without a network, the server has to answer first.
-          if (networkState.isOffline() && !this.hasFilmHere(id)) delete this.videoDetailCache[id]
-          const video = await this.getVideoDetail(id)
-          const refusal = refusalOf(video, this.isPreview)
-          if (refusal) return refusal.desc
-
-          const isUnwanted = direction && (this.isHidden || this.anyPanelOpen || this.isLandscape)
-          if (isUnwanted || !isWanted()) return ''
-
-          if (!direction) this.putNextInVideoFeed(id) // the feed may have found its order meanwhile
-          this.videoFeedIndex = this.videoFeed.indexOf(id)
-          this.videoSwipeArrival = direction
-          this.showVideo(video!)
-        } catch (error) {
-          logger.error('[video] 切换视频失败:', error)
-          const refusal = goneText(error)
-          if (refusal) return refusal
-
-          if (!isWanted() || this.isHidden) return ''
-          if (networkState.isOffline()) networkState.notifyOffline()
-          else dialogs.toast('视频切换失败')
-        }
-        return ''
+        if (direction) void switchByVideoSwipe(this.framed, direction)
       },
 
       /** The film is on the device, or one of the players holds it. */
@@ -349,19 +236,6 @@ export const playerMixin = (variant: PlayerVariant) =>
           Boolean(this._preloads.pathOf(id)) ||
           this.videoSlots.some((slot) => slot.lordId === id && slot.ready)
         )
-      },
-
-      /** Plays a video that the viewer has chosen; the order goes on after it. */
-      async playNextVideo(id: string): Promise<void> {
-        if (id === this.lordId) return
-
-        this.openPanel = ''
-        this.putNextInVideoFeed(id)
-        const refusal = await this.switchToVideoIndex(this.videoFeedIndex + 1)
-        if (!refusal) return
-
-        this.removeFromVideoFeed(id)
-        if (!this.isHidden) dialogs.toast(refusal)
       },
 
       tellVideoFailed(): void {

@@ -1,0 +1,30 @@
+import type { PlayerPage } from '../playerMixin'
+
+const PRELOADED_AHEAD = 5
+
+/** Lets the next video wait behind the one on screen. */
+export async function prewarmNext(page: PlayerPage): Promise<void> {
+  const id = page.lordId
+  if (!(await page.ensureNextVideo())) return
+
+  page.ensureVideoFeedAhead()
+  const next = await page.getVideoDetail(page.videoFeed[page.videoFeedIndex + 1]!).catch(() => null)
+  if (next?.videoUrl && id === page.lordId && !page.videoPageClosed)
+    page.prewarmStandbySlot(page.filmOf(next))
+}
+
+/** Fetches what the videos around the one on screen need. */
+export async function preloadNear(page: PlayerPage): Promise<void> {
+  if (page.isHidden) return
+
+  await page.ensureVideoFeedSeeked()
+  if (page.videosAhead() < PRELOADED_AHEAD) await page.loadVideoFeedPage()
+  if (page.isHidden) return
+
+  const { videoFeed: feed, videoFeedIndex: index } = page
+  const near = [...feed.slice(index + 1, index + 1 + PRELOADED_AHEAD), ...feed.slice(0, index).slice(-1)]
+  page._preloads.follow(
+    near,
+    page.videoSlots.map(({ lordId }) => lordId),
+  )
+}
