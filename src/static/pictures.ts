@@ -136,7 +136,6 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/guanli0.png': art('unchecked-on-photo', 24),
   '/static/img/juese02.png': onDisc('check', white, green, 18),
   '/static/img/icozhengchang.png': onDisc('check', white, green, 14),
-  '/static/img/postok.png': art('success', 96),
   '/static/img/icopostok.png': art('success', 96),
 
   // Switches
