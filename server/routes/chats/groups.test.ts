@@ -273,14 +273,15 @@ test('an owner who leaves passes the group on; a private chat cannot be left', a
 })
 
 test.each(['/open/chat/group/removeMember', '/open/chat/dissolve'])(
-  'whom %s takes a group hears of it where it is open, and can still leave it',
+  'whom %s takes a group hears of it where it is open, with the reason, and can still leave it',
   async (path) => {
     const { context, groupId, owner, member } = await groupOfThree()
     const told: unknown[] = []
     context.notify = (userId, frame) => void (userId === member.id && told.push(frame))
     expect((await owner.post(path, { groupId, targetUserId: member.id })).code).toBe(0)
     expect(told).toContainEqual({ type: 'message', sessionId: groupId })
-    expect((await member.get('/open/chat/messages', { sessionId: groupId })).code).toBe(460)
+    const { msg } = await member.post('/open/chat/join', { groupId })
+    expect(await member.get('/open/chat/messages', { sessionId: groupId })).toMatchObject({ code: 460, msg })
     expect((await member.post('/open/chat/quit', { groupId })).code).toBe(0)
   },
 )

@@ -41,6 +41,10 @@ export function openPrivateChat(context: Context, me: number, other: number): nu
   })
 }
 
+/** What somebody reads who is no longer in a group, whether he has it open or opens it. */
+export const REMOVED = '你已被移出群聊，需要重新邀请才能加入'
+export const GROUP_GONE = '群聊不存在或已解散'
+
 /** A chat that the user takes part in; refused otherwise. */
 export function ownChat({ db }: Context, userId: number, chatId: number): ChatRow {
   return (
@@ -49,8 +53,18 @@ export function ownChat({ db }: Context, userId: number, chatId: number): ChatRo
        WHERE c.id = ? AND m.user_id = ? AND m.left_at IS NULL AND c.closed_at IS NULL`,
       chatId,
       userId,
-    ) ?? fail(460, '无权访问该会话')
+    ) ?? fail(460, whyNoPart(db, userId, chatId))
   )
+}
+
+function whyNoPart(db: Context['db'], userId: number, chatId: number): string {
+  const was = db.get<{ removed: number; closed_at: number | null }>(
+    'SELECT m.removed, c.closed_at FROM members m JOIN chats c ON c.id = m.chat_id WHERE c.id = ? AND m.user_id = ?',
+    chatId,
+    userId,
+  )
+  if (was?.closed_at) return GROUP_GONE
+  return was?.removed ? REMOVED : '无权访问该会话'
 }
 
 export const isMember = ({ db }: Context, userId: number, chatId: number): boolean =>

@@ -5,7 +5,7 @@ import { fail } from '../../http/reply'
 import { friendsAmong } from '../accounts/people'
 import { DELETED_NAME, findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
-import { type ChatRow, isMember, ownChat } from './chats'
+import { type ChatRow, GROUP_GONE, isMember, ownChat, REMOVED } from './chats'
 import { groupPicture } from './groupPicture'
 
 const MAX_MEMBERS_SHOWN = 1000
@@ -14,7 +14,7 @@ const findGroup = ({ db }: Context, groupId: number): ChatRow | undefined =>
   db.get<ChatRow>("SELECT * FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL", groupId)
 
 export const existingGroup = (context: Context, groupId: number): ChatRow =>
-  findGroup(context, groupId) ?? fail(404, '群聊不存在或已解散')
+  findGroup(context, groupId) ?? fail(404, GROUP_GONE)
 
 const countMembers = ({ db }: Context, groupId: number): number =>
   db.value('SELECT count(*) FROM members WHERE chat_id = ? AND left_at IS NULL', groupId)!
@@ -131,8 +131,7 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
     groupId,
     userId,
   )
-  if (removedAt && !isInvitedAgain(context, userId, groupId, removedAt))
-    fail(460, '你已被移出群聊，需要重新邀请才能加入')
+  if (removedAt && !isInvitedAgain(context, userId, groupId, removedAt)) fail(460, REMOVED)
   if (!removedAt && !group.open && !isInvited(context, userId, group)) fail(460, '该群聊需要邀请才能加入')
 
   db.run(
