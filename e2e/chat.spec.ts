@@ -133,7 +133,7 @@ test('a message of long ago is found, and older ones that come leave the reader 
   server,
 }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  const id = talk(server, ben, anna, 200)[136]
+  const id = talk(server, ben, anna, 400)[136]
   const { page } = anna
   const found = page.locator(`#msg-${id}`)
   await page.goto(`/#/pages/messages/info?userId=${ben.userId}&highlightMessageId=${id}`)

@@ -245,6 +245,10 @@ export const chatApi = {
       options,
     ),
 
+  /** Those that follow a message, newest first like the others. */
+  getMessagesAfter: (sessionId: Id, afterMessageId: Id, pageSize: number, seenId: number) =>
+    http.get<ChatMessage[]>('/open/chat/messages', { sessionId, pageSize, afterMessageId, seenId }),
+
   sendMessage: (
     sessionId: Id,
     content?: string,

@@ -169,6 +169,8 @@ test('200 messages of 20 people who all write at once arrive once and in order',
     page = (await reader.get('/open/chat/messages', { sessionId, lastMessageId: seen[0]?.messageId ?? '' }))
       .data
   expect(seen.map(({ messageId }) => messageId)).toEqual(seen.map((_, i) => seen[0].messageId + i))
+  const after = { sessionId, afterMessageId: seen[9].messageId, pageSize: 3 }
+  expect((await reader.get('/open/chat/messages', after)).data).toMatchObject(seen.slice(10, 13).toReversed())
   for (const w of writers.keys())
     expect(
       seen.flatMap(({ content }) => (content.startsWith(`${w}:`) ? [Number(content.split(':')[1])] : [])),

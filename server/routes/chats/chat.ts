@@ -63,6 +63,7 @@ export const chatRoutes: Routes = (app, context) => {
   app.get('/open/chat/messages', (request) =>
     readMessages(context, requireUser(request), id(request, 'sessionId'), {
       before: optionalId(request, 'lastMessageId'),
+      after: optionalId(request, 'afterMessageId'),
       size: whole(request, 'pageSize', MAX_HEAVY, 1, MAX_HEAVY),
       seen: rawText(request, 'seenId') ? optionalId(request, 'seenId') : undefined,
     }),

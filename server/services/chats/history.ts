@@ -32,22 +32,24 @@ interface ListedMessage extends MessageRow {
 export interface HistoryPage {
   /** Only messages before this one; 0: the newest of all. */
   before: number
+  /** Only messages after this one, and the first of them; 0: no such end. */
+  after?: number
   size: number
   /** The last message that the reader has on the screen: a reply may get lost. Without it, all count as read. */
   seen?: number
 }
 
-/** The newest messages, newest first. */
+/** The newest messages, or those that follow one, newest first. */
 export function readMessages(
   context: Context,
   userId: number,
   chatId: number,
-  { before, size, seen }: HistoryPage,
+  { before, after = 0, size, seen }: HistoryPage,
 ) {
   const { db } = context
   ownChat(context, userId, chatId)
   markRead(context, userId, chatId, seen ?? Number.MAX_SAFE_INTEGER)
-  return db
+  const messages = db
     .all<ListedMessage>(
       `SELECT x.*, u.nickname, u.avatar, f.width, f.height,
          q.user_id AS quoted_by, w.nickname AS quoted_name, q.type AS quoted_type, q.content AS quoted_content,
@@ -57,11 +59,12 @@ export function readMessages(
        LEFT JOIN files f ON f.key = x.media
        LEFT JOIN messages q ON q.id = x.quote_id
        LEFT JOIN users w ON w.id = q.user_id
-       WHERE m.chat_id = :chatId AND m.user_id = :userId AND x.id < :before AND ${IN_VIEW}
-       ORDER BY x.id DESC LIMIT :size`,
-      { chatId, userId, before: before || Number.MAX_SAFE_INTEGER, size },
+       WHERE m.chat_id = :chatId AND m.user_id = :userId AND x.id < :before AND x.id > :after AND ${IN_VIEW}
+       ORDER BY x.id ${after ? 'ASC' : 'DESC'} LIMIT :size`,
+      { chatId, userId, before: before || Number.MAX_SAFE_INTEGER, after, size },
     )
     .map((message) => messageItem(context, userId, message))
+  return after ? messages.reverse() : messages
 }
 
 /** Up to the message `seen`. The badges on the user's other devices go too. */

@@ -36,6 +36,10 @@ async function open(count: number) {
     const older = stored.filter(({ messageId }) => !before || Number(messageId) < Number(before))
     return { code: 0, msg: '', data: structuredClone(older.toReversed().slice(0, size)) }
   })
+  vi.spyOn(chatApi, 'getMessagesAfter').mockImplementation(async (_chat, after, size) => {
+    const newer = stored.filter(({ messageId }) => Number(messageId) > Number(after))
+    return { code: 0, msg: '', data: structuredClone(newer.slice(0, size).toReversed()) }
+  })
   const { vm } = mount(Chat, { global: { mocks: { $page: { el: document.body } } } })
   await vm.initData()
   await flushPromises()
@@ -75,6 +79,39 @@ test('who takes no part any more reads so, and keeps what was said', async () =>
   asked.mockRejectedValueOnce(new ApiError('无权访问该会话', { code: 460, msg: '', data: null }))
   await vm.lookForNews(1)
   expect([vm.refusal, texts()]).toEqual(['无权访问该会话', ['1', '2', '3']])
+})
+
+test('from a message far back the history goes on both ways, and news wait at its end', async () => {
+  const { vm, stored, say, texts } = await open(1000)
+  const all = (from: number, to: number) => stored.slice(from - 1, to).map(({ content }) => content)
+  await vm.jumpToMessage('500', 0)
+  expect([vm.scrollWish.messageId, texts()]).toEqual(['500', all(481, 520)])
+
+  say(1)
+  await vm.lookForNews(1)
+  await vm.loadMoreMessages()
+  await vm.loadNewerMessages()
+  expect(texts()).toEqual(all(461, 540))
+
+  while (vm.hasNewer) await vm.loadNewerMessages()
+  say(1)
+  await vm.lookForNews(1)
+  expect(texts()).toEqual(all(461, 1002))
+})
+
+test('what is said from far back stands behind the newest messages', async () => {
+  const { vm, stored, texts } = await open(1000)
+  const send = vi.spyOn(chatApi, 'sendMessage')
+  onTestFinished(() => void send.mockRestore())
+  send.mockImplementation(async (_chat, content, _type, _url, extras) => {
+    stored.push({ messageId: 1001, addtime: 1, content, isMe: true, ...extras } as ChatMessage)
+    return { code: 0, msg: '', data: { messageId: 1001 } as never }
+  })
+  await vm.jumpToMessage('500', 0)
+  await vm.send({ messageType: 0, content: '找到了' })
+  await flushPromises()
+  expect(texts().slice(-3)).toEqual(['999', '1000', '找到了'])
+  expect(vm.hasNewer).toBe(false)
 })
 
 const lost = new PlatformError('request', 'no reply')

@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import { getUserInfo } from '@/utils/login/session'
+import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { endWith } from '@/utils/page/endWith'
@@ -167,11 +168,16 @@ export const conversationMixin = defineComponent({
       if (quoteId) void this.jumpToMessage(String(quoteId), QUOTE_MARK_MS)
     },
 
-    /** Goes to a message and marks it for a while. Older pages are loaded until it is there. */
+    /** Goes to a message and marks it for a while. Older pages are loaded until it is there, or those around it. */
     async jumpToMessage(messageId: string, markedMs: number): Promise<void> {
       const isListed = () => this._list().some((message) => String(message.messageId) === messageId)
       for (let pages = 0; !isListed() && this.hasMore && pages < MAX_PAGES_SEARCHED; pages++)
         if (!(await this.loadMessages())) return // the user has been told
+      try {
+        if (!isListed() && this.hasMore) await this.showAround(Number(messageId))
+      } catch (error) {
+        return logger.warn('[chat] 加载消息失败:', error) // the user has been told
+      }
       if (!isListed()) return dialogs.toast('原消息已删除或不在当前聊天记录里')
 
       this.scrollWish = { messageId }

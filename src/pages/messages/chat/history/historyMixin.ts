@@ -9,7 +9,15 @@ import { wantsToast } from '@/utils/request/reply'
 import { sendSettled } from '@/utils/request/sendSettled'
 import { serverNow } from '@/utils/serverTime'
 import { isOnServer, type ListedMessage } from '../listedMessage'
-import { meetsList, oldestId, reachesBackTo, withNewest, withOlder, withoutOlder } from './messageList'
+import {
+  meetsList,
+  newestId,
+  oldestId,
+  reachesBackTo,
+  withNewest,
+  withOlder,
+  withoutOlder,
+} from './messageList'
 import { forgetUnsent, unsentOf } from '../sending/unsentMessages'
 
 const PAGE_SIZE = 20
@@ -39,6 +47,8 @@ export const historyMixin = defineComponent({
       /** Oldest first. */
       messageList: [] as ListedMessage[],
       hasMore: true,
+      /** The reader has jumped far back: the list ends before the newest messages, and news wait there for him. */
+      hasNewer: false,
       /** Why the server lets the user neither read nor write here. */
       refusal: '',
       loading: false,
@@ -46,6 +56,7 @@ export const historyMixin = defineComponent({
       loadFailed: false,
       scrollWish: { messageId: null } as ScrollWish,
       _pageLoad: null as Promise<boolean> | null,
+      _loadsNewer: false,
       _check: null as Promise<void> | null,
       /** Something has asked for news since the last look began. */
       _rtPending: false,
@@ -86,6 +97,7 @@ export const historyMixin = defineComponent({
     },
 
     showUnsent(): void {
+      this.hasNewer = false
       this.messageList = [...unsentOf(this.conversationKey)]
     },
 
@@ -107,6 +119,46 @@ export const historyMixin = defineComponent({
      */
     async loadMoreMessages(): Promise<void> {
       if (this.hasMore && oldestId(this._list())) await this.loadMessages({ errorToast: false })
+    },
+
+    /** The history around a message that lies far back, in place of the list; unless that message is gone. */
+    async showAround(messageId: number): Promise<void> {
+      const [until, after] = await Promise.all([this._fetch(messageId + 1), this._fetchAfter(messageId)])
+      if (newestId(until) !== messageId) return
+
+      this.hasMore = until.length >= PAGE_SIZE
+      this._showUpTo(until, after)
+    },
+
+    /** For a reader who comes down from far back: what follows the listed ones, until the newest are there. */
+    async loadNewerMessages(): Promise<void> {
+      if (!this.hasNewer || this._loadsNewer) return
+
+      this._loadsNewer = true
+      try {
+        const last = newestId(this._list())
+        const page = await this._fetchAfter(last)
+        if (this.hasNewer && newestId(this._list()) === last) this._showUpTo(this._list(), page)
+      } catch (error) {
+        logger.warn('[chat] 加载消息失败:', error) // the user has been told
+      } finally {
+        this._loadsNewer = false
+      }
+    },
+
+    _showUpTo(list: ListedMessage[], newer: ListedMessage[]): void {
+      const messages = [...list, ...newer]
+      this.hasNewer = newer.length >= PAGE_SIZE
+      this._show(this.hasNewer ? messages : withOlder([...unsentOf(this.conversationKey)], messages), newer)
+      if (!this.hasNewer) void this.checkNewMessages()
+    },
+
+    /** Before the user says something, which stands at the end. */
+    leavePast(): void {
+      if (!this.hasNewer) return
+
+      this.showUnsent()
+      void this.checkNewMessages()
     },
 
     async _loadPage(options?: RequestOptions): Promise<boolean> {
@@ -156,10 +208,12 @@ export const historyMixin = defineComponent({
       this._looksBack = false
       try {
         const newest = await this._fetchMissed(looksBack ? this._lookedBackAt - RECALL_MS : Infinity)
+        this.hasMissedNews = false
+        if (this.hasNewer) return this._settleUnsent(newest)
+
         const list = this._list()
         this._show(oldestId(list) === null ? withOlder(list, newest) : withNewest(list, newest), newest)
         if (looksBack) this._lookedBackAt = now
-        this.hasMissedNews = false
       } catch (error) {
         this._looksBack ||= looksBack
         this.hasMissedNews = error instanceof PlatformError
@@ -176,6 +230,7 @@ export const historyMixin = defineComponent({
       let missed: ListedMessage[] = []
       for (let pages = 1; pages <= MAX_MISSED_PAGES; pages++) {
         const page = await this._fetch(oldestId(missed), { silent: true, timeout: LOOK_MS })
+        if (this.hasNewer) return page
         const list = this._list()
         // Behind the news only listed messages matter. Others come when the reader gets there, and move nothing now.
         missed = [...(meetsList(list, missed) ? withoutOlder(list, page) : page), ...missed]
@@ -202,9 +257,19 @@ export const historyMixin = defineComponent({
       return (data ?? []).map(toListed).reverse()
     },
 
+    async _fetchAfter(messageId: number): Promise<ListedMessage[]> {
+      const { data } = await chatApi.getMessagesAfter(this.sessionId!, messageId, PAGE_SIZE, this._seenId)
+      return (data ?? []).map(toListed).reverse()
+    },
+
+    /** What has arrived after all, though its answer was lost. */
+    _settleUnsent(fetched: ListedMessage[]): void {
+      for (const message of fetched) if (message.clientMsgId) forgetUnsent(this.conversationKey, message)
+    },
+
     _show(list: ListedMessage[], fetched: ListedMessage[]): void {
       this.messageList = list
-      for (const message of fetched) if (message.clientMsgId) forgetUnsent(this.conversationKey, message)
+      this._settleUnsent(fetched)
       this._newestId = Math.max(
         this._newestId,
         ...fetched.filter(({ isMe }) => !isMe).map(({ messageId }) => Number(messageId)),

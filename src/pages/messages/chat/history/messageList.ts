@@ -8,6 +8,9 @@ export function oldestId(list: ListedMessage[]): number | null {
   return first ? Number(first.messageId) : null
 }
 
+/** The id of the last message in the list that has come from the server. */
+export const newestId = (list: ListedMessage[]): number => Number(list.findLast(isOnServer)?.messageId ?? 0)
+
 /**
  * Puts a page of older messages in front of the list. What is listed as unsent and stands in that page has
  * arrived after all.

@@ -75,6 +75,7 @@ export const sendingMixin = defineComponent({
     /** Lists own messages at once, and sends one after the other. Resolves with whether all have arrived. */
     async send(...drafts: MessageDraft[]): Promise<boolean> {
       const messages = drafts.map((draft) => newMessage(this.sessionId, this.takeQuote(), draft))
+      this.leavePast()
       for (const message of messages) {
         this.messageList.push(message)
         keepUnsent(this.conversationKey, message)
