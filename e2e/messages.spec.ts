@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test'
-import { addContent, addMark } from '../server/db/seed/insert'
+import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
@@ -177,6 +177,12 @@ test('friends are chosen for a group, which opens at once', async ({ browser, se
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   follow(context, ben.userId, anna.userId)
   follow(context, anna.userId, ben.userId)
+  for (let i = 0; i < 25; i++) {
+    server.clock.aheadMs += 1000
+    const friend = addUser(context, { nickname: `好友${i}` })
+    follow(context, friend, anna.userId)
+    follow(context, anna.userId, friend)
+  }
   const { page } = anna
   await openTab(anna)
   await page.getByRole('button', { name: '更多' }).tap()
@@ -185,7 +191,12 @@ test('friends are chosen for a group, which opens at once', async ({ browser, se
   const create = popup.getByRole('button', { name: '发起群聊' })
   await create.tap()
   await told(page, '请选择好友')
-  await popup.getByRole('button', { name: '本', exact: true }).tap()
+  const last = popup.getByRole('button', { name: '本', exact: true })
+  await expect(async () => {
+    await popup.getByRole('button', { name: /^好友/ }).last().scrollIntoViewIfNeeded()
+    await expect(last).toBeVisible({ timeout: 200 })
+  }).toPass()
+  await last.tap()
   await create.tap()
   await expect(page.getByRole('heading', { name: '群聊(2人)' })).toBeVisible()
   await openTab(ben)
