@@ -68,6 +68,7 @@ export async function finishDeletion(context: Context, userId: number): Promise<
 
   while (voidTickets(context, userId)) await setImmediate()
   while (removeSomeMarks(context, userId)) await setImmediate()
+  db.run('DELETE FROM edits WHERE user_id = ?', userId)
   for (const [table, own] of OWN_ROWS)
     while (
       db.run(`DELETE FROM ${table} WHERE id IN (SELECT id FROM ${table} WHERE ${own} LIMIT ${AT_ONCE})`, {
@@ -75,7 +76,6 @@ export async function finishDeletion(context: Context, userId: number): Promise<
       })
     )
       await setImmediate()
-  db.run('DELETE FROM edits WHERE user_id = ?', userId)
 
   const own = (table: string): number[] => db.column(`SELECT id FROM ${table} WHERE user_id = ?`, userId)
   await inPortions(own('content'), (ids) => removeContent(context, ids, keeps === 1))

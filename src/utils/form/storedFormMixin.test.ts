@@ -46,6 +46,18 @@ async function leave(title: string): Promise<void> {
   form.saveLocalDraft()
 }
 
+const offline = (): Promise<never> => Promise.reject(new Error('offline'))
+
+/** The names of each save, as the server gets them. */
+function sender() {
+  const seen: SaveNames[] = []
+  const send = (save: SaveNames): Promise<never> => {
+    seen.push(save)
+    return offline()
+  }
+  return { seen, send }
+}
+
 const drafts = (): string[] => storage.keys().filter((key) => key.startsWith('post_local_draft_'))
 
 beforeEach(() => {
@@ -91,9 +103,34 @@ test('a stored record has a draft of its own', async () => {
   expect((await open()).title).toBe('新的')
 })
 
-test('fields that the page fills itself are skipped', async () => {
-  await leave('草稿')
-  expect((await open(undefined, ['title'])).title).toBe('')
+test('what the page fills itself is skipped, and makes another form of what was left', async () => {
+  const form = await open()
+  Object.assign(form, { title: '展会见闻', images: [{ path: 'a.jpg', src: 'a.jpg' }] })
+  await form.sendDraft(false, async () => form.formSaved(7))
+  form.title = '展会见闻二'
+  form.saveLocalDraft()
+  expect(await open(undefined, ['images'])).toMatchObject({ title: '展会见闻二', images: [], draftId: 0 })
+  expect(drafts()).toHaveLength(1)
+})
+
+test('whoever empties what was offered writes another form', async () => {
+  const form = await open()
+  form.title = '展会见闻'
+  await form.sendDraft(false, async () => form.formSaved(7))
+  form.title = '展会见闻二'
+  form.saveLocalDraft()
+  const next = await open()
+  expect(next.draftId).toBe(7)
+  next.title = ''
+  next.saveLocalDraft()
+  expect(next.draftId).toBe(0)
+
+  const { seen, send } = sender() // also without a word, where a form may be sent so
+  next.title = '一'
+  next.saveLocalDraft()
+  next.title = ''
+  await expect(next.sendDraft(true, send)).rejects.toThrow('offline')
+  expect(seen).toMatchObject([{ over: '' }])
 })
 
 test('the same address opened again, as after a login, gives them back as they were left', async () => {
@@ -132,18 +169,6 @@ test('without a user record, the login itself names the owner', async () => {
   await leave('展会见闻')
   expect(drafts()).toEqual([expect.stringMatching(/_tabcdefghijklmnopqrstuvwx$/)])
 })
-
-const offline = (): Promise<never> => Promise.reject(new Error('offline'))
-
-/** The names of each save, as the server gets them. */
-function sender() {
-  const seen: SaveNames[] = []
-  const send = (save: SaveNames): Promise<never> => {
-    seen.push(save)
-    return offline()
-  }
-  return { seen, send }
-}
 
 test('the same is sent by the same name, also after a restart; anything else may take its place', async () => {
   const { seen, send } = sender()

@@ -245,7 +245,8 @@ export const storedFormMixin = (key: string) =>
         // Nobody writes while it is on its way: what changes are the names that its pictures get.
         if (this.isSending && saves.last) saves.last.words = this.formName(draft)
         // What was sent without a reply may stand there in place of what was saved.
-        if (this.formNow() === this.savedForm && !(entryId && saves.last)) return this.dropLocalDraft()
+        const isAsSaved = this.formNow() === this.savedForm && !(entryId && saves.last)
+        if (isAsSaved || this.isEmptied()) return this.dropLocalDraft()
         try {
           this.keptForms.keep(this.keptAs, draft, { begunAt: this.$page?.fullPath, isNew, entryId, saves })
         } catch (error) {
@@ -253,12 +254,16 @@ export const storedFormMixin = (key: string) =>
         }
       },
 
-      /** Everything was taken out again: what is written from now on is another form. */
       dropLocalDraft(): void {
         if (!this.isRestored || !this.keptForms.has(this.keptAs)) return
 
         this.keptForms.drop(this.keptAs)
-        if (!this.draftId) this.beginAnew()
+        if (this.isEmptied() && !this.isSending) this.beginAnew()
+      },
+
+      /** Everything was taken out again: what is written from now on is another form. */
+      isEmptied(): boolean {
+        return this.isNew && this.formNow() === this.emptyForm
       },
 
       /**
@@ -344,6 +349,7 @@ export const storedFormMixin = (key: string) =>
         for (const [name, value] of Object.entries(there))
           if (!skipped.includes(name))
             page[name] = isRecord(value) && isRecord(page[name]) ? { ...page[name], ...value } : value
+        if (skipped.length) this.partFromEntry() // with other pictures it is another
       },
 
       /** What an earlier form sends may fail while this one is open: then it is offered here, if there is room. */
