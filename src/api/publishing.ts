@@ -1,5 +1,5 @@
 import { http } from '@/utils/request'
-import type { Id } from './records'
+import type { Id, Visibility } from './records'
 
 /** By which the server takes a save once, and knows what it may write over. */
 export interface SaveNames {
@@ -10,8 +10,22 @@ export interface SaveNames {
   knows: number
 }
 
+/** What its author chooses for a post besides its text and pictures. */
+export interface PostOptionFields extends Visibility {
+  /** The exhibition that it belongs to. */
+  tiplordid: number | null
+  locationName: string | null
+  locationAdd: string | null
+  locationLat: number | null
+  locationLng: number | null
+  allowdownload: number
+  /** One of `OPEN_TO`, like the next. */
+  whocanping: number
+  whocanzhuan: number
+}
+
 /** What every post is sent with. What its kind has besides goes along. */
-export interface PostSubmission extends SaveNames {
+export interface PostSubmission extends SaveNames, PostOptionFields {
   typeid: number
   /** 0 draft, 5 public */
   statusid: number

@@ -58,7 +58,7 @@ export interface Post {
 
 /** Who may see a post, and the ids that the choice names, joined by ",". */
 export interface Visibility {
-  /** 0 all, 1 mutual followers, 2 the author, 3 only `useryes`, 4 all but `userno`. */
+  /** One of `SEEN_BY`. */
   datapower: number
   useryes: string
   userno: string
@@ -86,7 +86,7 @@ export interface PostDetail extends Post, Visibility {
   locationAdd: string
   locationLat: number | null
   locationLng: number | null
-  /** 0 all, 1 fans, 2 mutual followers, 3 the author. */
+  /** One of `OPEN_TO`, like the next. */
   whocanping: number
   whocanzhuan: number
   allowdownload: number

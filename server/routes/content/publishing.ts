@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { OPEN_TO, SEEN_BY } from '#rules/audience'
 import { htmlToText } from '#rules/htmlText'
 import { LIMITS } from '#rules/limits'
 import { DRAFT, POST_STATE } from '#rules/states'
@@ -22,9 +23,6 @@ import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibiti
 import { sentFiles, sentPictures } from '../../services/files/files'
 import { pointOf } from '../../services/places'
 
-const PARTLY = 3
-const BLOCKED = 4
-
 /** In characters, as their forms count them. */
 const TITLES: Partial<Record<Kind, number>> = {
   [KIND.question]: LIMITS.title.question,
@@ -35,16 +33,16 @@ const TITLES: Partial<Record<Kind, number>> = {
 
 /** What all posts have in common. Who sends it is the login's to say, not the form's. */
 function columnsOf(context: Context, request: FastifyRequest, titleLength: number): PostColumns {
-  const power = whole(request, 'datapower', 0, 0, BLOCKED)
-  const listed = { [PARTLY]: 'useryes', [BLOCKED]: 'userno' }[power]
+  const power = whole(request, 'datapower', SEEN_BY.all, SEEN_BY.all, SEEN_BY.allBut)
+  const listed = { [SEEN_BY.some]: 'useryes', [SEEN_BY.allBut]: 'userno' }[power]
   return {
     title: text(request, 'title', titleLength),
     body: cleanHtml(context, rawText(request, 'content')),
     imgs: sentPictures(context, rawText(request, 'imgs')).slice(0, LIMITS.post.pictures).join(';'),
     power,
     power_ids: JSON.stringify(listed ? ids(request, listed) : []),
-    who_comment: whole(request, 'whocanping', 0, 0, 3),
-    who_share: whole(request, 'whocanzhuan', 0, 0, 3),
+    who_comment: whole(request, 'whocanping', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
+    who_share: whole(request, 'whocanzhuan', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
     download: whole(request, 'allowdownload', 1, 0, 1),
     // The device's own position is nobody's business: only a marked place is kept.
     place: text(request, 'locationName', 100) || null,

@@ -1,3 +1,4 @@
+import { OPEN_TO } from '#rules/audience'
 import { NOTICE, type NoticeType } from '#rules/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
@@ -108,11 +109,11 @@ export function requireCommentRight(context: Context, me: number, content: Conte
   if (!mayComment(context, me, content)) fail(460, '无权评论')
 }
 
-/** Who may comment is the author's choice: 0 all, 1 fans, 2 mutual followers, 3 nobody else. */
+/** Who may comment is the author's choice. */
 function mayComment(context: Context, me: number, { user_id: author, who_comment }: ContentRow): boolean {
-  if (author === me || !who_comment) return true
-  if (who_comment === 3 || !hasMark(context, me, 'follow', author)) return false
-  return who_comment === 1 || hasMark(context, author, 'follow', me)
+  if (author === me || who_comment === OPEN_TO.all) return true
+  if (who_comment === OPEN_TO.author || !hasMark(context, me, 'follow', author)) return false
+  return who_comment === OPEN_TO.fans || hasMark(context, author, 'follow', me)
 }
 
 export function likeComment(context: Context, me: number, id: number, on: boolean): void {

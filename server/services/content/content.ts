@@ -1,3 +1,4 @@
+import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { KIND, type Kind } from './kinds'
@@ -11,8 +12,10 @@ export interface ContentRow {
   title: string
   body: string
   imgs: string
+  /** One of `SEEN_BY`. */
   power: number
   power_ids: string
+  /** One of `OPEN_TO`, like the next. */
   who_comment: number
   who_share: number
   download: number
@@ -53,11 +56,11 @@ export interface ContentRow {
 export const VISIBLE = `(+c.public = 1 AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
   AND CASE c.power
-    WHEN 0 THEN 1
-    WHEN 1 THEN (SELECT count(*) FROM marks WHERE kind = 'follow'
+    WHEN ${SEEN_BY.all} THEN 1
+    WHEN ${SEEN_BY.friends} THEN (SELECT count(*) FROM marks WHERE kind = 'follow'
       AND (user_id = :me AND target_id = c.user_id OR user_id = c.user_id AND target_id = :me)) = 2
-    WHEN 3 THEN :me IN (SELECT value FROM json_each(c.power_ids))
-    WHEN 4 THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
+    WHEN ${SEEN_BY.some} THEN :me IN (SELECT value FROM json_each(c.power_ids))
+    WHEN ${SEEN_BY.allBut} THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
     ELSE 0 END))`
 
 /** The same for lists, which also leave out what the viewer dislikes and whom the viewer blocks. */

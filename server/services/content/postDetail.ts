@@ -1,3 +1,4 @@
+import { SEEN_BY } from '#rules/audience'
 import { POST_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
@@ -42,8 +43,8 @@ function accessOf(context: Context, me: number, post: ContentRow) {
     statusid: post.status,
     addcode: post.user_id,
     datapower: post.power,
-    useryes: post.power === 3 ? listed.join() : '',
-    userno: post.power === 4 ? listed.join() : '',
+    useryes: post.power === SEEN_BY.some ? listed.join() : '',
+    userno: post.power === SEEN_BY.allBut ? listed.join() : '',
     guanzhuta: hasMark(context, me, 'follow', post.user_id),
     authorFollowsMe: hasMark(context, post.user_id, 'follow', me),
   }

@@ -1,3 +1,4 @@
+import { SEEN_BY } from '#rules/audience'
 import { typedText } from '#rules/htmlText'
 import { calledNames, namesIn, TOPIC } from '#rules/mentions'
 import { DRAFT } from '#rules/states'
@@ -129,7 +130,7 @@ function announce(context: Context, me: number, id: number): void {
 /** Everybody finds a topic by its name, so only what everybody may read makes a new one. */
 function fileUnderTopics({ db }: Context, { id, power }: ContentRow, names: string[]): void {
   const topics = names.flatMap((name) => {
-    if (power === 0) db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
+    if (power === SEEN_BY.all) db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
     return db.value<number>('SELECT id FROM topics WHERE name = ?', name) ?? []
   })
   db.run(

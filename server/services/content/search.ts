@@ -1,3 +1,4 @@
+import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { type Page, type Paging } from '../../http/paging'
@@ -48,7 +49,7 @@ const wordsIn = (keyword: string): string[] => keyword.split(/\s+/).filter(Boole
 export const findsPosts = ({ db }: Context, keyword: string): boolean =>
   db.value(
     `SELECT 1 FROM content_words JOIN content ON id = content_words.rowid
-     WHERE content_words MATCH ? AND power = 0 LIMIT 1`,
+     WHERE content_words MATCH ? AND power = ${SEEN_BY.all} LIMIT 1`,
     contentPhrase(wordsIn(keyword), POSTS, ['title', 'body']),
   ) === 1
 

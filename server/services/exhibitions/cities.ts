@@ -1,3 +1,4 @@
+import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { dayStart } from '../../http/time'
@@ -17,7 +18,7 @@ export function citiesWithExhibitions(
   includesEmpty: boolean,
 ): CityNode[] {
   const rows = context.db.all<{ region: number; count: number }>(
-    `SELECT region_id AS region, count(*) AS count ${AHEAD} AND power = 0 GROUP BY region_id`,
+    `SELECT region_id AS region, count(*) AS count ${AHEAD} AND power = ${SEEN_BY.all} GROUP BY region_id`,
     { today: dayStart(context.now()) },
   )
   const counts = new Map(rows.map(({ region, count }) => [region, count]))

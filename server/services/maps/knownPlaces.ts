@@ -1,3 +1,4 @@
+import { SEEN_BY } from '#rules/audience'
 import { distanceKm, type Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
@@ -24,7 +25,7 @@ const MOST = 300
 const ROW = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
 /** As in the index of places. A point that somebody has marked between them is called by its address. */
 const HOUSES = `public = 1 AND kind IN(${KIND.exhibition}, ${KIND.activity}) AND place <> ''
-  AND power = 0 AND place <> ifnull(address, '')`
+  AND power = ${SEEN_BY.all} AND place <> ifnull(address, '')`
 /** A house stands where the first have found it, not where somebody has marked a point near it. */
 const EACH_ONCE = 'GROUP BY place HAVING min(id)'
 const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics

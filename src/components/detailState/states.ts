@@ -1,4 +1,5 @@
 import { currentUserId } from '@/utils/login/session'
+import { SEEN_BY } from '#rules/audience'
 import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
 
 /** Why a page shows something else than its content. */
@@ -161,6 +162,8 @@ export type VisibilityCheck =
   | { blocked: false; type?: undefined; desc?: undefined }
   | { blocked: true; type: DetailStateType; desc: string }
 
+const LIMITED: number[] = [SEEN_BY.friends, SEEN_BY.author, SEEN_BY.some, SEEN_BY.allBut]
+
 /** Whether the author of a post lets this viewer see it. */
 export function checkVisibility(
   detail: {
@@ -176,21 +179,23 @@ export function checkVisibility(
   },
   { isPreview, myId }: ViewOptions = {},
 ): VisibilityCheck {
-  const power = Number(detail.datapower ?? 0)
+  const seenBy = Number(detail.datapower ?? SEEN_BY.all)
   const viewer = viewerId(myId)
   const isAuthor = isViewer(detail.addcode || detail.author?.userid || detail.author?.userId, myId)
   const follows = detail.isFollowed || detail.isFollow || detail.guanzhuta
-  if (isPreview || ![1, 2, 3, 4].includes(power)) return { blocked: false }
+  if (isPreview || !LIMITED.includes(seenBy)) return { blocked: false }
 
+  const isForAllBut = seenBy === SEEN_BY.allBut
   if (!viewer)
-    return power === 4 ? { blocked: false } : { blocked: true, type: 'login', desc: '登录后即可查看该内容' }
+    return isForAllBut ? { blocked: false } : { blocked: true, type: 'login', desc: '登录后即可查看该内容' }
 
   const refuse = (desc: string): VisibilityCheck => ({ blocked: true, type: 'permission', desc })
-  if (power === 4 && ids(detail.userno).includes(viewer)) return refuse('你没有权限查看该内容')
-  if (power === 4 || isAuthor) return { blocked: false }
-  if (power === 2) return refuse('该内容为私密内容，仅作者本人可见')
-  if (power === 1 && !(follows && detail.authorFollowsMe)) return refuse('该内容仅互相关注的人可见')
-  if (power === 3 && !ids(detail.useryes).includes(viewer)) return refuse('该内容仅指定用户可见')
+  if (isForAllBut && ids(detail.userno).includes(viewer)) return refuse('你没有权限查看该内容')
+  if (isForAllBut || isAuthor) return { blocked: false }
+  if (seenBy === SEEN_BY.author) return refuse('该内容为私密内容，仅作者本人可见')
+  if (seenBy === SEEN_BY.friends && !(follows && detail.authorFollowsMe))
+    return refuse('该内容仅互相关注的人可见')
+  if (seenBy === SEEN_BY.some && !ids(detail.useryes).includes(viewer)) return refuse('该内容仅指定用户可见')
   return { blocked: false }
 }
 

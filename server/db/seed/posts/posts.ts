@@ -1,3 +1,4 @@
+import { SEEN_BY } from '#rules/audience'
 import type { Author } from '../authors'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
@@ -14,7 +15,7 @@ export interface Post {
   /** The title of the exhibition that it points to. */
   expo?: string
   place?: Place
-  /** Who sees it: 0 all, 1 friends, 2 the author, 3 only and 4 all but `listed`. */
+  /** Who sees it, one of `SEEN_BY`; the last two go by `listed`. */
   power?: number
   listed?: readonly Author[]
   /** Sections below the text. */
@@ -326,7 +327,7 @@ export const POSTS: readonly Post[] = [
 先说给你们听，免得我反悔。`,
     imgs: [draw.landscape('mountains', 'golden')],
     likes: 12,
-    power: 1,
+    power: SEEN_BY.friends,
   },
   {
     by: 'planner',
@@ -336,7 +337,7 @@ export const POSTS: readonly Post[] = [
 咖啡预算不能砍。`,
     imgs: [draw.tabletop('budget', 'square')],
     likes: 0,
-    power: 2,
+    power: SEEN_BY.author,
   },
   {
     by: 'planner',
@@ -346,7 +347,7 @@ export const POSTS: readonly Post[] = [
 谁去年欠我的那顿酸菜鱼，自己心里清楚。`,
     imgs: [draw.tabletop('noodles')],
     likes: 4,
-    power: 3,
+    power: SEEN_BY.some,
     listed: ['designer', 'homeware', 'reporter', 'travel'],
   },
   {
@@ -359,7 +360,7 @@ export const POSTS: readonly Post[] = [
 #撤展那天#`,
     imgs: [draw.still('mushroomLamp'), draw.hall('evening', 'wide')],
     likes: 91,
-    power: 4,
+    power: SEEN_BY.allBut,
     listed: ['gifts'],
   },
 ]

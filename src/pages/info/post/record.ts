@@ -1,6 +1,7 @@
 import type { Id, PostDetail } from '@/api/records'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { OPEN_TO } from '#rules/audience'
 import type { ExhibitionRecord, PostSection } from './sections'
 
 /** A post as the server sends it. Some lack fields, and some hold them under an older name. */
@@ -79,7 +80,7 @@ export interface Relation {
 /** Whether an author's choice ("all", "fans", "mutual followers", "only me") includes the viewer. */
 export function isAllowed(who: unknown, { isAuthor, follows, followsMe }: Relation): boolean {
   if (isAuthor) return true
-  if (who === 1) return follows
-  if (who === 2) return follows && followsMe
-  return who !== 3
+  if (who === OPEN_TO.fans) return follows
+  if (who === OPEN_TO.friends) return follows && followsMe
+  return who !== OPEN_TO.author
 }

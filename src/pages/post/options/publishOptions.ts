@@ -1,42 +1,56 @@
+import type { PostOptionFields } from '@/api/publishing'
 import type { Id, PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
+import { OPEN_TO, SEEN_BY } from '#rules/audience'
 
-/** What one chooses for a post besides its text and pictures. */
+/** What one chooses for a post besides its text and pictures. Unfinished forms on phones keep it under these names. */
 export interface PublishOptions {
   /** The exhibition that it belongs to. */
   selectedExhibitionObj: { id: Id; name: string } | null
   selectedLocationObj: MarkedPlace | null
-  /** Who sees it: the place in `PERMISSIONS`. */
+  /** Who sees it: one of `SEEN_BY`. */
   permissionIndex: number
   /** Users who alone see it, or who don't. */
   partialSelectedIds: number[]
   blockSelectedIds: number[]
   allowDownload: boolean
-  /** Who may: the place in `AUDIENCES`. */
+  /** Who may: one of `OPEN_TO`. */
   commentIndex: number
   forwardIndex: number
 }
 
-export const PERMISSIONS = [
-  '公开 · 所有人可见',
-  '互相关注的人可见',
-  '私密 · 仅自己可见',
-  '部分可见',
-  '不给谁看',
-]
-export const [PARTIAL, BLOCKED] = [3, 4]
+interface Choice {
+  value: number
+  label: string
+}
 
-export const AUDIENCES = ['所有人', '仅粉丝', '仅互关好友', '仅自己']
+export const PERMISSIONS: Choice[] = [
+  { value: SEEN_BY.all, label: '公开 · 所有人可见' },
+  { value: SEEN_BY.friends, label: '互相关注的人可见' },
+  { value: SEEN_BY.author, label: '私密 · 仅自己可见' },
+  { value: SEEN_BY.some, label: '部分可见' },
+  { value: SEEN_BY.allBut, label: '不给谁看' },
+]
+
+export const AUDIENCES: Choice[] = [
+  { value: OPEN_TO.all, label: '所有人' },
+  { value: OPEN_TO.fans, label: '仅粉丝' },
+  { value: OPEN_TO.friends, label: '仅互关好友' },
+  { value: OPEN_TO.author, label: '仅自己' },
+]
+
+export const labelOf = (choices: Choice[], chosen: number): string =>
+  choices.find(({ value }) => value === chosen)?.label ?? ''
 
 export const defaultOptions = (): PublishOptions => ({
   selectedExhibitionObj: null,
   selectedLocationObj: null,
-  permissionIndex: 0,
+  permissionIndex: SEEN_BY.all,
   partialSelectedIds: [],
   blockSelectedIds: [],
   allowDownload: true,
-  commentIndex: 0,
-  forwardIndex: 0,
+  commentIndex: OPEN_TO.all,
+  forwardIndex: OPEN_TO.all,
 })
 
 /** The options of a stored post. */
@@ -53,24 +67,25 @@ export function optionsOf(post: PostDetail): PublishOptions {
           lng: Number(locationLng) || 0,
         }
       : null,
-    permissionIndex: placeIn(PERMISSIONS, post.datapower),
+    permissionIndex: chosenIn(PERMISSIONS, post.datapower),
     partialSelectedIds: idsIn(post.useryes),
     blockSelectedIds: idsIn(post.userno),
     allowDownload: Number(post.allowdownload ?? 1) === 1,
-    commentIndex: placeIn(AUDIENCES, post.whocanping),
-    forwardIndex: placeIn(AUDIENCES, post.whocanzhuan),
+    commentIndex: chosenIn(AUDIENCES, post.whocanping),
+    forwardIndex: chosenIn(AUDIENCES, post.whocanzhuan),
   }
 }
 
-/** The first for a number that has none. */
-const placeIn = (names: string[], place: unknown): number => (names[Number(place)] ? Number(place) : 0)
+/** For a number that none of them has, the first. */
+const chosenIn = (choices: Choice[], chosen: unknown): number =>
+  (choices.find(({ value }) => value === Number(chosen)) ?? choices[0]).value
 
 const idsIn = (text: string | undefined): number[] => (text ?? '').split(',').map(Number).filter(isId)
 
 const isId = (id: number): boolean => id > 0
 
 /** The options as the server takes them. */
-export function optionFields(options: PublishOptions): object {
+export function optionFields(options: PublishOptions): PostOptionFields {
   const { permissionIndex, selectedLocationObj: place } = options
   return {
     tiplordid: Number(options.selectedExhibitionObj?.id) || null,
@@ -82,7 +97,7 @@ export function optionFields(options: PublishOptions): object {
     whocanping: options.commentIndex,
     whocanzhuan: options.forwardIndex,
     datapower: permissionIndex,
-    useryes: permissionIndex === PARTIAL ? options.partialSelectedIds.join() : '',
-    userno: permissionIndex === BLOCKED ? options.blockSelectedIds.join() : '',
+    useryes: permissionIndex === SEEN_BY.some ? options.partialSelectedIds.join() : '',
+    userno: permissionIndex === SEEN_BY.allBut ? options.blockSelectedIds.join() : '',
   }
 }
