@@ -264,3 +264,18 @@ test('a text that is too long, or becomes so because it is nothing but "<", is r
     expect((await writer.postJson('/open/home/txtadd', post)).code).toBe(400)
   }
 })
+
+test('a form that names thousands of saves has their entry read once', async () => {
+  const { context, user } = await startServer()
+  const writer = user()
+  const content = '展'.repeat(50_000)
+  const over = Array.from({ length: 2000 }, (_, number) => number.toString(36)).join()
+  const save = (clientId: string) =>
+    writer.postJson('/open/home/txtadd', { typeid: 1, title: '展台', content, statusid: 0, clientId, over })
+  expect((await save('first')).code).toBe(0)
+
+  const asked = [vi.spyOn(context.db, 'all'), vi.spyOn(context.db, 'get')]
+  expect((await save('second')).code).toBe(409)
+  const read = asked.flatMap((spy) => spy.mock.results.map(({ value }) => value))
+  expect(JSON.stringify(read).length).toBeLessThan(2 * content.length)
+})

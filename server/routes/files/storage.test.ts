@@ -4,9 +4,11 @@ import sharp from 'sharp'
 import { crc32 } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import { MESSAGE } from '#rules/messages'
+import type { Context } from '../../context'
 import { addFile } from '../../db/seed/insert'
 import { settings } from '../../settings'
 import { renditionOf } from '../../services/files/renditions'
+import { suspendUser } from '../../services/moderation'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const picture = (): Promise<Buffer> =>
@@ -227,11 +229,14 @@ test('a recalled photo goes; what may be a sticker of its sender stays until he 
   expect(left()).toEqual([])
 })
 
-test('a permit ends with its account', async () => {
+test.each([
+  { how: 'closed', end: (_context: Context, anna: TestUser) => anna.post('/open/auth/deleteAccount') },
+  { how: 'suspended', end: (context: Context, anna: TestUser) => suspendUser(context, anna.id) },
+])('a permit ends with its account, which is $how', async ({ end }) => {
   const server = await startServer()
   const anna = server.user()
   const fields = { key: `${'ab'.repeat(16)}.png`, ...(await permit(anna, 'image')) }
-  await anna.post('/open/auth/deleteAccount')
+  await end(server.context, anna)
 
   expect((await send(server, '/upload', fields, 'a.png', await picture())).statusCode).toBe(400)
   expect(readdirSync(server.context.filesDir)).toEqual([])

@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
 import type { ContentRow } from './content'
-import { entriesOf, isOut } from './saveNames'
+import { entryOf, isOut } from './saveNames'
 
 /** By which the text of a form is known again. Its pictures may go up anew, under other names. */
 export type Words = Pick<ContentRow, 'title' | 'body'> &
@@ -35,7 +35,7 @@ const ownEntry = ({ db }: Context, me: number, id: number): ContentRow =>
  */
 function madeBefore(context: Context, me: number, clientId: string, words: Words): ContentRow | undefined {
   const { db } = context
-  const [made] = entriesOf(context, me, [clientId])
+  const made = entryOf(context, me, [clientId])
   if (!made || (!made.deleted_at && (made.status === DRAFT || saysTheSame(made, words)))) return made
   db.run('UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = ?', made.id)
   db.run('DELETE FROM saves WHERE user_id = ? AND name = ?', me, clientId)
@@ -54,5 +54,7 @@ export function noteOut({ db }: Context, me: number, id: number, clientId: strin
 }
 
 /** Whether a new form has brought something out already. */
-export const hasComeOut = (context: Context, me: number, clientId: string): boolean =>
-  entriesOf(context, me, [clientId]).some((entry) => entry.status !== DRAFT && !entry.deleted_at)
+export function hasComeOut(context: Context, me: number, clientId: string): boolean {
+  const entry = entryOf(context, me, [clientId])
+  return Boolean(entry && entry.status !== DRAFT && !entry.deleted_at)
+}

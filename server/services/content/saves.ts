@@ -5,7 +5,7 @@ import type { Save } from '../../http/saves'
 import type { ContentRow } from './content'
 import { noteOut, unsaid, type Words } from './earlierSaves'
 import type { Kind } from './kinds'
-import { entriesOf, isOut } from './saveNames'
+import { entryOf, isOut } from './saveNames'
 
 /** An entry that a form may write over, as it stands. */
 export interface Replaced extends ContentRow {
@@ -34,7 +34,7 @@ export const takeSave = <Form extends { columns: Words }>(
 ): number =>
   context.db.transaction(() => {
     const { clientId, over, knows } = save
-    const [taken] = over ? entriesOf(context, me, [clientId]) : []
+    const taken = over && entryOf(context, me, [clientId])
     if (taken) return stillThere(taken, kind).id
 
     const said = over && { entry: replaced(context, me, over, kind), knows }
@@ -49,11 +49,10 @@ export const takeSave = <Form extends { columns: Words }>(
 
 /** The entry whose last save is among these names. */
 function replaced(context: Context, me: number, over: string[], kind: Kind): ContentRow | undefined {
-  const entries = entriesOf(context, me, over)
-  const bearer = entries.find((entry) => !entry.deleted_at && over.includes(entry.client_id!))
-  if (bearer || !entries.length) return bearer
+  const entry = entryOf(context, me, over)
+  if (!entry || (!entry.deleted_at && over.includes(entry.client_id!))) return entry
 
-  const newer = stillThere(entries[0], kind)
+  const newer = stillThere(entry, kind)
   return fail(409, '内容已在别处修改', 'version', { version: newer.client_id, isOut: isOut(newer) })
 }
 

@@ -13,7 +13,6 @@ import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } fro
 import { MAX_PIXELS, renditionsOf } from './renditions'
 import { refuseMore, roomOf, withinSpace } from './space'
 import { forgetWhereTaken } from './whereTaken'
-import { findUser } from '../accounts/users'
 import { sameText, signature } from '../secrets'
 
 /** Enough for ten posts with all their pictures. */
@@ -125,7 +124,8 @@ async function keep(
   const seconds = kind === 'video' ? await secondsOf(path) : null
 
   // Nothing may come between these looks and the new file, so this waits for nothing.
-  if (!findUser(db, userId)) fail(460, '账号已注销，无法上传')
+  const mayUpload = 'SELECT 1 FROM users WHERE id = ? AND deleted_at IS NULL AND suspended IS NULL'
+  if (!db.value(mayUpload, userId)) fail(460, '账号已注销或停用，无法上传')
   const known = findFile(context, key)
   // Sent again after a lost reply, it is there already. Another one would change what others have approved or shown.
   if (known?.user_id === userId && known.hash === hash && !known.private) return key
