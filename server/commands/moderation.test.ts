@@ -4,6 +4,7 @@ import { addComment, addContent } from '../db/seed/insert'
 import { startServer } from '../testing'
 import type { Context } from '../context'
 import { KIND } from '../services/content/kinds'
+import { openReports } from '../services/reports'
 import { hashPassword } from '../services/secrets'
 import { moderation } from './moderation'
 
@@ -28,6 +29,27 @@ test('what is taken down is gone for everybody, and its author reads why, also w
   expect(await notices(ben)).toContain('你的评论“骗子”已被移除：人身攻击')
   expect(await notices(anna)).toContain('你发布的“展位转让”已被移除：诈骗 先付款')
   await expect(run(context, `remove ${id} x`)).rejects.toThrow()
+})
+
+test('a report waits until what it is about is gone or may stay', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const add = () => addContent(context, { kind: KIND.question, user_id: ben.id })
+  const [fraud, harmless] = [add(), add()]
+  for (const [type, targetId] of Object.entries({ user: ben.id, lord: fraud }))
+    await anna.post('/open/mine/report', { type, targetId, reason: '诈骗行为' })
+  for (const _twice of [1, 2])
+    await anna.post('/open/mine/report', { type: 'lord', targetId: harmless, reason: '其他' })
+  const waiting = () => openReports(context, '').map(({ report }) => report)
+
+  expect(waiting()).toEqual([4, 3, 2, 1])
+  await run(context, `remove ${fraud} x`)
+  expect(waiting()).toEqual([4, 3, 1])
+  await run(context, `suspend ${ben.id} x`)
+  expect(waiting()).toEqual([4, 3])
+  await run(context, 'dismiss 3')
+  expect(waiting()).toEqual([])
+  await expect(run(context, 'dismiss 3')).rejects.toThrow()
 })
 
 test('who is suspended is signed out, and his number lets nobody in until he is restored', async () => {

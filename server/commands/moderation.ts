@@ -7,7 +7,7 @@ import {
   takeDownComment,
   takeDownContent,
 } from '../services/moderation'
-import { openReports } from '../services/reports'
+import { dismissReport, openReports } from '../services/reports'
 import { act, type Command, type Commands, type Desk, list, numberIn } from './command'
 
 /** For what users do themselves, too. Where that needs the connections, the running server has them. */
@@ -28,6 +28,7 @@ const judge = (work: (context: Context, id: number, why?: string) => void | Prom
 /** What users have reported, and what is done about it. */
 export const moderation: Commands = {
   reports: list((desk) => openReports(desk, desk.home)),
+  dismiss: act(dismissReport),
   comments: { asks: '12', run: (desk, [id]) => commentsBelow(desk, numberIn(id)) },
   remove: judge(takeDownContent),
   'remove comment': judge(takeDownComment),

@@ -1,5 +1,6 @@
 import { htmlToText } from '#rules/htmlText'
 import type { Context } from '../context'
+import { fail } from '../http/reply'
 import { type ContentRow, pageOfContent } from './content/content'
 
 export interface NewReport {
@@ -16,30 +17,42 @@ export function addReport({ db, now }: Context, userId: number, report: NewRepor
 /** Of a text that was reported, so much is shown. */
 const WORDS = 300
 
-/** What a report is about, for whoever looks after the place. What is gone meanwhile has no words. */
+/** What a report is about, for whoever looks after the place. */
 interface Reported {
-  words?: string
+  words: string
   /** Of the app. */
   page?: string
   /** Whose it is, or who it is. */
-  userId?: number
+  userId: number
 }
 
-/** The newest first, each with the number of what it is about. `home` is the address of the app. */
+/**
+ * What nobody has done anything about: the newest first, each with the number of what it is about. `home` is the address
+ * of the app.
+ */
 export const openReports = (context: Pick<Context, 'db'>, home: string) =>
   context.db
-    .all<NewReport & { user_id: number; by: string }>(
+    .all<NewReport & { id: number; user_id: number; by: string }>(
       'SELECT r.*, u.nickname AS by FROM reports r JOIN users u ON u.id = r.user_id ORDER BY r.id DESC',
     )
-    .map(({ type, target_id: id, reason, info, by, user_id }) => {
-      const { page, ...reported } = REPORTED[type]?.(context, id) ?? {}
+    .flatMap(({ id: report, type, target_id, reason, info, by, user_id }) => {
+      const reported = REPORTED[type]?.(context, target_id)
+      if (!reported) return []
+      const { page, ...facts } = reported
       const address = page && { address: `${home}/#${page}` }
-      return { type, id, reason, info, by: `${by} (${user_id})`, ...reported, ...address }
+      const what = type === 'lord' ? 'content' : type
+      return { report, [what]: target_id, reason, info, by: `${by} (${user_id})`, ...facts, ...address }
     })
+
+/** For a report of something that may stay: it goes, with all others about the same. */
+export function dismissReport({ db }: Pick<Context, 'db'>, id: number): void {
+  const about = '(type, target_id) = (SELECT type, target_id FROM reports WHERE id = ?)'
+  if (!db.run(`DELETE FROM reports WHERE ${about}`, id)) fail(404, `there is no report ${id}`)
+}
 
 const wordsOf = (...texts: (string | null)[]): string => texts.filter(Boolean).join('\n').slice(0, WORDS)
 
-/** By the type of a report. */
+/** By the type of a report; undefined for what is gone, or a user who is suspended. */
 const REPORTED: Record<
   string,
   ((context: Pick<Context, 'db'>, id: number) => Reported | undefined) | undefined
@@ -56,7 +69,7 @@ const REPORTED: Record<
 
   user({ db }, id) {
     const user = db.get<{ nickname: string; bio: string | null }>(
-      'SELECT nickname, bio FROM users WHERE id = ? AND deleted_at IS NULL',
+      'SELECT nickname, bio FROM users WHERE id = ? AND deleted_at IS NULL AND suspended IS NULL',
       id,
     )
     return (

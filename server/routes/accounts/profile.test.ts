@@ -59,10 +59,9 @@ test('a report needs a target and a reason, and reaches who looks after the plac
   const by = `安娜 (${anna.id})`
   const address = `https://a.example/#/pages/info/wenda?id=${id}`
   expect(openReports(context, 'https://a.example')).toMatchObject([
-    { type: 'lord', id, words: '<b>\n加微信', address, userId: anna.id, info: '他要先付款', by },
-    { type: 'user', id: anna.id, words: '安娜', reason: '其他', by },
-    { type: 'lord', id: 7, reason: '垃圾广告', by }, // nothing is there
-  ])
+    { content: id, words: '<b>\n加微信', address, userId: anna.id, info: '他要先付款', by },
+    { user: anna.id, words: '安娜', reason: '其他', by },
+  ]) // at 7, nothing is there
 })
 
 test('friends follow each other or have exchanged cards', async () => {
