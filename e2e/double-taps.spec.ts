@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
+import { CHOICE } from '../server/services/choices'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { addKeyboard, fieldHasSunk } from './support/keyboard'
@@ -278,6 +279,19 @@ test('a second tap on "next" takes no last day that nobody has chosen', async ({
   await tapTwice(page, next, 'when the answer shows', () => end.waitFor())
   await end.getByRole('button', { name: '确定' }).tap({ trial: true })
   await expect(end).toBeVisible()
+})
+
+test('a second tap on an industry chooses none of its parts', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  const add = (name: string, parent_id = 0) =>
+    server.context.db.insert('dics', { type: CHOICE.category, name, parent_id })
+  add('科技')
+  add('家具', add('消费品'))
+  await page.goto('/#/pages/durad/zhan_hangye')
+  const row = (name: string) => page.getByRole('option', { name, exact: true })
+  await tapTwice(page, row('消费品'), 'when the answer shows', () => row('家具').waitFor())
+  await row('家具').tap({ trial: true })
+  await expect(page.getByRole('option', { selected: true })).toHaveText('消费品（全部）')
 })
 
 test('who knows the app taps on as soon as the next page shows', async ({ page, server }) => {
