@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import type { SaveNames } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
-import { confirmDialogMixin, type ConfirmOptions } from '@/utils/form/confirmDialogMixin'
+import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import type { Fault } from '#rules/faults'
 import { DRAFT } from '#rules/states'
 import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
@@ -13,52 +13,9 @@ import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type ListingFrame from './ListingFrame.vue'
 import type { ListedForm } from './ListingFrame.vue'
-
-/** How something stands that somebody offers. */
-export type Stage = 'draft' | 'inReview' | 'public' | 'rejected' | 'offline' | 'offlineInReview'
-
-/** As it stands, it can be looked at, not changed. */
-const LOCKED: Stage[] = ['inReview', 'public', 'offlineInReview']
-
-/** One kind of thing that people offer. */
-export interface ListingKind {
-  /** Names its unfinished form on the device. */
-  key: string
-  /** What it is, such as "活动". */
-  word: string
-  /** Where one looks at it. */
-  page: navigation.PagePath
-  /** By the numbers of its server. */
-  stages: Record<number, Stage>
-  takeOffline(id: number): Promise<unknown>
-  delete(id: number): Promise<unknown>
-  /** Takes it back from its review, where it has one. */
-  withdraw?(id: number): Promise<unknown>
-  /** What is said in other words than usual. */
-  words?: Partial<ListingWords>
-}
-
-type ListingWords = ReturnType<typeof usualWords>
-
-const usualWords = (word: string) => ({
-  publicTip: `该${word}已上架，暂不可编辑。如需修改请先下架。`,
-  reviewTip: `该${word}正在审核中，暂不可编辑。如需修改，请先撤回审核。`,
-  offlineTip: '',
-  /** Answers a tap on what can't be changed. */
-  lockedAnswer: '',
-  /** Without it, nobody is asked. */
-  publishQuestion: '',
-  publishAnswer: '发布',
-  publishing: '发布中...',
-  publishFailure: '发布失败，请重试',
-  /** Said as the preview opens. */
-  previewing: '',
-  offlineQuestion: `确定要下架该${word}吗？`,
-  isOffline: '已下架，可继续修改',
-  deleteQuestion: `确定要删除该${word}吗？删除后不可恢复。`,
-  deleteColor: '#FF3B30',
-  deleting: '删除中...',
-})
+import { isLockedAt, type ListingKind, type Stage } from './kind'
+import { type Move, movesOf } from './moves'
+import { tipOf, wordsOf } from './words'
 
 /** What every form of something offered holds, besides fields of its own. */
 export interface ListingFields {
@@ -105,7 +62,8 @@ const DELETED_MS = 600
 
 /** A form for something that one offers: kept as a draft, published, maybe after a review, and taken back again. */
 export const listingFormMixin = (kind: ListingKind) => {
-  const words: ListingWords = { ...usualWords(kind.word), ...kind.words }
+  const words = wordsOf(kind)
+  const moves = movesOf(kind, words)
   return defineComponent({
     mixins: [storedFormMixin(kind.key), submitGuardMixin, confirmDialogMixin],
 
@@ -132,16 +90,11 @@ export const listingFormMixin = (kind: ListingKind) => {
       },
 
       isLocked(): boolean {
-        return LOCKED.includes(this.stage)
+        return isLockedAt(this.stage)
       },
 
-      /** How it stands, and what may be done about it. */
       tip(): string {
-        if (this.stage === 'public') return words.publicTip
-        if (this.isLocked) return words.reviewTip
-        if (this.stage === 'offline') return words.offlineTip
-        if (this.stage !== 'rejected') return ''
-        return this.remark ? `审核未通过：${this.remark}` : '审核未通过，请修改后重新提交审核'
+        return tipOf(this.stage, words, this.remark)
       },
     },
 
@@ -223,34 +176,26 @@ export const listingFormMixin = (kind: ListingKind) => {
       },
 
       withdraw(): void {
-        const question = { content: '确定要撤回审核吗？撤回后可继续修改。', confirmText: '撤回' }
-        this.askToMove(question, '处理中...', async () => {
-          await kind.withdraw?.(this.draftId)
-          await this.loadStored()
-          dialogs.toast('已撤回审核，可继续修改')
-        })
+        this.askToMove(moves.withdraw, this.loadStored)
       },
 
+      /** What was sold while the form was open is not for sale again. */
       takeOffline(): void {
-        this.askToMove({ content: words.offlineQuestion, confirmText: '下架' }, '处理中...', async () => {
-          await kind.takeOffline(this.draftId)
-          await this.loadStored() // what was sold while the form was open is not for sale again
-          dialogs.toast(words.isOffline)
-        })
+        this.askToMove(moves.takeOffline, this.loadStored)
       },
 
       remove(): void {
-        const { deleteQuestion: content, deleteColor: confirmColor } = words
-        this.askToMove({ content, confirmText: '删除', confirmColor }, words.deleting, async () => {
-          await kind.delete(this.draftId)
-          dialogs.toast('已删除')
-          this.closeFormIn(DELETED_MS, '/pages/post/post')
-        })
+        this.askToMove(moves.remove, () => this.closeFormIn(DELETED_MS, '/pages/post/post'))
       },
 
       /** If the server refuses, it stands otherwise than this form knows. */
-      askToMove(question: ConfirmOptions, loading: string, move: () => Promise<void>): void {
+      askToMove({ question, loading, run, done }: Move, next: () => unknown): void {
         const failToast = `${question.confirmText}失败，请重试`
+        const move = async (): Promise<void> => {
+          await run(this.draftId)
+          await next()
+          dialogs.toast(done)
+        }
         this.openConfirm(question, async () => {
           const options = { key: 'listing-move', loading, failToast, rethrow: true }
           await this.guardedSubmit(move, options).catch(({ code }) => code && this.loadStored())

@@ -3,7 +3,8 @@ import { qiyehaoApi } from '@/api/qiyehao'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
 import * as events from '@/platform/events'
 import { PRODUCT_STATE } from '#rules/states'
-import type { ListingFields, ListingKind, SentListing } from '../listing/listingFormMixin'
+import type { ListingKind } from '../listing/kind'
+import type { ListingFields, SentListing } from '../listing/listingFormMixin'
 import { type Priced, specRowsOf, specsText } from './specRows'
 
 const LIST_EVENTS = { group: 'refreshGroupList', visa: 'refreshVisaList' } as const
