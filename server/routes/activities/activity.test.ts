@@ -262,7 +262,7 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect((await detail(me)).code).toBe(404)
 })
 
-test('a form that takes a public activity for a draft hides it from no guest, unless its publishing got no reply', async () => {
+test('a form that takes a public activity for a draft hides it from no guest, unless its publishing got no reply and nobody has come', async () => {
   const server = await startServer()
   const [me, guest] = [server.user(), server.user()]
   const form = { title: '茶会', startTime: '2026-03-11 15:00' }
@@ -276,7 +276,12 @@ test('a form that takes a public activity for a draft hides it from no guest, un
       code: 409,
       msg: '活动已发布，如需修改请先下架',
     })
+  const signUp = { activityId: id, quantity: 1, registrants: JSON.stringify([registrant]) }
+  await guest.post('/open/api/activity/signup', signUp)
+  expect((await save({ id, statusId: 0, clientId: 'sent' })).code).toBe(409)
   expect(await seen()).toBe(true)
+
+  server.context.db.run("UPDATE orders SET status = 'refunded'")
   expect((await save({ id, statusId: 0, clientId: 'sent' })).code).toBe(0)
   expect(await seen()).toBe(false)
 })

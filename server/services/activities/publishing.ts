@@ -25,7 +25,8 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
     write({ columns }, before) {
       const { db, now } = context
       const isPublic = form.statusId === ACTIVITY_STATE.public
-      if (before?.isKnownToBeOut && !isPublic) fail(409, '活动已发布，如需修改请先下架') // its guests still look for it
+      const isLookedFor = before?.public && (before.isKnownToBeOut || before.sold)
+      if (isLookedFor && !isPublic) fail(409, '活动已发布，如需修改请先下架')
       if (before?.sold) refuseOtherTimes(before, columns, now())
       const first = { kind: KIND.activity, user_id: me, created_at: now() }
       const id = before?.id ?? db.insert('content', { ...columns, ...first })
