@@ -5,13 +5,13 @@ import {
   type ProductOrder,
   type SavedProduct,
   type Sku,
+  type TourSubmission,
 } from './products'
 import { type Id, type ReviewPage, type ReviewQuery } from './records'
 
 /** "/open/group": group tours. */
 export const groupApi = {
-  /** `clientId` names a new one, so that it is not made twice. `statusid` 1 asks for a review. */
-  save: (product: object) => http.post<SavedProduct>('/open/group/save', product),
+  save: (tour: TourSubmission) => http.post<SavedProduct>('/open/group/save', tour),
 
   /** As its publisher sees it. The form says itself what has failed. */
   getDetail: (id: Id) => http.get<OwnProduct>('/open/group/detail', { id }, { silent: true }),

@@ -1,9 +1,54 @@
 import { http } from '@/utils/request'
+import type { SaveNames } from './publishing'
 import { type Id, type Page, type Product } from './records'
 
 export interface SavedProduct {
   id: number
   statusid: number
+}
+
+/** A tour or visa service on its way. The server empties what is missing, so each kind names all that it has. */
+export interface ProductSubmission extends SaveNames {
+  /** Undefined for a new one. */
+  id: number | undefined
+  name: string
+  /** HTML. */
+  info: string
+  /** Keys joined by ";". */
+  imgs: string
+  /** Continent and country. */
+  diqu: Id | undefined
+  guojia: Id | undefined
+  /** JSON. */
+  specs: string
+  /** 1 asks for a review. */
+  statusid: number
+}
+
+interface Supplier {
+  gongyingshang: string
+  gongyingshangphone: string
+}
+
+export interface TourSubmission extends ProductSubmission, Supplier {
+  maxnum: string
+  addnum: string
+  feein: string
+  feenotin: string
+  /** "2026-05-03至2026-05-09" */
+  groupchuxingtime: string
+}
+
+export interface VisaSubmission extends ProductSubmission, Supplier {
+  visatype: string
+  visamianshizhiwen: string
+  visayouxiaoqi: string
+  visatingliutianshu: string
+  visarujingcishu: string
+  visadingdanyouxiaoqi: string
+  visasoulidiqu: string
+  /** JSON. */
+  files: string
 }
 
 /** The publisher's own product, with the fields of its form under their names. */

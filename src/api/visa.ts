@@ -5,13 +5,13 @@ import {
   type ProductOrder,
   type SavedProduct,
   type Sku,
+  type VisaSubmission,
 } from './products'
 import { type Id, type ReviewPage, type ReviewQuery } from './records'
 
 /** "/open/visa": visa services. */
 export const visaApi = {
-  /** `clientId` names a new one, so that it is not made twice. `statusid` 1 asks for a review. */
-  save: (product: object) => http.post<SavedProduct>('/open/visa/save', product),
+  save: (visa: VisaSubmission) => http.post<SavedProduct>('/open/visa/save', visa),
 
   /** As its publisher sees it. The form says itself what has failed. */
   getDetail: (id: Id) => http.get<OwnProduct>('/open/visa/detail', { id }, { silent: true }),

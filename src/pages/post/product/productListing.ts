@@ -1,4 +1,4 @@
-import type { OwnProduct } from '@/api/products'
+import type { OwnProduct, ProductSubmission } from '@/api/products'
 import { qiyehaoApi } from '@/api/qiyehao'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
 import * as events from '@/platform/events'
@@ -53,7 +53,7 @@ interface ProductFields<Spec> extends ListingFields {
 }
 
 /** As the server takes it. */
-export const productRecord = (form: ProductFields<Priced>, listing: SentListing) => ({
+export const productRecord = (form: ProductFields<Priced>, listing: SentListing): ProductSubmission => ({
   name: form.title,
   info: form.content,
   imgs: listing.images.join(';'),
