@@ -1,4 +1,12 @@
 // For commands that run a program of the server by itself: `node --import ./scripts/env.mjs …`
-import { settings } from './setup.mjs'
+import { settings, stop } from './setup.mjs'
+
+// What root has made, nobody else can change.
+process.on('uncaughtException', (error) => {
+  if (error.code === 'EACCES')
+    stop(`No access to ${error.path}. Run this as the user who runs the server; that should be his, too.`)
+  console.error(error)
+  process.exit(1)
+})
 
 Object.assign(process.env, settings())
