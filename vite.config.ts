@@ -82,6 +82,7 @@ export default defineConfig({
   test: {
     // A busy machine needs its time.
     testTimeout: 120_000,
+    expect: { poll: { timeout: 15_000 } },
     // Expected failures are logged, too: what a passing test says is nobody's concern.
     silent: 'passed-only',
     setupFiles: ['src/testing/patience.ts'],

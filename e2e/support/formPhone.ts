@@ -128,7 +128,7 @@ export async function startPhone({ page, fill, words }: FormKind) {
       await nextTick() // nobody taps so soon
       void form[how]()
       form.onConfirmClick?.()
-      await vi.waitUntil(() => !form.submitBusy, { timeout: 10_000 })
+      await vi.waitUntil(() => !form.submitBusy)
       network = 'works'
     },
     network: (state: Network) => void (network = state),

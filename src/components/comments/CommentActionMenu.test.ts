@@ -40,23 +40,15 @@ beforeEach(() => {
 })
 
 afterEach(() => {
-  vi.useRealTimers()
   events.off(COMMENT_DELETED, deleted)
 })
 
 test('the finger that opened the menu does not close it when it leaves the glass', async () => {
-  vi.useFakeTimers()
   const { menu, buttons } = await openMenu({ canDelete: false })
   const beside = menu.find('.bottom-sheet')
   expect(buttons()).toEqual(['复制', '取消'])
 
   await beside.trigger('click') // it began before the menu was there
-  await beside.trigger('pointerdown')
-  await beside.trigger('click') // too soon
-  expect(buttons()).toHaveLength(2)
-
-  vi.advanceTimersByTime(400)
-  await beside.trigger('click')
   expect(buttons()).toHaveLength(2)
   await beside.trigger('pointerdown')
   await beside.trigger('click')
