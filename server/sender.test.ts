@@ -18,7 +18,7 @@ test('a module that sends nothing is refused at the start', async () => {
 })
 
 test('a code that the sender could not send keeps nobody waiting, and stands in no log', async () => {
-  const { context, guest } = await startServer()
+  const { context, guest, clock } = await startServer()
   const sent: string[] = []
   Object.assign(globalThis, { sent, isDown: true })
   const module = 'export function sendCode(to, code) { sent.push(code); if (isDown) throw new Error("down") }'
@@ -32,4 +32,11 @@ test('a code that the sender could not send keeps nobody waiting, and stands in 
   expect(await ask('sendCode')).toMatchObject({ code: 0 })
   expect(await ask('sendCode')).toMatchObject({ code: 429 })
   expect(await ask('loginByCode', { code: sent[1] })).toMatchObject({ code: 0 })
+
+  Object.assign(globalThis, { isDown: true })
+  clock.now += 3_600_000
+  for (const code of [500, 500, 500, 500, 500, 429]) expect(await ask('sendCode')).toMatchObject({ code })
+  Object.assign(globalThis, { isDown: false })
+  clock.now += 600_000
+  expect(await ask('sendCode')).toMatchObject({ code: 0 })
 })

@@ -9,6 +9,8 @@ export type Purpose = 'login' | 'password' | 'phone' | 'email'
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const LIFETIME_MS = 5 * MINUTE_MS
+/** A code that could not be sent counts for so long, not for an hour: a short outage would lock out who tries again. */
+const UNSENT_MS = 10 * MINUTE_MS
 const PER_TARGET_AND_HOUR = 5
 /** Behind one address may be everybody in an exhibition hall. */
 const PER_ADDRESS_AND_HOUR = 600
@@ -64,7 +66,7 @@ export async function sendNewCode(
   } catch (error) {
     console.error('A code could not be sent:', error)
     // It may arrive all the same, and nobody has to wait for the next one.
-    db.run('UPDATE codes SET created_at = created_at - ? WHERE id = ?', MINUTE_MS, id)
+    db.run('UPDATE codes SET created_at = created_at - ? WHERE id = ?', HOUR_MS - UNSENT_MS, id)
     fail(500, '发送失败，请稍后重试')
   }
 }
