@@ -294,6 +294,21 @@ test('a second tap on an industry chooses none of its parts', async ({ page, ser
   await expect(page.getByRole('option', { selected: true })).toHaveText('消费品（全部）')
 })
 
+test('a second tap on the cross of the album leaves the form below it open', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  await page.goto('/')
+  await page.goto('/#/pages/post/post_group')
+  const add = page.getByRole('button', { name: /添加优质图片/ })
+  await add.tap()
+  const close = page.getByRole('dialog', { name: '相册' }).getByRole('button', { name: '关闭' })
+  const { x, y } = await centreOf(close)
+  const isCovered = () =>
+    page.evaluate((at) => !!document.elementFromPoint(at.x, at.y)?.closest('[aria-label="相册"]'), { x, y })
+  await tapTwice(page, close, 'when the answer shows', () => expect.poll(isCovered).toBe(false))
+  await add.tap({ trial: true })
+  await expect(page).toHaveURL(/post_group/)
+})
+
 test('who knows the app taps on as soon as the next page shows', async ({ page, server }) => {
   await enterAs(page, server, '小舟')
   await page.goto('/')
