@@ -1,4 +1,5 @@
 import type { Directive } from 'vue'
+import { holdTapsAround } from '../taps'
 
 const TABBABLE =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
@@ -20,6 +21,9 @@ export const modalFocusDirective: Directive<HTMLElement, boolean | undefined> = 
     element.focus({ preventScroll: true })
     element.addEventListener('keydown', goRound)
   },
+
+  /** Also where the layer goes at once: below its cross may lie the way back. */
+  beforeUnmount: holdTapsAround,
 
   unmounted(element) {
     giveBack(element)
