@@ -139,15 +139,17 @@ describe.each([
 })
 
 test('words for an activity that was published elsewhere meanwhile come back once it is offline', async () => {
-  const { open, type, read, save, publish, entries } = await startPhone(activity)
+  const { open, type, read, end, save, publish, entries } = await startPhone(activity)
   const form = await open()
   type(form, '甲')
   await save(form, 'saveDraft')
+  type(form, '乙')
+  end(form)
   const changed = (await open(form.draftId)) as Form & { stage: string; takeOffline(): void }
-  type(changed, '乙')
   publish(form.draftId)
   await Promise.all([save(changed, 'saveDraft'), answer('用这里的')])
   expect([read(changed), changed.stage]).toEqual(['甲', 'public'])
+  expect(read(await open())).toBe('') // there they could not be sent
 
   changed.takeOffline()
   changed.onConfirmClick!()

@@ -84,8 +84,12 @@ export class KeptForms {
     return lastLeftFirst(ids, this.kind, this.owner).filter((id) => !this.isSending(id))
   }
 
+  /** What is known to be out elsewhere is found again over its entry. */
   begunAsNew(): string[] {
-    return this.waiting().filter((id) => this.read(id).isNew)
+    return this.waiting().filter((id) => {
+      const { isNew, entryId, saves } = this.read(id)
+      return isNew && !(entryId && saves.knows)
+    })
   }
 
   /** What was left over this entry, also by a form that never heard its id. */
