@@ -43,7 +43,7 @@ test('system back cancels the newest question, but none that must be answered', 
   const question = dialogs.modal({ content: '退出？' })
 
   expect(handleSystemBack()).toBe(true)
-  expect(await question).toEqual({ confirmed: false, text: '' })
+  expect(await question).toEqual({ confirmed: false, text: '', isDismissed: true })
 
   expect(handleSystemBack()).toBe(true)
   expect(await shown()).toContain('必须升级')

@@ -35,13 +35,13 @@ export function modal(options: ModalOptions): Promise<ModalAnswer> {
     const id = ++lastId
     const canCancel = options.showCancel ?? true
 
-    const answer = (confirmed: boolean, text = '') => {
+    const answer = (confirmed: boolean, text = '', isDismissed?: boolean) => {
       stopListening()
       state.modals = state.modals.filter((modal) => modal.id !== id)
-      resolve({ confirmed, text })
+      resolve({ confirmed, text, isDismissed })
     }
     const stopListening = onSystemBack(() => {
-      if (canCancel) answer(false)
+      if (canCancel) answer(false, '', true)
       return true
     })
 

@@ -12,6 +12,8 @@ export interface ModalAnswer {
   confirmed: boolean
   /** What was typed, when there was a field. */
   text: string
+  /** Closed by system back: neither button was chosen. */
+  isDismissed?: boolean
 }
 
 export interface OpenModal {

@@ -315,6 +315,28 @@ test.each([
   expect(seen).toMatchObject([{ over, knows }])
 })
 
+test('nobody is asked about words that stand there already', async () => {
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  Object.assign(onServer, { title: '改过', version: 'b' })
+  const asked = vi.spyOn(dialogs, 'modal').mockClear()
+  expect(await open('7')).toMatchObject({ title: '改过', draftId: 7 })
+  expect(asked).not.toHaveBeenCalled()
+})
+
+test('whoever goes back from the question which words stay has sent nothing', async () => {
+  const form = await open('7')
+  form.title = '改过'
+  const reply = { code: 409, msg: '', field: 'version', data: { version: 'b', isOut: true } }
+  const send = vi.fn(() => Promise.reject(new ApiError('', reply)))
+  vi.spyOn(dialogs, 'modal').mockResolvedValueOnce({ confirmed: false, text: '', isDismissed: true })
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(send).toHaveBeenCalledTimes(1)
+  expect(form).toMatchObject({ title: '改过', draftId: 7 })
+})
+
 test('a change whose reply was lost has arrived', async () => {
   onServer.version = 'a'
   const form = await open('7')

@@ -170,9 +170,9 @@ export const storedFormMixin = (key: string) =>
         if (field !== 'version' || this.isLeft) return false
 
         dialogs.toast('') // the question says more
-        if (code === GONE && !(await askToSaveAsNew())) return false
-        if (code !== GONE && (await askWhichStays()))
-          this.saves = onTopOf(this.saves, data.version, data.isOut)
+        const choice = await (code === GONE ? askToSaveAsNew() : askWhichStays())
+        if (!choice) return false
+        if (choice === 'over it') this.saves = onTopOf(this.saves, data.version, data.isOut)
         else this.partFromEntry()
         return true
       },
@@ -330,7 +330,9 @@ export const storedFormMixin = (key: string) =>
           }
           const names = namesIn(kept.saves)
           this.loading = false // whoever is asked sees what is there
-          const isOnTop = !version || !names.length || names.includes(version) || (await askWhichStays())
+          const isKnown = !version || !names.length || names.includes(version)
+          const isSame = this.formName(kept.fields) === this.formName(this.draftNow())
+          const isOnTop = isKnown || isSame || (await askWhichStays()) === 'over it'
           const saves = onTopOf(kept.saves, version, isOut)
           this.showDraft(id, { ...kept, entryId: this.draftId, saves })
           if (!isOnTop) this.partFromEntry()
