@@ -99,18 +99,19 @@ test.each([
 })
 
 test.each([
-  { choice: 'looks at it', confirmed: true, card: '', shown: 1 },
-  { choice: 'wants another', confirmed: false, card: 'E1', shown: 0 },
-])('who comes back after it has arrived $choice', async ({ confirmed, card, shown }) => {
+  { choice: 'looks at it', confirmed: true, card: '', shown: 1, name: 'b' },
+  { choice: 'wants another', confirmed: false, card: 'E1', shown: 0, name: 'b' },
+  { choice: 'goes back from the question', isDismissed: true, card: 'E1', shown: 0, name: 'a' },
+])('who comes back after it has arrived $choice', async ({ card, shown, name, ...answer }) => {
   const first = await open()
   await first.type('E1')
   await first.send('a', true)
   hasArrived.mockResolvedValue(true)
-  vi.mocked(dialogs.modal).mockResolvedValue({ confirmed, text: '' })
+  vi.mocked(dialogs.modal).mockResolvedValue({ confirmed: false, text: '', ...answer })
 
   const again = await open()
   expect([again.card(), show.mock.calls.length]).toEqual([card, shown])
-  expect(await again.send('b')).toBe('b')
+  expect(await again.send('b')).toBe(name)
 })
 
 test('nobody else finds it on the phone, no guest leaves any, and after a day it is gone', async () => {

@@ -76,12 +76,13 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
   async function tellOfArrival(clientId: string): Promise<void> {
     if (!(await isThere(clientId)) || sentAs !== clientId || !isInFront(owner)) return
 
-    const { confirmed } = await dialogs.modal({
+    const { confirmed, isDismissed } = await dialogs.modal({
       title: '上次提交已成功',
       content: '无需重复提交，可直接查看。',
       confirmText: '去查看',
       cancelText: '继续填写',
     })
+    if (isDismissed) return // who hasn't chosen orders no second time
     sentAs = ''
     if (confirmed) Object.assign(form, JSON.parse(begun))
     keep()
