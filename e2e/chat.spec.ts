@@ -128,7 +128,7 @@ test('what was said at once in a conversation that had been empty can all be rea
   }).toPass({ intervals: [50] })
 })
 
-test('a message of long ago is found, and older ones that come leave the reader where he is', async ({
+test('a message of long ago is found, and older ones that come leave the reader where he is @iphone', async ({
   browser,
   server,
 }) => {
@@ -138,16 +138,23 @@ test('a message of long ago is found, and older ones that come leave the reader 
   const found = page.locator(`#msg-${id}`)
   await page.goto(`/#/pages/messages/info?userId=${ben.userId}&highlightMessageId=${id}`)
   await expect(found).toBeInViewport()
+  const list = page.locator('.message-list')
+  await list.evaluate(async (area) => {
+    // The way there goes on as long as rows on it find their heights, and takes back what moves the list meanwhile.
+    for (let calm = 0, last = -1; calm < 30; last = area.scrollTop) {
+      await new Promise(requestAnimationFrame)
+      calm = area.scrollTop === last ? calm + 1 : 0
+    }
+  })
 
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
   await page.route(/lastMessageId=/, (route) => answered.then(() => route.continue()))
   const asked = page.waitForRequest(/lastMessageId=/)
-  await page.locator('.message-list').hover()
-  await page.mouse.wheel(0, -500)
+  await list.hover()
+  await page.mouse.wheel(0, -600)
   await asked
 
-  const list = page.locator('.message-list')
   const height = () => list.evaluate((element) => element.scrollHeight)
   const read = page.locator(`#msg-${id - 8}`)
   const [before, place] = [await height(), await read.boundingBox()]
