@@ -80,7 +80,7 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
       title: '上次提交已成功',
       content: '无需重复提交，可直接查看。',
       confirmText: '去查看',
-      cancelText: '继续填写',
+      cancelText: '另填一份',
     })
     if (isDismissed) return // who hasn't chosen orders no second time
     sentAs = ''
