@@ -43,7 +43,7 @@ export function listPeople(
   const found = context.db.all<Found>(
     `SELECT m.id, m.at FROM (${CIRCLES[circle]}) m JOIN users u ON u.id = m.id
      WHERE u.deleted_at IS NULL AND instr(lower(u.nickname), lower(:keyword))
-     ORDER BY m.at DESC LIMIT :size + 1 OFFSET :offset`,
+     ORDER BY m.at DESC, m.id LIMIT :size + 1 OFFSET :offset`,
     { user, keyword, open: context.now() - OPEN_MS, size: paging.size, offset: paging.offset },
   )
   return pageFrom(peopleOf(context, me, found), paging)
