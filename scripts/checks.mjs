@@ -9,10 +9,21 @@ const types = (name, command, project) => () =>
  * Everything that is found without running the project. The linter's rules on imports look into other files, which
  * its cache doesn't notice: `isQuick` takes that into the bargain.
  */
-export const checks = ({ isQuick }) => [
+const checks = ({ isQuick }) => [
   ['format', () => tool('prettier', ['--check', '--log-level=warn', ...kept('prettier'), '.'])],
   ['lint', () => tool('eslint', ['.', '--max-warnings=0', ...(isQuick ? kept('eslint') : [])])],
   ['types of the app', types('app', 'vue-tsc', 'tsconfig.json')],
   ['types of the app worker', types('worker', 'tsc', 'tsconfig.worker.json')],
   ['types of server and tests', types('server', 'tsc', 'tsconfig.node.json')],
 ]
+
+/** Runs them side by side; gives the names of those that found something. */
+export async function runChecks(how) {
+  const failed = []
+  await Promise.all(
+    checks(how).map(async ([name, check]) => {
+      if (await check()) failed.push(name)
+    }),
+  )
+  return failed
+}

@@ -1,6 +1,6 @@
 // `npm test`: every check there is, each with its name, and the count of the tests at the end.
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
-import { checks } from './checks.mjs'
+import { runChecks } from './checks.mjs'
 import { browser, buildApp, installPackages, tool } from './setup.mjs'
 import { checkLimits } from './limits.mjs'
 
@@ -36,7 +36,6 @@ async function browserTests() {
 }
 
 const steps = [
-  ...checks({ isQuick: false }),
   ['unit and server tests', unitTests],
   ['build', buildApp],
   ['limits', checkLimits],
@@ -47,7 +46,8 @@ await installPackages()
 rmSync(UNIT_REPORT, { force: true })
 rmSync(BROWSER_REPORT, { force: true })
 
-const failed = []
+console.log('\n── format, lint and types')
+const failed = await runChecks({ isQuick: false })
 for (const [name, step] of steps) {
   console.log(`\n── ${name}`)
   try {
