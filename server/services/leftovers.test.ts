@@ -21,13 +21,27 @@ const RARE = {
   edit: '灪',
 }
 
+const WAL_HEAD = 32
+const FRAME_HEAD = 24
+
+/** The pages in a file. Between those of the journal stand sums of chance, which would spell any letter now and then. */
+function pagesIn(path: string, pageSize: number): Buffer {
+  const bytes = readFileSync(path)
+  if (!path.endsWith('-wal')) return bytes
+  const pages: Buffer[] = []
+  for (let at = WAL_HEAD + FRAME_HEAD; at < bytes.length; at += pageSize + FRAME_HEAD)
+    pages.push(bytes.subarray(at, at + pageSize))
+  return Buffer.concat(pages)
+}
+
 /** Which of them can still be read in the server's files, after it has done its chores. */
 function readable({ context: { db, filesDir } }: TestServer): string[] {
   for (let i = 0; i < 10; i++) db.clearIndexes()
   db.clearJournal()
   const folder = dirname(filesDir)
   const files = readdirSync(folder).filter((name) => name.includes('sqlite'))
-  const bytes = Buffer.concat(files.map((name) => readFileSync(join(folder, name))))
+  const pageSize = db.value('PRAGMA page_size')!
+  const bytes = Buffer.concat(files.map((name) => pagesIn(join(folder, name), pageSize)))
   return Object.keys(RARE).filter((what) => bytes.includes(RARE[what as keyof typeof RARE]))
 }
 
