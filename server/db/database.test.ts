@@ -15,6 +15,23 @@ test('a migration that arrives after one with a higher number still runs', async
   later.close()
 })
 
+test('what a command writes meanwhile fails nobody who has looked before he writes', async () => {
+  const { context } = await startServer()
+  const { db } = context
+  const command = new Sqlite(db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!, {
+    timeout: 0,
+  })
+  onTestFinished(() => void command.close())
+  const write = () => command.exec("INSERT INTO config VALUES('command', '1')")
+  db.transaction(() => {
+    db.value('SELECT count(*) FROM config')
+    expect(write).toThrow('locked') // a real one waits
+    db.insert('config', { key: 'server', value: 1 })
+  })
+  write()
+  expect(db.column("SELECT key FROM config WHERE key IN('command', 'server') ORDER BY key")).toHaveLength(2)
+})
+
 /** An open server's file as tools see it that know none of the program's functions, and servers that know these. */
 async function openElsewhere(...functions: string[]): Promise<Sqlite.Database> {
   const { context } = await startServer()

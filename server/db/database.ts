@@ -115,9 +115,12 @@ export class Database {
     return Number(statement.run(...Object.values(row).map(stored)).lastInsertRowid)
   }
 
-  /** All or nothing. May be nested. */
+  /**
+   * All or nothing. May be nested. A command may write meanwhile: one of the two waits from the beginning, since whoever has
+   * read already can't write any more after the other.
+   */
   transaction<Result>(work: () => Result): Result {
-    return this.file.transaction(work)()
+    return this.file.transaction(work).immediate()
   }
 
   /**
