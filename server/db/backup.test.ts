@@ -46,6 +46,14 @@ test('a server on a backup knows who could log in, and shows the posts with thei
   }
 })
 
+test('what an earlier version has left can be copied before the new one starts', async () => {
+  const server = await startServer()
+  server.context.db.run('CREATE INDEX earlier ON notices(linked_id(link))')
+  const folder = join(newFolder(), 'before')
+  await backUp(dataDirOf(server), folder)
+  expect(readdirSync(folder)).toContain('baizhou.sqlite')
+})
+
 test('without room for all of it, or in a folder that is there, no backup begins and nothing is left', async () => {
   const { spareDiskMb } = settings
   onTestFinished(() => void (settings.spareDiskMb = spareDiskMb))

@@ -3,6 +3,7 @@ import { copyFile, cp, readdir, rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import Sqlite from 'better-sqlite3'
 import { fail } from '../http/reply'
+import { linkedId } from '../services/content/content'
 import { settings } from '../settings'
 import { hadNoRoom } from './database'
 import { databaseIn } from './existing'
@@ -22,6 +23,8 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
   if (existsSync(target)) fail(409, `${folder} is there already: a backup needs a new folder.`)
 
   const db = new Sqlite(databaseIn(dataDir)) // as it is: the server alone brings it to a new version
+  // Earlier versions have indexes over it, and whoever updates makes a backup first.
+  db.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
   mkdirSync(dirname(target), { recursive: true })
   refuseWithoutRoom(db, dataDir, dirname(target))
   const unfinished = mkdtempSync(`${target}.unfinished-`)

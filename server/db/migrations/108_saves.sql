@@ -15,7 +15,9 @@ INSERT OR IGNORE INTO saves(user_id, name, content_id)
   SELECT user_id, data ->> 'version', id FROM content WHERE data ->> 'version' IS NOT NULL ORDER BY id DESC;
 INSERT OR IGNORE INTO saves(user_id, name, content_id)
   SELECT user_id, row ->> 'data' ->> 'version', content_id FROM edits WHERE row ->> 'data' ->> 'version' IS NOT NULL;
-UPDATE saves SET was_published = 1 WHERE name = (SELECT data ->> 'outBy' FROM content c WHERE c.id = content_id);
+-- Tours, visas and activities had no `outBy`: there the last one may come again.
+UPDATE saves SET was_published = 1 WHERE name =
+  (SELECT data ->> iif(kind IN(11, 12, 50), 'version', 'outBy') FROM content c WHERE c.id = content_id);
 UPDATE content SET client_id = coalesce(
   (SELECT name FROM edits e JOIN saves s ON s.user_id = e.user_id AND s.name = e.row ->> 'data' ->> 'version'
    WHERE e.content_id = content.id AND s.content_id = content.id),
