@@ -262,6 +262,40 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect((await detail(me)).code).toBe(404)
 })
 
+test('an activity keeps the exhibition that its organiser sees no more, and takes no new one that he cannot see', async () => {
+  const server = await startServer()
+  const { user, guest, context } = server
+  const [me, other] = [user(), user()]
+  const expo = addContent(context, { kind: KIND.exhibition, user_id: other.id, title: '茶业展' })
+  const hide = (row: object) =>
+    context.db.run('UPDATE content SET (status, power) = (?, ?) WHERE id = ?', ...Object.values(row), expo)
+  const form = { title: '茶会', startTime: '2026-03-11 15:00', statusId: 1 }
+  const save = (more: object) => me.post('/open/api/activity/save', { ...form, ...more })
+  const { data: id } = await save({ exhibitionId: expo })
+  const linked = async (who: { get: typeof me.get }) => {
+    const { exhibitionId, exhibitionName } = (await who.get(`/open/api/activity/detail/${id}`)).data
+    return [exhibitionId, exhibitionName]
+  }
+
+  for (const hidden of [
+    { status: 6, power: 0 },
+    { status: 5, power: 2 },
+  ]) {
+    hide(hidden)
+    expect([await linked(me), await linked(guest)]).toEqual([
+      [expo, ''],
+      [null, ''],
+    ])
+    const [exhibitionId] = await linked(me)
+    expect((await save({ id, exhibitionId, title: '晚茶会' })).data).toBe(id)
+    expect(await save({ exhibitionId: expo })).toMatchObject({ code: 400, field: 'exhibition' })
+    hide({ status: 5, power: 0 })
+    expect(await linked(guest)).toEqual([expo, '茶业展'])
+  }
+  context.db.run('UPDATE content SET deleted_at = 1 WHERE id = ?', expo)
+  expect(await linked(me)).toEqual([null, ''])
+})
+
 test('a form that takes a public activity for a draft hides it from no guest, unless its publishing got no reply and nobody has come', async () => {
   const server = await startServer()
   const [me, guest] = [server.user(), server.user()]

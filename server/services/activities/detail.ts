@@ -5,7 +5,7 @@ import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { DELETED_NAME, findUser, shown } from '../accounts/users'
-import { canSee, type ContentRow, firstPicture } from '../content/content'
+import { canSee, type ContentRow, firstPicture, VISIBLE } from '../content/content'
 import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
 import { hasMark } from '../content/marks'
@@ -35,10 +35,6 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
   const facts = factsOf(row)
   const isOwn = row.user_id === me
   const categoryName = db.value<string>('SELECT name FROM dics WHERE id = ?', row.cat_id ?? 0) ?? ''
-  const exhibitionName =
-    row.link_id && canSee(context, me, row.link_id)
-      ? db.value<string>('SELECT title FROM content WHERE id = ?', row.link_id)
-      : ''
   return {
     id,
     state: 0,
@@ -64,8 +60,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     wishCount: row.collects,
     wishAvatars: avatarsOf(db.value<string>(`SELECT ${FOLLOWER_AVATARS} FROM content c WHERE id = ?`, id)!),
     content: htmlOut(row.body),
-    exhibitionId: exhibitionName ? row.link_id : null,
-    exhibitionName,
+    ...exhibitionOf(context, me, row),
     feeType: Number(Boolean(row.price)),
     feeAmount: (row.price ?? 0) / FEN,
     deadline: facts.deadline ?? '',
@@ -90,6 +85,16 @@ function readableActivity(context: Context, me: number, id: number): ContentRow 
   if (row.status === ACTIVITY_STATE.offline) fail(460, '活动已下架')
   if (!row.public) fail(460, '活动尚未公开')
   return canSee(context, me, id) ? row : fail(460, '无权查看该活动')
+}
+
+/** One that is hidden keeps its name to itself. Its id is for the organiser alone, whose form sends the link again. */
+function exhibitionOf({ db }: Context, me: number, { link_id, user_id }: ContentRow) {
+  const linked = db.get<{ title: string; visible: number }>(
+    `SELECT c.title, ${VISIBLE} AS visible FROM content c WHERE c.id = :link_id AND c.deleted_at IS NULL`,
+    { link_id, me },
+  )
+  if (linked?.visible) return { exhibitionId: link_id, exhibitionName: linked.title }
+  return { exhibitionId: linked && user_id === me ? link_id : null, exhibitionName: '' }
 }
 
 function organiser({ db }: Context, userId: number) {

@@ -7,8 +7,9 @@ import type { Save } from '../../http/saves'
 import { readTime, timeText } from '../../http/time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
-import type { ContentRow } from '../content/content'
+import { canSee, type ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
+import { linkedExhibition } from '../content/publishing'
 import { removeContent } from '../content/removal'
 import { takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
@@ -28,6 +29,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       const isLookedFor = before?.public && (before.isKnownToBeOut || before.sold)
       if (isLookedFor && !isPublic) fail(409, '活动已发布，如需修改请先下架')
       if (before?.sold) refuseOtherTimes(before, columns, now())
+      if (columns.link_id !== before?.link_id) refuseHidden(context, me, columns.link_id)
       const first = { kind: KIND.activity, user_id: me, created_at: now() }
       const id = before?.id ?? db.insert('content', { ...columns, ...first })
       if (before) update(context, id, columns)
@@ -62,9 +64,7 @@ function columnsOf(context: Context, form: ActivityForm) {
     end_at,
     cat_id:
       db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.categoryId, CHOICE.activity) ?? null,
-    link_id:
-      db.value('SELECT id FROM content WHERE id = ? AND kind = ?', form.exhibitionId, KIND.exhibition) ??
-      null,
+    link_id: linkedExhibition(context, form.exhibitionId),
     price: Math.round(form.feeAmount * FEN),
     data: JSON.stringify({
       tags: tagOf(context, form),
@@ -100,6 +100,12 @@ function refuseOtherTimes(before: Times, after: Times, now: number): void {
     (before[edge] ?? Infinity) > now && (after[edge] ?? 0) <= now
   if (isMovedBack('start_at') || isMovedBack('end_at'))
     fail(409, '已有人报名，活动时间不能早于现在，请重新选择', 'time')
+}
+
+/** What is linked already stays so while its organiser can't see it. */
+function refuseHidden(context: Context, me: number, exhibition: number | null): void {
+  if (exhibition && !canSee(context, me, exhibition))
+    fail(400, '关联的展会暂不可见，请重新选择', 'exhibition')
 }
 
 const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>
