@@ -74,6 +74,18 @@ describe.each([
     expect(entries()).toEqual(after)
   })
 
+  test('is there once when the same draft is published on two devices', async () => {
+    const { open, type, save, entries } = await startPhone(kind)
+    const form = await open()
+    type(form, '甲')
+    await save(form, 'saveDraft')
+    const [phone, tablet] = [await open(form.draftId), await open(form.draftId)]
+    await save(phone, 'publish')
+    await save(tablet, 'publish')
+    expect([tablet.draftId, isAsked()]).toEqual([phone.draftId, false])
+    expect(entries()).toEqual(['甲 is out'])
+  })
+
   test('is as it was left after a preview, also for whoever begins a new one', async () => {
     const { open, type, read, end, save, entries } = await startPhone(kind)
     const form = await open()

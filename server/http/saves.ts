@@ -1,5 +1,6 @@
+import { createHash } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
-import { flag, isSent, text } from './input'
+import { fields, flag, isSent, text } from './input'
 
 /** What a form says of itself each time that it is saved, beside its words. */
 export interface Save {
@@ -10,6 +11,8 @@ export interface Save {
   id: number
   /** Its author was told that the entry is public. */
   knows: boolean
+  /** Stands for all that it says, apart from the names: to the letter the same for the same. */
+  words: string
 }
 
 const ALL_NAMES = 10_000
@@ -23,4 +26,10 @@ export const readSave = (request: FastifyRequest, id: number): Save => ({
   clientId: text(request, 'clientId', 64),
   over: isSent(request, 'over') ? names(request, 'over') : undefined,
   knows: flag(request, 'knows'),
+  words: wordsOf(request),
 })
+
+function wordsOf(request: FastifyRequest): string {
+  const { clientId: _name, over: _over, ...words } = fields(request)
+  return createHash('sha256').update(JSON.stringify(words)).digest('base64')
+}

@@ -61,8 +61,10 @@ test.each(FORMS)(
     const newer = { code: 409, field: 'version', data: { version: 'c', isOut: false } }
     expect(await save('d', 'a', title('丁'))).toMatchObject(newer)
     const published = { statusid: 5, statusId: 1, ...(name === 'name' && { statusid: 1 }) }
-    expect(idOf(await save('e', 'c', { ...title('戊'), ...published }))).toBe(id)
-    expect((await save('f', 'c')).data).toEqual({ version: 'e', isOut: true })
+    const last = { ...title('戊'), ...published }
+    expect(idOf(await save('e', 'c', last))).toBe(id)
+    expect(idOf(await save('same from the tablet', 'c', last))).toBe(id)
+    expect((await save('f', 'c', { ...last, ...title('戊。') })).data).toEqual({ version: 'e', isOut: true })
     expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // it never heard that this is out
     expect(context.db.get('SELECT title, status FROM content')).toEqual({ title: '己', status: 0 })
     expect((await me.get('/open/home/saves', { names: 'a,g,z' })).data).toEqual({ a: true, g: true })

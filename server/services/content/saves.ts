@@ -37,7 +37,11 @@ export const takeSave = <Form extends { columns: Words }>(
     const taken = over && entryOf(context, me, [clientId])
     if (taken) return stillThere(taken, kind).id
 
-    const said = over && { entry: replaced(context, me, over, kind), knows }
+    const last = over && entryOf(context, me, over)
+    if (last && (last.deleted_at || !over.includes(last.client_id!)))
+      return askUnlessSame(context, me, stillThere(last, kind), save)
+
+    const said = over && { entry: last, knows }
     const form = read()
     const { entry, ...told } = said ?? unsaid(context, me, save, form.columns)
     const isKnownToBeOut = Boolean(entry && isOut(entry) && told.knows)
@@ -47,13 +51,26 @@ export const takeSave = <Form extends { columns: Words }>(
     return id
   })
 
-/** The entry whose last save is among these names. */
-function replaced(context: Context, me: number, over: string[], kind: Kind): ContentRow | undefined {
-  const entry = entryOf(context, me, over)
-  if (!entry || (!entry.deleted_at && over.includes(entry.client_id!))) return entry
-
-  const newer = stillThere(entry, kind)
-  return fail(409, '内容已在别处修改', 'version', { version: newer.client_id, isOut: isOut(newer) })
+/**
+ * Something newer stands where the form would go, and its user chooses. If that went out within a day, and says the same
+ * to the letter, there is nothing to choose: as with a draft that is published on two devices.
+ */
+function askUnlessSame(
+  context: Context,
+  me: number,
+  newer: ContentRow,
+  { clientId, over = [], words }: Save,
+): number {
+  const version = newer.client_id
+  const sent = context.db.value<string>(
+    'SELECT sent FROM answered WHERE user_id = ? AND request = ?',
+    me,
+    nameOf(version),
+  )
+  if (!isOut(newer) || sent !== words)
+    fail(409, '内容已在别处修改', 'version', { version, isOut: isOut(newer) })
+  noteNames(context, me, newer.id, [clientId, ...over])
+  return newer.id
 }
 
 function stillThere(entry: ContentRow, kind: Kind): ContentRow {
@@ -62,11 +79,27 @@ function stillThere(entry: ContentRow, kind: Kind): ContentRow {
 }
 
 /** The entry bears the name of this save. Those that it replaces may still be on their way: they come too late. */
-function remember({ db }: Context, me: number, id: number, { clientId, over = [] }: Save): void {
+function remember(context: Context, me: number, id: number, { clientId, over = [], words }: Save): void {
+  const { db, now } = context
   const isFree =
     clientId &&
     !db.value('SELECT 1 FROM saves WHERE user_id = ? AND name = ? AND content_id <> ?', me, clientId, id)
-  db.run('UPDATE content SET client_id = ? WHERE id = ?', isFree ? clientId : randomUUID(), id)
-  for (const name of over)
+  const name = isFree ? clientId : randomUUID()
+  db.run('UPDATE content SET client_id = ? WHERE id = ?', name, id)
+  noteNames(context, me, id, over)
+  db.run(
+    'INSERT OR REPLACE INTO answered(user_id, request, sent, at) VALUES(?, ?, ?, ?)',
+    me,
+    nameOf(name),
+    words,
+    now(),
+  )
+}
+
+/** Under which it is noted for a day what a save has said. */
+const nameOf = (version: string | null): string => `save ${version}`
+
+function noteNames({ db }: Context, me: number, id: number, names: string[]): void {
+  for (const name of names)
     db.run('INSERT OR IGNORE INTO saves(user_id, name, content_id) VALUES(?, ?, ?)', me, name, id)
 }
