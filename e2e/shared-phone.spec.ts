@@ -1,5 +1,7 @@
 import { expect, type Page } from '@playwright/test'
-import { addUser } from '../server/db/seed/insert'
+import { addContent, addUser } from '../server/db/seed/insert'
+import { endSessions } from '../server/services/accounts/sessions'
+import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
 import { enter, logInOnPage } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
@@ -72,4 +74,39 @@ test.describe('where the app keeps its files', () => {
     await expect(other).toHaveURL(/mine\/mine$/)
     await expect(other.getByRole('heading', { name: BEN })).toBeVisible()
   })
+})
+
+test('what somebody was ordering when his login ended is not there for the next', async ({
+  page: blank,
+  server,
+}) => {
+  await addBoth(server)
+  const user_id = addUser(server.context)
+  const id = addContent(server.context, { kind: KIND.groupTour, user_id, title: '柏林照明展' })
+  const sku = server.context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海' })
+  const page = await firstWindow(blank)
+  await page.goto('/#/pages/login/login')
+  await logInAs(page, ANNA)
+  await home(page)
+
+  await page.goto(`/#/pages/durad/pro_group_buy?id=${id}&skuId=${sku}`)
+  const number = page.getByLabel('证件号码')
+  await number.fill('E0001')
+  const anna = server.context.db.value('SELECT id FROM users WHERE phone = ?', ANNA)
+  endSessions(server.context, Number(anna))
+  await page.getByLabel('中文姓名').fill('林小舟')
+  await page.getByLabel('联系电话').fill('13800000001')
+  await page.getByLabel('姓名', { exact: true }).fill('林小舟')
+  await page.getByLabel('手机').fill('13800000001')
+  const order = page.getByRole('button', { name: '提交订单' })
+  await order.tap()
+  await expect(page.getByRole('button', { name: '去登录' })).toBeVisible()
+
+  await page.reload()
+  await expect(number).toHaveValue('E0001')
+  await order.tap()
+  await page.getByRole('button', { name: '去登录' }).tap()
+  await logInAs(page, BEN)
+  await expect(page).toHaveURL(/pro_group_buy/)
+  await expect(number).toHaveValue('')
 })

@@ -1,11 +1,12 @@
 import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
-import { currentUserId, keptUser, USER_KEY } from './session'
+import { currentUserId, keptUser, lastUser, USER_KEY } from './session'
 
 // A run of the app belongs to one user: what its pages show and have begun is his. When somebody else signs in, here
 // or in another window, it ends, and a new one begins.
 
-let owner = currentUserId()
+/** Also one whose session had ended before: what he was writing is offered again. */
+let owner = lastUser()
 
 /** Whether somebody else is signed in by now. The first user takes over what was begun without a login. */
 export function isRunOver(): boolean {

@@ -78,9 +78,11 @@ export function isLoggedIn(): boolean {
  */
 export function keptUser(): string {
   const token = getToken()
-  const ended = storage.get<string>(ENDED_KEY) ?? ''
-  return currentUserId() || ended || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
+  return lastUser() || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
 }
+
+/** The id of the signed-in user, or of one whose session has ended by itself; empty after a logout. */
+export const lastUser = (): string => currentUserId() || (storage.get<string>(ENDED_KEY) ?? '')
 
 /** The signed-in user's id as text; empty when nobody is signed in. */
 export function currentUserId(): string {
