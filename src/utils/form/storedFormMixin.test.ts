@@ -294,8 +294,16 @@ test.each([
 test.each([
   { answer: '用这里的', confirmed: true, draftId: 7, over: 'b', knows: 1 },
   { answer: '保留两份', confirmed: false, draftId: 0, over: '', knows: 0 },
+  {
+    answer: 'back: the next save asks again',
+    confirmed: false,
+    isDismissed: true,
+    draftId: 7,
+    over: 'a',
+    knows: 0,
+  },
 ])('words that were left over another version are kept by "$answer"', async (row) => {
-  const { confirmed, draftId, over, knows } = row
+  const { confirmed, isDismissed, draftId, over, knows } = row
   onServer.version = 'a'
   const form = await open('7')
   form.title = '改过'
@@ -305,7 +313,7 @@ test.each([
   vi.spyOn(dialogs, 'modal').mockImplementationOnce(async () => {
     expect(next).toMatchObject({ title: '旧帖', loading: false })
     next.saveLocalDraft() // as a second after it was filled
-    return { confirmed, text: '' }
+    return { confirmed, text: '', isDismissed }
   })
   await next.openForm('7')
   expect(next).toMatchObject({ title: '改过', draftId })
@@ -313,6 +321,22 @@ test.each([
   const { seen, send } = sender()
   await expect(next.sendDraft(true, send)).rejects.toThrow()
   expect(seen).toMatchObject([{ over, knows }])
+})
+
+test('whoever has left before the record came is asked nothing, and his words wait', async () => {
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  onServer.version = 'b'
+  const kept = storage.get(drafts()[0]!)
+  const asked = vi.spyOn(dialogs, 'modal').mockClear()
+  const next = mount(Form).vm
+  const opening = next.openForm('7')
+  next.isLeft = true
+  await opening
+  expect(asked).not.toHaveBeenCalled()
+  expect(drafts().map((key) => storage.get(key))).toEqual([kept])
 })
 
 test('nobody is asked about words that stand there already', async () => {

@@ -118,7 +118,7 @@ export const storedFormMixin = (key: string) =>
           this.saves = onTopOf(noSaves(), record.version, record.isOut)
           this.isNew = false
           this.savedForm = this.formNow()
-          if (!record.isLocked) await this.offerChanges(record)
+          if (!record.isLocked && !this.isLeft) await this.offerChanges(record)
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
           this.loadFailed = true
@@ -332,10 +332,10 @@ export const storedFormMixin = (key: string) =>
           this.loading = false // whoever is asked sees what is there
           const isKnown = !version || !names.length || names.includes(version)
           const isSame = this.formName(kept.fields) === this.formName(this.draftNow())
-          const isOnTop = isKnown || isSame || (await askWhichStays()) === 'over it'
-          const saves = onTopOf(kept.saves, version, isOut)
+          const choice = isKnown || isSame ? 'over it' : await askWhichStays()
+          const saves = choice ? onTopOf(kept.saves, version, isOut) : kept.saves // who hasn't chosen is asked again
           this.showDraft(id, { ...kept, entryId: this.draftId, saves })
-          if (!isOnTop) this.partFromEntry()
+          if (choice === 'beside it') this.partFromEntry()
           break
         }
         this.isRestored = true
