@@ -4,6 +4,7 @@ import { addComment, addContent } from '../db/seed/insert'
 import { startServer } from '../testing'
 import type { Context } from '../context'
 import { KIND } from '../services/content/kinds'
+import { commentsBelow } from '../services/moderation'
 import { openReports } from '../services/reports'
 import { hashPassword } from '../services/secrets'
 import { moderation } from './moderation'
@@ -30,6 +31,20 @@ test('what is taken down is gone for everybody, and its author reads why, also w
   expect(await notices(anna)).toContain('你发布的“展位转让”已被移除：诈骗 先付款')
   await expect(run(context, `remove ${id} x`)).rejects.toThrow()
 })
+
+test.each(['comment', 'review', 'danmu'])(
+  'a %s is listed by its number until it is taken down',
+  async (kind) => {
+    const { context, user } = await startServer()
+    const content_id = addContent(context, { kind: KIND.video, user_id: user().id })
+    const id = addComment(context, { content_id, user_id: user().id, kind, score: 1, body: '骗子' })
+    expect(commentsBelow(context, content_id)).toMatchObject([{ id, words: '骗子' }])
+    await run(context, `remove comment ${id} 人身攻击`)
+    expect(commentsBelow(context, content_id)).toEqual([])
+    expect(context.db.get('SELECT reviews, stars FROM content')).toEqual({ reviews: 0, stars: 0 })
+    await expect(run(context, `remove comment ${id} x`)).rejects.toThrow()
+  },
+)
 
 test('a report waits until what it is about is gone or may stay', async () => {
   const { context, user } = await startServer()

@@ -3,7 +3,7 @@ import { NOTICE } from '#rules/messages'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { endSessions } from './accounts/sessions'
-import { type CommentRow, deleteComment, LIVE } from './content/comments'
+import { type CommentRow, removeComment } from './content/comments'
 import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
 import { addNotice } from './notices'
@@ -26,20 +26,20 @@ export async function takeDownContent(context: Context, id: number, why = AGAINS
   await removeContent(context, content.user_id, [id])
 }
 
-/** The same for a comment, with the answers to it. */
+/** The same for a comment, with the answers to it, a review, or what flies across a film. */
 export async function takeDownComment(context: Context, id: number, why = AGAINST_TERMS): Promise<void> {
   const comment =
-    context.db.get<CommentRow>(`SELECT * FROM comments c WHERE id = ? AND ${LIVE}`, id) ??
+    context.db.get<CommentRow>('SELECT * FROM comments WHERE id = ? AND deleted_at IS NULL', id) ??
     fail(404, `there is no comment ${id}`)
   tellAuthor(context, comment.user_id, `你的评论${quote(comment.body)}已被移除：${why}`)
-  await deleteComment(context, comment.user_id, id)
+  await removeComment(context, comment)
 }
 
 /** What stands below a content, with the numbers by which comments are taken down. */
 export const commentsBelow = ({ db }: Pick<Context, 'db'>, contentId: number) =>
   db.all<{ id: number; by: string; userId: number; words: string }>(
     `SELECT c.id, u.nickname AS by, c.user_id AS userId, c.body AS words FROM comments c JOIN users u ON u.id = c.user_id
-     WHERE c.content_id = ? AND ${LIVE} ORDER BY c.id DESC`,
+     WHERE c.content_id = ? AND c.deleted_at IS NULL ORDER BY c.id DESC`,
     contentId,
   )
 

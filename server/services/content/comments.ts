@@ -125,14 +125,22 @@ export function likeComment(context: Context, me: number, id: number, on: boolea
 
 /** Removes an own comment and with it the answers to it. Who has heard no reply may remove it again. */
 export async function deleteComment(context: Context, me: number, id: number): Promise<void> {
-  const { db, now } = context
-  const comment = db.get<CommentRow>("SELECT * FROM comments WHERE id = ? AND kind = 'comment'", id)
+  const comment = context.db.get<CommentRow>("SELECT * FROM comments WHERE id = ? AND kind = 'comment'", id)
   if (!comment) return fail(404, '评论不存在或已删除')
   if (comment.user_id !== me) fail(460, '无权删除该评论')
+  await removeComment(context, comment)
+}
+
+/** Also a review, or what flies across a film. */
+export async function removeComment(
+  context: Context,
+  { id, content_id }: Pick<CommentRow, 'id' | 'content_id'>,
+): Promise<void> {
+  const { db, now } = context
   const gone = db.column(
     `UPDATE comments SET deleted_at = :now
      WHERE content_id = :content_id AND (id = :id OR parent_id = :id) AND deleted_at IS NULL RETURNING id`,
-    { id, content_id: comment.content_id, now: now() },
+    { id, content_id, now: now() },
   )
   await removeLeftovers(context, 'comment', gone)
 }
