@@ -32,6 +32,14 @@ export const FILMS = {
   stage: tall('stage.mp4'),
 }
 
+export type Film = keyof typeof FILMS
+
+/** As a video keeps it. */
+export function filmFacts(film: Film): object {
+  const { key, width, height } = FILMS[film]
+  return { videos: key, videoWidth: width, videoHeight: height }
+}
+
 /** Each is as long as the others. */
 const SECONDS = 24
 

@@ -2,11 +2,12 @@ import { DRAFT } from '#rules/states'
 import type { Context } from '../../../context'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
+import { type Film, filmFacts } from '../films'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
 import { HOUR, htmlOf } from '../publish'
 
-type Draft = readonly [title: string, cover?: draw.Picture]
+type Draft = readonly [title: string, cover?: draw.Picture, film?: Film]
 
 const DRAFTS: Readonly<Record<number, readonly Draft[]>> = {
   [KIND.picturePost]: [
@@ -15,8 +16,8 @@ const DRAFTS: Readonly<Record<number, readonly Draft[]>> = {
   ],
   [KIND.question]: [['撤展的木料可以送给谁？'], ['小展馆怎么做空调预算？']],
   [KIND.video]: [
-    ['片头还没剪', draw.hall('green', 'film')],
-    ['雨天的卸货口', draw.port('mist')],
+    ['片头还没剪', draw.hall('green', 'film'), 'green'],
+    ['雨天的卸货口', draw.port('mist'), 'port'],
   ],
   [KIND.exhibition]: [
     ['只有五十个展位的小展', draw.booth('coffee', 'wide')],
@@ -38,7 +39,7 @@ const DRAFTS: Readonly<Record<number, readonly Draft[]>> = {
 
 export function addDrafts(context: Context): void {
   for (const [kind, titles] of Object.entries(DRAFTS))
-    for (const [title, cover] of titles)
+    for (const [title, cover, film] of titles)
       addContent(context, {
         kind: Number(kind) as Kind,
         user_id: BY.planner,
@@ -46,6 +47,7 @@ export function addDrafts(context: Context): void {
         title,
         body: htmlOf('写到一半。'),
         imgs: cover?.key ?? '',
+        data: film ? filmFacts(film) : {},
         published_at: null,
         created_at: context.now() - 30 * HOUR,
       })

@@ -1,7 +1,7 @@
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
-import { FILMS } from '../films'
+import { filmFacts } from '../films'
 import { addComment } from '../insert'
 import { FIRST, idOf, publish } from '../publish'
 import { addWithReplies } from './addComments'
@@ -36,20 +36,16 @@ export function addQuestions(context: Context): void {
 }
 
 export function addVideos(context: Context): void {
-  VIDEOS.forEach(({ by, cover, film, place, tags, ...video }, i) => {
-    const { key, width, height } = FILMS[film]
+  VIDEOS.forEach(({ by, cover, film, place, tags, ...video }, i) =>
     publish(context, {
       ...video,
       id: FIRST.video + i,
       kind: KIND.video,
       user_id: BY[by],
       imgs: [cover],
-      row: {
-        ...place,
-        data: { videos: key, videoWidth: width, videoHeight: height, tags },
-      },
-    })
-  })
+      row: { ...place, data: { ...filmFacts(film), tags } },
+    }),
+  )
   addDanmaku(context, FIRST.video, DANMAKU)
   addDanmaku(context, idOf(context, '上海，晚安'), EVENING_DANMAKU)
 }

@@ -1,5 +1,5 @@
 import type { Author } from '../authors'
-import type { FILMS } from '../films'
+import type { Film } from '../films'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
 import { EAST_SHORE, type Place } from './places'
@@ -10,7 +10,7 @@ export interface Video {
   title: string
   text: string
   cover: Picture
-  film: keyof typeof FILMS
+  film: Film
   likes: number
   place?: Place
   /** Topics, by name. */
