@@ -62,6 +62,31 @@ test('a long way down keeps few cards in the document, and the way back up finds
   expect(await cards(page).count()).toBeLessThanOrEqual(60)
 })
 
+test('cards that come into the shorter column leave those beside them where they are @iphone', async ({
+  page,
+}) => {
+  await enter(page)
+  await answerWith(page, (n) => `第 ${n} 条`)
+  await page.goto('/')
+  await expect(cards(page).first()).toBeVisible()
+  let letIn = () => {}
+  const isLetIn = new Promise<void>((resolve) => (letIn = resolve))
+  await page.route(FEED, (route) => isLetIn.then(() => route.fallback()))
+
+  const last = cards(page).filter({ hasText: `第 ${PAGE_SIZE} 条` })
+  await expect(async () => {
+    await reader(page).evaluate((area) => area.scrollTo(0, area.scrollHeight))
+    await expect(last).toBeInViewport({ timeout: 100 })
+  }).toPass()
+  const place = await last.boundingBox()
+  letIn()
+  await expect(cards(page).filter({ hasText: `第 ${PAGE_SIZE + 2} 条` })).toBeInViewport()
+  await page.evaluate(async () => {
+    for (let frame = 0; frame < 30; frame++) await new Promise(requestAnimationFrame)
+  })
+  expect(await last.boundingBox()).toEqual(place)
+})
+
 test('who only looks around is not told apart, and a heart asks for the consent', async ({ page }) => {
   await enter(page, 'browse')
   const asked = await answerWith(page, (n) => `第 ${n} 条`)

@@ -43,6 +43,22 @@ export function watchHeight(owner: Owner, selector: string, listener: (px: numbe
   return () => sizes.disconnect()
 }
 
+/** Tells when one of the elements that it has been given, once or again, has another size, or shows. */
+export function watchSizes(changed: () => void): {
+  add: (elements: Iterable<Element>) => void
+  end: () => void
+} {
+  const sizes = new ResizeObserver(changed)
+  const known = new WeakSet<Element>()
+  const add = (elements: Iterable<Element>): void => {
+    for (const element of elements) {
+      if (!known.has(element)) sizes.observe(element)
+      known.add(element)
+    }
+  }
+  return { add, end: () => sizes.disconnect() }
+}
+
 /**
  * Tells when what lies in a scroll area has grown or shrunk, as long as the reader lets it stand. The returned function
  * ends it earlier.
