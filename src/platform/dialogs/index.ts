@@ -28,6 +28,17 @@ export function hideLoading(): void {
   state.loading = null
 }
 
+/** Says that one has to wait, where nothing says so yet. The returned function ends this and nothing else. */
+export function showWaiting(): () => void {
+  if (state.loading) return () => {}
+
+  showLoading('加载中...')
+  const own = state.loading
+  return () => {
+    if (state.loading === own) hideLoading()
+  }
+}
+
 /** Asks the user. Cancel and system back answer `confirmed: false`; without cancel only the button closes it. */
 export function modal(options: ModalOptions): Promise<ModalAnswer> {
   attach()

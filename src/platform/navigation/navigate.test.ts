@@ -123,6 +123,22 @@ test('a tap on something else does not wait for a page that hangs, which is no f
   expect(failed).not.toHaveBeenCalled()
 })
 
+test('a tap is answered when its page takes long, until it opens or is no longer wanted', async () => {
+  await navigation.push(at('a'))
+  vi.useFakeTimers()
+  const hanging = navigation.push(at('hanging'))
+  await vi.advanceTimersByTimeAsync(500)
+  expect(document.body.textContent).not.toContain('加载中')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(document.body.textContent).toContain('加载中')
+
+  navigation.forgetUnopened()
+  await hanging
+  await nextTick()
+  expect(document.body.textContent).not.toContain('加载中')
+  vi.useRealTimers()
+})
+
 test('a second tap on the same thing does not begin anew', async () => {
   const opened = navigation.push(at('counted'))
   navigation.forgetUnopened(at('counted'))

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import * as dialogs from '../dialogs'
 import { PlatformError } from '../errors'
 import { offerNewBuild } from '../newBuild'
 import { whenIdle } from '../idle'
@@ -9,6 +10,8 @@ import { place, stack, uncover } from './stack'
 import type { NavigationKind, PageHandle, PagePath, PageUrl, RouteRecord } from './types'
 
 const LOAD_TIMEOUT_MS = 20_000
+/** So long a tap may go unanswered while the files of its page are on their way. */
+const UNANSWERED_MS = 800
 const NOT_LOADED = 'page not loaded'
 
 interface Interceptor {
@@ -179,7 +182,7 @@ async function open(
   const record = findRoute(url)
   if (!record) throw new PlatformError(kind, 'page not found')
 
-  const view = await Promise.race([forgotten, load(kind, record)])
+  const view = await answered(Promise.race([forgotten, load(kind, record)]))
   if (!view) return false
 
   const page = createPage(url, record, view, options)
@@ -189,6 +192,22 @@ async function open(
 
   if (stack.length > 1) await closeTop(1, false)
   throw new PlatformError(kind, 'page not drawn') // the log says why
+}
+
+/** Says that one has to wait when `task` takes long: at a first visit on a slow line each page does. */
+async function answered<T>(task: Promise<T>): Promise<T> {
+  let hide = () => {}
+  const timer = setTimeout(() => {
+    const top = stack.at(-1)
+    const isStarting = !top || findRoute(top.route)?.isEntry // its picture says so, and nobody has tapped
+    if (!isStarting) hide = dialogs.showWaiting()
+  }, UNANSWERED_MS)
+  try {
+    return await task
+  } finally {
+    clearTimeout(timer)
+    hide()
+  }
 }
 
 /** Gives up in the end: the navigations behind this one are waiting. */
