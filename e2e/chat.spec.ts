@@ -139,13 +139,6 @@ test('a message of long ago is found, and older ones that come leave the reader 
   await page.goto(`/#/pages/messages/info?userId=${ben.userId}&highlightMessageId=${id}`)
   await expect(found).toBeInViewport()
   const list = page.locator('.message-list')
-  await list.evaluate(async (area) => {
-    // The way there goes on as long as rows on it find their heights, and takes back what moves the list meanwhile.
-    for (let calm = 0, last = -1; calm < 30; last = area.scrollTop) {
-      await new Promise(requestAnimationFrame)
-      calm = area.scrollTop === last ? calm + 1 : 0
-    }
-  })
 
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
