@@ -1,6 +1,7 @@
 import { type Browser, expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
+import { cutNetwork } from './support/network'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
 
@@ -150,4 +151,17 @@ test('of three quick taps on tabs the last one counts, whatever order the answer
   answerFirst()
   for (const reply of await Promise.all(late)) await reply.finished()
   await expect(rows(page)).toHaveText([/夜跑/])
+})
+
+test('after a gap in the network an activity comes with others like it', async ({ page, server }) => {
+  const [id, other] = [addActivity(server, '手冲茶会'), addActivity(server, '夜跑')]
+  await enterAs(page, server, '林小舟')
+  await page.goto(`/#/pages/durad/activeinfo?id=${other}`)
+  await expect(page.getByRole('heading', { name: '夜跑' })).toBeVisible()
+  const reconnect = await cutNetwork(page)
+  await page.goto(`/#/pages/durad/activeinfo?id=${id}`)
+  await expect(page.getByText('当前网络不可用')).toBeVisible()
+  await reconnect()
+  await expect(page.getByRole('heading', { name: '手冲茶会' })).toBeVisible()
+  await expect(page.getByRole('button', { name: /夜跑/ })).toBeVisible()
 })

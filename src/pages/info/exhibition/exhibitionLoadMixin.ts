@@ -76,7 +76,7 @@ export const exhibitionLoadMixin = defineComponent({
     },
 
     reloadForOfflineRetry(): Promise<void> {
-      return this.loadDetail()
+      return this.initPage()
     },
 
     /** One at a time: a second call joins the first. */
