@@ -132,7 +132,8 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
     userId,
   )
   if (removedAt && !isInvitedAgain(context, userId, groupId, removedAt)) fail(460, REMOVED)
-  if (!removedAt && !group.open && !isInvited(context, userId, group)) fail(460, '该群聊需要邀请才能加入')
+  if (!removedAt && !group.open && !isInvited(context, userId, group))
+    fail(460, group.content_id ? '报名活动后才能加入该群聊' : '该群聊需要邀请才能加入')
 
   db.run(
     `INSERT INTO members(chat_id, user_id, joined_at, clear_id, read_id)
