@@ -5,6 +5,7 @@ import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { scanPhoto, signUp } from './support/buying'
 import { pictureOfCode } from './support/codePicture'
+import { loseReply } from './support/network'
 import { loaded, served } from './support/platform'
 import { enterAs, type OwnServer, test as base } from './support/ownServer'
 import { told } from './support/told'
@@ -66,6 +67,9 @@ test('a guest gets in by the saved picture of the ticket, once', async ({ browse
   expect(await sharp(picture).metadata()).toMatchObject({ width: 750, height: 1500 })
 
   await host.goto('/#/pages/mine/scan_native')
+  await loseReply(host, '**/ticket/checkin')
+  await scanPhoto(host, picture)
+  await told(host, '验票失败')
   await scanPhoto(host, picture)
   await told(host, '验票成功')
   await guest.reload()

@@ -2,6 +2,7 @@ import type { Routes } from '../../context'
 import { text } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
+import { once } from '../../http/once'
 import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
 import {
   checkInTicket,
@@ -28,6 +29,6 @@ export const ticketRoutes: Routes = (app, context) => {
   )
   // A queue moves faster than people write, but nobody tries numbers.
   app.post('/open/mine/ticket/checkin', perMinute(120), (request) =>
-    checkInTicket(context, requireUser(request), text(request, 'id')),
+    once(context, request, () => checkInTicket(context, requireUser(request), text(request, 'id'))),
   )
 }
