@@ -11,6 +11,13 @@ beforeEach(() => {
   setToken('t')
 })
 
+test('a card that has arrived without a reply counts as sent, one of long ago as sent before', async () => {
+  const replies = ['no reply' as const, refused(409, '您已向该用户递出过名片')]
+  fakeServer(() => replies.shift() ?? refused(409, '您已向该用户递出过名片'))
+  expect(await sendBusinessCard(2)).toMatchObject({ ok: true, duplicate: false })
+  expect(await sendBusinessCard(2)).toMatchObject({ ok: true, duplicate: true })
+})
+
 test.each([
   { reply: 'no reply' as const, told: '名片发送失败，请稍后重试' },
   { reply: refused(400, '对方不接收名片'), told: '对方不接收名片' },

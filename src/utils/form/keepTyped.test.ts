@@ -3,9 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as storage from '@/platform/storage'
+import { fakeServer, ok } from '@/testing/fakeServer'
 import { auth } from '@/utils/auth'
 import { setUserInfo } from '@/utils/login/session'
-import { ApiError } from '@/utils/request'
+import { ApiError, http } from '@/utils/request'
+import { privacy } from '@/utils/privacy'
 import { keepTyped, type KeptForm } from './keepTyped'
 
 vi.mock('@/platform/dialogs')
@@ -96,6 +98,16 @@ test.each([
   })
   expect(await reply.catch(({ message }) => message)).toBe(then)
   expect(sent).toEqual(names)
+})
+
+test('nobody reads of a failure when it has arrived', async () => {
+  privacy.markAgreed()
+  const replies = ['no reply' as const, ok()]
+  fakeServer(() => replies.shift()!)
+  hasArrived.mockResolvedValue(true)
+  await mount(Form).vm.kept!.send('a', (clientId) => http.post('/order', { clientId }))
+  expect(replies).toEqual([])
+  expect(dialogs.toast).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -5,7 +5,7 @@ import { logger } from '@/utils/logger'
 import { keptUser } from '@/utils/login/session'
 import { forgetOldOrders, ORDER_PREFIX } from '@/utils/login/userData'
 import { isInFront } from '@/utils/page/isInFront'
-import type { ApiError } from '@/utils/request'
+import { type ApiError, loadUnasked } from '@/utils/request'
 import { within } from '@/utils/within'
 
 /** So long somebody waits to hear what has become of his order. */
@@ -93,7 +93,7 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
     async send(clientId, send) {
       sentAs ||= clientId
       keep()
-      const reply = await send(sentAs).catch(async (error) => {
+      const reply = await loadUnasked(() => send(sentAs)).catch(async (error) => {
         const isRefused = (error as Partial<ApiError>).code !== undefined
         if (isRefused || !(await isThere(sentAs))) throw error
         return send(sentAs) // it gets the answer that was lost

@@ -1,10 +1,17 @@
 import { PlatformError } from '@/platform/errors'
+import { loadUnasked } from './inPlace'
+
+type Send<Reply> = (isAgain: boolean) => Promise<Reply>
 
 /**
  * Sends what may well arrive twice, such as how a switch stands. Without a reply nobody knows whether it has arrived, so
- * it is sent once more.
+ * it is sent once more. Until then nothing is told of a failure: who reads of one takes back what has been done.
  */
-export async function sendSettled<Reply>(send: (isAgain: boolean) => Promise<Reply>): Promise<Reply> {
+export const sendSettled = <Reply>(send: Send<Reply>): Promise<Reply> =>
+  sendTwice((isAgain) => (isAgain ? send(true) : loadUnasked(() => send(false))))
+
+/** Sends once more what has got no reply. */
+export async function sendTwice<Reply>(send: Send<Reply>): Promise<Reply> {
   try {
     return await send(false)
   } catch (error) {

@@ -6,7 +6,7 @@ import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { ApiError, type RequestOptions } from '@/utils/request'
 import { wantsToast } from '@/utils/request/reply'
-import { sendSettled } from '@/utils/request/sendSettled'
+import { sendTwice } from '@/utils/request/sendSettled'
 import { serverNow } from '@/utils/serverTime'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 import {
@@ -253,7 +253,7 @@ export const historyMixin = defineComponent({
         chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, { ...options, timeout })
       const { data } = await (wantsToast(options)
         ? ask()
-        : sendSettled((isAgain) => ask(isAgain ? undefined : HANGS_MS)))
+        : sendTwice((isAgain) => ask(isAgain ? undefined : HANGS_MS)))
       return (data ?? []).map(toListed).reverse()
     },
 
