@@ -1,5 +1,8 @@
 import { expect } from '@playwright/test'
+import { addUser } from '../server/db/seed/insert'
 import { openPrivateChat } from '../server/services/chats/chats'
+import { joinGroup } from '../server/services/chats/groups'
+import { saveGroup } from '../server/services/chats/groupSettings'
 import { recallMessage } from '../server/services/chats/history'
 import { sendMessage } from '../server/services/chats/messages'
 import { addKeyboard, watchTop } from './support/keyboard'
@@ -229,6 +232,10 @@ test('a group takes in whoever opens it, and shows at once what is said and take
   await expect(ben.page.getByText('成功加入群聊')).toBeVisible()
   await expect(ben.page.getByRole('heading', { name: '早餐会' })).toBeVisible()
   await expect(ben.page.getByText('2人')).toBeVisible()
+  joinGroup(context, addUser(context), group)
+  await expect(ben.page.getByText('3人')).toBeVisible()
+  saveGroup(context, anna.userId, group, { name: '午餐会' })
+  await expect(ben.page.getByRole('heading', { name: '午餐会' })).toBeVisible()
 
   say('早')
   const { id } = say('发错群了')

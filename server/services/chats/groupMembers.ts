@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'
 import { type ChatRow, isMember, memberIds, openPrivateChat, ownChat } from './chats'
-import { existingGroup, leaveGroup } from './groups'
+import { existingGroup, leaveGroup, tellMembers } from './groups'
 import { sendMessage } from './messages'
 
 /** So many people are offered to choose from. */
@@ -114,6 +114,7 @@ export function removeMember(context: Context, userId: number, groupId: number, 
   leaveGroup(context, memberId, groupId)
   context.db.run('UPDATE members SET removed = 1 WHERE chat_id = ? AND user_id = ?', groupId, memberId)
   tellGone(context, memberId, groupId)
+  tellMembers(context, groupId)
 }
 
 /** Their lists lose the group, and where it is open it ends at once. */
@@ -134,6 +135,7 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
 
   leaveGroup(context, userId, groupId)
   tellGone(context, userId, groupId)
+  tellMembers(context, groupId)
 }
 
 /** Closes a group for all its members. */

@@ -5,6 +5,7 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
 import { groupAs } from './groupMembers'
+import { tellMembers } from './groups'
 import { LIMITS } from '#rules/limits'
 import { GROUP_ROLE } from '#rules/messages'
 
@@ -45,6 +46,7 @@ export function saveGroup(context: Context, userId: number, groupId: number, cha
         member,
       )
   })
+  tellMembers(context, groupId)
 }
 
 function pictureKey(context: Context, sent: string, current: string | null): string | null {

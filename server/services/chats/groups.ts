@@ -5,7 +5,7 @@ import { fail } from '../../http/reply'
 import { friendsAmong } from '../accounts/people'
 import { DELETED_NAME, findUser } from '../accounts/users'
 import { hasMark } from '../content/marks'
-import { type ChatRow, GROUP_GONE, isMember, ownChat, REMOVED } from './chats'
+import { type ChatRow, GROUP_GONE, isMember, memberIds, ownChat, REMOVED } from './chats'
 import { groupPicture } from './groupPicture'
 
 const MAX_MEMBERS_SHOWN = 1000
@@ -71,8 +71,8 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
     })
     return id
   })
-  // Their lists show it at once.
-  for (const friend of friends) notify(friend, { type: 'unread' })
+  // Their lists show it at once, on all their phones.
+  for (const member of [owner, ...friends]) notify(member, { type: 'unread' })
   return chatId
 }
 
@@ -120,6 +120,12 @@ export function listMembers(context: Context, userId: number, groupId: number) {
     }))
 }
 
+/** On their phones it is called as it is now, and has as many members. */
+export function tellMembers(context: Context, groupId: number): void {
+  for (const member of memberIds(context, groupId))
+    context.notify(member, { type: 'group', sessionId: groupId })
+}
+
 /** Takes a user into a group whose rules allow it. What was said before is not for newcomers. */
 export function joinGroup(context: Context, userId: number, groupId: number): void {
   const { db, now } = context
@@ -143,6 +149,7 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
        read_id = excluded.read_id, left_at = NULL, removed = 0, role = ${GROUP_ROLE.member}, hidden = 0, unread = 0`,
     { groupId, userId, now: now() },
   )
+  tellMembers(context, groupId)
 }
 
 const followsOwner = (context: Context, userId: number, { owner_id }: ChatRow): boolean =>

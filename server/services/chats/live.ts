@@ -8,6 +8,8 @@ export type Frame =
   | { type: 'unread' }
   /** The user has deleted the messages from the first to the second id of `gone`, on one of their phones. */
   | { type: 'message'; sessionId: number; gone?: [number, number] }
+  /** It is called otherwise, or somebody has come or gone. */
+  | { type: 'group'; sessionId: number }
   | { type: 'order' }
   | { type: 'pong' }
 

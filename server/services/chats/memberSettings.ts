@@ -34,10 +34,8 @@ export function changeMemberSettings(
     )
   if (isTop !== undefined) set('top_at', isTop ? context.now() : null)
   if (isBlock !== undefined) set('block', Number(isBlock))
-  if (isMute === undefined) return
-
-  set('mute', Number(isMute))
-  context.notify(userId, { type: 'unread' }) // muted conversations don't count
+  if (isMute !== undefined) set('mute', Number(isMute))
+  context.notify(userId, { type: 'unread' }) // muted ones don't count, and other phones sort anew
 }
 
 /** Takes a conversation out of the user's list until its next message. What was unread in it counts no more. */

@@ -13,8 +13,8 @@ const FIRST_DELAY_MS = 3000
 const LONGEST_DELAY_MS = 30_000
 
 /**
- * What the server sends; a "message" also names its conversation, and the first and the last id of what the user has
- * deleted there.
+ * What the server sends; "message" and "group" also name their conversation, and a "message" the first and the last id
+ * of what the user has deleted there.
  */
 interface UnreadSocketFrame {
   type?: unknown
@@ -109,6 +109,7 @@ function handleFrame(text: string | ArrayBuffer): void {
   if (frame?.type === 'unread') events.emit('bz:unread-changed')
   if (frame?.type === 'order') events.emit('bz:order-changed')
   if (frame?.type === 'message') events.emit('bz:message', frame)
+  if (frame?.type === 'group') events.emit('bz:group-changed', frame)
 }
 
 function parse(text: string | ArrayBuffer): UnreadSocketFrame | null {

@@ -29,6 +29,7 @@ export const centreUpdatesMixin = defineComponent({
     this._stopNews = [
       events.on('bz:unread-changed', this.refreshSoon),
       events.on('bz:message', this.refreshSoon), // also what the user has written, here or on another device
+      events.on('bz:group-changed', this.refreshSoon),
       events.on('bz:unread-poll', this.refreshSoon),
     ]
     this._heartbeatTimer = setInterval(() => {
