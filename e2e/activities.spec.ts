@@ -1,6 +1,7 @@
 import { type Browser, expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
+import { ACTIVITY_STATE } from '#rules/states'
 import { cutNetwork } from './support/network'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
@@ -103,6 +104,39 @@ test('a refused sign-up says why and keeps what was filled in', async ({ browser
   await told(page, '价格已变为¥19.9，请确认后重新提交')
   await page.getByRole('button', { name: '确认支付 ¥19.9' }).tap()
   await expect(page.getByRole('dialog', { name: '报名成功' })).toContainText('1人报名 · ¥19.9')
+})
+
+test('who comes too late for the last place, or for an activity at all, sees so on the activity as well', async ({
+  browser,
+  server,
+}) => {
+  const id = addActivity(server, '手冲茶会', { data: { maxPeople: 1 } })
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  const form = (page: Page) => page.getByRole('group', { name: '报名人1' })
+  for (const page of [anna, ben]) {
+    await page.goto(`/#/pages/durad/activeinfo?id=${id}`)
+    await page.getByRole('button', { name: '去报名' }).tap()
+    await fill(form(page), '林小舟')
+  }
+  await anna.getByRole('button', { name: '确认报名' }).tap()
+  await expect(anna.getByRole('dialog', { name: '报名成功' })).toBeVisible()
+  await ben.getByRole('button', { name: '确认报名' }).tap()
+  await told(ben, '名额已满')
+  await ben.goBack()
+  await expect(ben.getByRole('button', { name: '名额已满' })).toBeDisabled()
+  await expect(ben.getByRole('button', { name: '已参与 1 / 1 人' })).toBeVisible()
+
+  server.context.db.run("UPDATE content SET data = '{}' WHERE id = ?", id)
+  await ben.reload()
+  await ben.getByRole('button', { name: '去报名' }).tap()
+  await fill(form(ben), '林小舟')
+  server.context.db.run('UPDATE content SET status = ? WHERE id = ?', ACTIVITY_STATE.offline, id)
+  await ben.getByRole('button', { name: '确认报名' }).tap()
+  await told(ben, '活动已下架')
+  await expect(ben.getByRole('heading', { name: '内容已下架' })).toBeVisible()
+  await ben.getByRole('button', { name: '返回', exact: true }).last().tap()
+  await expect(ben).toHaveURL(/activeinfo/)
+  await expect(ben.getByRole('heading', { name: '内容已下架' })).toBeVisible()
 })
 
 test('a position that comes late adds the distances and moves nothing', async ({ browser, server }) => {

@@ -75,7 +75,8 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
   }
 }
 
-function readableActivity(context: Context, me: number, id: number): ContentRow {
+/** An activity that the user may see, or why he may not. */
+export function readableActivity(context: Context, me: number, id: number): ContentRow {
   const row = context.db.get<ContentRow>(
     `SELECT * FROM content WHERE id = ? AND kind = ${KIND.activity} AND deleted_at IS NULL`,
     id,

@@ -11,7 +11,7 @@ import { orderNumber } from '../orders/number'
 import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
 import { requireSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
-import { factsOf, hasJoined } from './detail'
+import { factsOf, hasJoined, readableActivity } from './detail'
 
 export interface NewSignUp {
   quantity: number
@@ -32,6 +32,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
   if (fault) fail(400, fault.text)
 
   return context.db.transaction(() => {
+    readableActivity(context, me, id) // says it better where nobody may see it any more
     const activity = visibleContent(context, me, id)
     refuseLate(context, activity)
     requireSeller(context, activity.user_id)

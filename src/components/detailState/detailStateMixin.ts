@@ -4,6 +4,8 @@ import { auth } from '@/utils/auth'
 import type { ReloadingPage } from '@/utils/offline/offlineDisplay'
 import { type DetailStateLook, type DetailStateType, stateFromError } from './states'
 
+const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']
+
 /** What a page brings along to take `detailStateMixin`. */
 interface DetailStateHost extends ReloadingPage {
   /** Back one page, or home when there is none below. */
@@ -36,6 +38,12 @@ export const detailStateMixin = defineComponent({
       const type = stateFromError(error, { isLoggedIn: auth.isLoggedIn(), ...options })
       this.setDetailState(type)
       return type
+    },
+
+    /** For a page that asks again: what is gone or closed by now goes, and any other failure takes nothing away. */
+    showIfGone(error: unknown): void {
+      const type = stateFromError(error, { isLoggedIn: auth.isLoggedIn() })
+      if (GONE.includes(type)) this.setDetailState(type)
     },
 
     onDetailStatePrimary(): unknown {

@@ -29,8 +29,6 @@ export const activityLoadMixin = defineComponent({
       isOfflinePreview: false,
       /** Null until the activity has come. */
       detail: null as ShownActivity | null,
-      /** Whose marks the page shows. */
-      _viewer: '',
       /** Number of the latest load; what an older one brings is dropped. */
       _detailLoad: 0,
     }
@@ -53,14 +51,13 @@ export const activityLoadMixin = defineComponent({
   },
 
   /**
-   * Somebody who has logged in meanwhile may see more, and has marks of their own. And a place may have been given back
-   * elsewhere.
+   * Somebody who has logged in meanwhile may see more, and has marks of their own. And places are taken and given back
+   * elsewhere: who was too late for the last one comes back from the sign-up.
    */
   onShow() {
     if (!this.activityId || !this._detailLoad) return
     if (this.detailState) void this.loadDetail()
-    else if (this.detail?.isJoined || (this.detail && this._viewer !== currentUserId()))
-      void this.refreshDetail()
+    else if (this.detail) void this.refreshDetail()
   },
 
   beforeUnmount() {
@@ -91,7 +88,7 @@ export const activityLoadMixin = defineComponent({
       }
     },
 
-    /** Brings what is shown up to date, without a word when that fails. */
+    /** Brings what is shown up to date, without a word when that fails; unless nobody may see it any more. */
     async refreshDetail(): Promise<void> {
       const load = ++this._detailLoad
       const askedAt = Date.now()
@@ -101,11 +98,11 @@ export const activityLoadMixin = defineComponent({
           this._showRecord(record, askedAt)
       } catch (error) {
         logger.log('[activeinfo] 静默刷新失败', error)
+        if (load === this._detailLoad) this.showIfGone(error)
       }
     },
 
     async _askForDetail(): Promise<ActivityRecord | null> {
-      this._viewer = currentUserId()
       const { data } = await activityApi.getDetail(this.activityId, this.takeViewpoint(), { silent: true })
       return data
     },
