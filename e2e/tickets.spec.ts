@@ -72,7 +72,6 @@ test('a guest gets in by the saved picture of the ticket, once', async ({ browse
   await told(host, '验票失败')
   await scanPhoto(host, picture)
   await told(host, '验票成功')
-  await guest.reload()
   await expect(guest.getByText('林小舟 · 已验票')).toBeVisible()
 
   await showToCameras(picture)
