@@ -105,3 +105,14 @@ test('tags that were added before the profile came go behind the stored ones, al
   await save
   expect(saved()).toEqual([{ tags: ['咖啡', '骑行', '摄影'] }])
 })
+
+test('tags that another phone has saved meanwhile stay', async () => {
+  const { vm, loaded, give } = open(TagsEditor)
+  give(ok(STORED))
+  await loaded
+  vm.addTag('摄影')
+  vm.removeTag('骑行')
+  const seen = fakeServer(() => ok({ ...STORED, tags: ['咖啡', '骑行', '露营'] }))
+  await vm.save()
+  expect(JSON.parse(seen.at(-1)!.body)).toEqual({ tags: ['咖啡', '露营', '摄影'] })
+})
