@@ -10,8 +10,13 @@ export function markNolike(lordId: string | number | null | undefined): void {
   if (!id) return
 
   ids.add(id)
-  events.emit('lord:nolike', { lordId: id })
+  dropFromLists(id)
   logger.log('[nolike] 已记录并广播「不喜欢」，lordId=', id)
+}
+
+/** Takes a post off every list on the stack, such as one that turned out to be deleted. */
+export function dropFromLists(lordId: string): void {
+  events.emit('lord:nolike', { lordId })
 }
 
 /** The posts that no list shows. */

@@ -7,6 +7,7 @@ import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isLoggedIn } from '@/utils/login/session'
 import { goBackOr } from '@/utils/page/goBack'
+import { dropFromLists } from '@/utils/marks/nolike'
 import { recordView } from '@/utils/marks/recordView'
 import { postRecordMixin } from './postRecordMixin'
 import { isPost, type PostRecord } from './record'
@@ -104,7 +105,7 @@ export const postLoadMixin = defineComponent({
       if (isReading && stateFromError(error, { isLoggedIn: isLoggedIn() }) === 'error') return
 
       if (!this.hasRecord) this.detail = {}
-      this.applyDetailError(error)
+      if (this.applyDetailError(error) === 'deleted') dropFromLists(this.lordId)
     },
 
     checkAccessPermission(): void {

@@ -2,6 +2,7 @@ import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { PlatformError } from '@/platform/errors'
+import * as events from '@/platform/events'
 import * as media from '@/platform/media'
 import * as network from '@/platform/network'
 import { fakeServer, type FakeReply, held, ok, refused, type SeenRequest } from '@/testing/fakeServer'
@@ -150,4 +151,17 @@ test.each([
   expect(await shownToast()).toBe(toast)
   vi.runAllTimers()
   vi.useRealTimers()
+})
+
+test('a post that is gone leaves the lists below, one that fails to load does not', async () => {
+  const gone: string[] = []
+  const stop = events.on('lord:nolike', ({ lordId }) => gone.push(lordId))
+  const { vm } = await openPost(POST)
+  for (const refusal of [refused(500, '稍后再试'), refused(404, '内容不存在或已删除')]) {
+    expect(gone).toEqual([])
+    fakeServer(() => refusal)
+    await vm.loadDetail(false)
+  }
+  expect([vm.detailState, gone]).toEqual(['deleted', ['5']])
+  stop()
 })

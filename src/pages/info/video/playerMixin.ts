@@ -6,6 +6,7 @@ import { takeVideoList } from '@/components/feed/videoLists'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { onNetworkReturn } from '@/utils/offline/offlineDisplay'
+import { dropFromLists } from '@/utils/marks/nolike'
 import { recordView } from '@/utils/marks/recordView'
 import { endWith } from '@/utils/page/endWith'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
@@ -181,7 +182,7 @@ export const playerMixin = (variant: PlayerVariant) =>
           else this.showVideo(video!)
         } catch (error) {
           logger.error('加载视频失败:', error)
-          if (id === this.lordId) this.applyDetailError(error)
+          if (id === this.lordId && this.applyDetailError(error) === 'deleted') dropFromLists(id)
         }
       },
 
