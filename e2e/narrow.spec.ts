@@ -81,6 +81,7 @@ testAlone.describe('with large letters and the longest title', () => {
 
 testAlone.describe('with the longest name', () => {
   testAlone.use({ viewport: { width: 360, height: 640 } })
+  const name = '欧阳诸葛慕容上官司马夏侯端木公孙令狐轩辕'
 
   for (const route of [
     'pages/mine/mine',
@@ -89,11 +90,20 @@ testAlone.describe('with the longest name', () => {
     'pages/post/card_yu_mingpian',
   ] as const)
     testAlone(`nothing leaves the screen on ${route}`, async ({ page, server }) => {
-      const name = '欧阳诸葛慕容上官司马夏侯端木公孙令狐轩辕'
       await enterAs(page, server, name)
       await page.goto(`/#/${route}`)
       const shown = page.locator('.one-line:visible, .two-lines:visible', { hasText: name }).last()
       await expect(shown).toBeVisible()
       expect(await shown.evaluate((text) => text.getBoundingClientRect().right)).toBeLessThan(360)
     })
+
+  testAlone('what somebody does with others keeps the name on its card', async ({ page, server }) => {
+    const user_id = await enterAs(page, server, name)
+    addContent(server.context, { kind: KIND.activity, user_id })
+    await page.goto('/#/pages/mine/mine?tab=active')
+    const person = page.locator('div:has(> b)', { hasText: '0人和你玩过' })
+    await expect(person).toContainText(name)
+    const [words, shown] = [await person.boundingBox(), await person.locator('b').boundingBox()]
+    expect(shown!.width).toBeLessThanOrEqual(words!.width)
+  })
 })
