@@ -13,6 +13,7 @@ import './styles/index.css'
 import { imgCache } from './utils/media/imgCache'
 import { logger } from './utils/logger'
 import { answerLoginGuard } from './utils/login/loginGuard'
+import { findLostServer } from './utils/offline/findServer'
 import { networkState } from './utils/offline/networkState'
 import { pageBehaviour } from './utils/page/pageBehaviour'
 import { followOtherWindows } from './utils/login/run'
@@ -33,6 +34,7 @@ followOtherWindows()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
 })
+findLostServer()
 followLostPictures()
 networkState.subscribeReturn(reloadLostPictures)
 events.on('globalLoginGuard', answerLoginGuard)

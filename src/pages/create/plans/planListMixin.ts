@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import { getPlanList, type Plan } from '@/api/mine'
 import type { ListPage } from '@/components/list/pagedListMixin'
+import { loadBeside } from '@/utils/offline/loadBeside'
 import { loadTopBrowsedCategory } from './planTexts'
 
 /** The plans of the signed-in user by their publishers, for a `PagedList`, and what the user looks at most. */
@@ -9,8 +10,10 @@ export const planListMixin = defineComponent({
     return { followHint: '' }
   },
 
-  async created() {
-    this.followHint = await loadTopBrowsedCategory()
+  created() {
+    void loadBeside(this, async () => {
+      this.followHint = await loadTopBrowsedCategory()
+    })
   },
 
   methods: {

@@ -3,11 +3,11 @@ import { parseMoment } from '#rules/date'
 
 const LOOKED_AT = 100
 
-/** The type of exhibition that the user has looked at most of late; "" when there is none, or nobody can say. */
+/** The type of exhibition that the user has looked at most of late; "" when there is none. */
 export async function loadTopBrowsedCategory(): Promise<string> {
-  const reply = await getBrowseHistory('zhan', 1, LOOKED_AT, { silent: true }).catch(() => null)
+  const reply = await getBrowseHistory('zhan', 1, LOOKED_AT, { silent: true })
   const counts = new Map<string, number>()
-  for (const { typename1, typename2 } of reply?.data?.list ?? []) {
+  for (const { typename1, typename2 } of reply.data?.list ?? []) {
     const name = (typename1 || typename2 || '').trim()
     if (name) counts.set(name, (counts.get(name) ?? 0) + 1)
   }

@@ -8,6 +8,7 @@ import { type KnownPost, takeKnownPost } from '@/components/feed/knownPosts'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
+import { loadBeside } from '@/utils/offline/loadBeside'
 import { goBackOr } from '@/utils/page/goBack'
 import { recordView } from '@/utils/marks/recordView'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
@@ -71,7 +72,7 @@ export const exhibitionLoadMixin = defineComponent({
 
   methods: {
     async initPage(): Promise<void> {
-      await Promise.all([this.loadGuessLike(), this.loadDetail()])
+      await Promise.all([loadBeside(this, this.loadGuessLike), this.loadDetail()])
       if (this.detailState) this.guessLike = []
     },
 
@@ -126,17 +127,13 @@ export const exhibitionLoadMixin = defineComponent({
     },
 
     async loadGuessLike(): Promise<void> {
-      try {
-        const { data } = await exhibitionApi.getRecommend(this.lordid)
-        this.guessLike = (Array.isArray(data) ? data : []).map(({ lordid, imgs, title, lick }) => ({
-          id: lordid,
-          cover: firstImageUrl(imgs),
-          name: title,
-          note: `${formatNum(lick)}人正在关注`,
-        }))
-      } catch (error) {
-        logger.error('加载推荐展会失败', error)
-      }
+      const { data } = await exhibitionApi.getRecommend(this.lordid)
+      this.guessLike = (Array.isArray(data) ? data : []).map(({ lordid, imgs, title, lick }) => ({
+        id: lordid,
+        cover: firstImageUrl(imgs),
+        name: title,
+        note: `${formatNum(lick)}人正在关注`,
+      }))
     },
 
     goBack(): Promise<void> {

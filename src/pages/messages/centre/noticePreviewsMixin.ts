@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import { messageApi, type Notice } from '@/api/message'
 import { logger } from '@/utils/logger'
+import { loadBeside } from '@/utils/offline/loadBeside'
 import { countOf } from '@/utils/text/counts'
 import { htmlToText } from '#rules/htmlText'
 import { NOTICE } from '#rules/messages'
@@ -40,28 +41,23 @@ export const noticePreviewsMixin = defineComponent({
     },
 
     async loadInteractPreview(): Promise<void> {
-      try {
-        const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, QUIETLY))
-        if (notice || !this.interactPreview) this.interactPreview = toPreview(notice)
-      } catch (error) {
-        logger.warn('[消息] 加载互动消息失败:', error)
-      }
+      const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, QUIETLY))
+      if (notice || !this.interactPreview) this.interactPreview = toPreview(notice)
     },
 
     async loadNoticePreview(kind: NoticeKind): Promise<void> {
-      try {
-        const ask = kind === 'system' ? messageApi.getSystemMessages : messageApi.getActivityMessages
-        const [notice] = noticesOf(await ask(1, 1, QUIETLY))
-        if (kind === 'system') this.systemPreview = toPreview(notice)
-        else this.activityPreview = toPreview(notice)
-      } catch (error) {
-        logger.warn('[消息] 加载通知失败:', error)
-      }
+      const ask = kind === 'system' ? messageApi.getSystemMessages : messageApi.getActivityMessages
+      const [notice] = noticesOf(await ask(1, 1, QUIETLY))
+      if (kind === 'system') this.systemPreview = toPreview(notice)
+      else this.activityPreview = toPreview(notice)
     },
 
     async loadNotices(): Promise<void> {
+      await Promise.all([this.loadUnreadCount(), loadBeside(this, this.loadPreviews)])
+    },
+
+    async loadPreviews(): Promise<void> {
       await Promise.all([
-        this.loadUnreadCount(),
         this.loadInteractPreview(),
         this.loadNoticePreview('system'),
         this.loadNoticePreview('activity'),
