@@ -4,7 +4,7 @@ import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
 import { type FakeReply, fakeServer, held, ok, refused, type SeenRequest } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
-import { COMMENT_DELETED, COMMENT_MENU_OPEN } from './events'
+import { COMMENT_DELETED, COMMENT_MENU_OPEN, COMMENT_MISSING } from './events'
 import { privacy } from '@/utils/privacy'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import DetailCommentList from './DetailCommentList.vue'
@@ -310,6 +310,21 @@ test.each(['like', 'list'])(
     expect([heart.text(), heart.attributes('aria-pressed')]).toEqual(['3', 'true'])
   },
 )
+
+test('a comment that is gone when somebody likes or answers it leaves the list', async () => {
+  let left = 3
+  const { list, texts, settled } = mountList(({ path }) =>
+    path.endsWith('/like') ? refused(404, '评论不存在或已删除') : page(comments(1, left), left, 0),
+  )
+  await settled()
+  left = 2
+  await list.find('.like').trigger('click')
+  await vi.waitFor(() => expect(texts()).toEqual(['第1条', '第2条']))
+  left = 1
+  events.emit(COMMENT_MISSING, '6') // below another post
+  events.emit(COMMENT_MISSING, '5')
+  await vi.waitFor(() => expect(texts()).toEqual(['第1条']))
+})
 
 test('the preview of a post takes no likes', async () => {
   const { list, seen, settled } = mountList(() => page(comments(1, 1), 1, 0), { isPreview: true })
