@@ -3,6 +3,7 @@ import { addContent, addUser } from '../server/db/seed/insert'
 import { endSessions, startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
+import { PRODUCT_STATE } from '#rules/states'
 import { addKeyboard } from './support/keyboard'
 import { enter, logInOnPage } from './support/login'
 import { loseReply, routeNext } from './support/network'
@@ -197,6 +198,16 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   await told(page, '该规格已售罄，请选择其他规格')
   await expect(page.getByLabel('中文姓名')).toHaveValue('旅客1')
   expect(orders()).toEqual([])
+
+  await expect(page.getByRole('alert').filter({ hasText: '售罄' })).toHaveCount(0)
+  const renewed = page.waitForResponse(/sku\/list/)
+  await page.goBack()
+  await (await renewed).finished()
+  await page.getByRole('button', { name: '确定' }).tap()
+  await told(page, '该规格已售罄')
+  server.context.db.run('UPDATE content SET status = ?', PRODUCT_STATE.offline)
+  await page.goBack()
+  await expect(page.getByRole('heading', { name: '内容已下架' })).toBeVisible()
 })
 
 test('a login that has ended leaves the form to its user', async ({ page, server }) => {

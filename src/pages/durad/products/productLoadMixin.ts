@@ -39,9 +39,11 @@ export const productLoadMixin = defineComponent({
     },
   },
 
-  /** Somebody who has logged in meanwhile may see more. */
+  /** Somebody who has logged in meanwhile may see more. And what is shown may have been taken off sale. */
   onShow() {
-    if (this.productId && this.detailState && this._viewer !== currentUserId()) void this.loadDetail()
+    if (!this.productId || this.loading) return
+    if (!this.detailState) void this.leaveWhenGone()
+    else if (this._viewer !== currentUserId()) void this.loadDetail()
   },
 
   methods: {
@@ -72,6 +74,16 @@ export const productLoadMixin = defineComponent({
         this.applyDetailError(error)
       }
       this.loading = false
+    },
+
+    async leaveWhenGone(): Promise<void> {
+      try {
+        const { data } = await productApi.getDetail(this.productId)
+        const state = this._stateOf(data)
+        if (state) this.setDetailState(state)
+      } catch (error) {
+        this.showIfGone(error)
+      }
     },
 
     _stateOf(sent: SentProduct | null): DetailStateType | '' {
