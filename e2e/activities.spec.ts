@@ -110,7 +110,11 @@ test('who comes too late for the last place, or for an activity at all, sees so 
   browser,
   server,
 }) => {
-  const id = addActivity(server, '手冲茶会', { data: { maxPeople: 1 } })
+  const host = await (await browser.newContext()).newPage()
+  const user_id = await enterAs(host, server, '晚来茶事')
+  const id = addActivity(server, '手冲茶会', { user_id, data: { maxPeople: 1 } })
+  await host.goto(`/#/pages/durad/activeinfo?id=${id}`)
+  await expect(host.getByRole('button', { name: '已参与 0 / 1 人' })).toBeVisible()
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const form = (page: Page) => page.getByRole('group', { name: '报名人1' })
   for (const page of [anna, ben]) {
@@ -120,6 +124,7 @@ test('who comes too late for the last place, or for an activity at all, sees so 
   }
   await anna.getByRole('button', { name: '确认报名' }).tap()
   await expect(anna.getByRole('dialog', { name: '报名成功' })).toBeVisible()
+  await expect(host.getByRole('button', { name: '已参与 1 / 1 人' })).toBeVisible()
   await ben.getByRole('button', { name: '确认报名' }).tap()
   await told(ben, '名额已满')
   await ben.goBack()

@@ -3,6 +3,7 @@ import { activityApi } from '@/api/activity'
 import { ContentType } from '@/api/records'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { stateFromActivity } from '@/components/detailState/states'
+import * as events from '@/platform/events'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { isMarkNewer } from '@/components/marks/toggleMark'
@@ -35,10 +36,9 @@ export const activityLoadMixin = defineComponent({
   },
 
   created() {
-    endWith(
-      this,
-      onNewDay(this, () => this.detail && !this.detailState && this.refreshDetail()),
-    )
+    const refresh = () => this.detail && !this.detailState && this.refreshDetail()
+    endWith(this, onNewDay(this, refresh))
+    endWith(this, events.on('bz:order-changed', refresh)) // somebody has signed up, or given a place back
   },
 
   onLoad({ id, preview, offline }) {
