@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import * as events from '@/platform/events'
-import { markNolike } from '@/utils/marks/nolike'
+import { dropFromLists, markNolike } from '@/utils/marks/nolike'
 import { blockedAuthorMixin } from './blockedAuthorMixin'
 import { nolikeListMixin } from './nolikeListMixin'
 
@@ -14,6 +14,13 @@ test.each([
     tell: () => events.emit('bz:user-blocked', { userId: '7' }),
     left: [2, 4],
     next: 6,
+  },
+  {
+    gone: 'a post that turned out to be deleted',
+    isGone: ({ id }: { id: number }) => id === 2,
+    tell: () => dropFromLists('2'),
+    left: [1, 3, 4],
+    next: 5,
   },
   {
     gone: 'a post that is disliked',

@@ -3,13 +3,14 @@ import * as events from '@/platform/events'
 import { getNolikeIds, lordIdOf } from '@/utils/marks/nolike'
 import { endWith } from '@/utils/page/endWith'
 
-/** Takes posts that the user is not interested in out of the page's lists, now and whenever one is loaded. */
+/** Takes posts that are gone, or that the user is not interested in, out of the page's lists; these also whenever one is loaded. */
 export const nolikeListMixin = defineComponent({
   created() {
-    endWith(
-      this,
-      events.on('lord:nolike', ({ lordId }) => this.removeNolikeFromLists(lordId)),
-    )
+    for (const name of ['lord:nolike', 'lord:gone'])
+      endWith(
+        this,
+        events.on(name, ({ lordId }) => this.removeNolikeFromLists(lordId)),
+      )
     for (const field of this._nolikeFields()) this.$watch(field, () => this.applyNolikeFilter(field))
   },
 

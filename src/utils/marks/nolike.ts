@@ -10,13 +10,13 @@ export function markNolike(lordId: string | number | null | undefined): void {
   if (!id) return
 
   ids.add(id)
-  dropFromLists(id)
+  events.emit('lord:nolike', { lordId: id })
   logger.log('[nolike] 已记录并广播「不喜欢」，lordId=', id)
 }
 
-/** Takes a post off every list on the stack, such as one that turned out to be deleted. */
+/** Takes a post that turned out to be deleted off the lists on the stack. */
 export function dropFromLists(lordId: string): void {
-  events.emit('lord:nolike', { lordId })
+  events.emit('lord:gone', { lordId })
 }
 
 /** The posts that no list shows. */

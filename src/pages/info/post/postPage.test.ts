@@ -155,7 +155,7 @@ test.each([
 
 test('a post that is gone leaves the lists below, one that fails to load does not', async () => {
   const gone: string[] = []
-  const stop = events.on('lord:nolike', ({ lordId }) => gone.push(lordId))
+  const stop = events.on('lord:gone', ({ lordId }) => gone.push(lordId))
   const { vm } = await openPost(POST)
   for (const refusal of [refused(500, '稍后再试'), refused(404, '内容不存在或已删除')]) {
     expect(gone).toEqual([])
