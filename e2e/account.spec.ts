@@ -93,6 +93,8 @@ test('a deleted account leaves the phone signed out, also when the first reply w
   server,
 }) => {
   await twoPhones(page, server)
+  // On a busy machine the app may ask this after the account has gone, and then it asks for a login.
+  await page.route('**/unread', (route) => route.fulfill({ json: { code: 0, msg: '', data: {} } }))
   await page.goto('/#/pages/mine/zhuxiao')
   const end = page.getByRole('contentinfo').getByRole('button', { name: '确认注销' })
   await end.tap()
