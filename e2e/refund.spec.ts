@@ -5,6 +5,7 @@ import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
 import { orderTour, swipeTo } from './support/buying'
 import { logInOnPage } from './support/login'
+import { loseReply } from './support/network'
 import { command, type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { photo } from './support/photos'
@@ -49,17 +50,19 @@ test('buyer and seller see each step of an order, from its payment to the money 
   const row = buyer.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
   await seller.page.goto('/#/pages/create/qiyehao_list_shouhou')
   const claim = seller.page.getByRole('article').filter({ hasText: '柏林照明展七日' })
-  for (const [answer, sellerReads, buyerReads] of [
-    ['拒绝退款', '已拒绝退款', '待出行'],
-    ['确认退款', '已退款', '已退款'],
+  for (const [answer, toast, sellerReads, buyerReads] of [
+    ['拒绝退款', '已拒绝退款', '已拒绝退款', '待出行'],
+    ['确认退款', '退款成功', '已退款', '已退款'],
   ]) {
     await swipeTo(buyer.page, row, '取消')
     await agree(buyer.page, '确认取消')
     await expect(row).toContainText('退款审核中')
     await expect(claim).toContainText('买家申请退款')
 
+    await loseReply(seller.page, '**/aftersale/*') // who reads of a failure then refunds the next one's order
     await claim.getByRole('button', { name: answer }).tap()
     await agree(seller.page, '确定')
+    await told(seller.page, toast!)
     await expect(claim).toContainText(sellerReads)
     await expect(row).toContainText(buyerReads)
   }

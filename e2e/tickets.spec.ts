@@ -69,8 +69,6 @@ test('a guest gets in by the saved picture of the ticket, once', async ({ browse
   await host.goto('/#/pages/mine/scan_native')
   await loseReply(host, '**/ticket/checkin')
   await scanPhoto(host, picture)
-  await told(host, '验票失败')
-  await scanPhoto(host, picture)
   await told(host, '验票成功')
   await expect(guest.getByText('林小舟 · 已验票')).toBeVisible()
 

@@ -1,5 +1,6 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { sendOnce } from '@/utils/request/postOnce'
+import { postSettled } from '@/utils/request/postSettled'
 import { MESSAGE } from '#rules/messages'
 import type { CARD_STATE } from '#rules/states'
 import { type Id, type Page } from './records'
@@ -371,7 +372,7 @@ export const chatApi = {
 
   /** The reply may carry a text for the user. */
   handleCard: (cardId: Id, decision: CardAnswer) =>
-    http.post<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
+    postSettled<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
 
   deleteCard: (cardId: Id) => http.postJson<null>('/open/chat/card/delete', { cardId }),
 

@@ -1,6 +1,7 @@
 /** The signed-in user's own data. */
 import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/postOnce'
+import { postSettled } from '@/utils/request/postSettled'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
 /** What one's own lists are divided into. */
@@ -182,7 +183,7 @@ export const addSticker = (url: string, label = '自定义') =>
 export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/delete', { id }, once)
 
 export const addToBlacklist = (blockedUserId: Id) =>
-  http.post<null>('/open/mine/blacklist/add', { blockedUserId }, once)
+  postSettled<null>('/open/mine/blacklist/add', { blockedUserId }, once)
 
 /** Somebody whom the user has blocked; `id` is that of the entry. */
 export interface BlacklistEntry {
@@ -196,4 +197,4 @@ export interface BlacklistEntry {
 export const getBlacklist = (page: number, pageSize = 20) =>
   http.get<Page<BlacklistEntry>>('/open/mine/blacklist', { page, pageSize })
 
-export const removeFromBlacklist = (id: Id) => http.post<null>('/open/mine/blacklist/remove', { id }, once)
+export const removeFromBlacklist = (id: Id) => postSettled<null>('/open/mine/blacklist/remove', { id }, once)

@@ -25,8 +25,8 @@ test('a write keeps its name until it has succeeded, and an equal one after that
   await send('hello')
   await send('hello')
 
-  const [lost, another, again, later] = names
-  expect(again).toBe(lost)
+  const [lost, soon, another, , again, later] = names
+  expect([soon, again]).toEqual([lost, lost])
   expect(new Set([lost, another, later]).size).toBe(3)
 })
 

@@ -3,7 +3,7 @@ import { chatApi, type ChatMessageType, type MessageExtras, type SentMessage } f
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isInFront } from '@/utils/page/isInFront'
-import { ApiError } from '@/utils/request'
+import { ApiError, loadUnasked } from '@/utils/request'
 import { MESSAGE } from '#rules/messages'
 import { historyMixin } from '../history/historyMixin'
 import { inOrder, markSent } from '../history/messageList'
@@ -141,7 +141,8 @@ export const sendingMixin = defineComponent({
         if (!isWanted()) return null
         if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
         const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
-        return (await chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)).data
+        const ask = () => chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)
+        return (await loadUnasked(ask)).data // without a reply the message may have arrived all the same
       }
       const sent = this._lastSend.then(send, send)
       this._lastSend = sent
