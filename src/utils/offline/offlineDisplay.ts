@@ -2,6 +2,7 @@ import type { ComponentPublicInstance } from 'vue'
 import * as events from '@/platform/events'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { isInFront } from '@/utils/page/isInFront'
+import { loadUnasked } from '@/utils/request/inPlace'
 import { networkState } from './networkState'
 
 export const NETWORK_SETTINGS_CONFIRM: ConfirmOptions = {
@@ -19,14 +20,15 @@ export interface ReloadingPage {
 
 /**
  * Calls `reload` when the network is back, or when the page comes to the front after that. Covered pages
- * wait: asking for the network is itself a sign of life, so two of them would wake each other without end.
+ * wait: asking for the network is itself a sign of life, so two of them would wake each other without end. Nobody is
+ * told of a further failure: the page shows as before what is missing.
  */
 export function onNetworkReturn(
   component: Pick<ComponentPublicInstance, '$page'>,
   reload: () => void,
 ): () => void {
   const check = (): void => {
-    if (!networkState.isOffline() && isInFront(component)) reload()
+    if (!networkState.isOffline() && isInFront(component)) loadUnasked(reload)
   }
   const stops = [networkState.subscribeReturn(check), events.on('bz:page-show', check)]
   return () => stops.forEach((stop) => stop())
