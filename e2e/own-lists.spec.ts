@@ -76,9 +76,12 @@ test('a thousand favourites are drawn as few, and all that are loaded can be cho
     expect(await cards.count()).toBeLessThan(40)
   }
   await bar(page, '管理').tap()
-  await bar(page, '全选').tap()
-  await expect(bar(page, '取消全选')).toBeVisible()
-  await expect(page.getByRole('heading', { name: /已选择1\d\d个/ })).toBeVisible()
+  await expect(async () => {
+    const all = bar(page, '全选') // there again if a further page has come meanwhile
+    if (await all.isVisible()) await all.tap({ timeout: 1000 })
+    await expect(bar(page, '取消全选')).toBeVisible({ timeout: 1000 })
+  }).toPass()
+  await expect(page.getByRole('heading', { name: /已选择\d\d\d个/ })).toBeVisible()
 })
 
 test('back from a post far down the history, all cards stand where they were, and few pages are asked for @iphone', async ({
