@@ -2,6 +2,7 @@ import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { goBackOr } from '@/utils/page/goBack'
 import { logger } from '@/utils/logger'
+import { loadUnasked } from '@/utils/request/inPlace'
 import { networkState } from './networkState'
 import { offlineCache } from './offlineCache'
 import { NETWORK_SETTINGS_CONFIRM, onNetworkReturn, type ReloadingPage } from './offlineDisplay'
@@ -185,7 +186,7 @@ export const offlineListMixin = defineComponent({
       this._networkWatches = [
         networkState.subscribe((offline) => (this.offline = offline)),
         // The reply that has told of it may bring all that is missing.
-        onNetworkReturn(this, () => void setTimeout(this._reloadAfterOffline)),
+        onNetworkReturn(this, () => void setTimeout(() => loadUnasked(this._reloadAfterOffline))),
       ]
     },
 
