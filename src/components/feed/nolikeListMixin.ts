@@ -3,7 +3,10 @@ import * as events from '@/platform/events'
 import { getNolikeIds, lordIdOf } from '@/utils/marks/nolike'
 import { endWith } from '@/utils/page/endWith'
 
-/** Takes posts that are gone, or that the user is not interested in, out of the page's lists; these also whenever one is loaded. */
+/**
+ * Takes posts that are gone, or that the user is not interested in, out of the page's lists; these also whenever one is
+ * loaded.
+ */
 export const nolikeListMixin = defineComponent({
   created() {
     for (const name of ['lord:nolike', 'lord:gone'])
