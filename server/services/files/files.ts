@@ -92,18 +92,25 @@ async function write(
 ): Promise<{ size: number; hash: string }> {
   let size = 0
   const hash = createHash('sha256')
-  await pipeline(
-    source,
-    async function* (chunks: AsyncIterable<Buffer>) {
-      for await (const chunk of chunks) {
-        size += chunk.length
-        if (size > limit) throw new Refusal(413, '文件过大，请选择更小的文件', 413)
-        hash.update(chunk)
-        yield chunk
-      }
-    },
-    createWriteStream(path),
-  )
+  const file = createWriteStream(path)
+  const closed = new Promise<void>((resolve) => file.once('close', resolve))
+  try {
+    await pipeline(
+      source,
+      async function* (chunks: AsyncIterable<Buffer>) {
+        for await (const chunk of chunks) {
+          size += chunk.length
+          if (size > limit) throw new Refusal(413, '文件过大，请选择更小的文件', 413)
+          hash.update(chunk)
+          yield chunk
+        }
+      },
+      file,
+    )
+  } catch (error) {
+    await closed // one that is refused while it is still being opened would come back after its removal
+    throw error
+  }
   return { size, hash: hash.digest('hex') }
 }
 
