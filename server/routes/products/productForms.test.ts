@@ -119,6 +119,14 @@ test('what has sold out may be corrected and goes on sale again', async () => {
   await me.post('/open/group/offline', { id })
   expect((await me.post('/open/qiyehao/products/submit', { productId: id })).data).toEqual({ statusId: 5 })
   reviewProduct(context, id)
+
+  await me.post('/open/group/offline', { id })
+  const { specs, wasOnSale } = (await me.get('/open/group/detail', { id })).data
+  expect({ specs, wasOnSale }).toMatchObject({ specs: [{ quantity: 0 }], wasOnSale: true })
+  const save = (rows: object[]) =>
+    me.post('/open/group/save', { ...tour, id, name: '柏林八日', statusid: 1, specs: JSON.stringify(rows) })
+  expect((await save([...specs, { ...specs[0], roomType: '单人房' }])).code).toBe(400)
+  expect((await save(specs)).data).toEqual({ id, statusid: 5 })
 })
 
 test.each(['2026-09-09至2026-09-03', '至2026-03-01'])(

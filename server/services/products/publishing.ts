@@ -19,6 +19,7 @@ const FEN = 100
 
 const ON_SALE = '商品已上架，请先下架后再修改'
 const INCOMPLETE = '请填写标题和至少一个完整规格'
+const UNPRICED = '每个规格都需要大于0的价格和数量'
 
 export interface ProductSpec {
   /** A package, or a place of departure. */
@@ -66,7 +67,7 @@ export function saveProduct(
       const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
       const changes = Object.keys(row).map((column) => `${column} = :${column}`)
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
-      saveSpecs(context, id, specs)
+      saveSpecs(context, id, specs, form.isSubmitted)
       if (form.isSubmitted) refuseUnpriced(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
       return id
@@ -109,8 +110,11 @@ function statusAfter(before: Replaced | undefined, isSubmitted: boolean): number
   return kept === STATE.offline ? STATE.offlineInReview : STATE.inReview
 }
 
-/** Orders name what was bought, so a choice that goes is only hidden, and one that stays keeps its id. */
-function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[]): void {
+/**
+ * Orders name what was bought, so a choice that goes is only hidden, and one that stays keeps its id. One that stays may
+ * have sold out; a new one can't.
+ */
+function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isSubmitted: boolean): void {
   const known = db.all<{ id: number; name: string | null; item: string | null }>(
     'SELECT id, name, item FROM skus WHERE content_id = ? ORDER BY gone, id',
     contentId,
@@ -122,6 +126,7 @@ function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[]): vo
     const price = Math.round(yuan * FEN)
     const change = 'UPDATE skus SET price = ?, stock = ?, place = ?, gone = 0 WHERE id = ?'
     if (same) db.run(change, price, stock, place, same.id)
+    else if (isSubmitted && !stock) fail(400, UNPRICED)
     else db.insert('skus', { content_id: contentId, name, item: item || null, price, stock, place })
   }
 }
@@ -133,7 +138,7 @@ function refuseUnpriced({ db }: Pick<Context, 'db'>, id: number): void {
      WHERE content_id = ? AND gone = 0 AND (skus.price <= 0 OR stock <= 0 AND published_at IS NULL)`,
     id,
   )
-  if (isUnpriced) fail(400, '每个规格都需要大于0的价格和数量')
+  if (isUnpriced) fail(400, UNPRICED)
 }
 
 const ownProduct = ({ db }: Context, me: number, id: number, kind?: ProductKind): ContentRow =>
@@ -164,6 +169,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     version: row.client_id,
     statusid: row.status,
     statusremark: row.remark ?? '',
+    wasOnSale: row.published_at !== null,
     name: row.title,
     info: htmlOut(row.body),
     imgs: mediaUrls(row.imgs),

@@ -43,3 +43,21 @@ test('what was sold while its form was open is not for sale again', async () => 
   await expect.poll(() => form.stage).toBe('offline')
   expect(form.form.specs).toEqual([{ packageType: '单次', price: '599', quantity: '5' }])
 })
+
+test.each([
+  { wasOnSale: true, name: '单次', fault: undefined },
+  { wasOnSale: true, name: '多次', fault: '请填写第1个规格大于0的商品数量' },
+  { wasOnSale: false, name: '单次', fault: '请填写第1个规格大于0的商品数量' },
+])(
+  'only a package that was on sale may be sold out ($wasOnSale, $name)',
+  async ({ wasOnSale, name, fault }) => {
+    const specs = [{ packageType: '单次', price: 599, quantity: 0 }]
+    const region = { diqu: 1, diquname: '欧洲', guojia: 2, guojianame: '德国' }
+    const supplier = { gongyingshang: '衡木', gongyingshangphone: '1' }
+    const visa = { id: 7, statusid: 4, name: '德国签证', info: '加急', imgs: 'a.jpg', specs, wasOnSale }
+    fakeServer(() => ok({ ...visa, ...region, ...supplier, files: [{ filename: '护照' }] }))
+    const form = await openVisa()
+    form.form.specs[0].packageType = name
+    expect(form.fault()?.text).toBe(fault)
+  },
+)

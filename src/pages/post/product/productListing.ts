@@ -84,6 +84,10 @@ export const productFields = <Spec extends Priced>(
   specs: specRowsOf(product.specs, emptySpec),
 })
 
+/** The packages that buyers know already. */
+export const packagesSold = <Spec extends Priced>(product: OwnProduct, emptySpec: Spec): Spec[] =>
+  product.wasOnSale ? specRowsOf(product.specs, emptySpec) : []
+
 /** How a stored one stands. */
 export const standingOf = ({ statusid, statusremark, version }: OwnProduct) => ({
   status: statusid,

@@ -1,5 +1,6 @@
 import * as dialogs from '@/platform/dialogs'
 import type { Rule } from '#rules/faults'
+import { isCount } from '@/utils/form/numbers'
 import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
 
 export interface Priced {
@@ -23,6 +24,15 @@ export function specFault<Row extends Priced>(rows: Row[], text: string): Rule {
   const index = Math.max(begun, 0)
   return [specField(missingIn(rows[index]!), index), isBroken, text]
 }
+
+/** Whether there can be so many of a package. Of one that has been on sale, all may be sold. */
+export const canOffer = <Row extends Priced>(row: Row, soldBefore: Row[]): boolean =>
+  isCount(row.quantity) || (isNone(row.quantity) && soldBefore.some((known) => nameOf(known) === nameOf(row)))
+
+const isNone = (quantity: string): boolean => Boolean(quantity.trim()) && Number(quantity) === 0
+
+const nameOf = (row: Priced): string =>
+  JSON.stringify(Object.entries({ ...row, price: '', quantity: '' }).map(([, text]) => text.trim()))
 
 /** Names a field of a row, so that a fault finds it. */
 export const specField = (name = '', index: number): string => `${name}${index}`
