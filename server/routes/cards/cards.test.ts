@@ -147,6 +147,7 @@ test('no stranger gets a field that is hidden, whatever reply brings it', async 
   })
   const open = user({
     ...FAIR,
+    phone: '13700000000',
     email: 'open@a.example',
     card: { cardVisibleCustom: ['email'], privacy: { contact: '匹配成功后可见' } },
   })
@@ -169,6 +170,8 @@ test('no stranger gets a field that is hidden, whatever reply brings it', async 
 
   await me.get(LIST)
   expect((await me.get('/open/mine/card/match', { userId: open.id })).data.email).toBe('open@a.example')
+  const { phone, email } = (await me.get('/open/user/info', { userId: open.id })).data
+  expect([phone, email]).toEqual(['', 'open@a.example'])
   await me.post('/open/chat/card/handle', { cardId: replies[0].data[0].id, typeId: 1 })
   const { data } = await me.get('/open/chat/card/exchange')
   expect(data).toMatchObject([{ userId: shy.id, email: 'me@a.example', city: '', title: '', company: '' }])

@@ -258,6 +258,10 @@ test('of a closed group only members and those who are invited learn the name an
   expect(await seenBy(fan)).toEqual({ sessionName: '', sessionAvatar: '', sessionIntro: '', memberCount: 3 })
   await owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id })
   expect(await seenBy(fan)).toMatchObject(told)
+
+  const messageId = context.db.value('SELECT max(id) FROM messages')
+  await owner.post('/open/chat/recall', { messageId })
+  expect((await fan.post('/open/chat/join', { groupId })).code).toBe(460)
 })
 
 test('an owner who leaves passes the group on; a private chat cannot be left', async () => {

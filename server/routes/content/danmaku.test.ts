@@ -36,6 +36,7 @@ test('nothing is written over what is no video, or not for the writer to see', a
   expect(await codeOf({ lordid: video, content: ' ' })).toBe(400)
   expect(await codeOf({ lordid: video, content: '好'.repeat(201) })).toBe(400)
   expect((await guest.post(SEND, { lordid: video, content: '好', time: 1 })).code).toBe(401)
+  expect((await anna.post(SEND, { lordid: secret, content: '好', time: 1 })).code).toBe(0)
   expect((await ben.get(LIST, { lordid: secret })).data).toEqual([])
 })
 

@@ -80,6 +80,8 @@ test('after 200 random steps of several people every place is where it belongs',
   expect([...reached].sort()).toEqual(['cancelled', 'open', 'refunded', 'refunding', 'unpaid'])
   const paid = "SELECT ifnull(sum(qty), 0) FROM orders WHERE status IN('open', 'refunding')"
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', id)).toBe(context.db.value(paid))
+  const { groupRegistered } = (await server.guest.get(`/open/durad/pro/detail/${id}`)).data
+  expect(groupRegistered).toBe(60 - left()!)
 })
 
 test('both sides read where an order stands, in their own words', async () => {
@@ -100,6 +102,7 @@ test('both sides read where an order stands, in their own words', async () => {
   await bought(buyer, orderId, 'refund')
   expect((await sold(seller, orderId, 'aftersale/delete')).code).toBe(409)
   expect(await words()).toEqual(['7 退款审核中', '4 买家申请退款', '4 买家申请退款'])
+  expect((await bought(buyer, orderId, 'delete')).code).toBe(0) // a refusal brings it back to his list
   await sold(seller, orderId, 'aftersale/reject')
   expect(await words()).toEqual(['1 待出行', '1 待出行', '1 已拒绝退款'])
   expect((await buyer.get('/open/mine/order/detail', { orderId })).data).toMatchObject({
@@ -138,6 +141,7 @@ test('what does not fit the state of an order, or is not the own one, is refused
   expect(await refusal(sold(seller, orderId, 'sold/delete'))).toBe('仅已取消的订单可以删除')
 
   takeStep(server.context, orderId, 'pay')
+  expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
   server.clock.now += 9 * DAY + HOUR
   expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('出行前24小时内不可取消')
   server.clock.now += 4 * DAY
@@ -181,6 +185,17 @@ test('who has booked a tour travels on the dates that he has read, and next seas
   clock.now += 4 * DAY
   settleOrders(context)
   expect((await look()).statusName).toBe('已完成')
+})
+
+test('who waits for a refund hears that the seller has gone', async () => {
+  const server = await startServer()
+  const { seller, order } = await openShop(server)
+  const buyer = server.user()
+  const { orderId } = (await order(buyer)).data
+  takeStep(server.context, orderId, 'pay')
+  await bought(buyer, orderId, 'refund')
+  await seller.postJson('/open/auth/deleteAccount', { keepContent: true })
+  expect((await buyer.get('/open/message/system')).data[0].content).toContain('的发布者已注销账号')
 })
 
 test('nobody keeps a tour for himself without paying, and what is not paid in time is free for others', async () => {

@@ -76,10 +76,10 @@ test('a product that is not on sale shows itself to its publisher alone', async 
   expect((await server.guest.get('/open/group/publicDetail', { id })).code).toBe(404)
 })
 
-test('whom its publisher has blocked reads nothing of a product, and 99 people can order one', async () => {
+test('whom its publisher has blocked reads nothing of a tour, and 99 people can order it until the day it leaves', async () => {
   const server = await startServer()
   const [seller, blocked, me] = [server.user(), server.user(), server.user()]
-  const id = addProduct(server, seller.id)
+  const id = addProduct(server, seller.id, { start_at: server.context.now() - DAY / 2 }) // midnight
   addMark(server.context, seller.id, 'block', blocked.id)
   expect((await blocked.get(`/open/durad/pro/detail/${id}`)).code).toBe(460)
   const order = orderOf(id, addSku(server, id, { stock: 300 }), 99)
