@@ -27,6 +27,12 @@ test('every picture, film and sound that the demo data names exists', async () =
   expect(allPictures()).toHaveLength(pictures)
 })
 
+test('no demo activity has more guests than places', async () => {
+  const { context } = await startServer()
+  context.db.transaction(() => addDemoData(context))
+  expect(context.db.all("SELECT title, sold FROM content WHERE sold > data ->> 'maxPeople'")).toEqual([])
+})
+
 test.each(['00:05', '12:00', '23:55'])('exhibitions are open on the day of a start at %s', async (time) => {
   const { context, clock } = await startServer()
   clock.now = Date.parse(`2027-02-28T${time}:00+08:00`)

@@ -186,7 +186,7 @@ export const ACTIVITIES: readonly Activity[] = [
     at: 15,
     hours: 3,
     seats: 24,
-    joined: 24,
+    joined: 23,
   },
   {
     by: 'film',
@@ -215,7 +215,7 @@ export const ACTIVITIES: readonly Activity[] = [
     at: 9,
     hours: 8,
     seats: 30,
-    joined: 30,
+    joined: 29,
     fee: 200,
   },
   {
