@@ -14,11 +14,11 @@ import { settings } from './settings'
 /** What no screen decides: `npm run admin -- approve 12`. The server may run meanwhile. */
 const commands: Commands = { ...reviews, ...orders, ...moderation, ...backup }
 
-/** What waits longest stands last, and must not be cut off. */
-const WHOLE = { maxArrayLength: null, maxStringLength: null }
+/** What waits longest stands last, and must not be cut off, nor what lies within a record. */
+const WHOLE = { maxArrayLength: null, maxStringLength: null, depth: null }
 
 const args = process.argv.slice(2)
-const length = [2, 1].find((words) => commands[args.slice(0, words).join(' ')]) ?? 0
+const length = [2, 1].find((words) => Object.hasOwn(commands, args.slice(0, words).join(' '))) ?? 0
 const name = args.slice(0, length).join(' ')
 
 try {

@@ -1,6 +1,7 @@
+import { readdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
-import { addComment, addContent } from '../db/seed/insert'
+import { addComment, addContent, addFile } from '../db/seed/insert'
 import { startServer } from '../testing'
 import type { Context } from '../context'
 import { KIND } from '../services/content/kinds'
@@ -30,6 +31,23 @@ test('what is taken down is gone for everybody, and its author reads why, also w
   expect(await notices(ben)).toContain('你的评论“骗子”已被移除：人身攻击')
   expect(await notices(anna)).toContain('你发布的“展位转让”已被移除：诈骗 先付款')
   await expect(run(context, `remove ${id} x`)).rejects.toThrow()
+})
+
+test('the picture of an activity that is taken down goes, also when somebody has signed up', async () => {
+  const { context, user } = await startServer()
+  const [anna, ben] = [user(), user()]
+  const imgs = addFile(context, anna.id, 'party.png', Buffer.from('1'))
+  const activityId = addContent(context, { kind: KIND.activity, user_id: anna.id, title: '茶会', imgs })
+  const registrants = JSON.stringify([
+    { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' },
+  ])
+  await ben.post('/open/api/activity/signup', { activityId, quantity: 1, registrants })
+
+  await run(context, `remove ${activityId} x`)
+  expect(readdirSync(context.filesDir)).toEqual([])
+  expect((await ben.get('/open/mine/ticket/list')).data.list).toMatchObject([
+    { title: '茶会', deleted: true, coverImage: '' },
+  ])
 })
 
 test.each(['comment', 'review', 'danmu'])(
@@ -66,6 +84,18 @@ test('a report waits until what it is about is gone or may stay', async () => {
   expect(waiting()).toEqual([])
   await expect(run(context, 'dismiss 3')).rejects.toThrow()
 })
+
+test.each(['__proto__', 'constructor', 'comment'])(
+  'nobody reports a "%s", and one that is stored is not listed',
+  async (type) => {
+    const { context, user } = await startServer()
+    const anna = user()
+    const report = { type, targetId: anna.id, reason: '其他' }
+    expect((await anna.post('/open/mine/report', report)).code).toBe(400)
+    context.db.insert('reports', { type, target_id: 1, user_id: anna.id, reason: '其他', created_at: 0 })
+    expect(openReports(context, '')).toEqual([])
+  },
+)
 
 test('who is suspended is signed out, and his number lets nobody in until he is restored', async () => {
   const { context, user, guest, codes } = await startServer()

@@ -21,7 +21,7 @@ async function startWithPost() {
 test.each([
   { table: 'comments', url: '/open/interaction/review/add', form: { content: '你好', lordid: 1 } },
   { table: 'stickers', url: '/open/mine/sticker/add', form: { url: fileKey('tea.png') } },
-  { table: 'reports', url: '/open/mine/report', form: { type: 'post', targetId: 1, reason: '广告' } },
+  { table: 'reports', url: '/open/mine/report', form: { type: 'lord', targetId: 1, reason: '广告' } },
 ])('five equal writes to $table at once are one, and each gets its answer', async ({ table, url, form }) => {
   const { context, user } = await startWithPost()
   const [me, other] = [user(), user()]

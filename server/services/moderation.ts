@@ -23,6 +23,8 @@ export async function takeDownContent(context: Context, id: number, why = AGAINS
     content.user_id,
     `你发布的${quote(content.title || htmlToLine(content.body))}已被移除：${why}`,
   )
+  // Otherwise they would stay for whoever has booked it.
+  context.db.run("UPDATE content SET imgs = '' WHERE id = ?", id)
   await removeContent(context, content.user_id, [id])
 }
 

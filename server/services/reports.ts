@@ -36,7 +36,7 @@ export const openReports = (context: Pick<Context, 'db'>, home: string) =>
       'SELECT r.*, u.nickname AS by FROM reports r JOIN users u ON u.id = r.user_id ORDER BY r.id DESC',
     )
     .flatMap(({ id: report, type, target_id, reason, info, by, user_id }) => {
-      const reported = REPORTED[type]?.(context, target_id)
+      const reported = isReportType(type) && REPORTED[type](context, target_id)
       if (!reported) return []
       const { page, ...facts } = reported
       const address = page && { address: `${home}/#${page}` }
@@ -52,11 +52,10 @@ export function dismissReport({ db }: Pick<Context, 'db'>, id: number): void {
 
 const wordsOf = (...texts: (string | null)[]): string => texts.filter(Boolean).join('\n').slice(0, WORDS)
 
+type ReportType = 'lord' | 'user' | 'group'
+
 /** By the type of a report; undefined for what is gone, or a user who is suspended. */
-const REPORTED: Record<
-  string,
-  ((context: Pick<Context, 'db'>, id: number) => Reported | undefined) | undefined
-> = {
+const REPORTED: Record<ReportType, (context: Pick<Context, 'db'>, id: number) => Reported | undefined> = {
   lord({ db }, id) {
     const content = db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND deleted_at IS NULL', id)
     if (!content) return
@@ -86,3 +85,5 @@ const REPORTED: Record<
     return group && { words: wordsOf(group.name, group.intro), userId: group.owner_id }
   },
 }
+
+export const isReportType = (name: string): name is ReportType => Object.hasOwn(REPORTED, name)

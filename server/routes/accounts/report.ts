@@ -4,19 +4,20 @@ import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { once } from '../../http/once'
 import { fail } from '../../http/reply'
-import { addReport } from '../../services/reports'
+import { addReport, isReportType } from '../../services/reports'
 import { LIMITS } from '#rules/limits'
 
 /** "/open/mine/report": what a user thinks should not be here. */
 export const reportRoutes: Routes = (app, context) => {
   app.post('/open/mine/report', perMinute(10), (request) =>
-    once(context, request, () =>
+    once(context, request, () => {
+      const type = text(request, 'type', 20)
       addReport(context, requireUser(request), {
-        type: text(request, 'type', 20) || fail(400, '参数错误'),
+        type: isReportType(type) ? type : fail(400, '参数错误'),
         target_id: id(request, 'targetId'),
         reason: text(request, 'reason', 50) || fail(400, '请选择举报原因'),
         info: text(request, 'description', LIMITS.report.text),
-      }),
-    ),
+      })
+    }),
   )
 }
