@@ -4,7 +4,7 @@ import { act, type Commands, list } from './command'
 
 /** What waits to be put on sale or to be verified. */
 export const reviews: Commands = {
-  products: list(waitingProducts),
+  products: list((desk) => waitingProducts(desk, desk.home)),
   approve: act((desk, id) => reviewProduct(desk, id)),
   reject: act((desk, id, why) => reviewProduct(desk, id, why || '请修改后重新提交审核'), '"why"'),
 

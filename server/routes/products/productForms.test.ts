@@ -43,9 +43,14 @@ test('a tour goes from its draft through a review to its buyers, and off again',
 
   await save({ id, statusid: 1 })
   expect(await listed()).toEqual([])
-  expect(waitingProducts(context)).toMatchObject([{ id, title: '柏林七日', text: '七天' }])
+  expect(waitingProducts(context, 'https://fair.cn')).toMatchObject([
+    {
+      ...{ id, title: '柏林七日', text: '七天', pictures: [`https://fair.cn/files/${imgs}`] },
+      choices: [{ name: '上海', item: '双床房', yuan: 9990, stock: 10 }],
+    },
+  ])
   reviewProduct(context, id)
-  expect(waitingProducts(context)).toEqual([])
+  expect(waitingProducts(context, '')).toEqual([])
   expect(await listed()).toMatchObject([{ id, fee: 9990 }])
   expect((await save({ id })).msg).toBe('商品已上架，请先下架后再修改')
 

@@ -1,7 +1,7 @@
 import { htmlToText } from '#rules/htmlText'
 import { PRODUCT_STATE as STATE } from '#rules/states'
 import type { Context } from '../../context'
-import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
+import { htmlOut, keysIn, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
 import { CHOICE } from '../choices'
@@ -148,6 +148,12 @@ const ownProduct = ({ db }: Context, me: number, id: number, kind?: ProductKind)
     me,
   ) ?? fail(404, '商品不存在或已删除')
 
+const specsOf = (db: Context['db'], contentId: number) =>
+  db.all<{ name: string; item: string | null; price: number; stock: number }>(
+    'SELECT name, item, price, stock FROM skus WHERE content_id = ? AND gone = 0 ORDER BY place, id',
+    contentId,
+  )
+
 /** The form of an own product, filled in. */
 export function productForm(context: Context, me: number, kind: ProductKind, id: number) {
   const { db } = context
@@ -157,10 +163,6 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     `SELECT d.id, d.name, p.id AS parentId, p.name AS parentName FROM dics d LEFT JOIN dics p ON p.id = d.parent_id
      WHERE d.id = ?`,
     row.region_id,
-  )
-  const specs = db.all<{ name: string; item: string | null; price: number; stock: number }>(
-    'SELECT name, item, price, stock FROM skus WHERE content_id = ? AND gone = 0 ORDER BY place, id',
-    id,
   )
   return {
     ...facts,
@@ -177,7 +179,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     diquname: region?.parentName ?? '',
     guojia: region?.id ?? '',
     guojianame: region?.name ?? '',
-    specs: specs.map(({ name, item, price, stock }) => ({
+    specs: specsOf(db, id).map(({ name, item, price, stock }) => ({
       ...(kind === KIND.visa ? { packageType: name } : { departure: name, roomType: item ?? '' }),
       price: price / FEN,
       quantity: stock,
@@ -232,15 +234,26 @@ export const takeProductOffline = (context: Context, me: number, id: number): Mo
 export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
   removeContent(context, me, [ownProduct(context, me, id).id])
 
-/** For a reviewer: what waits, the first first. */
-export const waitingProducts = ({ db }: Pick<Context, 'db'>) =>
+/**
+ * For a reviewer: what waits, the first first, with all that its buyers would see. `home` is the address under which the
+ * server gives out the pictures.
+ */
+export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
   db
-    .all<{ id: number; title: string; publisher: string; body: string }>(
-      `SELECT c.id, c.title, u.nickname AS publisher, c.body FROM content c JOIN users u ON u.id = c.user_id
+    .all<ContentRow & { publisher: string }>(
+      `SELECT c.*, u.nickname AS publisher FROM content c JOIN users u ON u.id = c.user_id
        WHERE c.kind IN(${PRODUCTS}) AND c.status IN(${STATE.inReview}, ${STATE.offlineInReview}) AND c.deleted_at IS NULL
        ORDER BY c.id`,
     )
-    .map(({ body, ...product }) => ({ ...product, text: htmlToText(body) }))
+    .map(({ id, title, publisher, imgs, body, data }) => ({
+      id,
+      title,
+      publisher,
+      choices: specsOf(db, id).map(({ price, ...spec }) => ({ ...spec, yuan: price / FEN })),
+      pictures: keysIn([imgs, body, data].join(' ')).map((key) => `${home}/files/${key}`),
+      text: htmlToText(body),
+      ...(JSON.parse(data) as Record<string, unknown>),
+    }))
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
 export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {
