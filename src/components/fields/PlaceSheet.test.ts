@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { fakeServer, held } from '@/testing/fakeServer'
+import { privacy } from '@/utils/privacy'
 import PlaceSheet from './PlaceSheet.vue'
 
 const POINT = { latitude: 30.2741, longitude: 120.1551 }
@@ -31,3 +32,25 @@ test.each([
     expect(sheet.emitted('confirm')).toEqual([[{ ...place, lat: POINT.latitude, lng: POINT.longitude }]])
   },
 )
+
+test('a place that was tapped stays when the position of the phone arrives after it', async () => {
+  privacy.markAgreed()
+  let locate: PositionCallback = () => {}
+  vi.stubGlobal('navigator', {
+    ...navigator,
+    geolocation: { getCurrentPosition: (done: PositionCallback) => (locate = done) },
+  })
+  const hall = { title: '西溪展馆', address: '文三路 9 号', location: { lat: 30.2, lng: 120.1 } }
+  fakeServer(() => ({ body: { status: 0, data: [hall] } }))
+  const props = { visible: true, initLocation: { name: '馆', address: '路', lat: 1, lng: 1 } }
+  const sheet = mount(PlaceSheet, { props, global: { stubs: { MapView: true } } })
+  await flushPromises()
+
+  await sheet.get('.locate').trigger('click')
+  await sheet.findAll('.place')[1].trigger('click')
+  locate({ coords: { ...POINT, accuracy: 5 } } as GeolocationPosition)
+  await flushPromises()
+  await sheet.get('.foot button').trigger('click')
+  await flushPromises()
+  expect(sheet.emitted('confirm')).toMatchObject([[{ name: '西溪展馆', lat: 30.2 }]])
+})
