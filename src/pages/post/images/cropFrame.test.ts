@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { clipOf, frameIn, photoIn } from './cropFrame'
 
 const ROOM = { width: 375, height: 550 }
+const ON_ITS_SIDE = { width: 390, height: 187 }
 
 test.each([
   {
@@ -24,6 +25,15 @@ test.each([
   const shown = photoIn(seen, photo)
   const middle = { x: (seen.width - shown.width) / 2, y: (seen.height - shown.height) / 2 }
   expect(clipOf(photo, shown, seen, middle)).toEqual(clip)
+})
+
+test.each([0, 0.75, 1, 1.333])('a phone on its side cuts to %s all the same', (ratio) => {
+  const photo = { width: 900, height: 1200 }
+  const frame = frameIn(ON_ITS_SIDE, photo, ratio)
+  const shown = photoIn(frame, photo)
+  const { width, height } = clipOf(photo, shown, frame, { x: 0, y: 0 })
+  expect(frame.height).toBeLessThanOrEqual(ON_ITS_SIDE.height)
+  expect(width / height).toBeCloseTo(ratio || 0.75, 1)
 })
 
 test('nothing beyond the edge of a photo is cut out, however far it was dragged', () => {

@@ -13,11 +13,11 @@ export const RATIOS = [
 
 const FRAME_SHARE = 0.8
 
-/** The frame through which the photo is seen, within the room that there is. */
+/** The frame through which the photo is seen, within the room that there is. In a low one it is narrower. */
 export function frameIn(room: Size, photo: Size, ratio: number): Size {
-  const width = Math.round(room.width * FRAME_SHARE)
-  const height = ratio ? width / ratio : (width * photo.height) / photo.width
-  return { width, height: Math.min(Math.round(height), room.height) }
+  const shape = ratio || photo.width / photo.height
+  const width = Math.round(Math.min(room.width * FRAME_SHARE, room.height * shape))
+  return { width, height: Math.min(Math.round(width / shape), room.height) }
 }
 
 /** The photo as large as it has to be to fill the frame. */
