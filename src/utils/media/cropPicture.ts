@@ -1,14 +1,25 @@
 import * as dialogs from '@/platform/dialogs'
+import { imageInfo } from '@/platform/media'
 import * as navigation from '@/platform/navigation'
+import { within } from '@/utils/within'
+import { resolveMediaUrl } from './mediaUrl'
+
+/** After the first the user reads that it takes time, after the second that it has failed. */
+const [QUICK_MS, LONGEST_MS] = [300, 15_000]
 
 /** What the page that cuts hands back. */
 export interface CropResult {
   item: { editedPath?: string }
 }
 
-/** Lets the user cut a picture. Nothing is told when it stays as it is. */
+/** Lets the user cut a picture, if it can be seen. Nothing is told when it stays as it is. */
 export async function cropPicture(picture: string, onCropped: (path: string) => void): Promise<void> {
-  const url = navigation.pageUrl('/pages/post/post_lord3', { images: JSON.stringify([{ path: picture }]) })
+  const from = navigation.pages().at(-1)
+  const path = await load(picture)
+  if (from !== navigation.pages().at(-1)) return // who has gone elsewhere meanwhile stays there
+  if (!path) return dialogs.toast('图片下载失败，请检查网络')
+
+  const url = navigation.pageUrl('/pages/post/post_lord3', { images: pictureQuery([path]) })
   const imageCropped = ({ item }: CropResult): void => {
     if (item.editedPath) onCropped(item.editedPath)
   }
@@ -16,6 +27,23 @@ export async function cropPicture(picture: string, onCropped: (path: string) => 
     await navigation.push(url, { events: { imageCropped } })
   } catch {
     dialogs.toast('打开编辑页失败')
+  }
+}
+
+/** Where it lies on the device; "" when it doesn't come. */
+async function load(picture: string): Promise<string> {
+  const loading = imageInfo(resolveMediaUrl(picture)).then(
+    ({ path }) => path,
+    () => '',
+  )
+  const path = await within(loading, QUICK_MS, undefined)
+  if (path !== undefined) return path
+
+  const endWaiting = dialogs.showWaiting()
+  try {
+    return await within(loading, LONGEST_MS, '')
+  } finally {
+    endWaiting()
   }
 }
 
