@@ -157,3 +157,14 @@ test('nobody fills the list of cities that everybody chooses from', async () => 
     429, 0, 0,
   ])
 })
+
+test('a hall that was read from a pasted text, without a place on the map, stands on its page', async () => {
+  const { reader, exhibition, save } = await startWithOrganiser()
+  const shows = { ...exhibition.shows, addr: '国家会展中心5.1H馆', addrName: '' }
+  const shown = async (point: object) => {
+    const { data: id } = await save({ shows, ...point })
+    return (await reader.get('/open/exhibition/detail', { id })).data.show.showname
+  }
+  expect(await shown({ longitude: '', latitude: '' })).toBe('国家会展中心5.1H馆')
+  expect(await shown({})).toBe('')
+})

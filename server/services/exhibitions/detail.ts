@@ -52,6 +52,7 @@ function shownFacts({ db }: Context, row: ContentRow) {
   const facts = factsOf(row)
   const regionName = (region?: string | number): string =>
     db.value<string>('SELECT name FROM dics WHERE id = ?', Number(region) || 0) ?? ''
+  const address = row.address ?? facts.addr ?? ''
   return {
     showtime: facts.showtime ?? '',
     city: row.city ?? '',
@@ -61,12 +62,12 @@ function shownFacts({ db }: Context, row: ContentRow) {
     listener: facts.listener ?? '',
     showarea: facts.showarea ?? '',
     partner: facts.partner ?? '',
-    showname: row.place ?? '',
+    showname: row.place ?? (row.lat === null ? address : ''), // what isn't marked on a map is known by one text
     goodprice: priceText(facts.goodprice),
     badprice: priceText(facts.badprice),
     zhubancompany: facts.zhubancompany ?? '',
     zuzhancompany: facts.zuzhancompany ?? '',
-    addr: row.address ?? facts.addr ?? '',
+    addr: address,
     feemenpiao: facts.feemenpiao ?? '',
   }
 }
