@@ -1,6 +1,8 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { CHOICE } from '../server/services/choices'
+import { openPrivateChat } from '../server/services/chats/chats'
+import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { addKeyboard, fieldHasSunk } from './support/keyboard'
@@ -203,6 +205,33 @@ test('a second tap on "delete" leaves the next one, which has moved up', async (
   await expect(prices).toHaveCount(2)
   await first!.tap()
   await expect(prices).toHaveCount(1)
+})
+
+test('a tap opens no conversation that has just come below the finger, and any that has stayed', async ({
+  page,
+  server: { context },
+  server,
+}) => {
+  const me = await enterAs(page, server, '小舟')
+  const [ben, cara] = ['本', '卡拉'].map((nickname) => addUser(context, { nickname }))
+  const say = (from: number, content: string) =>
+    sendMessage(context, from, openPrivateChat(context, from, me), { type: 0, content })
+  say(ben, '早')
+  say(cara, '到了吗')
+  await page.goto('/#/pages/messages/messages')
+  const rows = page.getByRole('main').getByRole('button')
+  const { x, y } = await centreOf(rows.filter({ hasText: '卡拉' }))
+  const stayed = await centreOf(rows.filter({ hasText: '系统消息' }))
+
+  const goOn = await slowMotion(page)
+  say(ben, '我在门口')
+  await expect(rows.nth(1)).toContainText('我在门口')
+  await page.touchscreen.tap(x, y)
+  await page.touchscreen.tap(stayed.x, stayed.y)
+  await expect(page).toHaveURL(/messages_notice/)
+  await goOn()
+  await page.goBack()
+  await expect(page).toHaveURL(/messages\/messages$/)
 })
 
 test('a second tap on "send" opens no functions, and whoever writes goes on writing', async ({
