@@ -3,6 +3,7 @@ import type { Context } from '../context'
 import { addChoices } from '../db/seed/choices'
 import { CHOICE } from '../services/choices'
 import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
+import { zoneAt } from '../services/zones'
 
 /** How much a busy installation holds. Whoever has a low id is busy and popular: user 1 and content 1 have most of everything. */
 const SIZE = {
@@ -120,6 +121,7 @@ export function fill(context: Context): void {
       lat,
       lng,
       region_id,
+      zone: zoneAt(lat, lng),
       cat_id:
         kind === KIND.exhibition
           ? oneOf(categories.expo)

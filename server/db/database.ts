@@ -1,8 +1,9 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import { keysIn } from '../http/media'
-import { dayOf } from '../http/time'
+import { dayOf, sameTime, type Zone } from '../http/time'
 import { linkedId } from '../services/content/content'
+import { zoneAt } from '../services/zones'
 import { wordsOf } from './contentWords'
 import { pairsOf } from './pairs'
 import { keepPrivate } from './private'
@@ -72,6 +73,10 @@ export class Database {
     this.file.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
     this.file.function('file_keys', { deterministic: true }, (text) => JSON.stringify(keysIn(text as string)))
     this.file.function('day', { deterministic: true }, (ms) => dayOf(ms as number))
+    this.file.function('same_time', { deterministic: true }, (ms, from, to) =>
+      sameTime(ms as number | null, from as Zone, to as Zone),
+    )
+    this.file.function('zone_at', { deterministic: true }, (lat, lng) => zoneAt(lat as number, lng as number))
     this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
     this.renewStatistics()
     this.migrate()

@@ -1,28 +1,51 @@
-/** Wherever the server stands: the app reads all times as China's (`parseMoment`). */
-const clock = new Intl.DateTimeFormat('sv-SE', {
-  timeZone: 'Asia/Shanghai',
-  dateStyle: 'short',
-  timeStyle: 'medium',
-})
+/**
+ * By whose clocks something begins and ends, such as "Europe/Berlin"; null for China's. Everybody reads the time that the
+ * clocks at its place show, so the same words are another moment elsewhere.
+ */
+export type Zone = string | null
 
-/** Epoch ms as "YYYY-MM-DD HH:mm:ss" in China; "" for none. */
-export const timeText = (ms: number | null | undefined): string => (ms ? clock.format(ms) : '')
+const clocks = new Map<Zone, Intl.DateTimeFormat>()
 
-export const dateText = (ms: number | null | undefined): string => timeText(ms).slice(0, 10)
+/** One for each zone: to make it takes long. Wherever the server stands, what has no zone is China's time. */
+function clockOf(zone: Zone): Intl.DateTimeFormat {
+  const clock =
+    clocks.get(zone) ??
+    new Intl.DateTimeFormat('sv-SE', {
+      timeZone: zone ?? 'Asia/Shanghai',
+      dateStyle: 'short',
+      timeStyle: 'medium',
+    })
+  clocks.set(zone, clock)
+  return clock
+}
 
-/** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it, in China; null for no time, or one of another age. */
-export function readTime(text: string): number | null {
+/** Epoch ms as "YYYY-MM-DD HH:mm:ss"; "" for none. */
+export const timeText = (ms: number | null | undefined, zone: Zone = null): string =>
+  ms ? clockOf(zone).format(ms) : ''
+
+export const dateText = (ms: number | null | undefined, zone: Zone = null): string =>
+  timeText(ms, zone).slice(0, 10)
+
+const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
+
+/** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it; null for no time, or one of another age. */
+export function readTime(text: string, zone: Zone = null): number | null {
   const [, date, time = '00:00', seconds = ':00'] =
     /^((?:19|2\d)\d\d-\d\d-\d\d)(?:[ T](\d\d:\d\d)(:\d\d)?)?/.exec(text.trim().replaceAll('/', '-')) ?? []
   const asUtc = Date.parse(`${date}T${time}${seconds}Z`)
   if (Number.isNaN(asUtc)) return null
 
-  const offset = (ms: number) => Date.parse(`${clock.format(ms).replace(' ', 'T')}Z`) - ms
-  // The second look matters where the offset changes between the two (daylight saving).
-  return asUtc - offset(asUtc - offset(asUtc))
+  const offset = (ms: number) => Date.parse(`${clockOf(zone).format(ms).replace(' ', 'T')}Z`) - ms
+  const [before, after] = [offset(asUtc - DAY_MS), offset(asUtc + DAY_MS)]
+  const [early, late] = [asUtc - before, asUtc - after]
+  if (offset(early) === before) return early // also the first of an hour that comes twice
+  return offset(late) === after ? late : early - (asUtc % HOUR_MS) // one that never comes ends as it begins
 }
 
-const DAY_MS = 24 * 3_600_000
+/** The moment at which the clocks of `to` show what those of `from` show at `ms`. */
+export const sameTime = (ms: number | null, from: Zone, to: Zone): number | null =>
+  from === to ? ms : readTime(timeText(ms, from), to)
 
 /** The number of the day in which `ms` lies, as the tables of figures count them. */
 export const dayOf = (ms: number): number => Date.parse(dateText(ms)) / DAY_MS

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
-import { dayOf, readTime } from '../../http/time'
+import { dateText, dayOf, readTime } from '../../http/time'
 import { startSession } from '../../services/accounts/sessions'
+import type { ContentRow } from '../../services/content/content'
+import { KIND } from '../../services/content/kinds'
 import { settleOrders } from '../../services/orders/settle'
 import { client, startServer } from '../../testing'
 import { BY } from './authors'
@@ -62,6 +64,11 @@ test('a year later the demo is as alive as on its first day, and what somebody d
     exhibitions: others.length,
     figures: { ...first.figures, pinglun: expect.any(Number) },
   })
+  for (const { zone, start_at, end_at, days } of context.db.all<ContentRow & { days: string }>(
+    `SELECT *, data -> 'shows' ->> 'showtime' AS days FROM content WHERE kind = ${KIND.exhibition} AND id <> ?`,
+    commented,
+  ))
+    if (days) expect(`${dateText(start_at, zone)} 至 ${dateText(end_at, zone)}`).toBe(days)
   expect(mine()).toEqual(written)
   expect(await latestFavourite()).toBe(5006)
 })

@@ -57,7 +57,7 @@ export function moveDemoData(context: Context): boolean {
   db.transaction(() => {
     forgetChanged(db, written.columns)
     for (const name of tables) {
-      const moved = momentsOf(db, name).map((moment) => `${moment} = ${moment} + :ms`)
+      const moved = momentsOf(db, name).map((moment) => `${moment} = ${movedOn(name, moment)}`)
       db.run(`UPDATE ${name} SET ${moved} WHERE id IN ${idsIn(name)}`, { ms })
     }
     moveDates(db, ms)
@@ -82,6 +82,12 @@ const momentsOf = (db: Database, name: Table): string[] =>
     "SELECT name FROM pragma_table_info(?) WHERE (name = 'at' OR name GLOB '*_at') AND name <> 'read_at'",
     name,
   )
+
+/** What takes place abroad keeps its hour, also where clocks have been changed since. */
+const movedOn = (name: Table, moment: string): string =>
+  name === 'content' && ['start_at', 'end_at'].includes(moment)
+    ? `same_time(same_time(${moment}, zone, NULL) + :ms, NULL, zone)`
+    : `${moment} + :ms`
 
 const columnsOf = (db: Database) =>
   Object.fromEntries(

@@ -109,7 +109,7 @@ test('what somebody prefers comes first', async () => {
   })
   const colleague = user({ ...FAIR, industry: '家居' })
   const visitor = user(FAIR)
-  const lastDay = clock.now - DAY / 2 // it began at midnight
+  const lastDay = clock.now + DAY / 2 // it ends at midnight
   const exhibition = addContent(context, { kind: KIND.exhibition, user_id: exhibitor.id, end_at: lastDay })
   for (const { id } of [me, visitor]) addMark(context, id, 'collect', exhibition)
   expect(await matchesOf(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])

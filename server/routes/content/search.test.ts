@@ -105,9 +105,8 @@ test('an exhibition is also found by what it is and where it is, a post only by 
   const words = ['展会', '上海', '上海 照明', '东岸会展', '展会上海']
   expect(await Promise.all(words.map(count))).toEqual([1, 1, 1, 1, 0])
 
-  const today = clock.now - 12 * 3_600_000
-  addContent(context, { kind: KIND.exhibition, title: '去年的照明', end_at: today - 1, ...place })
-  addContent(context, { kind: KIND.exhibition, title: '照明的最后一天', end_at: today, ...place })
+  addContent(context, { kind: KIND.exhibition, title: '去年的照明', end_at: clock.now - 1, ...place })
+  addContent(context, { kind: KIND.exhibition, title: '照明的最后一天', end_at: clock.now, ...place })
   const { list } = (await guest.get('/open/api/search', { keyword: '照明', type: 1 })).data
   expect(list.map(({ title }: { title: string }) => title)).toEqual(['照明的最后一天', '照明', '去年的照明'])
 })

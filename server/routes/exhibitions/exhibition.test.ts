@@ -131,8 +131,8 @@ test('what cannot be booked is refused with its reason', async () => {
   const server = await startServer()
   const [organiser, me] = [server.user(), server.user()]
   const open = addExhibition(server, organiser.id)
-  const over = addExhibition(server, organiser.id, { end_at: server.context.now() - DAY })
-  const lastDay = addExhibition(server, organiser.id, { end_at: server.context.now() - 3_600_000 })
+  const over = addExhibition(server, organiser.id, { end_at: server.context.now() - 1 })
+  const lastDay = addExhibition(server, organiser.id, { end_at: server.context.now() })
   const secret = addExhibition(server, organiser.id, { power: 2 })
   const tour = addContent(server.context, { kind: KIND.groupTour, user_id: organiser.id })
   const book = async (lordid: number, visitors: unknown, who: typeof server.guest = me) =>

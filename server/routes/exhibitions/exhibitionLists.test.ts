@@ -17,7 +17,7 @@ beforeEach(async () => {
 /** An exhibition that begins so many days from today, for three days. */
 function add(from: number, row = {}): number {
   const midnight = Date.parse('2026-03-10T00:00:00+08:00') + from * DAY_MS
-  const times = { start_at: midnight, end_at: midnight + 2 * DAY_MS + 17 * 3_600_000 }
+  const times = { start_at: midnight, end_at: midnight + 3 * DAY_MS - 1000 }
   return addContent(server.context, { kind: KIND.exhibition, user_id: author.id, ...times, ...row })
 }
 

@@ -2,7 +2,7 @@ import { distanceText, type Point } from '#rules/distance'
 import { listTime } from '#rules/activityTime'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { readTime, timeText } from '../../http/time'
+import { readTime, timeText, type Zone } from '../../http/time'
 import { firstPicture } from '../content/content'
 import { FOLLOWER_AVATARS } from '../content/followers'
 
@@ -17,6 +17,7 @@ interface ActivityRow {
   lng: number | null
   start_at: number | null
   end_at: number | null
+  zone: Zone
   collects: number
   sold: number
   tags: string | null
@@ -35,7 +36,7 @@ const MOST_GUESTS = 3
 const LOOKED_AT = 12
 
 const COLUMNS = `
-  c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.collects, c.sold,
+  c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.zone, c.collects, c.sold,
   c.data ->> 'tags' AS tags, c.data ->> 'tagNames' AS tagNames, c.data ->> 'deadline' AS deadline, c.data ->> 'maxPeople' AS maxPeople,
   category.name AS category, u.nickname, u.avatar, ${FOLLOWER_AVATARS} AS followers,
   (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
@@ -57,12 +58,12 @@ export type ActivityItem = ReturnType<typeof activityItem>
 
 function activityItem(row: ActivityRow, now: number, from?: Point) {
   const category = row.category ?? ''
-  const startTime = timeText(row.start_at).slice(0, 16)
+  const startTime = timeText(row.start_at, row.zone).slice(0, 16)
   return {
     id: row.id,
     title: row.title,
     startTime,
-    endTime: timeText(row.end_at).slice(0, 16),
+    endTime: timeText(row.end_at, row.zone).slice(0, 16),
     showTime: listTime(startTime),
     tags: tagsOf(row, category),
     categoryName: category,
@@ -98,8 +99,14 @@ export const distanceTo = ({ lat, lng }: { lat: number | null; lng: number | nul
 export const avatarsOf = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
 
 /** Until its deadline, else until its end, as long as there are places. */
-const canSignUp = ({ deadline, end_at, maxPeople, sold }: ActivityRow, now: number): boolean =>
-  now < signUpEnd(deadline, end_at) && (!maxPeople || sold < maxPeople)
+const canSignUp = (row: ActivityRow, now: number): boolean =>
+  now < (signUpEnd(row) ?? 0) && (!row.maxPeople || row.sold < row.maxPeople)
 
-export const signUpEnd = (deadline: string | null | undefined, end: number | null): number =>
-  readTime(deadline ?? '') ?? end ?? 0
+interface SignUpTimes {
+  deadline?: string | null
+  end_at: number | null
+  zone: Zone
+}
+
+export const signUpEnd = ({ deadline, end_at, zone }: SignUpTimes): number | null =>
+  readTime(deadline ?? '', zone) ?? end_at

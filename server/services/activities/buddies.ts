@@ -27,7 +27,7 @@ const offers = ({ db, now }: Context, typeId = 0): number[] =>
 
 type Offer = Pick<
   ContentRow,
-  'id' | 'user_id' | 'body' | 'imgs' | 'place' | 'lat' | 'lng' | 'start_at' | 'data'
+  'id' | 'user_id' | 'body' | 'imgs' | 'place' | 'lat' | 'lng' | 'start_at' | 'zone' | 'data'
 > &
   Pick<UserRow, 'nickname' | 'avatar' | 'gender' | 'industry' | 'profession' | 'hidden'> & {
     home: string | null
@@ -36,7 +36,7 @@ type Offer = Pick<
 
 function offersOf({ db }: Context, ids: number[]): Offer[] {
   return db.all<Offer>(
-    `SELECT c.id, c.user_id, ${BEGINNING} AS body, c.imgs, c.place, c.lat, c.lng, c.start_at, c.data, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
+    `SELECT c.id, c.user_id, ${BEGINNING} AS body, c.imgs, c.place, c.lat, c.lng, c.start_at, c.zone, c.data, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
      FROM json_each(?) listed CROSS JOIN content c ON c.id = listed.value JOIN users u ON u.id = c.user_id
      ORDER BY listed.key`,
     JSON.stringify(ids),
@@ -94,7 +94,7 @@ function offerItem(context: Context, offer: Offer, from?: Point) {
     playCount,
     description: excerpt(offer.body),
     images: offer.imgs.split(';').filter(Boolean).map(mediaUrl),
-    startTime: timeText(offer.start_at).slice(0, 16),
+    startTime: timeText(offer.start_at, offer.zone).slice(0, 16),
     locationName: offer.place ?? '',
     distance: distanceTo(offer, from),
   }

@@ -1,12 +1,10 @@
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
-import { readTime } from '../../http/time'
 import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
+import { duringDays } from '../zones'
 import { activitiesOf, type ActivityItem } from './activities'
-
-const DAY_MS = 24 * 3_600_000
 
 /** What a list is narrowed to, and from where one looks; "" and 0 for nothing. */
 export interface ActivityFilter {
@@ -37,22 +35,17 @@ export function listActivities(
 ): Page<ActivityItem> {
   const { tab, tagId, typeId, city, latitude, longitude } = filter
   const isLocated = Boolean(latitude && longitude)
-  const until = readTime(filter.dateEnd)
+  const days = duringDays(context.now(), filter.dateStart, filter.dateEnd)
   const rules = [
     city && IN_PLACE,
-    until !== null && 'start_at < :until',
+    ...days.rules,
     typeId && 'cat_id = :typeId',
     tagId && `data ->> 'tags' = :tag`,
     !tagId && !['', 'all', 'hot'].includes(tab) && HAS_WORD,
   ]
   const ids = context.db.column(
     `SELECT id ${AHEAD} AND ${rules.filter(Boolean).join(' AND ') || 'TRUE'} ORDER BY ${orderOf(filter, isLocated)} LIMIT ${MAX_ROWS}`,
-    {
-      ...filter,
-      tag: String(tagId),
-      from: readTime(filter.dateStart) ?? context.now(),
-      until: (until ?? 0) + DAY_MS,
-    },
+    { ...filter, ...days.values, tag: String(tagId) },
   )
   const { list, ...page } = listIds(context, me, ids, paging)
   return { ...page, list: activitiesOf(context, list, isLocated ? filter : undefined) }

@@ -15,6 +15,7 @@ import { takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
 import { placeOfPoint, pointOf } from '../places'
+import { zoneOf } from '../zones'
 
 const FEN = 100
 
@@ -41,15 +42,16 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
 
 function columnsOf(context: Context, form: ActivityForm) {
   const { db } = context
-  const start_at = readTime(form.startTime)
-  const end_at = readTime(form.endTime) ?? start_at // who names no end means the start
+  const { lat, lng } = pointOf(form.locationLat ?? 0, form.locationLng ?? 0)
+  const zone = zoneOf(context, { lat, lng })
+  const start_at = readTime(form.startTime, zone)
+  const end_at = readTime(form.endTime, zone) ?? start_at // who names no end means the start
   if (form.statusId === ACTIVITY_STATE.public) {
     if (!form.title) fail(400, '请填写活动标题')
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
     if (form.feeType && !form.feeAmount) fail(400, '请填写活动费用')
   }
 
-  const { lat, lng } = pointOf(form.locationLat ?? 0, form.locationLng ?? 0)
   return {
     status: form.statusId,
     title: form.title,
@@ -62,6 +64,7 @@ function columnsOf(context: Context, form: ActivityForm) {
     lng,
     start_at,
     end_at,
+    zone,
     cat_id:
       db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.categoryId, CHOICE.activity) ?? null,
     link_id: linkedExhibition(context, form.exhibitionId),

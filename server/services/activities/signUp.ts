@@ -38,7 +38,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
     requireSeller(context, activity.user_id)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
     refuseCrowd(activity, quantity)
-    refuseOtherTime(shownStart, timeText(activity.start_at).slice(0, 16))
+    refuseOtherTime(shownStart, timeText(activity.start_at, activity.zone).slice(0, 16))
     refuseOtherPrice(shownFee, activity.price ?? 0)
 
     // The buyer's own ticket comes last: the newest one stands for the buyer among those who come.
@@ -67,10 +67,11 @@ function readRegistrant(sent: unknown): Registrant {
   return { name: short('name'), certType: short('certType'), certNo: short('certNo'), phone: text('phone') }
 }
 
-function refuseLate({ now }: Context, { kind, end_at, ...activity }: ContentRow): void {
+function refuseLate({ now }: Context, activity: ContentRow): void {
+  const { kind, end_at } = activity
   if (kind !== KIND.activity) fail(404, '活动不存在或已删除')
   if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法报名')
-  if (signUpEnd(factsOf(activity).deadline, end_at ?? Infinity) <= now()) fail(409, '报名已截止')
+  if ((signUpEnd({ ...activity, ...factsOf(activity) }) ?? Infinity) <= now()) fail(409, '报名已截止')
 }
 
 function refuseCrowd(activity: ContentRow, quantity: number): void {

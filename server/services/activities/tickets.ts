@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { dateText, timeText } from '../../http/time'
+import { dateText, timeText, type Zone } from '../../http/time'
 import type { Registrant } from '#rules/signUp'
 import { TICKET_STATE } from '#rules/states'
 import { firstPicture } from '../content/content'
@@ -28,6 +28,7 @@ interface TicketRow {
   address: string | null
   start_at: number | null
   end_at: number | null
+  zone: Zone
   deleted_at: number | null
   /** Its time or place has changed since it was taken, or its organiser has gone. */
   moved: number
@@ -40,7 +41,7 @@ interface TicketRow {
 /** The activity is read as it is now: it may have moved since the ticket was taken. */
 const TICKETS = `
   SELECT o.id, o.no, o.buyer_id, c.title, o.status, o.people, o.changed_at, o.moved, c.imgs, c.place, c.address, c.start_at,
-    c.end_at, c.deleted_at, c.user_id AS organiser, type.name AS category,
+    c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category,
     ifnull(ifnull(c.end_at, c.start_at) <= coalesce(c.deleted_at, host.deleted_at, :now), 0) AS over
   FROM orders o JOIN content c ON c.id = o.content_id JOIN users host ON host.id = c.user_id
     LEFT JOIN dics type ON type.id = c.cat_id
@@ -71,8 +72,8 @@ export const listTickets = (
 function listedTicket(ticket: TicketRow) {
   return {
     ...commonFields(ticket),
-    startTime: timeText(ticket.start_at).slice(0, 16),
-    endTime: timeText(ticket.end_at).slice(0, 16),
+    startTime: timeText(ticket.start_at, ticket.zone).slice(0, 16),
+    endTime: timeText(ticket.end_at, ticket.zone).slice(0, 16),
   }
 }
 
@@ -91,7 +92,7 @@ const commonFields = (ticket: TicketRow) => ({
 
 export function ticketDetail(context: Context, me: number, no: string) {
   const ticket = ownTicket(context, me, no)
-  const times = [ticket.start_at, ticket.end_at].map((time) => timeText(time).slice(0, 16))
+  const times = [ticket.start_at, ticket.end_at].map((time) => timeText(time, ticket.zone).slice(0, 16))
   return { ...commonFields(ticket), activityTime: times.filter(Boolean).join(' ~ ') }
 }
 
@@ -135,23 +136,24 @@ export function voidTickets(context: Context, userId: number): boolean {
 export function checkInTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
-    const { id, title, organiser, status, changed_at, start_at, end_at, deleted_at } = findTicket(context, no)
+    const ticket = findTicket(context, no)
+    const { id, title, organiser, status, start_at, end_at, zone, deleted_at } = ticket
     if (organiser !== me) fail(460, '仅活动主办方可以验票')
-    if (status === 'used') fail(409, `已于 ${momentText(changed_at, now())} 验票`)
+    if (status === 'used') fail(409, `已于 ${momentText(ticket, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
     if (status === 'cancelled') fail(409, '持票人已注销账号，票券已失效')
     if (deleted_at !== null) fail(409, '活动已取消，票券已失效')
     if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法验票')
     if (start_at !== null && start_at - now() > COUNTED_ON_MS)
-      fail(409, `《${title}》将于 ${dateText(start_at)} 举行，开始前24小时内可验票`)
+      fail(409, `《${title}》将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
     takeStep(context, id, 'checkIn')
   })
 }
 
-/** "14:03", with its day before it unless that is today. */
-function momentText(ms: number | null, now: number): string {
-  const text = timeText(ms)
-  return dateText(now) === text.slice(0, 10) ? text.slice(11, 16) : text.slice(5, 16)
+/** When a guest was let in, by the clock at the door: "14:03", with its day before it unless that is today. */
+function momentText({ changed_at, zone }: TicketRow, now: number): string {
+  const text = timeText(changed_at, zone)
+  return dateText(now, zone) === text.slice(0, 10) ? text.slice(11, 16) : text.slice(5, 16)
 }
 
 function ownTicket(context: Context, me: number, no: string): TicketRow {

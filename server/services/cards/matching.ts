@@ -198,7 +198,7 @@ const atSameExhibitions = ({ db, now }: Context, me: number): number[] =>
   db.column(
     `SELECT DISTINCT theirs.user_id
      FROM (SELECT m.target_id FROM marks m JOIN content c ON c.id = m.target_id
-       WHERE m.user_id = :me AND m.kind = 'collect' AND c.kind = ${KIND.exhibition} AND c.end_at >= :today LIMIT 20) mine
+       WHERE m.user_id = :me AND m.kind = 'collect' AND c.kind = ${KIND.exhibition} AND c.end_at >= :now LIMIT 20) mine
      CROSS JOIN marks theirs ON theirs.kind = 'collect' AND theirs.target_id = mine.target_id LIMIT 5000`,
-    { me, today: dayStart(now()) },
+    { me, now: now() },
   )

@@ -1,6 +1,7 @@
 import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import type { Zone } from '../../http/time'
 import { KIND, type Kind } from './kinds'
 
 export interface ContentRow {
@@ -26,6 +27,8 @@ export interface ContentRow {
   lng: number | null
   start_at: number | null
   end_at: number | null
+  /** By whose clocks it begins and ends. */
+  zone: Zone
   cat_id: number | null
   region_id: number | null
   link_id: number | null

@@ -2,7 +2,7 @@ import { cut } from '#rules/characters'
 import { htmlToLine } from '#rules/htmlText'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { dateText, timeText } from '../../http/time'
+import { dateText, timeText, type Zone } from '../../http/time'
 import { lengthText } from '../files/filmLength'
 import { firstPicture } from './content'
 import { KIND } from './kinds'
@@ -27,10 +27,11 @@ interface PostRow {
   published_at: number | null
   start_at: number | null
   end_at: number | null
+  zone: Zone
 }
 
 const COLUMNS = `
-  c.id, c.kind, c.user_id, c.title, c.imgs, c.top_at, c.published_at, c.start_at, c.end_at, u.nickname, u.avatar, f.width, f.height,
+  c.id, c.kind, c.user_id, c.title, c.imgs, c.top_at, c.published_at, c.start_at, c.end_at, c.zone, u.nickname, u.avatar, f.width, f.height,
   iif(c.title = '', substr(c.body, 1, 1000), '') AS beginning, film.seconds,
   c.likes, c.collects, c.comments + c.answers AS comments`
 
@@ -72,8 +73,8 @@ function postItem(post: PostRow) {
     duration: lengthText(post.seconds),
     istop: Number(post.top_at !== null),
     ...(post.kind === KIND.exhibition && {
-      stime: dateText(post.start_at),
-      etime: dateText(post.end_at),
+      stime: dateText(post.start_at, post.zone),
+      etime: dateText(post.end_at, post.zone),
       lick: post.collects,
     }),
   }

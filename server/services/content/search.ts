@@ -2,7 +2,6 @@ import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { type Page, type Paging } from '../../http/paging'
-import { dayStart } from '../../http/time'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
@@ -65,14 +64,13 @@ function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): numb
   return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MOST_FOUND)
 }
 
-/** What is over is of little use to somebody who wants to go there. Only activities end at an hour, others with their day. */
+/** What is over is of little use to somebody who wants to go there. */
 function overLast({ db, now }: Context, ids: number[]): number[] {
   const over = new Set(
-    db.column(
-      `SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids))
-         AND end_at < CASE kind WHEN ${KIND.activity} THEN :now ELSE :today END`,
-      { ids: JSON.stringify(ids), now: now(), today: dayStart(now()) },
-    ),
+    db.column('SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids)) AND end_at < :now', {
+      ids: JSON.stringify(ids),
+      now: now(),
+    }),
   )
   return [...ids.filter((id) => !over.has(id)), ...ids.filter((id) => over.has(id))]
 }

@@ -11,7 +11,6 @@ import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
-import { dayStart } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotice } from '../notices'
@@ -54,7 +53,7 @@ function bookableExhibition(context: Context, me: number, id: number): ContentRo
   const exhibition = visibleContent(context, me, id)
   if (exhibition.kind !== KIND.exhibition) fail(404, '展会不存在或已删除')
   const { end_at } = exhibition
-  if (end_at !== null && end_at < dayStart(context.now())) fail(409, '展会已结束，无法预订')
+  if (end_at !== null && end_at < context.now()) fail(409, '展会已结束，无法预订')
   requireSeller(context, exhibition.user_id)
   return exhibition
 }

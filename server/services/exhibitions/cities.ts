@@ -1,7 +1,6 @@
 import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { dayStart } from '../../http/time'
 import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
 import { AHEAD } from './lists'
 
@@ -19,7 +18,7 @@ export function citiesWithExhibitions(
 ): CityNode[] {
   const rows = context.db.all<{ region: number; count: number }>(
     `SELECT region_id AS region, count(*) AS count ${AHEAD} AND power = ${SEEN_BY.all} GROUP BY region_id`,
-    { today: dayStart(context.now()) },
+    { from: context.now() },
   )
   const counts = new Map(rows.map(({ region, count }) => [region, count]))
 

@@ -1,7 +1,7 @@
 import { distanceText, type Point } from '#rules/distance'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { dateText } from '../../http/time'
+import { dateText, type Zone } from '../../http/time'
 import { firstPicture } from '../content/content'
 import { BEGINNING, excerpt } from '../content/excerpt'
 import { FOLLOWER_AVATARS } from '../content/followers'
@@ -21,6 +21,7 @@ interface ExhibitionRow {
   lng: number | null
   start_at: number | null
   end_at: number | null
+  zone: Zone
   collects: number
   category: string | null
   leaf: string | null
@@ -33,7 +34,7 @@ const TITLE_CHARS = 200
 
 const COLUMNS = `
   c.id, c.status, c.title, substr(c.data ->> 'title2', 1, ${TITLE_CHARS}) AS title2, ${BEGINNING} AS body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
-  c.start_at, c.end_at, c.collects, 
+  c.start_at, c.end_at, c.zone, c.collects,
   CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
   ${FOLLOWER_AVATARS} AS avatars`
 
@@ -50,7 +51,7 @@ export function exhibitionsOf({ db }: Context, ids: number[], viewpoint?: Point)
 export type ExhibitionItem = ReturnType<typeof exhibitionItem>
 
 function exhibitionItem(row: ExhibitionRow, from?: Point) {
-  const [startDate, endDate] = [dateText(row.start_at), dateText(row.end_at)]
+  const [startDate, endDate] = [dateText(row.start_at, row.zone), dateText(row.end_at, row.zone)]
   const cityName = (row.city ?? '').replace(/市$/, '')
   return {
     id: row.id,

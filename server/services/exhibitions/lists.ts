@@ -1,13 +1,14 @@
 import { randomInt } from 'node:crypto'
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
-import { dayStart, readTime } from '../../http/time'
+import { dayStart } from '../../http/time'
 import { CHOICE } from '../choices'
 import { chance, MAX_SEED } from '../content/homeFeed'
 import { KIND } from '../content/kinds'
 import { listIds, listPosts } from '../content/listing'
 import type { PostItem } from '../content/posts'
 import { publishedBy } from '../content/works'
+import { duringDays } from '../zones'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 type ExhibitionPage = Page<ExhibitionItem>
@@ -23,17 +24,15 @@ const MOST_FOLLOWED = 'collects DESC, id'
 const FIRST_TO_CLOSE = 'end_at, id'
 
 /**
- * Public exhibitions that are not over on the day of `:today`: on its last day one is still worth a visit. Left to
- * itself, SQLite would take the index of all posts and look at every exhibition that ever was.
+ * Public exhibitions that are not over at `:from`: one lasts until its last day ends. Left to itself, SQLite would take the
+ * index of all posts and look at every exhibition that ever was.
  */
 export const AHEAD = `FROM content INDEXED BY content_ahead
-  WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :today`
-
-const today = ({ now }: Context): number => dayStart(now())
+  WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :from`
 
 function idsAhead(context: Context, order: string, rule = 'TRUE', values = {}, most = MAX_ROWS): number[] {
   const sql = `SELECT id ${AHEAD} AND ${rule} ORDER BY ${order} LIMIT ${most}`
-  return context.db.column(sql, { today: today(context), ...values })
+  return context.db.column(sql, { from: context.now(), ...values })
 }
 
 function listExhibitions(context: Context, me: number, ids: number[], paging: Paging): ExhibitionPage {
@@ -70,15 +69,14 @@ export function similarExhibitions(context: Context, me: number, id: number): Ex
 
 /** Open today, whatever the hour. */
 export function ongoing(context: Context, me: number, paging: Paging): ExhibitionPage {
-  const tomorrow = today(context) + DAY_MS
-  const ids = idsAhead(context, MOST_FOLLOWED, 'start_at < :tomorrow', { tomorrow })
+  const ids = idsAhead(context, MOST_FOLLOWED, 'start_at <= :from')
   return listExhibitions(context, me, ids, paging)
 }
 
 /** Those that begin in the next weeks, the soonest first. */
 export function upcoming(context: Context, me: number): ExhibitionItem[] {
-  const values = { tomorrow: today(context) + DAY_MS, soon: today(context) + SOON_MS }
-  const ids = idsAhead(context, 'start_at, id', 'start_at >= :tomorrow AND start_at < :soon', values)
+  const soon = dayStart(context.now()) + SOON_MS
+  const ids = idsAhead(context, 'start_at, id', 'start_at > :from AND start_at < :soon', { soon })
   return listExhibitions(context, me, ids, { page: 1, size: MOST_UPCOMING, offset: 0 }).list
 }
 
@@ -141,9 +139,9 @@ export function filteredExhibitions(
   { region, startDate, endDate, industry, part }: Filter,
   paging: Paging,
 ): ExhibitionPage {
-  const [from, until] = [readTime(startDate), readTime(endDate)]
+  const days = duringDays(context.now(), startDate, endDate)
   const rules = [
-    until !== null && 'start_at < :until',
+    ...days.rules,
     region &&
       `region_id IN (WITH RECURSIVE below(id) AS (SELECT :region
          UNION SELECT d.id FROM dics d JOIN below ON d.parent_id = below.id WHERE d.type = ${CHOICE.region})
@@ -151,7 +149,7 @@ export function filteredExhibitions(
     part && 'cat_id = :part',
     industry && 'cat_id IN (SELECT id FROM dics WHERE id = :industry OR parent_id = :industry)',
   ]
-  const values = { today: from ?? today(context), until: (until ?? 0) + DAY_MS, region, industry, part }
+  const values = { ...days.values, region, industry, part }
   const ids = idsAhead(context, FIRST_TO_CLOSE, rules.filter(Boolean).join(' AND ') || undefined, values)
   return listExhibitions(context, me, ids, paging)
 }

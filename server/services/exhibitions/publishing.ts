@@ -12,6 +12,7 @@ import { type PostColumns, writePost } from '../content/publishing'
 import { removeContent } from '../content/removal'
 import { takeSave } from '../content/saves'
 import { tellMoved } from '../orders/guests'
+import { zoneOf } from '../zones'
 import { factsOf } from './detail'
 
 /** How long each fact may be, under the names of the form. */
@@ -69,7 +70,7 @@ export const saveExhibition = (
     kind: KIND.exhibition,
     read() {
       const form = read()
-      const columns = { ...form.columns, ...columnsOf(context, form.facts) }
+      const columns = { ...form.columns, ...columnsOf(context, form.facts, form.columns) }
       if (isPublished) holdPublished(columns, form)
       return { ...form, columns }
     },
@@ -89,7 +90,7 @@ export const saveExhibition = (
   })
 
 /** What lists and filters need to know. The most exact region counts. */
-function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {
+function columnsOf({ db }: Context, facts: Facts, point: Partial<PostColumns>): Partial<PostColumns> {
   const choice = (type: number, id: string) =>
     db.get<{ id: number; name: string }>(
       'SELECT id, name FROM dics WHERE id = ? AND type = ?',
@@ -98,13 +99,15 @@ function columnsOf({ db }: Context, facts: Facts): Partial<PostColumns> {
     )
   const city = choice(CHOICE.region, facts.cityid)
   const region = city ?? choice(CHOICE.region, facts.area2) ?? choice(CHOICE.region, facts.area1)
-  const [start = '', end = ''] = facts.showtime.split('至').map((day) => day.trim())
+  const [start = '', end = ''] = facts.showtime.split('至').map((day) => day.trim().slice(0, 10))
+  const zone = zoneOf({ db }, { ...point, region_id: region?.id })
   return {
     city: city?.name ?? null,
     place: facts.addrName || null,
     address: facts.addr || null,
-    start_at: readTime(start),
-    end_at: readTime(end),
+    start_at: readTime(start, zone),
+    end_at: readTime(`${end} 23:59:59`, zone),
+    zone,
     cat_id: choice(CHOICE.category, facts.typecode1)?.id ?? null,
     region_id: region?.id ?? null,
     link_id: null,

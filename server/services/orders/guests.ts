@@ -2,7 +2,7 @@ import { periodTime } from '#rules/activityTime'
 import { distanceKm, type Point } from '#rules/distance'
 import { NOTICE } from '#rules/messages'
 import type { Context } from '../../context'
-import { dateText, timeText } from '../../http/time'
+import { timeText } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotices } from '../notices'
@@ -65,10 +65,15 @@ export function tellSellerGone(context: Context, sellerId: number, keepsContent:
 }
 
 /** Exhibitions last whole days. */
-const timeOf = ({ kind, start_at, end_at }: ContentRow): string =>
-  kind === KIND.activity
-    ? periodTime(timeText(start_at).slice(0, 16), timeText(end_at).slice(0, 16))
-    : [start_at, end_at].map(dateText).filter(Boolean).join('至')
+function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
+  const [start, end] = [start_at, end_at].map((ms) => timeText(ms, zone))
+  return kind === KIND.activity
+    ? periodTime(start.slice(0, 16), end.slice(0, 16))
+    : [start, end]
+        .filter(Boolean)
+        .map((time) => time.slice(0, 10))
+        .join('至')
+}
 
 const placeOf = ({ place, address }: ContentRow): string => place || address || ''
 

@@ -1,6 +1,7 @@
 import { BOOKING_TYPE } from '#rules/booking'
 import { ORDER_STATE, SALE_STATE } from '#rules/orderStates'
 import { mediaUrls } from '../../http/media'
+import type { Zone } from '../../http/time'
 import type { ProductKind } from '../products/lists'
 import type { OrderRow, OrderStatus } from './steps'
 
@@ -9,11 +10,12 @@ export interface ListedOrder extends OrderRow {
   content_kind: ProductKind
   imgs: string
   start_at: number | null
+  zone: Zone
   /** Its buyer has told what he thinks: of this order or, since bookings cost nothing, of the exhibition. */
   reviewed: number
 }
 
-export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at,
+export const LISTED_ORDERS = `SELECT o.*, c.kind AS content_kind, c.imgs, c.start_at, c.zone,
     CASE o.kind WHEN 'product' THEN EXISTS(SELECT 1 FROM comments r WHERE r.order_id = o.id)
       ELSE EXISTS(SELECT 1 FROM comments r WHERE r.user_id = o.buyer_id AND r.content_id = o.content_id AND r.kind = 'review')
     END AS reviewed

@@ -125,7 +125,7 @@ export function soldSignUps(context: Context, me: number, paging: Paging) {
         productId: order.content_id,
         productName: order.title ?? '',
         coverImage: mediaUrl(firstPicture(order)),
-        startTime: timeText(order.start_at).slice(0, 16),
+        startTime: timeText(order.start_at, order.zone).slice(0, 16),
         orderNo: String(order.id),
         fee: yuan(order.total),
         status: statusId,

@@ -1,7 +1,8 @@
 import type { Context } from '../../../context'
-import { dateText, dayStart } from '../../../http/time'
+import { dateText, dayStart, sameTime } from '../../../http/time'
 import { CHOICE } from '../../../services/choices'
 import { KIND } from '../../../services/content/kinds'
+import { zoneOf } from '../../../services/zones'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { addMark } from '../insert'
@@ -18,7 +19,8 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
   const { title, english, category, days, about, imgs, by = 'planner' } = exhibition
   const venue = VENUES[exhibition.venue]
   const start = dayStart(now() + exhibition.from * 24 * HOUR)
-  const end = start + (days * 24 - 1) * HOUR
+  const end = start + days * 24 * HOUR - 1000
+  const zone = zoneOf(context, venue)
   const fans = 96 - ((i * 29) % 83)
   const leaf = choiceId(db, CHOICE.category, category)
   const region = choiceId(db, CHOICE.region, venue.city)
@@ -44,8 +46,9 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
       address: venue.address,
       lat: venue.lat,
       lng: venue.lng,
-      start_at: start,
-      end_at: end,
+      start_at: sameTime(start, null, zone),
+      end_at: sameTime(end, null, zone),
+      zone,
       cat_id: leaf,
       region_id: region,
       data: {

@@ -1,0 +1,45 @@
+import tzLookup from '@photostructure/tz-lookup'
+import type { Context } from '../context'
+import { readTime, type Zone } from '../http/time'
+import type { ContentRow } from './content/content'
+
+/** China has one time, also where the sun rises two hours later. */
+const CHINA = ['Asia/Shanghai', 'Asia/Urumqi']
+
+/** By whose clocks people go at a point. */
+export function zoneAt(lat: number, lng: number): Zone {
+  const zone = tzLookup(lat, lng)
+  return CHINA.includes(zone) ? null : zone
+}
+
+type Place = Partial<Pick<ContentRow, 'lat' | 'lng' | 'region_id'>>
+
+/** The same at a marked point, else in a region: a country goes by the first of its cities. */
+export function zoneOf({ db }: Pick<Context, 'db'>, { lat, lng, region_id }: Place): Zone {
+  if (typeof lat === 'number' && typeof lng === 'number') return zoneAt(lat, lng)
+  if (!region_id) return null
+  const city = db.get<{ lat: number; lng: number }>(
+    `SELECT lat, lng FROM dics WHERE lat IS NOT NULL
+       AND (id = :region OR parent_id IN (:region, (SELECT parent_id FROM dics WHERE id = :region)))
+     ORDER BY id = :region DESC, parent_id = :region DESC, id LIMIT 1`,
+    { region: region_id },
+  )
+  return city ? zoneAt(city.lat, city.lng) : null
+}
+
+const DAY_MS = 24 * 3_600_000
+
+/**
+ * Narrows a list of what is ahead to the days from `first` to `last`, as each place counts them; "" for no limit. Its query
+ * begins with what is not over at `:from`. No place is a whole day from China, so only near the limits its clock is read.
+ */
+export function duringDays(now: number, first: string, last: string) {
+  const [firstDay, lastDay] = [readTime(first), readTime(last)]
+  return {
+    rules: [
+      firstDay !== null && '(end_at >= :firstDay + :aDay OR same_time(end_at, zone, NULL) >= :firstDay)',
+      lastDay !== null && '(start_at < :lastDay OR same_time(start_at, zone, NULL) < :lastDay + :aDay)',
+    ],
+    values: { from: firstDay === null ? now : firstDay - DAY_MS, firstDay, lastDay, aDay: DAY_MS },
+  }
+}
