@@ -76,6 +76,11 @@ test.each([
   { what: 'broken JSON', payload: '{"id":' },
   { what: 'a bare list', payload: '[1, "x", null]' },
   { what: 'an unknown type', payload: 'id=1', type: 'application/x-unknown' },
+  {
+    what: 'a form with a record for a text',
+    payload: `--x\r\ncontent-disposition: form-data; name="key"\r\ncontent-type: application/json\r\n\r\n{"toString":1,"valueOf":1}\r\n--x--\r\n`,
+    type: 'multipart/form-data; boundary=x',
+  },
   { what: 'a form that never begins', payload: '--x', type: 'multipart/form-data; boundary=x' },
   { what: 'no token', value: 1, token: '' },
   { what: 'a wrong token', value: 1, token: 'x'.repeat(64) },

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startServer } from '../testing'
 
 const MANY = 100_000
@@ -36,4 +36,32 @@ test.each([
     payload: form ? new URLSearchParams(form).toString() : (text ?? JSON.stringify(json)),
   })
   expect([reply.statusCode, reply.json().code]).toEqual([status, code ?? (status === 200 ? 0 : status)])
+})
+
+test('thousands of lists within each other are refused before anybody reads them', async () => {
+  const { app, user } = await startServer()
+  const deep = '['.repeat(10_000) + ']'.repeat(10_000)
+  const url = '/open/api/activity/signup?activityId=1'
+  const headers = { authorization: user().token }
+  const read = vi.spyOn(JSON, 'parse')
+  onTestFinished(() => read.mockRestore())
+
+  const form = new URLSearchParams({ registrants: deep }).toString()
+  const replies = [
+    await app.inject({
+      method: 'POST',
+      url,
+      headers: { ...headers, 'content-type': 'application/json' },
+      payload: deep,
+    }),
+    await app.inject({ method: 'POST', url, headers, payload: { registrants: deep } }),
+    await app.inject({
+      method: 'POST',
+      url,
+      headers: { ...headers, 'content-type': 'application/x-www-form-urlencoded' },
+      payload: form,
+    }),
+  ]
+  expect(read.mock.calls.filter(([text]) => text.startsWith('[[')).length).toBe(0)
+  expect(replies.map((reply) => reply.json().code)).toEqual([413, 400, 400])
 })

@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { cut } from '#rules/characters'
+import { isIntricate } from './intricate'
 import { fail } from './reply'
 
 const LIST_LIMIT = 500
@@ -96,6 +97,7 @@ export function json(request: FastifyRequest, name: string): unknown {
 
 function parsed(value: unknown): unknown {
   if (typeof value !== 'string') return value
+  if (isIntricate(value)) return fail(400, '参数格式不正确')
   try {
     return value ? JSON.parse(value) : undefined
   } catch {

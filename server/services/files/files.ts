@@ -7,6 +7,7 @@ import type { FastifyRequest } from 'fastify'
 import sharp from 'sharp'
 import type { Context } from '../../context'
 import { FILE_KEY, mediaKey, origin } from '../../http/media'
+import { plainText } from '../../http/input'
 import { fail, Refusal } from '../../http/reply'
 import { secondsOf } from './filmLength'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
@@ -61,7 +62,7 @@ export async function receiveUpload(
   try {
     for await (const part of request.parts({ limits: PARTS })) {
       if (part.type === 'field') {
-        fields[part.fieldname] = String(part.value)
+        fields[part.fieldname] = plainText(part.value)
         continue
       }
       const place = placeOf(fields)
