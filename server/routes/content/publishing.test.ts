@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { addFile, addMark } from '../../db/seed/insert'
 import { timeText } from '../../http/time'
+import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestUser } from '../../testing'
 
 const POST = { typeid: 31, title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
@@ -103,6 +104,32 @@ test('a text joins the topics that it names, and tells once those of its fans wh
   expect(await posts()).toBe(1)
   await save({ lordid, content: '<p>没有话题</p>' })
   expect(await posts()).toBe(0)
+})
+
+test.each([
+  { what: 'activity', path: 'api/activity/save', page: '/pages/durad/activeinfo' },
+  { what: 'tour', path: 'group/save', page: '/pages/durad/pro_groupinfo' },
+  { what: 'visa service', path: 'visa/save', page: '/pages/durad/pro_visainfo' },
+])('a public $what stands under its topics, and tells whom it names', async ({ what, path, page }) => {
+  const { context, guest, author, reader } = await startWithAuthor()
+  addMark(context, reader.id, 'follow', author.id)
+  const text = '<p>#布展夜话# @陈安</p>'
+  const specs = JSON.stringify([{ departure: '上海', packageType: '标准', price: 300, quantity: 5 }])
+  const times = { startTime: '2099-05-03 18:00', endTime: '2099-05-03 20:00' }
+  const form = { title: '夜话', name: '夜话', content: text, info: text, specs, ...times }
+  const { data } = await author.post(`/open/${path}`, { ...form, statusId: 1, statusid: 1 })
+  const id = data.id ?? data
+  const told = async () => (await reader.get('/open/message/comment')).data
+  const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '布展夜话' })).data
+  if (what !== 'activity') {
+    expect([await told(), await topics()]).toEqual([[], []])
+    reviewProduct(context, id)
+  }
+
+  expect(await told()).toMatchObject([{ type: 7, link: `${page}?id=${id}` }])
+  const [{ talkid }] = await topics()
+  const { list } = (await guest.get('/open/home/huati/info', { talkid, p: 0 })).data
+  expect(list).toMatchObject([{ lordid: id, title: '夜话' }])
 })
 
 test('whom a post has named reads nothing of it any more once he may not see it', async () => {

@@ -9,7 +9,7 @@ import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { linkedExhibition } from '../content/publishing'
+import { announce, linkedExhibition } from '../content/publishing'
 import { removeContent } from '../content/removal'
 import { takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
@@ -34,7 +34,10 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       const first = { kind: KIND.activity, user_id: me, created_at: now() }
       const id = before?.id ?? db.insert('content', { ...columns, ...first })
       if (before) update(context, id, columns)
-      if (isPublic) goPublic(context, me, id, columns)
+      if (isPublic) {
+        goPublic(context, me, id, columns)
+        announce(context, id)
+      }
       if (before) tellMoved(context, before)
       return id
     },

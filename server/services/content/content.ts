@@ -71,7 +71,7 @@ export const LISTED = `(${VISIBLE}
   AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike')
   AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block'))`
 
-export const canSee = ({ db }: Context, me: number, id: number): boolean =>
+export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1
 
 /** What the viewer acts on; refused when it is gone or hidden. */

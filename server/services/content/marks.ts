@@ -40,7 +40,12 @@ export function clearMarks({ db }: Context, userId: number, kind: MarkKind, targ
   return targetIds.length
 }
 
-export const hasMark = ({ db }: Context, userId: number, kind: MarkKind, targetId: number): boolean =>
+export const hasMark = (
+  { db }: Pick<Context, 'db'>,
+  userId: number,
+  kind: MarkKind,
+  targetId: number,
+): boolean =>
   db.value('SELECT 1 FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) ===
   1
 

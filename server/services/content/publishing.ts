@@ -76,7 +76,7 @@ export function writePost(
     id,
   )
   db.run('DELETE FROM edits WHERE content_id = ?', id)
-  if (status === publicStatus(kind)) announce(context, me, id)
+  if (status === publicStatus(kind)) announce(context, id)
   return id
 }
 
@@ -98,11 +98,12 @@ export const dropEdits = ({ db }: Context, me: number, ids: number[]): string[] 
     JSON.stringify(ids),
   )
 
-/** Files a post that is public now under its topics, and tells those whom it names. */
-function announce(context: Context, me: number, id: number): void {
+/** Files what is public now under its topics, and tells those whom it names. */
+export function announce(context: Pick<Context, 'db' | 'now' | 'notify'>, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
+  const { user_id: me } = post
   const text = `${post.title}\n${typedText(post.body)}`
   fileUnderTopics(context, post, namesIn(text, TOPIC, MOST_NAMES))
 
@@ -128,7 +129,7 @@ function announce(context: Context, me: number, id: number): void {
 }
 
 /** Everybody finds a topic by its name, so only what everybody may read makes a new one. */
-function fileUnderTopics({ db }: Context, { id, power }: ContentRow, names: string[]): void {
+function fileUnderTopics({ db }: Pick<Context, 'db'>, { id, power }: ContentRow, names: string[]): void {
   const topics = names.flatMap((name) => {
     if (power === SEEN_BY.all) db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
     return db.value<number>('SELECT id FROM topics WHERE name = ?', name) ?? []
@@ -146,7 +147,7 @@ function fileUnderTopics({ db }: Context, { id, power }: ContentRow, names: stri
  * The author's fans behind each "@", by the longest name that fits. One that several have means each of them; nobody
  * else hears of it.
  */
-function fansCalled({ db }: Context, me: number, calls: string[][]): Set<number> {
+function fansCalled({ db }: Pick<Context, 'db'>, me: number, calls: string[][]): Set<number> {
   const fans = db.all<{ id: number; name: string }>(
     `SELECT u.id, name.value AS name FROM json_each(:names) name
      JOIN users u ON u.nickname = name.value OR u.username = name.value

@@ -8,7 +8,7 @@ import { readTime } from '../../http/time'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
-import { type PostColumns, writePost } from '../content/publishing'
+import { announce, type PostColumns, writePost } from '../content/publishing'
 import { removeContent } from '../content/removal'
 import { takeSave } from '../content/saves'
 import { tellMoved } from '../orders/guests'
@@ -144,17 +144,12 @@ const ownExhibition = ({ db }: Context, me: number, id: number): ContentRow =>
 
 /** Publishes an own exhibition as it is stored, if that is complete. */
 export function putExhibitionOnline(context: Context, me: number, id: number): void {
-  const { db, now } = context
   const stored = ownExhibition(context, me, id)
   if (stored.public) fail(409, '展会已上架')
   const { title2 = '' } = JSON.parse(stored.data) as { title2?: string }
   holdPublished(stored, { title2, facts: factsOf(stored) })
-  db.run(
-    'UPDATE content SET status = ?, published_at = ifnull(published_at, ?) WHERE id = ?',
-    POST_STATE.public,
-    now(),
-    id,
-  )
+  context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
+  announce(context, id)
 }
 
 /** Takes an own exhibition from the lists, to be changed and published again. */

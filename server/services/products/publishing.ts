@@ -9,6 +9,7 @@ import { cleanHtml } from '../content/cleanHtml'
 import type { ContentRow } from '../content/content'
 import { saysTheSame } from '../content/earlierSaves'
 import { KIND, PRODUCTS } from '../content/kinds'
+import { announce } from '../content/publishing'
 import { removeContent } from '../content/removal'
 import { type Replaced, takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
@@ -256,8 +257,13 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
     }))
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
-export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: number, refusal?: string): void {
-  if (!refusal) refuseUnpriced({ db }, id)
+export function reviewProduct(
+  context: Pick<Context, 'db' | 'now' | 'notify'>,
+  id: number,
+  refusal?: string,
+): void {
+  const { db, now } = context
+  if (!refusal) refuseUnpriced(context, id)
   const changed = db.run(
     `UPDATE content SET status = :status, remark = :refusal, published_at = ifnull(published_at, :publishedAt)
      WHERE id = :id AND kind IN(${PRODUCTS}) AND status IN(${STATE.inReview}, ${STATE.offlineInReview}) AND deleted_at IS NULL`,
@@ -269,4 +275,5 @@ export function reviewProduct({ db, now }: Pick<Context, 'db' | 'now'>, id: numb
     },
   )
   if (!changed) fail(404, `no product ${id} waits for a review`)
+  if (!refusal) announce(context, id)
 }

@@ -24,7 +24,7 @@ test.each([
   ).toBe(parts)
 })
 
-test('a topic opens by exactly its name, and is looked up once', async () => {
+test('a topic opens by its name, else the first one found, and is looked up once', async () => {
   const seen = fakeServer(() =>
     ok([
       { talkid: 1, talkname: '看展' },
@@ -35,11 +35,12 @@ test('a topic opens by exactly its name, and is looked up once', async () => {
   expect(await openTopicByName(' 攻略')).toBe(true)
   await openTopicByName('攻略')
   await openTopicByName('r&d 50%?')
-  expect(await openTopicByName('看')).toBe(false)
+  await openTopicByName('看')
   expect(push.mock.calls.map(([url]) => url)).toEqual([
     '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
     '/pages/index/index_huati_info?talkid=2&talkname=%E6%94%BB%E7%95%A5%20&urlimg=a%2Fb',
     '/pages/index/index_huati_info?talkid=3&talkname=R%26D%2050%25%3F',
+    '/pages/index/index_huati_info?talkid=1&talkname=%E7%9C%8B%E5%B1%95',
   ])
   expect(seen).toHaveLength(3)
 })

@@ -100,7 +100,7 @@ export async function openTopicByName(name: string): Promise<boolean> {
 async function findTopic(name: string): Promise<FoundTopic | undefined> {
   const topics: FoundTopic[] = listOf((await searchApi.findTopics(name)).data)
   const wanted = name.toLowerCase() // topics that differ in nothing else are one
-  const found = topics.find(({ talkname }) => talkname?.trim().toLowerCase() === wanted)
+  const found = topics.find(({ talkname }) => talkname?.trim().toLowerCase() === wanted) ?? topics[0]
   if (!found?.talkid) return undefined
 
   const topic = { ...found, talkname: found.talkname || name }

@@ -3,7 +3,7 @@ import { ContentType, type Id } from '@/api/records'
 import { feedCard } from '@/components/feed/feedItems'
 import { openPost, openVideo } from '@/components/feed/openPost'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { openGroupTour, openVisa } from '@/utils/page/open'
+import { openActivity, openGroupTour, openVisa } from '@/utils/page/open'
 import { countOf } from '@/utils/text/counts'
 import { parseMoment, timeAgo } from '#rules/date'
 import { cut } from '#rules/characters'
@@ -69,6 +69,7 @@ export function openShownPost(post: ShownPost): void {
   const card = { ...feedCard(post), img: firstImageUrl(post.imgs), isLiked: post.isLiked }
   if (producetype === PRODUCT_TYPE.groupTour) void openGroupTour(lordid)
   else if (producetype === PRODUCT_TYPE.visa) void openVisa(lordid)
+  else if (typeid === ContentType.activity) void openActivity(lordid)
   else if (typeid === ContentType.video) openVideo(card)
   else openPost(card)
 }
