@@ -1,6 +1,7 @@
 import type { Id } from '@/api/records'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { momentText } from '@/utils/text/momentText'
 import type { ReviewCounts, ReviewFilterKey } from './fetchReviewPage'
 
 /** A review under the names that exhibitions, tours and visa services use for its parts. */
@@ -47,7 +48,7 @@ export function reviewItem(review: ProductReview, index: number): ReviewItem {
     stars: starOf(review.score),
     text: review.content || review.text || '',
     pictures: picturesOf(review),
-    origin: [addtime || time, addr].filter(Boolean).join(' '),
+    origin: [momentText(addtime || time || ''), addr].filter(Boolean).join(' '),
   }
 }
 

@@ -2,7 +2,7 @@ import type { ExpoHistoryItem } from '@/api/homepage'
 import type { Exhibition } from '@/api/records'
 import { cachedImgFit } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { parseDate } from '#rules/date'
+import { parseDate, parseMoment } from '#rules/date'
 import type { HomepageRecord } from '../owner'
 import type { TimelineEntry } from './months'
 
@@ -13,14 +13,11 @@ const MOST_FAVOURITES = 3
 /** An exhibition, as far as it tells what its visitors like. */
 export type Categorised = Pick<Partial<Exhibition>, 'typename1'>
 
-const readable = (value: unknown): Date | undefined => {
-  const date = parseDate(value)
-  return isNaN(date.getTime()) ? undefined : date
-}
+const readable = (date: Date): Date | undefined => (isNaN(date.getTime()) ? undefined : date)
 
-/** When somebody looked at an exhibition; else when it began. */
-const browseDate = ({ joinTime, addtime, stime }: ExpoHistoryItem): Date | undefined =>
-  readable(joinTime || addtime) ?? readable(stime)
+/** When somebody looked at an exhibition. */
+const browseDate = ({ joinTime, addtime }: ExpoHistoryItem): Date | undefined =>
+  readable(parseMoment(joinTime || addtime))
 
 /** The exhibitions that somebody has looked at, the last one first; those without a date at the end. */
 export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
@@ -32,15 +29,15 @@ export function expoEntries(items: ExpoHistoryItem[]): TimelineEntry[] {
       line: formatZhanPeriod(item),
       avatars: item.playAvatars ?? [],
       note: `${item.followCount ?? item.playCount ?? 0}人关注`,
-      date: browseDate(item),
+      date: browseDate(item) ?? readable(parseDate(item.stime)),
     }))
     .sort((one, other) => (other.date?.getTime() ?? 0) - (one.date?.getTime() ?? 0))
 }
 
 /** "2024.03.01-03.03": the days of an exhibition, else the day on which it was looked at. */
-export function formatZhanPeriod({ stime, etime, joinTime, addtime }: ExpoHistoryItem): string {
-  const [first, last] = [readable(stime), readable(etime)]
-  if (!first) return dayText(readable(joinTime || addtime))
+export function formatZhanPeriod(item: ExpoHistoryItem): string {
+  const [first, last] = [item.stime, item.etime].map((day) => readable(parseDate(day)))
+  if (!first) return dayText(browseDate(item))
   if (!last) return dayText(first)
   const end = dayText(last)
   return `${dayText(first)}-${first.getFullYear() === last.getFullYear() ? end.slice(5) : end}`

@@ -4,6 +4,7 @@ import type { SwipeAction } from '@/components/SwipeRow.vue'
 import type { PageUrl } from '@/platform/navigation'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { activityUrl, exhibitionUrl, groupTourUrl, visaUrl } from '@/utils/page/open'
+import { momentText } from '@/utils/text/momentText'
 import { PRODUCT_TYPE } from '#rules/kinds'
 import { PRODUCT_STATE as STATE } from '#rules/states'
 
@@ -40,7 +41,7 @@ export const listingCard = (kind: ListingKind, item: Listing): ListingCard => ({
   kind,
   title: item.name || (kind === 'zhan' ? '展会名称' : '商品名称'),
   cover: firstImageUrl(item.imgs) || NO_COVER,
-  time: item.addTime,
+  time: momentText(item.addTime).slice(0, 16),
   isVisa: item.typeId === PRODUCT_TYPE.visa,
   statusId: item.statusId,
   remark: item.statusRemark,

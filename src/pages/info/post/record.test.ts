@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { isAllowed, picturesOf, publishTimeText } from './record'
 
 const STRANGER = { isAuthor: false, follows: false, followsMe: false }
@@ -35,4 +35,10 @@ test.each([
   [{ location: '上海市' }, ''],
 ])('%o was published "%s"', (post, text) => {
   expect(publishTimeText(post)).toBe(text)
+})
+
+test('a post was published on the day that it was where its reader is', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  expect(publishTimeText({ adddate: '2026-03-09 08:00:00' })).toBe('03-08')
+  vi.unstubAllEnvs()
 })

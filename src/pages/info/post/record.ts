@@ -2,6 +2,7 @@ import type { Id, PostDetail } from '@/api/records'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { OPEN_TO } from '#rules/audience'
+import { parseMoment } from '#rules/date'
 import type { ExhibitionRecord, PostSection } from './sections'
 
 /** A post as the server sends it. Some lack fields, and some hold them under an older name. */
@@ -63,7 +64,7 @@ export function authorLine({ authortitle, authorcity }: PostRecord): string {
 export function publishTimeText({ adddate, location, addnamecity }: PostRecord): string {
   if (!adddate) return ''
 
-  const date = new Date(adddate.replaceAll('-', '/'))
+  const date = parseMoment(adddate)
   const twoDigits = (value: number): string => String(value).padStart(2, '0')
   const day = isNaN(+date) ? adddate : `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
   const place = location || addnamecity

@@ -1,4 +1,4 @@
-import { parseDate } from '#rules/date'
+import { parseMoment } from '#rules/date'
 
 /** A longer silence is marked with the time. */
 const PAUSE_MS = 5 * 60_000
@@ -7,7 +7,7 @@ const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** "03-07 09:05"; whatever is no time stays as it is. */
 export function formatMessageTime(time: unknown): string {
-  const date = parseDate(time)
+  const date = parseMoment(time)
   if (isNaN(date.getTime())) return String(time ?? '')
   const [month, day, hours, minutes] = [
     date.getMonth() + 1,
@@ -20,5 +20,5 @@ export function formatMessageTime(time: unknown): string {
 
 /** Whether the time stands above a message: above the first one, and after a pause. */
 export function showTimeSeparator(time: unknown, previous: { addtime?: unknown } | undefined): boolean {
-  return !previous || parseDate(time).getTime() - parseDate(previous.addtime).getTime() > PAUSE_MS
+  return !previous || parseMoment(time).getTime() - parseMoment(previous.addtime).getTime() > PAUSE_MS
 }

@@ -1,5 +1,5 @@
 import type { Rect } from '@/platform/view'
-import { parseDate } from '#rules/date'
+import { parseMoment } from '#rules/date'
 import { MESSAGE } from '#rules/messages'
 import { messageSummary } from '#rules/messageSummary'
 import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
@@ -32,7 +32,7 @@ export function actionsFor(message: ListedMessage): MessageAction[] {
 
 /** Everybody may take back what he has said a moment ago. */
 export function canRecallMessage(message: ListedMessage): boolean {
-  const sentAt = parseDate(message.addtime).getTime()
+  const sentAt = parseMoment(message.addtime).getTime()
   return message.isMe && !message.isRecall && isOnServer(message) && serverNow() - sentAt <= RECALL_MS
 }
 
