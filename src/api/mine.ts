@@ -2,6 +2,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/postOnce'
 import { postSettled } from '@/utils/request/postSettled'
+import { ownZone } from '@/utils/text/momentText'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
 /** What one's own lists are divided into. */
@@ -138,9 +139,12 @@ export const getPlanList = (page = 1, pageSize = 10) =>
 
 export const deletePlan = (id: Id) => http.post<null>('/open/mine/plan/delete', { id }, once)
 
-/** The address of a spreadsheet with these exhibitions. Whoever loads it sends the login in the header. */
+/**
+ * The address of a spreadsheet with these exhibitions, and with times of the reader's own clock. Whoever loads it sends
+ * the login in the header.
+ */
 export const planSheetPath = (ids: Id[]): string =>
-  `/open/mine/plan/export?ids=${encodeURIComponent(ids.join())}&t=${Date.now()}`
+  `/open/mine/plan/export?${new URLSearchParams({ ids: ids.join(), zone: ownZone(), t: `${Date.now()}` })}`
 
 export const submitOrderReview = (review: BoughtReview & { orderId: Id }) =>
   http.post<null>('/open/mine/order/review', review)

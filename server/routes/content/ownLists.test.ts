@@ -119,6 +119,14 @@ test('a plan lies by publisher, and its sheet holds exactly what was chosen, as 
   const rows = readSheet(sheet.rawPayload)
   expect(rows.map(([name]) => name)).toEqual(['展会名称', '机床展', '=1+1', '茶与器 <春>'])
 
+  for (const [zone, time] of [
+    ['Europe/Berlin', '2026-03-10 05:00'],
+    ['nowhere', '2026-03-10 12:00'],
+  ]) {
+    const query = { ids: String(machines), zone }
+    expect(readSheet((await ask({ authorization: me.token }, query)).rawPayload)[1].at(-1)).toBe(time)
+  }
+
   for (const headers of [{}, { authorization: 'gone' }] as Record<string, string>[])
     expect((await ask(headers)).statusCode).toBe(401)
   const nothing = await ask({ authorization: me.token }, { ids: String(foreign) })

@@ -3,6 +3,7 @@ import { id, ids } from '../../http/input'
 import { perMinute } from '../../http/limits'
 import { requireUser } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
+import { readerClock } from '../../http/readerClock'
 import { fail } from '../../http/reply'
 import { clearMarks } from '../../services/content/marks'
 import { planSheet } from '../../services/exhibitions/planSheet'
@@ -31,6 +32,6 @@ export const planRoutes: Routes = (app, context) => {
         'content-disposition': `attachment; filename*=UTF-8''${FILE_NAME}`,
         'cache-control': 'no-store',
       })
-      .send(await planSheet(chosen))
+      .send(await planSheet(chosen, readerClock(request)))
   })
 }
