@@ -11,6 +11,8 @@ export const MESSAGE = {
   video: 8,
 } as const
 
+export type ChatMessageType = (typeof MESSAGE)[keyof typeof MESSAGE]
+
 /** What somebody may do in a group: the less the higher. */
 export const GROUP_ROLE = { owner: 0, admin: 1, member: 2 } as const
 

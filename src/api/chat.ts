@@ -1,7 +1,7 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { sendOnce } from '@/utils/request/postOnce'
 import { postSettled } from '@/utils/request/postSettled'
-import { MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#rules/messages'
 import type { CARD_STATE } from '#rules/states'
 import { type Id, type Page } from './records'
 import { getUnreadChats } from './unread'
@@ -24,8 +24,6 @@ export interface ChatSession {
   onlineStatus: number
   memberCount: number
 }
-
-export type ChatMessageType = (typeof MESSAGE)[keyof typeof MESSAGE]
 
 export interface ChatMessage {
   /** A text while the message exists on this device alone. */
@@ -94,7 +92,7 @@ export interface GroupAccess {
   /** 1: only followers of the owner may join. */
   needFollow: number
   isFollowing: boolean
-  creatorId: number
+  creatorId?: number | null
   /** "group_not_exist" for a closed group. */
   status?: string
 }

@@ -30,7 +30,7 @@ export interface ExhibitionDetail extends Visibility {
   /** Numbers of likes, collects and views. */
   laud: number
   keepnum: number
-  lick: number
+  lick?: number
   /** How many have been there. */
   goend: number
   isLike: boolean

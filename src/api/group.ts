@@ -21,7 +21,7 @@ export const groupApi = {
   offline: (id: Id) => http.post<null>('/open/group/offline', { id }),
 
   getPublicDetail: (id: Id, options?: RequestOptions) =>
-    http.get<{ content: string; addnum: number }>('/open/group/publicDetail', { id }, options),
+    http.get<{ content: string; addnum?: number }>('/open/group/publicDetail', { id }, options),
 
   getSkus: (id: Id) => http.get<Sku[]>('/open/group/skus', { id }),
 

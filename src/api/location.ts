@@ -18,7 +18,7 @@ export interface MapReply<T = unknown> {
 /** Which place a point or a network address belongs to, and where the user is. */
 export const locationApi = {
   placeOfPoint: (latitude: number, longitude: number) =>
-    http.get<NamedPlace>('/open/durad/zhan/location', { latitude, longitude }),
+    http.get<NamedPlace | undefined>('/open/durad/zhan/location', { latitude, longitude }),
 
   placeOfAddress: () =>
     http.get<NamedPlace & { latitude: number; longitude: number }>('/open/durad/ip-location'),

@@ -3,9 +3,11 @@ import { postOnce } from '@/utils/request/postOnce'
 import type { ProductOrder } from './products'
 import type { Id, Page } from './records'
 
-/** What the user has ordered of a tour or visa service. Only the whole order names the travellers. */
-export interface Order extends Omit<ProductOrder, 'travelers'> {
-  travelers?: ProductOrder['travelers']
+/** What a list of orders leaves out. */
+type OnItsPage = 'travelers' | 'yudingEmail' | 'yudingRemark'
+
+/** What the user has ordered of a tour or visa service. */
+export interface Order extends Omit<ProductOrder, OnItsPage>, Partial<Pick<ProductOrder, OnItsPage>> {
   /** The seller has turned down the last wish for a refund. */
   isRefundRefused: boolean
   /** It is paid, and has no review yet. */

@@ -91,10 +91,10 @@ export interface PostDetail extends Post, Visibility {
   whocanzhuan: number
   allowdownload: number
   /** The exhibition that the post belongs to. */
-  tiplordid: number
-  tipname: string
-  tipimg: string
-  tipdesc: string
+  tiplordid?: number
+  tipname?: string
+  tipimg?: string
+  tipdesc?: string
   author: { userid: number; nickname: string; avatar: string; usertitle: string; location: string }
   videos?: string
   videoWidth?: number
@@ -183,7 +183,8 @@ export interface Topic {
   title: string
   urlimg: string
   info: string
-  rank: number
+  /** Its place, where a ranking was asked for. */
+  rank?: number
   heat: number
   thumbs: string[]
   avatars: string[]
@@ -205,7 +206,8 @@ export interface Comment {
   /** Whom a reply answers. */
   baid: number
   toname: string
-  childlist: Comment[]
+  /** Of a comment, none of a reply. */
+  childlist?: Comment[]
 }
 
 /** A buyer's or visitor's verdict. */

@@ -6,12 +6,15 @@ import { fail } from '../../http/reply'
 interface Sticker {
   id: number
   url: string
-  label: string | null
+  label: string
 }
 
 export function listStickers({ db }: Context, userId: number): Sticker[] {
   return db
-    .all<Sticker>('SELECT id, url, label FROM stickers WHERE user_id = ? ORDER BY id DESC LIMIT 500', userId)
+    .all<Sticker>(
+      "SELECT id, url, ifnull(label, '') AS label FROM stickers WHERE user_id = ? ORDER BY id DESC LIMIT 500",
+      userId,
+    )
     .map((sticker) => ({ ...sticker, url: mediaUrl(sticker.url) }))
 }
 

@@ -71,7 +71,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     cancelPolicy: facts.cancelPolicy ?? '',
     disclaimer: facts.disclaimer ?? '',
     ishot: Number(facts.ishot) || 0,
-    ...(isOwn && { version: row.client_id }),
+    ...(isOwn && { version: row.client_id ?? undefined }),
   }
 }
 

@@ -121,7 +121,7 @@ function quoteOf(message: ListedMessage, viewer: number) {
   if (!quote_id || quoted_type === null) return {}
   return {
     quoteId: quote_id,
-    quoteSender: quoted_by === viewer ? '我' : quoted_name,
+    quoteSender: quoted_by === viewer ? '我' : (quoted_name ?? ''),
     quoteContent: quoted_recalled_at ? '消息已撤回' : messageSummary(quoted_type, quoted_content ?? ''),
   }
 }

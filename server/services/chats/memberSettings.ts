@@ -10,12 +10,12 @@ export interface MemberSettings {
 
 export function memberSettings(context: Context, userId: number, chatId: number) {
   ownChat(context, userId, chatId)
-  return context.db.get(
+  return context.db.get<Record<keyof MemberSettings, number>>(
     `SELECT mute AS isMute, top_at IS NOT NULL AS isTop, block AS isBlock FROM members
      WHERE chat_id = ? AND user_id = ?`,
     chatId,
     userId,
-  )
+  )!
 }
 
 export function changeMemberSettings(

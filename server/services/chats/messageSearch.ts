@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
 import { cut } from '#rules/characters'
-import { fitting, type Page, pageFrom, type Paging } from '../../http/paging'
+import { fitting, pageFrom, type Paging } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { ownChat } from './chats'
 import { groupPicture } from './groupPicture'
@@ -32,7 +32,7 @@ export function searchChat(context: Context, me: number, chatId: number, word: s
 }
 
 /** The same in all of them. */
-export function searchChats(context: Context, me: number, word: string, paging: Paging): Page<object> {
+export function searchChats(context: Context, me: number, word: string, paging: Paging) {
   const chatIds = context.db.column(
     `SELECT c.id FROM members m JOIN chats c ON c.id = m.chat_id
      WHERE m.user_id = ? AND m.left_at IS NULL AND c.closed_at IS NULL`,
@@ -92,7 +92,7 @@ function partWith(word: string, content: string): string {
 }
 
 /** Groups by part of their name: those that everybody may join, and the user's own. */
-export function searchGroups(context: Context, me: number, word: string, paging: Paging): Page<object> {
+export function searchGroups(context: Context, me: number, word: string, paging: Paging) {
   if (!word) return pageFrom([], paging)
   const end = paging.offset + paging.size + 1
   const rows = context.db.all<{ id: number; name: string; avatar: string | null; members: number }>(

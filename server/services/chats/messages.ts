@@ -1,4 +1,4 @@
-import { MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
@@ -21,7 +21,7 @@ export interface MessageRow {
   id: number
   chat_id: number
   user_id: number
-  type: number
+  type: ChatMessageType
   content: string
   media: string | null
   ref_id: number | null

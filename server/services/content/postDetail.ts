@@ -85,7 +85,7 @@ function wholePost(context: Context, me: number, post: ContentRow) {
     ...linkOf(context, me, post.link_id),
     ...(typeof videos === 'string' && { videos: mediaUrl(videos) }),
     ...(shows !== undefined && { startdatastj: shows }),
-    ...(post.user_id === me && { version: post.client_id }),
+    ...(post.user_id === me && { version: post.client_id ?? undefined }),
   }
 }
 

@@ -1,7 +1,7 @@
 import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
-import { type Page, type Paging } from '../../http/paging'
+import type { Paging } from '../../http/paging'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
@@ -15,7 +15,7 @@ const MOST_FOUND = 1000
 /** What the app's search distinguishes, by the number that it sends; each kind as its own lists show it. */
 const SEARCHES: readonly {
   kinds: readonly Kind[]
-  records: (context: Context, ids: number[]) => object[]
+  records: typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
 }[] = [
   { kinds: POSTS, records: postsOf },
   { kinds: [KIND.exhibition], records: exhibitionsOf },
@@ -28,13 +28,7 @@ const SEARCHES: readonly {
 ]
 
 /** What contains every word of `keyword`: first where the title does, and of those the newest. */
-export function searchContent(
-  context: Context,
-  me: number,
-  keyword: string,
-  type: number,
-  paging: Paging,
-): Page<object> {
+export function searchContent(context: Context, me: number, keyword: string, type: number, paging: Paging) {
   const { kinds, records } = SEARCHES[type] ?? SEARCHES[0]
   const found = findIds(context, keyword, kinds)
   const ids = POSTS === kinds ? found : overLast(context, found)

@@ -92,7 +92,7 @@ export type ProductItem = ReturnType<typeof productItem>
 const productItem = (row: ProductRow) => ({
   id: row.id,
   typeid: productType(row.kind),
-  type: row.kind === KIND.visa ? 'visa' : 'group',
+  type: row.kind === KIND.visa ? ('visa' as const) : ('group' as const),
   name: row.title,
   imgs: mediaUrls(row.imgs),
   cover: mediaUrl(firstPicture(row)),

@@ -50,7 +50,7 @@ async function enterGroup(groupId: Id): Promise<boolean> {
   }
 }
 
-async function askToFollow(ownerId: Id | undefined): Promise<void> {
+async function askToFollow(ownerId?: Id | null): Promise<void> {
   const { confirmed } = await dialogs.modal({
     title: '提示',
     content: '需要先关注群主才能加入群聊',

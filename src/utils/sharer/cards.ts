@@ -1,5 +1,4 @@
-import { type ChatMessageType } from '@/api/chat'
-import { MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#rules/messages'
 import { DEFAULT_SHARE_THUMB } from '../media/mediaUrl'
 import { type ShareInfo } from '.'
 

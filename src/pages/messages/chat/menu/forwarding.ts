@@ -1,7 +1,6 @@
-import type { ChatMessageType } from '@/api/chat'
 import * as storage from '@/platform/storage'
 import { coverOf, resizedImageUrl } from '@/utils/media/mediaUrl'
-import { MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#rules/messages'
 import { chatFileIcon } from '../tools/chatFiles'
 import { getCardTitle } from '../kinds/contents'
 import type { ListedMessage } from '../listedMessage'

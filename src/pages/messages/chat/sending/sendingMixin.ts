@@ -1,10 +1,10 @@
 import { defineComponent } from 'vue'
-import { chatApi, type ChatMessageType, type MessageExtras, type SentMessage } from '@/api/chat'
+import { chatApi, type MessageExtras, type SentMessage } from '@/api/chat'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isInFront } from '@/utils/page/isInFront'
 import { ApiError, loadUnasked } from '@/utils/request'
-import { MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#rules/messages'
 import { historyMixin } from '../history/historyMixin'
 import { inOrder, markSent } from '../history/messageList'
 import {
