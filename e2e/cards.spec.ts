@@ -64,7 +64,7 @@ test('without a network the own card and its code show, and the rain comes once 
   await page.goto('/#/pages/post/card_yu')
   await expect(heading(page, '加载失败')).toBeVisible()
   await page.unroute(calls)
-  await button(page, '重新加载').tap()
+  await page.evaluate(() => window.dispatchEvent(new Event('online'))) // no button is needed, and it may be gone
   await expect(page.getByText('当前 2 人参与中')).toBeVisible()
 })
 

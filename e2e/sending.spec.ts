@@ -71,6 +71,7 @@ test.describe('where the app keeps its files', () => {
     const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
     await openChat(ben, anna)
     await openChat(anna, ben)
+    await expect(anna.page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
     await served(anna.page)
     const resend = anna.page.getByRole('button', { name: '重新发送' })
 
