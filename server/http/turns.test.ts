@@ -5,7 +5,7 @@ test('who asks once goes before the many requests of another, and before those w
   const turns = new Turns()
   const order: string[] = []
   const ask = async (who: string, costMs = 2): Promise<void> => {
-    await turns.take(who)
+    setImmediate(await turns.take(who))
     order.push(who)
     for (const start = performance.now(); performance.now() - start < costMs;);
     if (order.length === 3) await ask('reader', 0)

@@ -13,13 +13,14 @@ type Who = number | string
  * they wait. So a thousand requests of one user hold up that user alone.
  */
 export class Turns {
-  private readonly waiting = new Map<Who, (() => void)[]>()
+  private readonly waiting = new Map<Who, ((end: () => void) => void)[]>()
   /** What each has cost, on a scale that begins for all newcomers at `level`: the cost of whoever went last. */
   private readonly costs = new Map<Who, number>()
   private level = 0
   private isBusy = false
 
-  take(who: Who): Promise<void> {
+  /** Resolves when it is their turn, with what ends it. */
+  take(who: Who): Promise<() => void> {
     return new Promise((begin) => {
       const begins = this.waiting.get(who) ?? []
       this.waiting.set(who, begins)
@@ -44,8 +45,7 @@ export class Turns {
 
     this.level = this.costOf(who)
     const start = performance.now()
-    begin()
-    setImmediate(() => {
+    begin(() => {
       this.costs.set(who, this.level + performance.now() - start)
       this.next()
     })
@@ -61,9 +61,9 @@ export class Turns {
   }
 }
 
-/** Ends when it is this request's turn. Guests count by their address. */
-export const takeTurn = (request: FastifyRequest): Promise<void> =>
-  request.server.turns.take(request.userId || request.ip)
+/** Ends when it is this request's turn, which lasts until it waits for something. Guests count by their address. */
+export const takeTurn = async (request: FastifyRequest): Promise<void> =>
+  void setImmediate(await request.server.turns.take(request.userId || request.ip))
 
 export function takeTurns(app: FastifyInstance): void {
   app.decorate('turns', new Turns())

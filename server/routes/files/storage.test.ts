@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { readdirSync, statSync } from 'node:fs'
 import sharp from 'sharp'
-import { crc32 } from 'node:zlib'
+import { crc32, deflateSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import { MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
 import { addFile } from '../../db/seed/insert'
 import { settings } from '../../settings'
+import { LONGEST_SECONDS } from '../../services/files/pictureReader'
 import { renditionOf } from '../../services/files/renditions'
 import { suspendUser } from '../../services/moderation'
+import { hashPassword } from '../../services/secrets'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const picture = (): Promise<Buffer> =>
@@ -120,61 +122,55 @@ test('a file may be sent again under its key, and no other in its place', async 
   expect((await server.app.inject(`/files/${key}`)).rawPayload).toEqual(approved)
 })
 
-test('two smaller copies are made at a time, and equal requests share one', async () => {
-  const server = await startServer()
-  const bytes = await sharp({ create: { width: 3000, height: 3000, channels: 3, background: '#0052ff' } })
-    .jpeg()
-    .toBuffer()
-  const { url } = (await send(server, '/open/file/upload', {}, 'a.jpg', bytes, server.user().token)).json()
-    .data
-  const small = (side: string) => server.app.inject(`/files/${url}?x-oss-process=image/resize,${side}`)
-
-  let isDone = false
-  let most = 0
-  const watch = (): void => {
-    const { queue, process } = sharp.counters()
-    most = Math.max(most, queue + process)
-    if (!isDone) setImmediate(watch)
-  }
-  watch()
-  const replies = await Promise.all(['w_100', 'w_90', 'w_300', 'h_100', 'h_300', 'w_600', 'h_600'].map(small))
-  isDone = true
-  expect(most).toBeLessThanOrEqual(4) // beside each, one that has just ended may still be counted
-  expect(replies[0].rawPayload).toEqual(replies[1].rawPayload)
-  expect(await sharp(replies[5].rawPayload).metadata()).toMatchObject({ width: 600 })
-})
-
-/** A picture of 240 × 160 that asks for 127 passes, as no program writes it: one for each step of each fineness. */
-function layered(): Buffer {
-  const part = (mark: number, ...bytes: number[]) => Buffer.from([0xff, mark, 0, bytes.length + 2, ...bytes])
-  const code = (table: number, symbol: number) => part(0xc4, table, 1, ...Array<number>(15).fill(0), symbol)
-  const layers = Array.from({ length: 63 }, (_, i) => i + 1).flatMap((fineness) =>
-    [0x01, 0x10].map((step) =>
-      Buffer.concat([part(0xda, 1, 1, 0, fineness, fineness, step), Buffer.from([0x16, 0x3f])]),
-    ),
-  )
-  return Buffer.concat([
-    Buffer.from([0xff, 0xd8]),
-    part(0xdb, 0, ...Array<number>(64).fill(1)),
-    part(0xc2, 8, 0, 160, 0, 240, 1, 1, 0x11, 0),
-    code(0, 0),
-    code(0x10, 0x90),
-    Buffer.concat([part(0xda, 1, 1, 0, 0, 0, 0), Buffer.alloc(75)]),
-    ...layers,
-    Buffer.from([0xff, 0xd9]),
-  ])
+/** Small, but with words that take half a minute to unpack. */
+async function busyPicture(): Promise<Buffer> {
+  const packed = Buffer.concat([Buffer.from('zTXta\0\0'), deflateSync(Buffer.alloc(40_000_000))])
+  const part = Buffer.alloc(packed.length + 8)
+  part.writeUInt32BE(packed.length - 4)
+  packed.copy(part, 4)
+  part.writeUInt32BE(crc32(packed), part.length - 4)
+  const [bytes, head] = [await picture(), 33]
+  return Buffer.concat([bytes.subarray(0, head), ...Array<Buffer>(50).fill(part), bytes.subarray(head)])
 }
 
-test.each([
-  { what: 'a photo with a film behind it', film: 'ffda0002'.repeat(200), width: 100 },
-  { what: 'a picture that would keep a worker busy', make: layered, width: 240 },
-])('$what comes with a width of $width', async ({ make, film = '', width }) => {
+test('while somebody sends pictures that keep their reader busy, others log in, read and send theirs', async () => {
+  const { measure } = LONGEST_SECONDS
+  onTestFinished(() => void (LONGEST_SECONDS.measure = measure))
+  LONGEST_SECONDS.measure = 0.3
   const server = await startServer()
-  const photo = () => sharp(layered()).jpeg({ progressive: true }).toBuffer()
-  const bytes = Buffer.concat([await (make ?? photo)(), Buffer.from(film, 'hex')])
-  const key = addFile(server.context, server.user().id, 'a.jpg', bytes)
-  const { rawPayload } = await server.app.inject(`/files/${key}?x-oss-process=image/resize,w_100`)
-  expect(await sharp(rawPayload).metadata()).toMatchObject({ width })
+  const [phone, password] = ['13800000001', 'harbour-7']
+  const [anna, ben] = [server.user(), server.user({ phone, password: await hashPassword(password) })]
+  const [busy, drawn] = [await busyPicture(), await picture()]
+  const upload = async (user: TestUser, bytes: Buffer) =>
+    (await send(server, '/open/file/upload', {}, 'a.png', bytes, user.token)).json()
+
+  const answers: string[] = []
+  const note = async (what: string, answer: Promise<{ code: number }>) =>
+    answers.push(`${what} ${(await answer).code}`)
+  await Promise.all([
+    ...Array.from({ length: 4 }, () => note('busy', upload(anna, busy))),
+    note('login', server.guest.post('/open/auth/login', { phone, password })),
+    note('feed', ben.get('/open/home/wenda', { p: 1 })),
+    note('picture', upload(ben, drawn)),
+  ])
+  expect(answers.slice().sort()).toEqual([...Array(4).fill('busy 400'), 'feed 0', 'login 0', 'picture 0'])
+  expect(answers.at(-1)).toBe('busy 400')
+  expect(readdirSync(server.context.tempDir)).toEqual([])
+})
+
+test('a picture that takes too long to be made smaller comes as it is, and nobody tries again', async () => {
+  const { copy } = LONGEST_SECONDS
+  onTestFinished(() => void (LONGEST_SECONDS.copy = copy))
+  const server = await startServer()
+  const busy = await busyPicture()
+  const key = addFile(server.context, server.user().id, 'a.png', busy)
+  const small = async (size: string) =>
+    (await server.app.inject(`/files/${key}?x-oss-process=image/resize,${size}`)).rawPayload
+
+  LONGEST_SECONDS.copy = 0.3
+  expect((await small('w_100')).equals(busy)).toBe(true)
+  LONGEST_SECONDS.copy = copy * 100
+  expect((await small('w_300')).equals(busy)).toBe(true)
 })
 
 test('who has many pictures lets others go first', async () => {

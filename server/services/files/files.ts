@@ -4,13 +4,13 @@ import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
-import sharp from 'sharp'
 import type { Context } from '../../context'
 import { FILE_KEY, mediaKey, origin } from '../../http/media'
 import { plainText } from '../../http/input'
 import { fail, Refusal } from '../../http/reply'
 import { secondsOf } from './filmLength'
 import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
+import { readInTurn, type Size } from './pictureReader'
 import { MAX_PIXELS, renditionsOf } from './renditions'
 import { refuseMore, roomOf, withinSpace } from './space'
 import { forgetWhereTaken } from './whereTaken'
@@ -126,8 +126,8 @@ async function keep(
   const key = wanted ?? `${randomBytes(16).toString('hex')}.${extension}`
   if (!size) fail(400, '请选择要上传的文件')
   if (!fits(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
-  const { width = null, height = null } = kind === 'image' ? await measure(path) : {}
-  if ((width ?? 0) * (height ?? 0) > MAX_PIXELS) fail(400, '图片尺寸过大，请压缩后再上传')
+  const { width = null, height = null } = kind === 'image' ? await measure(userId, path) : {}
+  if ((width ?? 0) * (height ?? 0) > MAX_PIXELS) refuseLarge()
   await forgetWhereTaken(path, kind)
   const seconds = kind === 'video' ? await secondsOf(path) : null
 
@@ -272,10 +272,7 @@ async function readHead(path: string): Promise<Buffer> {
 }
 
 /** Width and height as shown. Some phones' pictures cannot be read here; the app then measures them itself. */
-async function measure(path: string): Promise<{ width?: number; height?: number }> {
-  try {
-    return (await sharp(path).metadata()).autoOrient
-  } catch {
-    return {}
-  }
-}
+const measure = (userId: number, path: string): Promise<Partial<Size>> =>
+  readInTurn(userId, (read) => read({ path })).catch(refuseLarge)
+
+const refuseLarge = (): never => fail(400, '图片尺寸过大，请压缩后再上传')

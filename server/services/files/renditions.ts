@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rename, rm } from 'node:fs/promises'
+import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Context } from '../../context'
-import { passesOf } from './jpegPasses'
+import { readInTurn, type Size } from './pictureReader'
 import { isDiskFull } from './space'
 import { randomToken } from '../secrets'
 
@@ -12,15 +12,6 @@ const SIZES_PX = [100, 200, 300, 400, 600, 800, 1000, 1500, 2000, 3000]
 
 /** Phones take pictures of 50 megapixels; opened, each takes 200 MB of memory. */
 export const MAX_PIXELS = 50_000_000
-
-/** Programs write about ten. With thousands, a small file keeps a worker busy for half a minute, and no timeout ends that. */
-const MOST_PASSES = 100
-
-/** For whatever else takes long. */
-const LONGEST_SECONDS = 30
-
-/** So many renditions are made at a time; the others wait. */
-const WORKERS = 2
 
 const RESIZABLE = /\.(jpe?g|png|webp)$/
 
@@ -55,60 +46,35 @@ const making = new Map<string, Promise<string>>()
 const givenUp = new Set<string>()
 const MOST_GIVEN_UP = 10_000
 
-/** Makes a smaller copy, and gives the original's path when it is no picture that can be read here. */
-async function make(
+/** Makes a smaller copy, and gives the original's path when it can't be read here, or not soon enough. */
+const make = (
   { tempDir }: Context,
   original: string,
   path: string,
   owner: number,
-  size: object,
-): Promise<string> {
-  await takeWorker(owner)
-  const temporary = join(tempDir, randomToken())
-  try {
+  size: Partial<Size>,
+): Promise<string> =>
+  readInTurn(owner, async (read) => {
     if (givenUp.has(original)) return original
-    if (passesOf(await readFile(original)) > MOST_PASSES) return giveUp(original)
-    await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
-    await sharp(original, { limitInputPixels: MAX_PIXELS })
-      .timeout({ seconds: LONGEST_SECONDS })
-      .autoOrient()
-      .resize({ ...size, withoutEnlargement: true })
-      .toFormat(original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg', {
-        quality: 85,
-      })
-      .toFile(temporary)
-    await rename(temporary, path)
-    return path
-  } catch {
-    await rm(temporary, { force: true }) // its folder may have gone with the original
-    return giveUp(original)
-  } finally {
-    freeWorker()
-  }
-}
+    const to = join(tempDir, randomToken())
+    const format = original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg'
+    try {
+      await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
+      const { width } = await read({ path: original, copy: { ...size, to, format, maxPixels: MAX_PIXELS } })
+      if (!width) return giveUp(original)
+      await rename(to, path) // its folder may have gone with the original
+      return path
+    } catch {
+      return giveUp(original)
+    } finally {
+      await rm(to, { force: true })
+    }
+  })
 
 function giveUp(original: string): string {
   if (givenUp.size >= MOST_GIVEN_UP) givenUp.clear()
   givenUp.add(original)
   return original
-}
-
-/** Who waits for a worker, by the owner of the picture: they take turns, however many one of them has. */
-const waiting = new Map<number, (() => void)[]>()
-let working = 0
-
-async function takeWorker(owner: number): Promise<void> {
-  if (working < WORKERS) working += 1
-  else await new Promise<void>((takeOver) => waiting.set(owner, [...(waiting.get(owner) ?? []), takeOver]))
-}
-
-function freeWorker(): void {
-  const [next] = waiting
-  if (!next) return void (working -= 1)
-  const [owner, [takeOver, ...others]] = next
-  waiting.delete(owner)
-  if (others.length) waiting.set(owner, others) // behind everybody else
-  takeOver()
 }
 
 let cover: Promise<Buffer> | undefined

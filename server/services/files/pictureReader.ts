@@ -1,0 +1,66 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import { once } from 'node:events'
+import { constants, setPriority } from 'node:os'
+import { fileURLToPath } from 'node:url'
+import { Turns } from '../../http/turns'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+interface Task {
+  path: string
+  /** Where to write a copy that is no wider or higher than this. */
+  copy?: Partial<Size> & { to: string; format: 'jpeg' | 'png' | 'webp'; maxPixels: number }
+}
+
+/** Gives the size of a picture as it is shown, or that of its copy; nothing where it can't be read. Fails when it takes too long. */
+type Read = (task: Task) => Promise<Partial<Size>>
+
+/** Of processor time. A slow machine measures the largest photo in 0.1 s, and makes it smaller in 7 s. */
+export const LONGEST_SECONDS = { measure: 2, copy: 10 }
+
+const turns = new Turns()
+
+/**
+ * The pictures of users are read in a process of their own, one by one: some are made to keep their reader busy for
+ * minutes, or to crash it, and then nothing else ends. Whose pictures have cost the least is next.
+ */
+export async function readInTurn<Result>(
+  owner: number,
+  work: (read: Read) => Promise<Result>,
+): Promise<Result> {
+  const end = await turns.take(owner)
+  try {
+    return await work(read)
+  } finally {
+    end()
+  }
+}
+
+let reader: ChildProcess | undefined
+
+const read: Read = async (task) => {
+  reader ??= beginReader()
+  reader.send({ ...task, seconds: task.copy ? LONGEST_SECONDS.copy : LONGEST_SECONDS.measure })
+  const [size] = await once(reader, 'message')
+  return size
+}
+
+const PROGRAM = fileURLToPath(new URL('./readPictures.mjs', import.meta.url))
+
+function beginReader(): ChildProcess {
+  // `node --watch` asks for messages of its own by this name.
+  const env = { ...process.env, WATCH_REPORT_DEPENDENCIES: undefined }
+  const begun = fork(PROGRAM, { execArgv: [], env })
+  begun
+    .on('spawn', () => setPriority(begun.pid!, constants.priority.PRIORITY_BELOW_NORMAL)) // logins come first
+    .on('exit', () => begun.emit('error', new Error('The process has ended.'))) // whoever waits for it hears that
+    .on('error', () => {
+      if (reader === begun) reader = undefined
+    })
+  begun.unref()
+  begun.channel?.unref()
+  return begun
+}
