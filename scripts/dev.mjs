@@ -7,5 +7,5 @@ const programs = [
   tool('vite', ['--host'], settings()),
 ]
 await Promise.race(programs)
-process.emit('SIGTERM', 'SIGTERM') // "q" ends Vite alone: the server would keep its port
+process.emit('SIGINT', 'SIGINT') // "q" ends Vite alone: the server would keep its port
 await Promise.all(programs)

@@ -6,6 +6,7 @@ import {
   accessSync,
   constants,
   existsSync,
+  mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -16,11 +17,17 @@ import {
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import util from 'node:util' // whole: an old Node, which `installPackages` refuses, has no `parseEnv`
+import { folderFault } from '../server/place.mjs'
 import { privateKey, publicKey } from './updateKey.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 process.chdir(root)
 const parent = process.ppid
+const HOUR_MS = 3600_000
+
+const running = new Set()
+/** The signal that ends all of them, and then this program. */
+let interruption = ''
 
 /** The environment, and where it is silent, the file ".env". */
 export const settings = (file = '.env') => ({
@@ -34,21 +41,48 @@ export function stop(sentence) {
   process.exit(1)
 }
 
-/** Runs a program in the project with its output shown; resolves with its exit code. */
-export function run(command, args, env = {}) {
+/**
+ * Runs a program in the project with its output shown; resolves with its exit code. When it is interrupted, all ends:
+ * nothing goes on with the half of a thing.
+ */
+export function run(command, args, env = {}, { isAlone = false } = {}) {
   return new Promise((resolve) => {
-    const child = spawn(command, args, { stdio: 'inherit', env: { ...process.env, ...env } })
-    const pass = (signal) => child.kill(signal)
-    process.on('SIGINT', pass).on('SIGTERM', pass)
-    // npm passes a signal to its shell, which ends without telling anybody.
-    const watch = setInterval(() => process.ppid === parent || pass('SIGTERM'), 500)
-    child.on('error', () => resolve(127))
-    child.on('exit', (code, signal) => {
-      clearInterval(watch)
-      process.off('SIGINT', pass).off('SIGTERM', pass)
-      resolve(code ?? (signal === 'SIGINT' || signal === 'SIGTERM' ? 0 : 1))
+    const child = spawn(command, args, {
+      stdio: 'inherit',
+      env: { ...process.env, ...env },
+      detached: isAlone,
     })
+    running.add(child)
+    const interrupt = (signal) => {
+      interruption = signal
+      if (isAlone) process.kill(-child.pid, 'SIGKILL')
+      else child.kill('SIGINT') // at another signal the browser tests leave their servers behind
+    }
+    process.on('SIGINT', interrupt).on('SIGTERM', interrupt)
+    // npm passes a signal to its shell, which ends without telling anybody.
+    const watch = setInterval(() => {
+      if (process.ppid === parent) return
+      clearInterval(watch)
+      interrupt('SIGTERM')
+    }, 500)
+    const end = (code, signal) => {
+      clearInterval(watch)
+      process.off('SIGINT', interrupt).off('SIGTERM', interrupt)
+      running.delete(child)
+      if (['SIGINT', 'SIGTERM'].includes(signal)) interruption ||= signal // Ctrl-C may reach it first
+      if (!interruption) resolve(code ?? 1)
+      else if (!running.size) endBy(interruption)
+    }
+    child.on('error', () => end(127))
+    child.on('exit', end)
   })
+}
+
+/** Whoever has called this program hears that it isn't done. */
+function endBy(signal) {
+  console.error('Stopped.')
+  process.removeAllListeners(signal)
+  process.kill(process.pid, signal)
 }
 
 /** Runs a tool that the packages brought along. */
@@ -70,7 +104,8 @@ export async function installPackages() {
   if (isSaved(marker, lock)) return
 
   console.log('Installing packages …')
-  const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  // Interrupted, npm would wait for what it compiles, which takes a minute: both end with their group.
+  const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {}, { isAlone: true })
   if (code === 127) stop('npm was not found; it comes with Node.')
   if (code)
     stop(
@@ -100,9 +135,18 @@ export function builtIn(env) {
   return { VITE_UPDATE_KEY: publicKey(privateKey(env)), ...Object.fromEntries(written.sort()) }
 }
 
+/** In each whole build: a short text of the sources and settings that it was made of. */
+const MADE_OF = '.made-of'
+
+/** Where the build before lies for the moment in which another one takes its place. */
+const FORMER = '.cache/former'
+
 /** Builds the app into `dist/` unless the build there is of these very sources and settings. */
 export async function buildApp() {
-  const written = builtIn(settings())
+  const env = settings()
+  const fault = folderFault(env.DATA_DIR || 'data') // it holds the key that is built in
+  if (fault) stop(fault)
+  const written = builtIn(env)
   const files = fingerprint([
     'src',
     'rules',
@@ -113,20 +157,33 @@ export async function buildApp() {
     'package.json',
     'package-lock.json',
   ])
-  const sources = JSON.stringify([files, written])
-  const marker = join('.cache', 'built')
-  if (existsSync('dist/index.html') && isSaved(marker, sources)) return 0
+  const sources = createHash('sha256')
+    .update(JSON.stringify([files, written]))
+    .digest('hex')
+  if (!existsSync('dist') && existsSync(FORMER)) renameSync(FORMER, 'dist') // the last one was killed in that moment
+  if (isSaved(join('dist', MADE_OF), sources)) return 0
 
   console.log('Building the app …')
-  const [next, former] = ['.cache/next', '.cache/former'] // a running server has an app all the while
+  const next = newFolder()
   const code = await tool('vite', ['build', '--outDir', next, '--logLevel', 'error'], written)
   if (code) return code
-  rmSync(former, { recursive: true, force: true })
-  if (existsSync('dist')) renameSync('dist', former)
+  writeFileSync(join(next, MADE_OF), sources)
+  rmSync(FORMER, { recursive: true, force: true })
+  if (existsSync('dist')) renameSync('dist', FORMER) // a running server has an app all the while
   renameSync(next, 'dist')
-  rmSync(former, { recursive: true, force: true })
-  writeFileSync(marker, sources)
+  rmSync(FORMER, { recursive: true, force: true })
   return 0
+}
+
+/** Each build has its own, since another may run beside it. What was cut off goes with one that begins an hour later. */
+function newFolder() {
+  mkdirSync('.cache', { recursive: true })
+  for (const name of readdirSync('.cache').filter((name) => name.startsWith('next-'))) {
+    const path = join('.cache', name)
+    const isOld = statSync(path, { throwIfNoEntry: false })?.mtimeMs < Date.now() - HOUR_MS
+    if (isOld) rmSync(path, { recursive: true, force: true })
+  }
+  return join('.cache', `next-${process.pid}`)
 }
 
 function onPath(names) {

@@ -4,6 +4,7 @@ import { fillWhenNew } from './db/seed'
 import { drawPicture, drawPictures } from './db/seed/drawing'
 import { hasDemoAccounts, moveDemoData } from './db/seed/moveAlong'
 import { demoPassword } from './db/seed/password'
+import { folderFault, listeningFault } from './place.mjs'
 import { senderIn } from './sender'
 import { settings } from './settings'
 
@@ -19,9 +20,10 @@ const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture
 try {
   await app.listen({ port, host })
 } catch (error) {
-  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-  stop(`Port ${port} is taken. Choose another one: PORT=8081 npm start`)
+  stop(listeningFault(error, host, port))
 }
+const fault = folderFault(dataDir)
+if (fault) stop(fault)
 
 const { isNew, isYoung, hasDemo, password } = await open(async () => {
   const isNew = fillWhenNew(context, demoData)

@@ -1,0 +1,110 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { chmodSync, cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+
+const FILES = 10
+
+/** Builds an app of ten files. Before it writes the one that the test names, it ends who has called it. */
+const BUILD_TOOL = `#!/usr/bin/env node
+const { mkdirSync, writeFileSync } = require('node:fs')
+const { VITE_NAME, END_BEFORE, SIGNAL, GROUP } = process.env
+const folder = process.argv[process.argv.indexOf('--outDir') + 1]
+mkdirSync(folder, { recursive: true })
+for (let file = 0; file < ${FILES}; file++) {
+  if (String(file) === END_BEFORE) {
+    process.kill(GROUP ? 0 : process.ppid, SIGNAL)
+    if (SIGNAL !== 'SIGKILL') return setInterval(() => {}, 1000) // until it is ended itself
+  }
+  writeFileSync(folder + '/' + file, VITE_NAME)
+}
+`
+const NPM = `#!/bin/sh
+mkdir -p node_modules/.bin && cp build-tool node_modules/.bin/vite
+`
+
+/** The scripts as they are, in a project that is built in no time. */
+function project() {
+  const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  for (const name of ['scripts', 'server/place.mjs']) cpSync(name, join(folder, name), { recursive: true })
+  writeFileSync(join(folder, 'package-lock.json'), '{}')
+  mkdirSync(join(folder, 'bin'))
+  for (const [name, text] of [
+    ['build-tool', BUILD_TOOL],
+    ['bin/npm', NPM],
+  ]) {
+    writeFileSync(join(folder, name), text)
+    chmodSync(join(folder, name), 0o755)
+  }
+
+  return {
+    folder,
+    /** Gives what the script has said, and how it has ended: by a code or a signal. */
+    async run(script: string, env: NodeJS.ProcessEnv) {
+      const child = spawn(process.execPath, [join(folder, 'scripts', script)], {
+        detached: true, // in a group of its own, as in a terminal
+        env: {
+          ...process.env,
+          DATA_DIR: '',
+          PATH: [join(folder, 'bin'), process.env.PATH].join(delimiter),
+          ...env,
+        },
+      })
+      let said = ''
+      for (const output of [child.stdout, child.stderr]) output.on('data', (text) => (said += text))
+      const [code, signal] = await once(child, 'close') // also of what it has left behind
+      return { said, ended: signal ?? code }
+    },
+    app: () =>
+      readdirSync(join(folder, 'dist'))
+        .filter((name) => !name.startsWith('.'))
+        .map((name) => readFileSync(join(folder, 'dist', name), 'utf8')),
+  }
+}
+
+const whole = (name: string): string[] => Array(FILES).fill(name)
+
+test('whenever and however a build is ended, the app before it stays whole, and the next build is', async () => {
+  const { folder, run, app } = project()
+  const build = (env: NodeJS.ProcessEnv) => run('build.mjs', env)
+  expect((await build({ VITE_NAME: 'old' })).ended).toBe(0)
+  expect(app()).toEqual(whole('old'))
+
+  const ways = [
+    { SIGNAL: 'SIGINT', GROUP: '1' }, // Ctrl-C
+    { SIGNAL: 'SIGTERM' },
+    { SIGNAL: 'SIGKILL' },
+  ]
+  await Promise.all(
+    Array.from({ length: FILES }, async (_, file) => {
+      const way = ways[file % ways.length]
+      const { said, ended } = await build({ VITE_NAME: 'new', END_BEFORE: String(file), ...way })
+      expect(ended).toBe(way.SIGNAL)
+      expect(said).toBe(`Building the app …\n${ended === 'SIGKILL' ? '' : 'Stopped.\n'}`)
+      expect(app()).toEqual(whole('old'))
+    }),
+  )
+
+  renameSync(join(folder, 'dist'), join(folder, '.cache/former')) // killed while the two changed places
+  expect(await build({ VITE_NAME: 'old' })).toEqual({ said: '', ended: 0 })
+  expect(app()).toEqual(whole('old'))
+
+  await build({ VITE_NAME: 'new' })
+  expect(app()).toEqual(whole('new'))
+})
+
+test.each([
+  { DATA_DIR: 'package-lock.json' },
+  { DATA_DIR: 'package-lock.json/data' },
+  { HOST: '203.0.113.7' },
+  { PORT: '80800' },
+])('%o ends a start with one sentence, before anything is built', async (setting) => {
+  const { said, ended } = await project().run('start.mjs', { PORT: '0', ...setting })
+  const [[name, value]] = Object.entries(setting)
+  expect(ended).toBe(1)
+  expect(said.replace('Installing packages …\n', '')).toMatch(new RegExp(`^\n${name}=${value} can't .*\n$`))
+})
