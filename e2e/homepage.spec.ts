@@ -126,17 +126,19 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
 
 test('an answer from before the tap takes no follow back', async ({ browser, server }) => {
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
-  let answer = () => {}
+  let [ask, answer] = [() => {}, () => {}]
+  const asked = new Promise<void>((resolve) => (ask = resolve))
   const mayAnswer = new Promise<void>((resolve) => (answer = resolve))
-  const asked = new Promise<void>((resolve) => {
-    void anna.page.route('**/open/user/info?*', async (route) => {
-      const response = await route.fetch()
-      resolve()
-      await mayAnswer
-      await route.fulfill({ response })
-    })
-  })
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
+  await anna.page.getByRole('button', { name: '粉丝' }).tap()
+  await expect(anna.page).toHaveURL(/tongxunlv_fensi/)
+  await anna.page.route('**/open/user/info?*', async (route) => {
+    const response = await route.fetch()
+    ask()
+    await mayAnswer
+    await route.fulfill({ response })
+  })
+  await anna.page.goBack()
   await asked
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
   await told(anna.page, '关注成功')
@@ -150,7 +152,10 @@ test('a homepage that could not tell whose it is asks again at a tap', async ({ 
   addMark(server.context, anna.userId, 'follow', ben.userId)
   await routeNext(anna.page, '**/open/user/info?*', (route) => route.fulfill({ status: 500 }))
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
-  await anna.page.getByRole('button', { name: '点击重试' }).tap()
+  const retry = anna.page.getByRole('button', { name: '点击重试' })
+  await expect(retry).toBeVisible()
+  await expect(bar(anna.page).getByRole('button')).toHaveCount(0) // nobody knows whether she follows him
+  await retry.tap()
   await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
 
