@@ -6,7 +6,7 @@ import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
 import { cutNetwork, loseReply } from './support/network'
 import { test } from './support/ownServer'
-import { openChat, type Phone, phoneOf, write } from './support/phones'
+import { openChat, type Phone, phoneOf, talk, write } from './support/phones'
 import { openAlbum, photo, pickPhotos } from './support/photos'
 import { served } from './support/platform'
 import { told } from './support/told'
@@ -133,6 +133,20 @@ test('a resting finger quotes, copies, takes back and deletes a message', async 
   await expect(page.getByText('你撤回了一条消息')).toBeVisible()
   await expect(page.getByText('展位定了吗', { exact: true })).toBeHidden()
   await expect(ben.page.getByText('展位定了吗', { exact: true })).toBeVisible()
+})
+
+test('the menu of a message stays beside it when a new one moves it up', async ({ browser, server }) => {
+  const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
+  talk(server, anna, ben, 30)
+  await openChat(anna, ben)
+  const [message, menu] = [anna.page.getByText(/^第25条/), anna.page.getByRole('menu')]
+  await hold(anna.page, message, menu)
+  const topOf = async (target: Locator) => (await target.boundingBox())!.y
+  const [before, apart] = [await topOf(message), (await topOf(menu)) - (await topOf(message))]
+  const chat = openPrivateChat(server.context, anna.userId, ben.userId)
+  sendMessage(server.context, ben.userId, chat, { type: 0, content: '我在门口' })
+  await expect.poll(() => topOf(message)).toBeLessThan(before)
+  await expect.poll(async () => (await topOf(menu)) - (await topOf(message))).toBeCloseTo(apart)
 })
 
 /** Speaks into the phone until the finger lifts, or swipes the voice away. */
