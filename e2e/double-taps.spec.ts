@@ -234,6 +234,18 @@ test('a tap opens no conversation that has just come below the finger, and any t
   await expect(page).toHaveURL(/messages\/messages$/)
 })
 
+test('tags that are tapped one right after the other are all chosen', async ({ page, server }) => {
+  await enterAs(page, server, '小舟')
+  await page.goto('/#/pages/mine/edit_biaoqian')
+  const names = ['摄影', '美食', '音乐', '科技', '电竞']
+  const places = []
+  for (const name of names) places.push(await centreOf(page.getByRole('button', { name, exact: true })))
+  const goOn = await slowMotion(page)
+  for (const { x, y } of places) await page.touchscreen.tap(x, y)
+  await goOn()
+  await expect(page.getByRole('listitem')).toHaveText(names)
+})
+
 test('a second tap on "send" opens no functions, and whoever writes goes on writing', async ({
   page,
   server,
