@@ -62,6 +62,22 @@ test('a long way down keeps few cards in the document, and the way back up finds
   expect(await cards(page).count()).toBeLessThanOrEqual(60)
 })
 
+test('the next page comes before the shorter column ends', async ({ page }) => {
+  await enter(page)
+  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  await page.goto('/')
+  await expect(cards(page).first()).toBeVisible()
+  await reader(page).evaluate(async (area) => {
+    const isNear = (card: Element) => card.textContent!.includes(`第 49 条`)
+    while (![...area.querySelectorAll('article')].some(isNear)) {
+      area.scrollBy(0, 200)
+      await new Promise(requestAnimationFrame)
+    }
+  })
+  await cards(page).filter({ hasText: '第 49 条' }).scrollIntoViewIfNeeded()
+  await expect.poll(() => asked.length).toBe(2)
+})
+
 test('cards that come into the shorter column leave those beside them where they are @iphone', async ({
   page,
 }) => {
