@@ -29,7 +29,7 @@ const Posts = defineComponent({
       return reply
     },
   },
-  template: '<ul />',
+  template: '<div class="scroll-area"><ul class="pull-area" /></div>',
 })
 
 function open(...given: typeof replies) {
@@ -56,6 +56,22 @@ test('triggers during a load ask for nothing more', async () => {
   first.give(rows(1))
   await load
   expect(asked).toEqual([0])
+})
+
+test.each([
+  { reader: 'has scrolled on', px: 500, left: [1] },
+  { reader: 'still waits at the top', px: 0, left: [2] },
+])('a reader who $reader by the time that a pull is answered sees $left', async ({ px, left }) => {
+  const refresh = held<Reply>()
+  const { list, ids } = open(rows(1), refresh.reply, rows(3))
+  await list.loadData()
+  const pull = list.onPullRefresh()
+  list.$el.scrollTop = px
+  refresh.give(rows(2))
+  await pull
+  expect(ids()).toEqual(left)
+  await list.loadData()
+  expect(ids()).toEqual([...left, 3])
 })
 
 test('a refresh takes the place of the list with its reply, and not before', async () => {

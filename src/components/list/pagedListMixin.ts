@@ -1,6 +1,9 @@
 import { defineComponent, toRaw } from 'vue'
+import { scrollAreaOf } from '@/platform/scrollContainer'
+import * as view from '@/platform/view'
 import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/marks/nolike'
+import { isInFront } from '@/utils/page/isInFront'
 import { loadInPlace } from '@/utils/request'
 import { renewedRows } from './renewedRows'
 import type FeedColumns from '@/components/feed/FeedColumns.vue'
@@ -33,6 +36,8 @@ export interface PagedListHost {
 type ListChange = (rows: any[]) => void
 
 const MIN_REFRESH_MS = 320
+/** Who has scrolled no further still waits for what he has pulled for. */
+const AT_TOP_PX = 40
 
 /** The list as `ListStates` takes it. */
 export interface ListStatesOfPages {
@@ -63,6 +68,8 @@ export const pagedListMixin = defineComponent({
       _listPageSize: 0,
       /** Each request has a number; the reply of an older one is dropped. */
       _listRequest: 0,
+      /** Of the refresh that the reader has pulled for: if he reads on meanwhile, he keeps his rows. */
+      _pullRequest: 0,
       /** What another try repeats. */
       _wasRefresh: false,
       /** Rows on show may be old: a load that came between them and their renewal is followed by it. */
@@ -126,7 +133,7 @@ export const pagedListMixin = defineComponent({
           reply = await reply.later
           replaces = true
         }
-        if (!isCurrent()) return
+        if (!isCurrent() || (request === this._pullRequest && !this._isAtTop())) return
         if (reply) this._showListPage(reply, page, replaces)
         else this.listFailed = true
       } catch (error) {
@@ -275,8 +282,16 @@ export const pagedListMixin = defineComponent({
     async refreshList(): Promise<void> {
       this.refreshing = true
       const shownLongEnough = new Promise((resolve) => setTimeout(resolve, MIN_REFRESH_MS))
-      await Promise.all([this.loadData(true), shownLongEnough])
+      const load = this.loadData(true)
+      this._pullRequest = this._isAtTop() ? this._listRequest : 0
+      await Promise.all([load, shownLongEnough])
       this.refreshing = false
+    },
+
+    /** Whether the list's beginning is before its reader. A covered page reads as if it were. */
+    _isAtTop(): boolean {
+      const list = view.find(this, '.pull-area')
+      return isInFront(this) && (!list || (scrollAreaOf(list)?.scrollTop ?? 0) <= AT_TOP_PX)
     },
 
     _showListPage(reply: ListPage, page: number, isRefresh: boolean): void {
