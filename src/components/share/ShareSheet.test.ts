@@ -157,6 +157,17 @@ test('a guest sees no fans and is asked to log in', async () => {
   await vi.waitFor(() => expect(buttons()).toContain('林小舟'))
 })
 
+test('who has become a fan since the sheet was open stands in it, beside those who were there', async () => {
+  const fans = [...FANS]
+  server({ fans })
+  const { sheet, buttons } = await openSheet()
+  fans.unshift({ userId: 4, nickname: '安娜', avatar: '' })
+  await sheet.setProps({ visible: false })
+  await sheet.setProps({ visible: true })
+  expect(buttons()).toContain('林小舟')
+  await vi.waitFor(() => expect(buttons().slice(0, 2)).toEqual(['安娜', '林小舟']))
+})
+
 test('the list offers another try when it did not load', async () => {
   let isDown = true
   fakeServer(() => (isDown ? refused(500, '系统繁忙') : ok({ list: FANS })))
