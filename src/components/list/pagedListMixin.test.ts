@@ -58,6 +58,16 @@ test('triggers during a load ask for nothing more', async () => {
   expect(asked).toEqual([0])
 })
 
+test('who opens a deleted post while a pull loads stays among those that he knows', async () => {
+  const { list, ids } = open(rows(1, 2), held<Reply>().reply, rows(3))
+  await list.loadData()
+  void list.onPullRefresh()
+  list.$el.scrollTop = 500
+  list.removeListRows('2')
+  await vi.waitFor(() => expect(list.loading).toBe(false))
+  expect([asked, ids()]).toEqual([[0, 0, 0], [1]])
+})
+
 test.each([
   { reader: 'has scrolled on', px: 500, left: [1] },
   { reader: 'still waits at the top', px: 0, left: [2] },

@@ -168,10 +168,12 @@ export const pagedListMixin = defineComponent({
     /** Takes off rows that are gone from the server. Those behind them have moved up there, so the page where that begins is asked for again. */
     removeListRows(...ids: string[]): void {
       const isRefreshing = this.loading && this._wasRefresh
+      const isPulled = isRefreshing && this._pullRequest === this._listRequest
       this._dropListRequest()
       this._leaveListRows(this._listRows().filter((row) => !ids.includes(this.listRowId(row))))
       if (isRefreshing || this.hasMore) void this.loadData(isRefreshing)
       else if (this._isRenewalDue) void this.renewList()
+      if (isPulled) this._pullRequest = this._listRequest
     },
 
     _leaveListRows(left: unknown[]): void {
