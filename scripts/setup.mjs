@@ -165,7 +165,8 @@ export async function buildApp() {
 
   console.log('Building the app …')
   const next = newFolder()
-  const code = await tool('vite', ['build', '--outDir', next, '--logLevel', 'error'], written)
+  const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock'] // others may build beside it
+  const code = await tool('vite', ['build', ...options], written)
   if (code) return code
   writeFileSync(join(next, MADE_OF), sources)
   rmSync(FORMER, { recursive: true, force: true })
@@ -175,7 +176,7 @@ export async function buildApp() {
   return 0
 }
 
-/** Each build has its own, since another may run beside it. What was cut off goes with one that begins an hour later. */
+/** Each build has its own. What was cut off goes with one that begins an hour later. */
 function newFolder() {
   mkdirSync('.cache', { recursive: true })
   for (const name of readdirSync('.cache').filter((name) => name.startsWith('next-'))) {
