@@ -25,6 +25,13 @@ export function parseMoment(value: unknown): Date {
   return readTime(value, (time) => new Date(Date.UTC(...time) - CHINA_MS))
 }
 
+/**
+ * When something takes place: the server tells the moment beside the words, which are those of the clocks there. One that an
+ * earlier version has kept has words alone, and counts as in China.
+ */
+export const momentOf = (moment: number | null | undefined, words?: string): number =>
+  moment ?? parseMoment(words).getTime()
+
 function readTime(value: unknown, toDate: (time: WallTime) => Date): Date {
   if (value instanceof Date) return value
   if (typeof value === 'number') return fromEpoch(value)

@@ -1,6 +1,6 @@
 import { isValidMobile } from './contacts'
 import { type Fault, firstFault, type Rule } from './faults'
-import { parseMoment } from './date'
+import { momentOf } from './date'
 
 /** Somebody who takes a place in an activity. */
 export interface Registrant {
@@ -29,12 +29,14 @@ interface Places {
   /** 0: no limit. */
   maxPeople?: number
   deadline?: string
+  /** The moment that this stands for at its place. */
+  deadlineAt?: number | null
 }
 
 /** Why nobody can sign up any more; "" as long as one can. */
 export function closedText(activity: Places, now: number): string {
   if (placesLeft(activity) <= 0) return '名额已满'
-  return parseMoment(activity.deadline).getTime() <= now ? '报名已截止' : ''
+  return momentOf(activity.deadlineAt, activity.deadline) <= now ? '报名已截止' : ''
 }
 
 /** How many can come together. */

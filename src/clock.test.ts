@@ -20,7 +20,7 @@ test.each([3 * HOUR_MS, -3 * HOUR_MS])(
 
     const [startTime, endTime] = ['2026-03-10 10:00', '2026-03-10 12:00']
     expect(ticketState(readTicket({ id: '1', status: 1, startTime, endTime }))).toBe('open')
-    expect(getActivityStatus(startTime, endTime).label).toBe('进行中')
+    expect(getActivityStatus({ startTime, endTime }).label).toBe('进行中')
     const sent = { ...newMessage(1, null, { messageType: 0 }), messageId: 7 }
     expect(canRecallMessage({ ...sent, addtime: new Date(NOW).toISOString() })).toBe(true)
     expect(formatTime(sent.addtime, 'notice')).toBe('0秒前')

@@ -15,8 +15,8 @@ export interface OwnServer {
   url: string
   dataDir: string
   context: Running['context']
-  /** How far its clock runs ahead, in ms. */
-  clock: { aheadMs: number }
+  /** How far its clock runs ahead, in ms. Phones go by it, too, when it `isTold`. */
+  clock: { aheadMs: number; isTold?: boolean }
   /** Every login code that it has sent, the newest last. */
   codes: string[]
   stop: () => Promise<void>
@@ -30,13 +30,16 @@ export const test = base.extend<{ server: OwnServer; appDir: string }>({
   appDir: builtApp,
   server: async ({ browser, appDir }, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'server-'))
-    const clock = { aheadMs: 0 }
+    const clock: OwnServer['clock'] = { aheadMs: 0 }
     const codes: string[] = []
     const { app, context } = await buildApp({
       dataDir,
       appDir,
       now: () => Date.now() + clock.aheadMs,
       sendCode: (_target, code) => void codes.push(code),
+    })
+    app.server.prependListener('request', (_request, reply) => {
+      if (clock.isTold) reply.setHeader('date', new Date(context.now()).toUTCString())
     })
     const address = await app.listen({ port: 0, host: 'localhost' })
     const url = address.replace('127.0.0.1', 'localhost')

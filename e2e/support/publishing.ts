@@ -29,9 +29,14 @@ export const INTRODUCTION = `2099第十二届华东国际家具博览会
 媒体联系：press@hengmu.example 021-5555 0123`
 
 /** From the empty form of an activity to what its author sees at the end. */
-export async function publishActivity(page: Page, title: string, type: string): Promise<void> {
+export async function publishActivity(
+  page: Page,
+  title: string,
+  type: string,
+  place = { latitude: 31.23, longitude: 121.47 },
+): Promise<void> {
   await page.context().grantPermissions(['geolocation'])
-  await page.context().setGeolocation({ latitude: 31.23, longitude: 121.47 })
+  await page.context().setGeolocation(place)
   await addPhoto(page)
   await page.getByPlaceholder('添加活动标题').fill(title)
   await page.getByRole('button', { name: /活动类型/ }).tap()

@@ -61,6 +61,7 @@ export const endpoints = (first: Ids): string[] => [
   '/open/mine/browse?type=work',
   '/open/mine/browse?type=zhan&pageSize=100',
   '/open/mine/plan',
+  '/open/api/activity/clock?latitude=50&longitude=8',
   '/open/api/activity/list',
   '/open/api/activity/list?city=上海&latitude=31.2&longitude=121.4',
   '/open/api/search?keyword=展台',

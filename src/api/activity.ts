@@ -65,6 +65,9 @@ export interface ActivityDetail {
   title: string
   startTime: string
   endTime: string
+  /** The moments that both stand for at its place. */
+  startAt?: number | null
+  endAt?: number | null
   /** Paths joined by ";". */
   imgs: string
   coverImage: string
@@ -85,6 +88,7 @@ export interface ActivityDetail {
   maxPeople: number
   /** Until when one can sign up; empty: until its end. */
   deadline?: string
+  deadlineAt?: number | null
   joinedAvatars: string[]
   wishCount: number
   wishAvatars: string[]
@@ -248,6 +252,10 @@ export const activityApi = {
       registrants: JSON.stringify(registrants),
       clientId,
     }),
+
+  /** What the clock at a place shows: "2026-12-30 08:05:00". */
+  getClock: ({ lat, lng }: { lat: number; lng: number }) =>
+    http.get<string>('/open/api/activity/clock', { latitude: lat, longitude: lng }, { silent: true }),
 
   /** The user's own of one `ACTIVITY_STATE`. */
   getMine: (statusId: number, page: number) =>

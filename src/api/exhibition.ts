@@ -52,6 +52,8 @@ export interface ExhibitionDetail extends Visibility {
 /** What the organiser says about the exhibition. */
 export interface ExhibitionFacts {
   showtime: string
+  /** When its last day ends there. */
+  endAt?: number | null
   city: string
   area1: string
   area2: string

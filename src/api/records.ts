@@ -153,6 +153,9 @@ export interface Activity {
   title: string
   startTime: string
   endTime: string
+  /** The moments that both stand for at its place. */
+  startAt?: number | null
+  endAt?: number | null
   showTime: string
   tags: string[]
   categoryName: string

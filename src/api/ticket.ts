@@ -11,6 +11,9 @@ export interface TicketRecord {
   coverImage?: string
   startTime?: string
   endTime?: string
+  /** The moments that both stand for at its place. */
+  startAt?: number | null
+  endAt?: number | null
   /** "2026-03-05 09:00 ~ 2026-03-05 17:30" */
   activityTime?: string
   address?: string

@@ -21,6 +21,7 @@ import { requireUser, viewer } from '../../http/login'
 import { once } from '../../http/once'
 import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
 import { readSave } from '../../http/saves'
+import { timeText } from '../../http/time'
 import { hide } from '../../services/accounts/users'
 import { listBuddies, listOffers } from '../../services/activities/buddies'
 import { activityDetail, hasJoined } from '../../services/activities/detail'
@@ -30,6 +31,8 @@ import { deleteActivity, saveActivity, takeOffline } from '../../services/activi
 import { signUp } from '../../services/activities/signUp'
 import { activityPage, attendedActivities, ownTrail, setTrailCover } from '../../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../../services/activities/types'
+import { pointOf } from '../../services/places'
+import { zoneOf } from '../../services/zones'
 
 const position = (request: FastifyRequest): Point => ({
   latitude: number(request, 'latitude'),
@@ -67,6 +70,11 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
 
 /** "/open/api/activity": activities. */
 export const activityRoutes: Routes = (app, context) => {
+  app.get('/open/api/activity/clock', (request) => {
+    const { latitude, longitude } = position(request)
+    return timeText(context.now(), zoneOf(context, pointOf(latitude, longitude)))
+  })
+
   app.get('/open/api/activity/list', (request) => {
     const filter = {
       tab: text(request, 'tab', 20),

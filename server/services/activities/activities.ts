@@ -65,6 +65,8 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
     startTime,
     endTime: timeText(row.end_at, row.zone).slice(0, 16),
     showTime: listTime(startTime),
+    startAt: row.start_at,
+    endAt: row.end_at,
     tags: tagsOf(row, category),
     categoryName: category,
     distance: distanceTo(row, from),

@@ -3,7 +3,7 @@ import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { readTime, timeText } from '../../http/time'
 import { DELETED_NAME, findUser, shown } from '../accounts/users'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from '../content/content'
 import { FOLLOWER_AVATARS } from '../content/followers'
@@ -42,6 +42,8 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     title: row.title,
     startTime: timeText(row.start_at, row.zone).slice(0, 16),
     endTime: timeText(row.end_at, row.zone).slice(0, 16),
+    startAt: row.start_at,
+    endAt: row.end_at,
     imgs: mediaUrls(row.imgs),
     coverImage: mediaUrl(firstPicture(row)),
     tags: isOwn && facts.tagNames ? [facts.tagNames] : tagsOf(facts, categoryName),
@@ -64,6 +66,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     feeType: Number(Boolean(row.price)),
     feeAmount: (row.price ?? 0) / FEN,
     deadline: facts.deadline ?? '',
+    deadlineAt: readTime(facts.deadline ?? '', row.zone),
     iWished: hasMark(context, me, 'collect', id),
     isJoined: hasJoined(context, me, id),
     chatGroupId: db.value('SELECT id FROM chats WHERE content_id = ? AND closed_at IS NULL', id) ?? null,

@@ -86,6 +86,8 @@ const commonFields = (ticket: TicketRow) => ({
   status: STATUS[ticket.status],
   deleted: ticket.deleted_at !== null,
   moved: ticket.moved === 1 && !ticket.over,
+  startAt: ticket.start_at,
+  endAt: ticket.end_at,
   /** Only the name: the rest is for the organiser. */
   visitors: (JSON.parse(ticket.people) as Registrant[]).map(({ name }) => ({ name })),
 })

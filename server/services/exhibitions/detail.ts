@@ -55,6 +55,7 @@ function shownFacts({ db }: Context, row: ContentRow) {
   const address = row.address ?? facts.addr ?? ''
   return {
     showtime: facts.showtime ?? '',
+    endAt: row.end_at,
     city: row.city ?? '',
     area1: regionName(facts.area1),
     area2: regionName(facts.area2),

@@ -45,7 +45,7 @@ export interface ActivityItem extends Partial<Omit<Activity, 'tags' | 'imgs'>> {
 
 export function formatActivityItem(item: ActivityItem): ActivityCard {
   const { startTime = '', endTime = '' } = item
-  const { label: statusLabel, type: statusType } = getActivityStatus(startTime, endTime)
+  const { label: statusLabel, type: statusType } = getActivityStatus(item)
   return {
     id: item.id || item.lordid || '',
     title: item.title || item.name || '',

@@ -1,4 +1,5 @@
-import { parseMoment } from '#rules/date'
+import { momentOf } from '#rules/date'
+import type { Activity } from '@/api/records'
 import { serverNow } from '@/utils/serverTime'
 
 export interface ActivityStatus {
@@ -7,9 +8,11 @@ export interface ActivityStatus {
   label: string
 }
 
+type Times = Partial<Pick<Activity, 'startTime' | 'endTime' | 'startAt' | 'endAt'>>
+
 /** Whether an activity has begun, and whether it is over. */
-export function getActivityStatus(startTime?: string, endTime?: string): ActivityStatus {
-  const [start, end] = [parseMoment(startTime).getTime(), parseMoment(endTime).getTime()]
+export function getActivityStatus({ startTime, endTime, startAt, endAt }: Times): ActivityStatus {
+  const [start, end] = [momentOf(startAt, startTime), momentOf(endAt, endTime)]
   const now = serverNow()
   if (isNaN(start) || isNaN(end)) return { type: '', label: '' }
   if (now < start) return { type: 'recruiting', label: '报名中' }

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { dayScale, timeScale } from './wheelScales'
 
 const days = dayScale(1, 5, 2026)
-const times = timeScale(1, new Date(2026, 2, 10, 14, 35))
+const now = new Date(2026, 2, 10, 14, 35)
+const times = timeScale(1, now)
+const kept = timeScale(1, now, ['2026-03-10 16:00', ''])
 
 test.each([
   { scale: days, text: '2026-05-10', shown: '2026-05-10' },
@@ -11,6 +13,8 @@ test.each([
   { scale: days, text: '2028-02-31', shown: '2028-02-29' },
   { scale: times, text: '2026-03-12 18:20', shown: '2026-03-12 18:20' },
   { scale: times, text: '2026-03-10 09:45', shown: '2026-03-11 09:00' },
+  { scale: kept, text: '2026-03-10 17:00', shown: '2026-03-10 17:00' },
+  { scale: kept, text: '2026-03-11 09:00', shown: '2026-03-11 09:00' },
   { scale: times, text: '2026-06-07 00:00', shown: '2026-06-07 00:00' },
   { scale: times, text: '2026-06-08 00:00', shown: '2026-03-11 00:00' },
 ])('for $text the wheels stand at $shown', ({ scale, text, shown }) => {

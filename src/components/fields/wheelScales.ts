@@ -48,11 +48,15 @@ export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().
   }
 }
 
-/** Day, hour and minute, from so many days after today on. */
-export function timeScale(daysAhead = 0, now = serverDate(), shownDays = 90): WheelScale {
-  const dates = count(shownDays - daysAhead, daysAhead).map((days) =>
+const SHOWN_DAYS = 90
+
+/** Day, hour and minute, from so many days after today on. The days of what is `kept` are there as well. */
+export function timeScale(daysAhead = 0, now = serverDate(), kept: string[] = []): WheelScale {
+  const offered = count(SHOWN_DAYS - daysAhead, daysAhead).map((days) =>
     dayText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)),
   )
+  const own = kept.filter(Boolean).map((time) => time.slice(0, 10))
+  const dates = [...new Set([...own, ...offered])].sort()
   return {
     wheels: () => [
       { label: '日期', rows: dates.map((date) => pageTime(date).slice(0, 8)) },

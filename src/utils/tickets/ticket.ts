@@ -1,5 +1,5 @@
 import type { TicketRecord } from '@/api/ticket'
-import { parseMoment, toTimestamp } from '#rules/date'
+import { momentOf, toTimestamp } from '#rules/date'
 import { periodTime } from '#rules/activityTime'
 import { TICKET_STATE } from '#rules/states'
 import { passingNow } from '@/utils/passingTime'
@@ -11,13 +11,15 @@ export interface Ticket {
   coverImage: string
   startTime: string
   endTime: string
+  /** The moments that both stand for at its place. Missing, like the next, in one that an earlier version has kept. */
+  startAt?: number | null
+  endAt?: number | null
+  isMoved?: boolean
   address: string
   category: string
   status: number
   statusText: string
   isGone: boolean
-  /** Missing in one that an earlier version has kept. */
-  isMoved?: boolean
   /** Whom it lets in. */
   holder: string
 }
@@ -48,6 +50,8 @@ export function readTicket(record: TicketRecord): Ticket {
     coverImage: record.coverImage ?? '',
     startTime: record.startTime || start,
     endTime: record.endTime || end,
+    startAt: record.startAt,
+    endAt: record.endAt,
     address: record.address ?? '',
     category: record.category ?? '',
     status: Number(record.status) || 0,
@@ -59,10 +63,10 @@ export function readTicket(record: TicketRecord): Ticket {
 }
 
 /** One that was used or given back doesn't expire. */
-export function ticketState({ isGone, status, startTime, endTime }: Ticket): TicketState {
+export function ticketState({ isGone, status, startTime, endTime, startAt, endAt }: Ticket): TicketState {
   if (isGone) return 'gone'
   const state = STATES[status] ?? ''
-  const isOver = parseMoment(endTime || startTime).getTime() < passingNow()
+  const isOver = momentOf(endAt ?? startAt, endTime || startTime) < passingNow()
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
 
@@ -72,7 +76,8 @@ export const isOpen = (ticket: Ticket): boolean => ticketState(ticket) === 'open
 export function inOrderOfUse(tickets: Ticket[]): Ticket[] {
   const open = tickets.filter(isOpen)
   const spent = tickets.filter((ticket) => !open.includes(ticket))
-  const byStart = (a: Ticket, b: Ticket): number => a.startTime.localeCompare(b.startTime)
+  const start = ({ startAt, startTime }: Ticket): number => momentOf(startAt, startTime) || 0
+  const byStart = (a: Ticket, b: Ticket): number => start(a) - start(b)
   return [...open.sort(byStart), ...spent.sort((a, b) => byStart(b, a))]
 }
 

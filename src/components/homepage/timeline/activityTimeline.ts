@@ -2,7 +2,7 @@ import type { PastActivity } from '@/api/activity'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '#rules/activityTime'
-import { parseDate, parseMoment } from '#rules/date'
+import { momentOf, parseDate } from '#rules/date'
 import { serverNow } from '@/utils/serverTime'
 import type { TimelineEntry } from './months'
 
@@ -16,7 +16,7 @@ export const activityEntries = (activities: AttendedActivity[]): TimelineEntry[]
   activities.map((activity) => {
     const time = activity.startTime || activity.createTime || ''
     const date = parseDate(time || activity.activityTime)
-    const isAhead = parseMoment(time).getTime() > serverNow()
+    const isAhead = momentOf(activity.startAt, time) > serverNow()
     return {
       id: activity.id ?? '',
       title: activity.title || '活动标题',

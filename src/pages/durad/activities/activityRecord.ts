@@ -67,8 +67,7 @@ export function shownActivity(record: ActivityRecord): ShownActivity {
   const maxCount = record.maxCount || record.maxPeople || 0
   return {
     statusId,
-    status:
-      statusId === ACTIVITY_STATE.public ? getActivityStatus(startTime, endTime) : { type: '', label: '' },
+    status: statusId === ACTIVITY_STATE.public ? getActivityStatus(record) : { type: '', label: '' },
     title: record.title || '活动标题',
     tags: tags.length ? tags : [categoryName ?? ''].filter(Boolean),
     images: images.length ? images : [ACTIVITY_COVER],

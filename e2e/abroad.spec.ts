@@ -1,0 +1,75 @@
+import { type Browser, expect, type Page } from '@playwright/test'
+import { scanPhoto, signUp, swipeTo } from './support/buying'
+import { pictureOfCode } from './support/codePicture'
+import { enterAs, type OwnServer, test } from './support/ownServer'
+import { publishActivity } from './support/publishing'
+import { told } from './support/told'
+
+const FRANKFURT = { latitude: 50.11, longitude: 8.65 }
+
+async function phoneIn(timezoneId: string, browser: Browser, server: OwnServer, name: string) {
+  const page = await (await browser.newContext({ timezoneId })).newPage()
+  await page.addInitScript(() => localStorage.setItem('app:album_prefers_chooser', 'true'))
+  await enterAs(page, server, name)
+  return page
+}
+
+test('an activity in Frankfurt goes by the clock there, from the form to the door, on phones in Shanghai and Berlin', async ({
+  browser,
+  server,
+}) => {
+  const { context, clock } = server
+  context.db.insert('dics', { type: 8, parent_id: 0, name: '同行饭局' })
+  const at = (time: string): void =>
+    void (clock.aheadMs = Date.parse(`2031-12-${time}:00+01:00`) - Date.now())
+  clock.isTold = true
+  at('29T08:00')
+  const host = await phoneIn('Asia/Shanghai', browser, server, '晚来茶事')
+  const guest = await phoneIn('Europe/Berlin', browser, server, '林小舟')
+
+  await host.goto('/#/pages/post/post_activity')
+  await host.context().grantPermissions(['geolocation'])
+  await host.context().setGeolocation(FRANKFURT)
+  await host.getByRole('button', { name: /活动地点/ }).tap()
+  await host.getByRole('button', { name: '确认活动地点' }).tap()
+  await expect(async () => {
+    await host.getByRole('button', { name: /活动时间/ }).tap()
+    const hour = host.getByRole('spinbutton', { name: '时' })
+    await hour.waitFor()
+    const text = await hour.getAttribute('aria-valuetext')
+    if (text !== '09点') await host.getByRole('button', { name: '取消' }).tap()
+    expect(text).toBe('09点')
+  }).toPass()
+  await host.getByRole('button', { name: '下一步' }).tap()
+  await host.getByRole('button', { name: '确定' }).tap()
+  await publishActivity(host, '展前早餐', '同行饭局', FRANKFURT)
+  const id = context.db.value('SELECT id FROM content')!
+
+  const see = async (page: Page, status: string): Promise<void> => {
+    await page.goto('about:blank')
+    await page.goto(`/#/pages/durad/activeinfo?id=${id}`)
+    await expect(page.getByText('周二 12.30 09:00 - 10:00')).toBeVisible()
+    await expect(page.getByText(status, { exact: true }).first()).toBeVisible()
+  }
+  await signUp(guest, id)
+  await guest.goto('/#/pages/mine/piaojia')
+  await swipeTo(guest, guest.getByRole('button', { name: '展前早餐' }), '退票')
+  await guest.getByRole('alertdialog').getByRole('button', { name: '退票' }).tap()
+  await expect.poll(() => context.db.column('SELECT status FROM orders')).toEqual(['refunded'])
+  await guest.goto('about:blank')
+  await signUp(guest, id)
+
+  at('30T08:59')
+  for (const phone of [host, guest]) await see(phone, '报名中')
+  at('30T09:59')
+  for (const phone of [host, guest]) await see(phone, '进行中')
+  const no = context.db.value<string>("SELECT no FROM orders WHERE status = 'open'")!
+  await guest.goto(`/#/pages/mine/piaojiainfo?id=${no}`)
+  await expect(guest.getByText('林小舟 · 待验票')).toBeVisible()
+  await host.goto('/#/pages/mine/scan_native')
+  const link = `${server.url}/#/pages/mine/piaojiainfo?id=${no}`
+  await scanPhoto(host, await pictureOfCode(link, 640, 480, 300))
+  await told(host, '验票成功')
+  at('30T10:01')
+  for (const phone of [host, guest]) await see(phone, '已结束')
+})
