@@ -34,7 +34,10 @@ const Posts = defineComponent({
 
 function open(...given: typeof replies) {
   replies = given
-  const { vm } = mount(Posts, { global: { mocks: { $page: { el: document.body } } } })
+  const { vm } = mount(Posts, {
+    attachTo: document.body,
+    global: { mocks: { $page: { el: document.body } } },
+  })
   return { list: vm, ids: () => vm.postList.map((post) => post.id) }
 }
 

@@ -1,9 +1,7 @@
 import { defineComponent, toRaw } from 'vue'
-import { scrollAreaOf } from '@/platform/scrollContainer'
-import * as view from '@/platform/view'
 import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/marks/nolike'
-import { isInFront } from '@/utils/page/isInFront'
+import { isAtTop } from '@/utils/page/isAtTop'
 import { loadInPlace } from '@/utils/request'
 import { renewedRows } from './renewedRows'
 import type FeedColumns from '@/components/feed/FeedColumns.vue'
@@ -36,8 +34,6 @@ export interface PagedListHost {
 type ListChange = (rows: any[]) => void
 
 const MIN_REFRESH_MS = 320
-/** Who has scrolled no further still waits for what he has pulled for. */
-const AT_TOP_PX = 40
 
 /** The list as `ListStates` takes it. */
 export interface ListStatesOfPages {
@@ -133,7 +129,7 @@ export const pagedListMixin = defineComponent({
           reply = await reply.later
           replaces = true
         }
-        if (!isCurrent() || (request === this._pullRequest && !this._isAtTop())) return
+        if (!isCurrent() || (request === this._pullRequest && !isAtTop(this))) return
         if (reply) this._showListPage(reply, page, replaces)
         else this.listFailed = true
       } catch (error) {
@@ -285,15 +281,9 @@ export const pagedListMixin = defineComponent({
       this.refreshing = true
       const shownLongEnough = new Promise((resolve) => setTimeout(resolve, MIN_REFRESH_MS))
       const load = this.loadData(true)
-      this._pullRequest = this._isAtTop() ? this._listRequest : 0
+      this._pullRequest = isAtTop(this) ? this._listRequest : 0
       await Promise.all([load, shownLongEnough])
       this.refreshing = false
-    },
-
-    /** Whether the list's beginning is before its reader. A covered page reads as if it were. */
-    _isAtTop(): boolean {
-      const list = view.find(this, '.pull-area')
-      return isInFront(this) && (!list || (scrollAreaOf(list)?.scrollTop ?? 0) <= AT_TOP_PX)
     },
 
     _showListPage(reply: ListPage, page: number, isRefresh: boolean): void {

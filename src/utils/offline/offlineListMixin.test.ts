@@ -122,6 +122,24 @@ test('a kept screen that the user has refreshed is not loaded again when the pag
   expect(page.vm.loads).toBe(0)
 })
 
+test('who reads further down keeps the last screen until the page comes back with its beginning', async () => {
+  document.body.innerHTML = '<div class="scroll-area"><div class="pull-area"></div></div>'
+  const area = document.querySelector('.scroll-area')!
+  offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
+  failRequest()
+  await page.vm.handleLoadError()
+  area.scrollTop = 900
+  networkState.markOnline()
+  vi.runAllTimers()
+  expect(page.vm.loads).toBe(0)
+
+  area.scrollTop = 0
+  events.emit('bz:page-show')
+  vi.runAllTimers()
+  expect(page.vm.loads).toBe(1)
+  area.remove()
+})
+
 test('a covered page waits until it is in front again', async () => {
   setDevice('none')
   await page.vm.checkOfflineBlock()

@@ -1,6 +1,7 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { goBackOr } from '@/utils/page/goBack'
+import { isAtTop } from '@/utils/page/isAtTop'
 import { logger } from '@/utils/logger'
 import { loadUnasked } from '@/utils/request/inPlace'
 import { networkState } from './networkState'
@@ -190,9 +191,10 @@ export const offlineListMixin = defineComponent({
       ]
     },
 
+    /** Who reads further down keeps what he reads: it is renewed when the page next comes to the front. */
     _reloadAfterOffline(): void {
       if (this.offlineBlocked) logger.log('[offline] 网络恢复，自动重试首屏')
-      else if (this.offlineRendering) logger.log('[offline] 网络恢复，静默刷新缓存内容')
+      else if (this.offlineRendering && isAtTop(this)) logger.log('[offline] 网络恢复，静默刷新缓存内容')
       else return
 
       void this.onOfflineRetry()
