@@ -30,7 +30,15 @@ test('a tour goes to its reviewers and back, on sale and off again', async ({ pa
   await choose(page, row, '提交审核', '提交审核')
   await expect(row).toContainText('待审核')
 
-  reviewProduct(context, id) // the list on the phone is older now
+  await page.goto(`/#/pages/post/post_group?id=${id}`)
+  await expect(page.getByRole('button', { name: '撤回审核' })).toBeVisible()
+  reviewProduct(context, id, '请补充行程')
+  await expect(page.getByText('审核未通过：请补充行程')).toBeVisible()
+  await page.goBack()
+  await choose(page, row, '重新提交', '提交审核')
+  await expect(row).toContainText('待审核')
+
+  context.db.run('UPDATE content SET status = 2 WHERE id = ?', id) // the list on the phone is older now
   await choose(page, row, '撤回审核', '撤回')
   await expect(row).toHaveCount(0)
 

@@ -41,7 +41,7 @@ test('somebody is refused, reads why, corrects it and is verified; nobody else g
   expect((await ben.page.request.get(idcardFront)).status()).toBe(200) // as its reviewer has it
 
   review(server, '照片不清晰')
-  await page.reload()
+  await expect(page.getByRole('button', { name: /^实名认证\s*未通过/ })).toBeEnabled()
   await page.getByRole('button', { name: /^实名认证/ }).tap()
   await page.getByRole('button', { name: '未通过，重新认证', exact: true }).tap()
   await page.getByRole('button', { name: '重新认证', exact: true }).tap()

@@ -55,6 +55,15 @@ export function addNotice(
   if (!isQuiet) notify(user_id, { type: 'unread' })
 }
 
+/** Who has waited for a reviewer's answer hears it even if he wants no other news, and an open page shows it. */
+export function tellReviewed(
+  context: Pick<Context, 'db' | 'now' | 'notify'>,
+  answer: Omit<NewNotice, 'type'>,
+): void {
+  addNotice(context, { ...answer, type: NOTICE.system }, { isOwed: true })
+  context.notify(answer.user_id, { type: 'review' })
+}
+
 /** So many are told at a time, between the requests of others. */
 const AT_ONCE = 50
 

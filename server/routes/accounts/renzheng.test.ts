@@ -32,6 +32,7 @@ async function startWithAnna() {
 
 test('a refused applicant finds all that was sent, with the reason, and is verified with the second try', async () => {
   const { context, anna, apply, open, state } = await startWithAnna()
+  const news = async () => (await anna.get('/open/message/system')).data[0]
   expect(await state()).toBe(0)
   expect((await apply()).code).toBe(0)
   expect(await state()).toBe(1)
@@ -40,6 +41,10 @@ test('a refused applicant finds all that was sent, with the reason, and is verif
   const [{ id }] = waitingApplications(context, 'http://localhost')
   reviewApplication(context, id, '照片不清晰')
   expect(await state()).toBe(3)
+  expect(await news()).toMatchObject({
+    content: '你的个人认证未通过：照片不清晰',
+    link: '/pages/renzheng/geren',
+  })
   const [refused] = (await anna.get('/open/renzheng/list')).data
   expect(refused).toMatchObject({ id, type: 'gr', reason: '照片不清晰', ...PERSON })
   expect(await open(refused.idcardFront)).toBe(200)
@@ -47,6 +52,7 @@ test('a refused applicant finds all that was sent, with the reason, and is verif
   expect((await apply({ idcardFront: refused.idcardFront })).code).toBe(0)
   reviewApplication(context, waitingApplications(context, '')[0].id)
   expect(await state()).toBe(2)
+  expect((await news()).content).toBe('你的个人认证已通过')
   expect((await apply()).msg).toContain('已完成')
   expect(() => reviewApplication(context, id)).toThrow('waits for a review')
 })

@@ -28,10 +28,15 @@ test('a tour goes from its draft through a review to its buyers, and off again',
   expect((await save({ clientId: 'tap' })).data).toEqual(draft)
   const { id } = draft
   const listed = async () => (await other.get('/open/durad/pro/group')).data.list
+  const news = async () => (await me.get('/open/message/system')).data[0]
 
   expect((await save({ id, statusid: 1 })).data).toEqual({ id, statusid: 1 })
   expect((await save({ id })).code).toBe(409)
   reviewProduct(context, id, '请补充行程')
+  expect(await news()).toMatchObject({
+    content: '《柏林七日》未通过审核：请补充行程',
+    link: `/pages/post/post_group?id=${id}`,
+  })
   expect((await me.get('/open/group/detail', { id })).data).toMatchObject({
     ...{ statusid: 3, statusremark: '请补充行程', name: '柏林七日', maxnum: 20 },
     specs: [{ departure: '上海', roomType: '双床房', price: 9990, quantity: 10 }],
@@ -51,6 +56,7 @@ test('a tour goes from its draft through a review to its buyers, and off again',
   ])
   reviewProduct(context, id)
   expect(waitingProducts(context, '')).toEqual([])
+  expect((await news()).content).toBe('《柏林七日》已通过审核，现已上架')
   expect(await listed()).toMatchObject([{ id, fee: 9990 }])
   expect((await save({ id })).msg).toBe('商品已上架，请先下架后再修改')
 

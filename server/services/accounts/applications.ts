@@ -13,6 +13,7 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { settings } from '../../settings'
 import { keepPrivate, signedUrl } from '../files/files'
+import { tellReviewed } from '../notices'
 import { findUser, verification } from './users'
 
 /** As a person, as an enterprise, in a role. */
@@ -138,19 +139,34 @@ export const waitingApplications = (context: Pick<Context, 'db'> & Signer, home:
     .all<Application>('SELECT * FROM applications WHERE status = ? ORDER BY id', VERIFICATION.inReview)
     .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, home) }))
 
+/** What each is called, and the page that tells how it stands. */
+const KINDS: Record<ApplicationKind, { name: string; page: string }> = {
+  gr: { name: '个人认证', page: '/pages/renzheng/geren' },
+  qy: { name: '企业认证', page: '/pages/renzheng/qiye' },
+  js: { name: '角色认证', page: '/pages/renzheng/juese' },
+}
+
 /** A reviewer's answer: verified, or refused with the reason. */
 export function reviewApplication(
-  { db, now }: Pick<Context, 'db' | 'now'>,
+  context: Pick<Context, 'db' | 'now' | 'notify'>,
   id: number,
   refusal?: string,
 ): void {
-  const changed = db.run(
-    'UPDATE applications SET status = ?, reason = ?, decided_at = ? WHERE id = ? AND status = ?',
-    refusal ? VERIFICATION.rejected : VERIFICATION.verified,
-    refusal ?? null,
-    now(),
-    id,
-    VERIFICATION.inReview,
-  )
-  if (!changed) fail(404, `no verification ${id} waits for a review`)
+  const { db, now } = context
+  db.transaction(() => {
+    const changed = db.run(
+      'UPDATE applications SET status = ?, reason = ?, decided_at = ? WHERE id = ? AND status = ?',
+      refusal ? VERIFICATION.rejected : VERIFICATION.verified,
+      refusal ?? null,
+      now(),
+      id,
+      VERIFICATION.inReview,
+    )
+    if (!changed) fail(404, `no verification ${id} waits for a review`)
+
+    const { user_id, kind } = db.get<Application>('SELECT * FROM applications WHERE id = ?', id)!
+    const { name, page } = KINDS[kind]
+    const answer = refusal ? `未通过：${refusal}` : '已通过'
+    tellReviewed(context, { user_id, content: `你的${name}${answer}`, link: page })
+  })
 }

@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws'
 
 /**
  * What the server announces to an open app: counts have changed, a conversation has news, an order or what it is about
- * has moved on, or it heard a ping.
+ * has moved on, a reviewer has answered, or it heard a ping.
  */
 export type Frame =
   | { type: 'unread' }
@@ -11,6 +11,7 @@ export type Frame =
   /** It is called otherwise, or somebody has come or gone. */
   | { type: 'group'; sessionId: number }
   | { type: 'order' }
+  | { type: 'review' }
   | { type: 'pong' }
 
 /** The app pings every 25 seconds, a sleeping one once a minute: who is silent for longer has gone. */

@@ -6,13 +6,14 @@ import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
-import type { ContentRow } from '../content/content'
+import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { saysTheSame } from '../content/earlierSaves'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { announce } from '../content/publishing'
 import { removeContent } from '../content/removal'
 import { type Replaced, takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
+import { tellReviewed } from '../notices'
 import { settings } from '../../settings'
 import type { ProductKind } from './lists'
 
@@ -264,16 +265,27 @@ export function reviewProduct(
 ): void {
   const { db, now } = context
   if (!refusal) refuseUnpriced(context, id)
-  const changed = db.run(
-    `UPDATE content SET status = :status, remark = :refusal, published_at = ifnull(published_at, :publishedAt)
-     WHERE id = :id AND kind IN(${PRODUCTS}) AND status IN(${STATE.inReview}, ${STATE.offlineInReview}) AND deleted_at IS NULL`,
-    {
-      id,
-      status: refusal ? STATE.rejected : STATE.public,
-      refusal: refusal ?? null,
-      publishedAt: refusal ? null : now(),
-    },
-  )
-  if (!changed) fail(404, `no product ${id} waits for a review`)
-  if (!refusal) announce(context, id)
+  db.transaction(() => {
+    const changed = db.run(
+      `UPDATE content SET status = :status, remark = :refusal, published_at = ifnull(published_at, :publishedAt)
+       WHERE id = :id AND kind IN(${PRODUCTS}) AND status IN(${STATE.inReview}, ${STATE.offlineInReview}) AND deleted_at IS NULL`,
+      {
+        id,
+        status: refusal ? STATE.rejected : STATE.public,
+        refusal: refusal ?? null,
+        publishedAt: refusal ? null : now(),
+      },
+    )
+    if (!changed) fail(404, `no product ${id} waits for a review`)
+    if (!refusal) announce(context, id)
+
+    const product = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
+    const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'
+    tellReviewed(context, {
+      user_id: product.user_id,
+      content: `《${product.title}》${refusal ? `未通过审核：${refusal}` : '已通过审核，现已上架'}`,
+      link: refusal ? `${form}?id=${id}` : pageOfContent(product),
+      img: firstPicture(product),
+    })
+  })
 }

@@ -101,6 +101,7 @@ function handleOpen(): void {
   // Whatever came while nobody listened.
   events.emit('bz:unread-changed')
   events.emit('bz:order-changed')
+  events.emit('bz:reviewed')
 }
 
 function handleFrame(text: string | ArrayBuffer): void {
@@ -108,6 +109,7 @@ function handleFrame(text: string | ArrayBuffer): void {
   const frame = parse(text)
   if (frame?.type === 'unread') events.emit('bz:unread-changed')
   if (frame?.type === 'order') events.emit('bz:order-changed')
+  if (frame?.type === 'review') events.emit('bz:reviewed')
   if (frame?.type === 'message') events.emit('bz:message', frame)
   if (frame?.type === 'group') events.emit('bz:group-changed', frame)
 }

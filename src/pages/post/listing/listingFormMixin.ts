@@ -8,7 +8,9 @@ import { DRAFT } from '#rules/states'
 import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
 import { uploadPictures } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
+import { endWith } from '@/utils/page/endWith'
 import { isInFront } from '@/utils/page/isInFront'
+import { onReviewed } from '@/utils/page/onReviewed'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import type ListingFrame from './ListingFrame.vue'
@@ -108,6 +110,10 @@ export const listingFormMixin = (kind: ListingKind) => {
       },
     },
 
+    created() {
+      endWith(this, onReviewed(this.lookForAnswer))
+    },
+
     onLoad({ id }) {
       void this.openForm(id)
     },
@@ -173,6 +179,15 @@ export const listingFormMixin = (kind: ListingKind) => {
         const isLocked = error.code === 409 && !error.data?.field
         if (isLocked && this.draftId) await this.loadStored()
         throw error
+      },
+
+      /** What a reviewer has in hand can't be changed here, so nothing that was typed is lost. */
+      async lookForAnswer(): Promise<void> {
+        const isWaiting = this.stage === 'inReview' || this.stage === 'offlineInReview'
+        if (!isWaiting || !isInFront(this)) return
+
+        const { status } = await this.listingForm().showStored(this.draftId)
+        if (status !== this.status) await this.loadStored()
       },
 
       withdraw(): void {

@@ -1,7 +1,9 @@
 import { defineComponent } from 'vue'
 import { knownRenzhengStatus, refreshRenzhengStatus } from '@/api/renzheng'
+import { endWith } from '@/utils/page/endWith'
+import { onReviewed } from '@/utils/page/onReviewed'
 import { loadInPlace } from '@/utils/request'
-import { UNKNOWN_STATE } from '#rules/states'
+import { UNKNOWN_STATE, VERIFICATION } from '#rules/states'
 
 /** A page that depends on how far one is with being verified: it begins with what was last known. */
 export const authStatusMixin = defineComponent({
@@ -15,7 +17,17 @@ export const authStatusMixin = defineComponent({
     },
   },
 
+  created() {
+    endWith(this, onReviewed(this.lookForAnswer))
+  },
+
   methods: {
+    /** Who waits for none may be filling in a form. */
+    async lookForAnswer(): Promise<void> {
+      const isWaiting = Object.values(this.authStatus).includes(VERIFICATION.inReview)
+      if (isWaiting) await this.reloadForOfflineRetry()
+    },
+
     async loadAuthStatus(): Promise<void> {
       const load = () => refreshRenzhengStatus(this.authStatus)
       this.authFailed = false

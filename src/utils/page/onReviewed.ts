@@ -1,0 +1,16 @@
+import * as events from '@/platform/events'
+import { logger } from '@/utils/logger'
+import { loadUnasked } from '@/utils/request'
+
+/** What the user has handed in may stand otherwise now: a product, or an application to be verified. */
+export const REVIEWED = 'bz:reviewed'
+
+/** Calls `renew` when a reviewer may have answered. What is shown stays when that can't be learned. */
+export const onReviewed = (renew: () => unknown): (() => void) =>
+  events.on(REVIEWED, async () => {
+    try {
+      await loadUnasked(renew)
+    } catch (error) {
+      logger.warn('[page] 审核状态更新失败', error)
+    }
+  })
