@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test'
-import { addUser } from '../server/db/seed/insert'
+import { addContent, addUser } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
+import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
 import { enter } from './support/login'
 import { cutNetwork } from './support/network'
@@ -95,7 +96,18 @@ test('a deleted account leaves the phone signed out, also when the first reply w
   await twoPhones(page, server)
   // On a busy machine the app may ask this after the account has gone, and then it asks for a login.
   await page.route('**/unread', (route) => route.fulfill({ json: { code: 0, msg: '', data: {} } }))
+  const { context } = server
+  const [buyer_id, seller_id] = [context.db.value<number>('SELECT id FROM users')!, addUser(context)]
+  const tour = { user_id: seller_id, title: '柏林七日' }
+  const content_id = addContent(context, { ...tour, kind: KIND.groupTour })
+  context.db.insert('orders', {
+    ...{ no: '1', kind: 'product', buyer_id, seller_id, content_id, title: tour.title },
+    ...{ qty: 1, unit: 99_000, total: 99_000, status: 'open', people: [], contact: {}, created_at: 0 },
+  })
   await page.goto('/#/pages/mine/zhuxiao')
+  await row(page, '1个已付款的展团订单 去申请退款').tap()
+  await expect(page.getByText('柏林七日')).toBeVisible()
+  await page.goBack()
   const end = page.getByRole('contentinfo').getByRole('button', { name: '确认注销' })
   await end.tap()
   await told(page, '请先勾选确认项')
@@ -111,6 +123,7 @@ test('a deleted account leaves the phone signed out, also when the first reply w
   })
   for (const answer of ['注销失败，请稍后重试', '账号已注销']) {
     await end.tap()
+    await expect(page.getByRole('alertdialog')).toContainText('注销后无法再申请退款')
     await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
     await told(page, answer)
   }

@@ -5,6 +5,5 @@ export const orders: Commands = {
   orders: list(openOrders),
   pay: act((desk, id) => takeStep(desk, id, 'pay')),
   finish: act((desk, id) => takeStep(desk, id, 'finish')),
-  /** For a merchant who no longer answers. */
-  refund: act((desk, id) => takeStep(desk, id, 'grantRefund')),
+  refund: act((desk, id) => takeStep(desk, id, 'refund')),
 }

@@ -8,6 +8,9 @@ import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
 import { accountEndedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
 import { isUsernameTaken, markSeen } from '../../services/accounts/users'
+import { countPaidTickets } from '../../services/activities/tickets'
+import { KIND } from '../../services/content/kinds'
+import { countPaidOrders } from '../../services/orders/bought'
 
 /** "/open/auth": signing in and out. */
 export const authRoutes: Routes = (app, context) => {
@@ -39,6 +42,16 @@ export const authRoutes: Routes = (app, context) => {
     const ended = accountEndedBy(context, token)
     if (ended) return finishDeletion(context, ended)
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
+  })
+
+  /** What nobody could be asked to refund after that. */
+  app.get('/open/auth/paidAhead', (request) => {
+    const me = requireUser(request)
+    return {
+      tours: countPaidOrders(context, me, KIND.groupTour),
+      visas: countPaidOrders(context, me, KIND.visa),
+      tickets: countPaidTickets(context, me),
+    }
   })
 
   app.get('/open/auth/checkUsername', (request) => ({

@@ -302,6 +302,25 @@ test('who closes his account gives back the places that he has not used yet, in 
   ])
 })
 
+test('an organiser hears whom he may owe money, and nothing of a ticket that was free', async () => {
+  const news = async (price: number): Promise<string[]> => {
+    const { host, buyer, first } = await teaParty({ price })
+    const paid = async () => (await buyer.get('/open/auth/paidAhead')).data.tickets
+    expect(await paid()).toBe(price ? 2 : 0)
+    await buyer.post('/open/mine/ticket/refund', { id: first })
+    expect(await paid()).toBe(price ? 1 : 0)
+    await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
+    const { data } = await host.get('/open/message/activity')
+    return data.map(({ content }: { content: string }) => content)
+  }
+  expect(await news(6600)).toEqual([
+    '《手冲茶会》有1人注销账号，票券已失效，如已收款请退还¥66',
+    '《手冲茶会》有1人退票，如已收款请退还¥66',
+    '《手冲茶会》有2人报名',
+  ])
+  expect(await news(0)).toEqual(['《手冲茶会》有2人报名'])
+})
+
 test('a tab shows the tickets of one type of activity', async () => {
   const { wallet, context, activityId } = await teaParty()
   const type = context.db.insert('dics', { type: 8, name: '去见' })

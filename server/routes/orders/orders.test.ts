@@ -198,6 +198,26 @@ test('who waits for a refund hears that the seller has gone', async () => {
   expect((await buyer.get('/open/message/system')).data[0].content).toContain('的发布者已注销账号')
 })
 
+test('what was paid by somebody who has closed his account is refunded by a command, and his seller hears of both', async () => {
+  const server = await startServer()
+  const { context, user } = server
+  const { seller, order } = await openShop(server)
+  const buyer = user()
+  const [unpaid, paid] = [(await order(buyer)).data.orderId, (await order(buyer)).data.orderId]
+  takeStep(context, paid, 'pay')
+  expect((await buyer.get('/open/auth/paidAhead')).data).toEqual({ tours: 1, visas: 0, tickets: 0 })
+
+  await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
+  expect(() => takeStep(context, unpaid, 'refund')).toThrow('未支付')
+  takeStep(context, paid, 'refund')
+  expect(() => takeStep(context, paid, 'refund')).toThrow('已退款')
+  const news: { content: string }[] = (await seller.get('/open/message/system')).data.slice(0, 2)
+  expect(news.map(({ content }) => content)).toEqual([
+    '《柏林七日》平台已同意买家退款',
+    expect.stringContaining('《柏林七日》的买家已注销账号'),
+  ])
+})
+
 test('nobody keeps a tour for himself without paying, and what is not paid in time is free for others', async () => {
   const server = await startServer()
   const { order, left } = await openShop(server, { seats: 10, stock: 10 })

@@ -7,7 +7,7 @@ import { addEvent } from '../content/marks'
 import { removeUnshown } from '../files/unshown'
 import { inPortions, removeLeftovers } from '../leftovers'
 import { forgetBuyers } from '../orders/buyerGone'
-import { tellSellerGone } from '../orders/guests'
+import { tellBuyerGone, tellSellerGone } from '../orders/guests'
 import { sha256 } from '../secrets'
 import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
@@ -50,6 +50,7 @@ export async function deleteAccount(
       userId,
     )
     tellSellerGone(context, userId, keepContent)
+    tellBuyerGone(context, userId)
   })
   await finishDeletion(context, userId)
 }

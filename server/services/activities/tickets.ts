@@ -69,6 +69,10 @@ export const listTickets = (
     listedTicket,
   )
 
+/** Those that the user has paid for and can still use. */
+export const countPaidTickets = ({ db, now }: Context, me: number): number =>
+  db.all(`${TICKETS} AND o.buyer_id = :me AND o.total > 0 AND NOT ${IS_SPENT}`, { me, now: now() }).length
+
 function listedTicket(ticket: TicketRow) {
   return {
     ...commonFields(ticket),

@@ -4,7 +4,7 @@ import { type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { PRODUCTS } from '../content/kinds'
-import { productType } from '../products/lists'
+import { type ProductKind, productType } from '../products/lists'
 import {
   bookingType,
   buyerStatus,
@@ -30,6 +30,15 @@ export function boughtOrders(context: Context, me: number, type: number, status:
     boughtOrder,
   )
 }
+
+/** Of the user's orders of this kind, those that are paid and still ahead. */
+export const countPaidOrders = ({ db }: Context, me: number, kind: ProductKind): number =>
+  db.value(
+    `SELECT count(*) FROM orders o JOIN content c ON c.id = o.content_id
+     WHERE o.buyer_id = ? AND o.kind = 'product' AND o.status = 'open' AND c.kind = ?`,
+    me,
+    kind,
+  )!
 
 const boughtOrder = (order: ListedOrder) => ({
   ...productOrder(order),

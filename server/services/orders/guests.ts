@@ -64,6 +64,23 @@ export function tellSellerGone(context: Context, sellerId: number, keepsContent:
   void addNotices(context, notices)
 }
 
+/** Tells the sellers of what a buyer has paid for that his account has ended: he can't ask for anything there any more. */
+export function tellBuyerGone(context: Context, buyerId: number): void {
+  const orders = context.db.all<{ id: number; seller_id: number; title: string; imgs: string }>(
+    `SELECT o.id, o.seller_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
+     WHERE o.buyer_id = ? AND o.kind = 'product' AND o.status IN('open', 'refunding')`,
+    buyerId,
+  )
+  const notices = orders.map(({ id, seller_id, title, imgs }) => ({
+    user_id: seller_id,
+    type: NOTICE.system,
+    content: `《${title}》的买家已注销账号，如需确认行程或退款，请致电订单中的联系人`,
+    link: `/pages/create/orderinfo?orderId=${id}`,
+    img: firstPicture({ imgs }),
+  }))
+  void addNotices(context, notices)
+}
+
 /** Exhibitions last whole days. */
 function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
   const [start, end] = [start_at, end_at].map((ms) => timeText(ms, zone))

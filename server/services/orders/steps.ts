@@ -33,13 +33,15 @@ export interface OrderRow {
 interface Step {
   /** The kind of order that takes it. */
   of: OrderRow['kind']
-  from: OrderStatus
+  from: OrderStatus | OrderStatus[]
   to: OrderStatus
   /** Why it can't be taken from where the order stands. */
   refusal: string
   /** What the two sides read of it. */
   buyerReads?: string
   sellerReads?: string
+  /** What the seller reads if it has cost something, before the sum that he may owe. */
+  debtorReads?: string
 }
 
 /** All that can happen to an order, a booking or a sign-up. Nothing else changes its status. */
@@ -89,10 +91,31 @@ const STEPS = {
     refusal: '该订单没有待处理的退款申请',
     buyerReads: '商家已同意退款',
   },
+  /** By whoever runs the server: one of the two may have gone, or the journey never took place. */
+  refund: {
+    of: 'product',
+    from: ['open', 'refunding', 'done'],
+    to: 'refunded',
+    refusal: '该订单未支付或已退款',
+    buyerReads: '平台已同意退款',
+    sellerReads: '平台已同意买家退款',
+  },
   /** A ticket for an activity is given back without anybody's consent. */
-  returnTicket: { of: 'signup', from: 'open', to: 'refunded', refusal: '该票券已使用或已退款' },
+  returnTicket: {
+    of: 'signup',
+    from: 'open',
+    to: 'refunded',
+    refusal: '该票券已使用或已退款',
+    debtorReads: '有1人退票',
+  },
   /** Its holder has closed his account. */
-  voidTicket: { of: 'signup', from: 'open', to: 'cancelled', refusal: '该票券已使用或已退款' },
+  voidTicket: {
+    of: 'signup',
+    from: 'open',
+    to: 'cancelled',
+    refusal: '该票券已使用或已退款',
+    debtorReads: '有1人注销账号，票券已失效',
+  },
   checkIn: { of: 'signup', from: 'open', to: 'used', refusal: '该票券已使用或已退款' },
 } satisfies Record<string, Step>
 
@@ -107,13 +130,14 @@ export type StepContext = Pick<Context, 'db' | 'now' | 'notify'>
  */
 export function takeStep(context: StepContext, id: number, name: StepName): void {
   const { db, now, notify } = context
-  const { of, from, to, refusal, buyerReads, sellerReads }: Step = STEPS[name]
+  const { of, from, to, refusal, buyerReads, sellerReads, debtorReads }: Step = STEPS[name]
   const order = db.get<OrderRow>('SELECT * FROM orders WHERE id = ?', id) ?? fail(404, '订单不存在')
-  const { buyer_id, seller_id, sku_id, qty, leaves_at } = order
+  const { buyer_id, seller_id, sku_id, qty, total, leaves_at } = order
   db.transaction(() => {
     const changed = db.run(
-      'UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind = :of AND status = :from',
-      { id, of, from, to, now: now() },
+      `UPDATE orders SET status = :to, changed_at = :now WHERE id = :id AND kind = :of
+       AND status IN (SELECT value FROM json_each(:from))`,
+      { id, of, from: JSON.stringify([from].flat()), to, now: now() },
     )
     if (!changed) fail(409, refusal)
     // The places of tours and activities are counted from their orders; only the stock is a number of its own, and
@@ -133,17 +157,24 @@ export function takeStep(context: StepContext, id: number, name: StepName): void
 
     if (buyerReads) tell(context, order, buyer_id, buyerReads, `/pages/create/orderinfo?orderId=${id}`)
     if (sellerReads) tell(context, order, seller_id, sellerReads, sellerPage(name, id))
+    if (debtorReads && total)
+      tell(context, order, seller_id, `${debtorReads}，如已收款请退还¥${total / 100}`, SOLD_TICKETS)
   })
   for (const side of new Set([buyer_id, seller_id])) notify(side, { type: 'order' })
 }
 
 /** An order that stands again where the step begins, such as after a refused refund, waits for it anew. */
-export const isTaken = ({ db }: StepContext, id: number, name: StepName): boolean =>
-  db.value<string>('SELECT status FROM orders WHERE id = ?', id) !== STEPS[name].from
+export function isTaken({ db }: StepContext, id: number, name: StepName): boolean {
+  const { from }: Step = STEPS[name]
+  return ![from].flat().includes(db.value('SELECT status FROM orders WHERE id = ?', id)!)
+}
 
 /** Its buyer still has what he ordered. */
 export const isKept = ({ db }: StepContext, id: number): boolean =>
   db.value("SELECT 1 FROM orders WHERE id = ? AND status NOT IN('cancelled', 'refunded')", id) === 1
+
+/** Where an organiser finds who it was, and writes to him. */
+const SOLD_TICKETS = '/pages/create/qiyehao_list_maichu?tab=activity'
 
 const sellerPage = (step: StepName, id: number): string =>
   step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`
@@ -152,7 +183,7 @@ function tell(context: StepContext, order: OrderRow, user_id: number, what: stri
   const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', order.content_id)
   addNotice(context, {
     user_id,
-    type: NOTICE.system,
+    type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
     actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
     content: `《${order.title}》${what}`,
     link,
