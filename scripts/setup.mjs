@@ -141,8 +141,8 @@ const MADE_OF = '.made-of'
 /** Where the build before lies for the moment in which another one takes its place. */
 const FORMER = '.cache/former'
 
-/** Builds the app into `dist/` unless the build there is of these very sources and settings. */
-export async function buildApp() {
+/** Builds the app into `dist/` unless the build there is of these very sources and settings; `before` runs only if not. */
+export async function buildApp(before = async () => {}) {
   const env = settings()
   const fault = folderFault(env.DATA_DIR || 'data') // it holds the key that is built in
   if (fault) stop(fault)
@@ -163,6 +163,7 @@ export async function buildApp() {
   if (!existsSync('dist') && existsSync(FORMER)) renameSync(FORMER, 'dist') // the last one was killed in that moment
   if (isSaved(join('dist', MADE_OF), sources)) return 0
 
+  await before()
   console.log('Building the app …')
   const next = newFolder()
   const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock'] // others may build beside it

@@ -1,9 +1,14 @@
 // `npm start`: a living app from a fresh clone, and within seconds from then on.
 import { addressFault } from '../server/place.mjs'
-import { run, settings, stop } from './setup.mjs'
+import { buildApp, installPackages, run, settings, stop } from './setup.mjs'
 
-const { HOST, PORT } = settings()
-const fault = await addressFault(HOST || 'localhost', PORT || 8080)
-if (fault) stop(fault) // before minutes of installing and building
-await import('./build.mjs')
+await installPackages()
+if (await buildApp(refuseAddress)) stop('The app could not be built: see the lines above.')
 process.exit(await run(process.execPath, ['--import', 'tsx', 'server/main.ts'], settings()))
+
+/** Says before a build what the server would say after it. */
+async function refuseAddress() {
+  const { HOST, PORT } = settings()
+  const fault = await addressFault(HOST || 'localhost', PORT || 8080)
+  if (fault) stop(fault)
+}

@@ -1,4 +1,4 @@
-// Where the server lives. Uses Node alone: a start looks here before it installs and builds.
+// Where the server lives. Uses Node alone: a start looks here before it builds.
 import { once } from 'node:events'
 import { accessSync, constants, mkdirSync } from 'node:fs'
 import { createServer } from 'node:net'
