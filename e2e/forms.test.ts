@@ -1,33 +1,11 @@
 import { describe, expect, test } from 'vitest'
-import PostActivity from '@/pages/post/post_activity.vue'
-import PostPictures from '@/pages/post/post_lord4.vue'
-import { answer, CATEGORY, type Form, type FormKind, isAsked, startPhone } from './support/formPhone'
-
-const post: FormKind = {
-  page: PostPictures,
-  fill: (form, words, picture) =>
-    Object.assign(form, { title: words, content: `<p>${words}</p>`, selectedImages: [picture] }),
-  words: (form) => form.title,
-}
-const activity: FormKind = {
-  page: PostActivity,
-  fill: (form, words, picture) =>
-    Object.assign(form.form, {
-      title: words,
-      content: `<p>${words}</p>`,
-      images: [picture],
-      categoryId: CATEGORY,
-      categoryName: '聚餐',
-      startTime: '2099-05-03 18:00',
-      place: { name: '馆外', address: '滨江路', lat: 0, lng: 0 },
-    }),
-  words: (form) => form.form.title,
-}
+import { forms } from './support/formKinds'
+import { answer, type Form, isAsked, startPhone } from './support/formPhone'
 
 /** Whatever gets lost between a phone and the server, and whoever writes besides: no word goes without a question. */
 describe.each([
-  { form: 'a post', kind: post },
-  { form: 'an activity', kind: activity },
+  { form: 'a post', kind: forms.post },
+  { form: 'an activity', kind: forms.activity },
 ])('$form', ({ kind }) => {
   test('is as it was left when a change got no reply, one wrote on, and the app ended', async () => {
     const { open, type, read, end, save } = await startPhone(kind)
@@ -44,7 +22,7 @@ describe.each([
   })
 
   test('stays as it was improved from the drafts, though its first save got no reply', async () => {
-    const { open, type, read, save, entries, idOf } = await startPhone(kind)
+    const { open, type, read, save, titles, idOf } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft', 'loses the reply')
@@ -55,14 +33,14 @@ describe.each([
     expect(read(next)).toBe('')
     type(next, '乙')
     await save(next, 'saveDraft')
-    expect(entries()).toEqual(['更好的甲', '乙'])
+    expect(titles()).toEqual(['更好的甲', '乙'])
   })
 
   test.each([
     { choice: '用这里的', after: ['平板'] },
     { choice: '保留两份', after: ['手机', '平板'] },
   ])('open on two devices is "$choice" when the second one saves', async ({ choice, after }) => {
-    const { open, type, save, entries } = await startPhone(kind)
+    const { open, type, save, titles } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -71,11 +49,11 @@ describe.each([
     await save(phone, 'saveDraft')
     type(tablet, '平板')
     await Promise.all([save(tablet, 'saveDraft'), answer(choice)])
-    expect(entries()).toEqual(after)
+    expect(titles()).toEqual(after)
   })
 
   test('is there once when the same draft is published on two devices', async () => {
-    const { open, type, save, entries } = await startPhone(kind)
+    const { open, type, save, titles } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -83,11 +61,11 @@ describe.each([
     await save(phone, 'publish')
     await save(tablet, 'publish')
     expect([tablet.draftId, isAsked()]).toEqual([phone.draftId, false])
-    expect(entries()).toEqual(['甲 is out'])
+    expect(titles()).toEqual(['甲 is out'])
   })
 
   test('is as it was left after a preview, also for whoever begins a new one', async () => {
-    const { open, type, read, end, save, entries } = await startPhone(kind)
+    const { open, type, read, end, save, titles } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -96,21 +74,21 @@ describe.each([
     const next = await open()
     expect(read(next)).toBe('乙')
     await save(next, 'publish')
-    expect(entries()).toEqual(['乙 is out'])
+    expect(titles()).toEqual(['乙 is out'])
   })
 
   test('is there once when it is corrected after a publishing that got no reply', async () => {
-    const { open, type, save, entries } = await startPhone(kind)
+    const { open, type, save, titles } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
     type(form, '乙')
     await save(form, 'publish')
-    expect(entries()).toEqual(['乙 is out'])
+    expect(titles()).toEqual(['乙 is out'])
   })
 
   test('is another when it is written over one that may be out, for all that anybody can say', async () => {
-    const { open, type, end, save, entries, network } = await startPhone(kind)
+    const { open, type, end, save, titles, network } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
@@ -119,20 +97,20 @@ describe.each([
     const next = await open()
     type(next, '乙')
     await save(next, 'publish')
-    expect(entries()).toEqual(['甲 is out', '乙 is out'])
+    expect(titles()).toEqual(['甲 is out', '乙 is out'])
   })
 
   test('is a draft when it is kept after a publishing that got no reply', async () => {
-    const { open, type, save, entries } = await startPhone(kind)
+    const { open, type, save, titles } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
     await save(form, 'saveDraft')
-    expect(entries()).toEqual(['甲'])
+    expect(titles()).toEqual(['甲'])
   })
 
   test('that was deleted while it is edited is saved as a new one, if its user wants', async () => {
-    const { open, type, read, end, save, entries, remove } = await startPhone(kind)
+    const { open, type, read, end, save, titles, remove } = await startPhone(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -140,18 +118,18 @@ describe.each([
     type(changed, '乙')
     await remove(form.draftId)
     await Promise.all([save(changed, 'saveDraft'), answer('取消')])
-    expect(entries()).toEqual([])
+    expect(titles()).toEqual([])
     end(changed)
 
     const next = await open()
     await expect.poll(() => read(next)).toBe('乙')
     await Promise.all([save(next, 'saveDraft'), answer('另存为新的')])
-    expect(entries()).toEqual(['乙'])
+    expect(titles()).toEqual(['乙'])
   })
 })
 
 test('words for an activity that was published elsewhere meanwhile come back once it is offline', async () => {
-  const { open, type, read, end, save, publish, entries } = await startPhone(activity)
+  const { open, type, read, end, save, publish, titles } = await startPhone(forms.activity)
   const form = await open()
   type(form, '甲')
   await save(form, 'saveDraft')
@@ -168,5 +146,5 @@ test('words for an activity that was published elsewhere meanwhile come back onc
   await answer('用这里的')
   await expect.poll(() => [read(changed), changed.stage]).toEqual(['乙', 'offline'])
   await save(changed, 'publish')
-  expect(entries()).toEqual(['乙 is out'])
+  expect(titles()).toEqual(['乙 is out'])
 })

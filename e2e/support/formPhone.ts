@@ -2,34 +2,48 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { mount } from '@vue/test-utils'
+import { mount, type VueWrapper } from '@vue/test-utils'
 import { tsImport } from 'tsx/esm/api'
 import { afterAll, vi } from 'vitest'
-import { type Component, h, nextTick } from 'vue'
-import { fakeServer } from '@/testing/fakeServer'
+import { h, nextTick } from 'vue'
+import { fakeServer, type FakeReply, type SeenRequest } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import type * as app from '../../server/app'
 import type * as insert from '../../server/db/seed/insert'
 import type * as sessions from '../../server/services/accounts/sessions'
+import type { ContentRow } from '../../server/services/content/content'
+import type * as saveNames from '../../server/services/content/saveNames'
+import { CHOICES, type FormKind } from './formKinds'
 
 /** What the tests do with a form; its page has more. */
 export interface Form {
   draftId: number
   openForm(id?: string): Promise<void>
+  loadStored(): Promise<void>
   saveLocalDraft(): void
   saveDraft(): Promise<void>
   publish(): Promise<void>
   /** Of those that ask before they publish. */
   onConfirmClick?(): void
   submitBusy: boolean
+  loading: boolean
+  loadFailed: boolean
+  /** Of those that have to go offline before they are changed. */
+  isLocked?: boolean
+  saves: { last?: object }
+  keptAs: string
+  keptForms: { noteSent(id: string): void }
+  $options: { onUnload?: (() => void)[] }
 }
 
-/** How one kind of form is filled in, and what is read of it. */
-export interface FormKind {
-  page: Component
-  fill(form: any, words: string, picture: string): void
-  words(form: any): string
+/** What the server has of an entry, as its author finds it. */
+export interface Entry {
+  id: number
+  /** Its title, with what has been changed since it came out. */
+  words: string
+  /** Public, or in review. */
+  isOut: boolean
 }
 
 /** The frames bring editors, which have to give their text. */
@@ -58,15 +72,22 @@ const stubs = {
   },
 }
 
-/** Of activities. */
-export const CATEGORY = 900
+/** As the app joins the hooks of a page and its mixins. */
+const config = {
+  optionMergeStrategies: { onUnload: (to: unknown, from: unknown) => [to ?? [], from ?? []].flat() },
+}
 
-type Server = typeof app & typeof insert & typeof sessions
+type Server = typeof app & typeof insert & typeof saveNames & typeof sessions
 
 /** As Node runs it: Vite would take its files for those of a website. */
 async function startServer() {
   const here = pathToFileURL(resolve('server/app.ts')).href
-  const files = ['./app.ts', './db/seed/insert.ts', './services/accounts/sessions.ts']
+  const files = [
+    './app.ts',
+    './db/seed/insert.ts',
+    './services/accounts/sessions.ts',
+    './services/content/saveNames.ts',
+  ]
   const server: Server = Object.assign({}, ...(await Promise.all(files.map((file) => tsImport(file, here)))))
   const dataDir = mkdtempSync(join(tmpdir(), 'forms-'))
   const clock = { now: Date.now() }
@@ -76,68 +97,122 @@ async function startServer() {
     rmSync(dataDir, { recursive: true, force: true })
   })
   const { context } = running
-  context.db.insert('dics', { id: CATEGORY, type: 8, name: '聚餐' })
+  for (const choice of CHOICES) context.db.insert('dics', choice)
   const userId = server.addUser(context) // a run of the app belongs to one user
   const token = server.startSession(context, userId)
-  const picture = server.addFile(context, userId, 'hall.jpg', Buffer.from('x'))
-  return { ...running, clock, userId, token, picture: `http://localhost:80/files/${picture}` }
+  const upload = (name: string): string =>
+    `http://localhost:80/files/${server.addFile(context, userId, name, Buffer.from(name))}`
+  return { ...running, ...server, clock, userId, token, upload }
 }
 
-const starting = startServer()
+export const starting = startServer()
 
-type Network = 'works' | 'loses the reply' | 'loses the request'
+export interface Request extends SeenRequest {
+  /** Takes it to the server. */
+  send(): Promise<FakeReply>
+}
+
+type Network = (request: Request) => Promise<FakeReply | 'no reply'>
+
+const networks = {
+  works: ({ send }) => send(),
+  'loses the reply': ({ send }) => send().then(() => 'no reply'),
+  'loses the request': async () => 'no reply',
+} satisfies Record<string, Network>
 
 /** A phone that was not used yet. Its forms run as in the app, in front of the real server. */
-export async function startPhone({ page, fill, words }: FormKind) {
-  const { app, context, clock, userId, token, picture } = await starting
-  clock.now += 60_000 // so much is written in a minute
+export async function startPhone({ page, fill, words, states }: FormKind) {
+  const { app, context, clock, userId, token, upload, isOut } = await starting
+  const { db } = context
+  const uploaded = { picture: upload(`${clock.now}.jpg`), film: upload(`${clock.now}.mp4`) }
+  const pass = (ms: number): void => void (clock.now += ms)
   const remove = (id = 0): void =>
-    void context.db.run('UPDATE content SET deleted_at = ? WHERE ? IN (0, id)', clock.now, id)
+    void db.run('UPDATE content SET deleted_at = ? WHERE ? IN (0, id)', clock.now, id)
+  pass(60_000) // so much is written in a minute
   remove()
   localStorage.clear()
   privacy.markAgreed()
   setUserInfo({ userId })
   setToken(token)
 
-  let network: Network = 'works'
-  fakeServer(async ({ method, path, query, headers, body }) => {
-    if (network === 'loses the request') return 'no reply'
+  let network: Network = networks.works
+  fakeServer((request) => {
+    const { method, path, query, headers, body } = request
     const url = `${path}?${new URLSearchParams(query)}`
     const payload = body === null ? undefined : String(body)
-    const reply = await app.inject({ method: method as 'GET', url, headers, payload })
-    return network === 'works' ? { status: reply.statusCode, body: reply.body } : 'no reply'
+    const send = async (): Promise<FakeReply> => {
+      const reply = await app.inject({ method: method as 'GET', url, headers, payload })
+      return { status: reply.statusCode, body: reply.body }
+    }
+    return network({ ...request, send })
   })
-  const entries = () =>
-    context.db.all<{ id: number; title: string; public: number }>(
-      'SELECT id, title, public FROM content WHERE deleted_at IS NULL ORDER BY id',
-    )
+
+  const wrappers = new Map<Form, VueWrapper>()
+  function begin(): Form {
+    const global = { stubs, config, mocks: { $page: { route: '' } } }
+    const wrapper = mount(page, { shallow: true, global })
+    const form = wrapper.vm as unknown as Form
+    wrappers.set(form, wrapper)
+    return form
+  }
+
+  const entries = (): Entry[] =>
+    db
+      .all<ContentRow & { edited: string | null }>(
+        `SELECT c.*, e.row ->> 'title' AS edited FROM content c LEFT JOIN edits e ON e.content_id = c.id
+         WHERE deleted_at IS NULL ORDER BY c.id`,
+      )
+      .map((entry) => ({ id: entry.id, words: entry.edited ?? entry.title, isOut: isOut(entry) }))
+  const move = (id: number, state: 'public' | 'offline'): void =>
+    void (states && db.run('UPDATE content SET status = ? WHERE id = ?', states[state], id))
 
   return {
+    pass,
+    /** A form that nothing was read into yet. */
+    begin,
     /** From ⊕, or over an entry. */
     async open(id?: number): Promise<Form> {
-      const form = mount(page, { shallow: true, global: { stubs } }).vm as unknown as Form
+      const form = begin()
       await form.openForm(id ? `${id}` : undefined)
       return form
     },
-    type: (form: Form, text: string) => fill(form, text, picture),
+    /** It is kept a moment after the last key. */
+    type(form: Form, text: string): void {
+      fill(form, text, uploaded)
+      form.saveLocalDraft()
+    },
     read: (form: Form) => words(form),
-    /** The app ends. What was typed is kept a moment after the last key. */
-    end: (form: Form) => form.saveLocalDraft(),
-    async save(form: Form, how: 'publish' | 'saveDraft', over: Network = 'works'): Promise<void> {
-      network = over
+    /** Its page closes; what it sends goes on. */
+    leave(form: Form): void {
+      form.$options.onUnload?.forEach((hook) => hook.call(form))
+      wrappers.get(form)!.unmount()
+    },
+    /** The app ends, and knows nothing of what it was sending. */
+    end(form: Form): void {
+      form.keptForms.noteSent(form.keptAs)
+      wrappers.get(form)!.unmount()
+    },
+    async save(
+      form: Form,
+      how: 'publish' | 'saveDraft',
+      over: keyof typeof networks = 'works',
+    ): Promise<void> {
+      network = networks[over]
       await nextTick() // nobody taps so soon
       void form[how]()
       form.onConfirmClick?.()
       await vi.waitUntil(() => !form.submitBusy)
-      network = 'works'
+      network = networks.works
     },
-    network: (state: Network) => void (network = state),
-    entries: () => entries().map((entry) => `${entry.title}${entry.public ? ' is out' : ''}`),
-    idOf: (title: string) => entries().find((entry) => entry.title === title)!.id,
+    network: (state: keyof typeof networks | Network) =>
+      void (network = typeof state === 'string' ? networks[state] : state),
+    entries,
+    titles: () => entries().map(({ words, isOut }) => `${words}${isOut ? ' is out' : ''}`),
+    idOf: (title: string) => entries().find(({ words }) => words === title)!.id,
     remove,
-    /** As from a list on another device. */
-    publish: (id: number): void =>
-      void context.db.run('UPDATE content SET status = CASE kind WHEN 50 THEN 1 ELSE 5 END WHERE id = ?', id),
+    /** As from a list on another device, or by a review. */
+    publish: (id: number) => move(id, 'public'),
+    takeOffline: (id: number) => move(id, 'offline'),
   }
 }
 

@@ -1,0 +1,235 @@
+import { vi } from 'vitest'
+import { nextTick } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import * as navigation from '@/platform/navigation'
+import type { FormKind } from './formKinds'
+import { type Entry, type Form, startPhone } from './formPhone'
+import type { Step } from './formSteps'
+import { LossyNetwork } from './lossyNetwork'
+import { Writer } from './writer'
+
+type Device = Step['device']
+
+/** What a device has while the other one is used. */
+interface Asleep {
+  store: Record<string, string>
+  form?: Form
+}
+
+const DEVICES: Device[] = ['phone', 'tablet']
+const MINUTE_MS = 60_000
+/** Far more than anybody can have left behind. */
+const MOST_OFFERED = 20
+
+/** Takes these steps, looks for everything that was written, and tells what went wrong and how it came to that. */
+export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: string[]; story: string[] }> {
+  const phone = await startPhone(kind)
+  const network = new LossyNetwork()
+  phone.network(network.carry)
+  const writer = new Writer()
+  const faults: string[] = []
+  const story: string[] = []
+  const tell = (words: string): void => void (story[story.length - 1] += `, ${words}`)
+
+  let isAlone = steps.every(({ device, elsewhere }) => device === 'phone' && elsewhere === 'nothing')
+  let answer: Step['answers']
+  let device: Device = 'phone'
+  let form: Form | undefined
+  const asleep: { [Name in Device]?: Asleep } = { tablet: { store: { ...localStorage } } }
+  /** It was begun before, and nothing was sent from here since. */
+  let isOffered = false
+  /** What was tapped last, until its reply is there. */
+  let sent: { words: string; isPublished: boolean } | undefined
+  /** The entries as their writer was told that they are stored, and those that he knows to be out. */
+  const told = new Map<number, string>()
+  const knownOut = new Set<number>()
+
+  // Another page lies on top: what has arrived leads nobody away.
+  vi.spyOn(navigation, 'pages').mockReturnValue([{} as navigation.PageHandle])
+  vi.spyOn(dialogs, 'modal').mockImplementation(async ({ title, confirmText }) => {
+    const words = kind.words(form!)
+    tell(`is asked "${title}" and answers "${answer}"`)
+    if (isAlone) faults.push('somebody is asked, though only he has written')
+    if (answer === 'back') return { confirmed: false, text: '', isDismissed: true }
+
+    writer.allowTwice(words)
+    const isOver = answer === '用这里的'
+    const others = phone.entries().filter((entry) => isOver && isItsEntry(entry.id, entry.words))
+    for (const { id, words, isOut } of others) {
+      writer.giveUp(words)
+      if (isOut) knownOut.add(id)
+    }
+    return { confirmed: isOver || confirmText === '另存为新的', text: '' }
+  })
+
+  const isItsEntry = (id: number, words: string): boolean =>
+    id === form!.draftId || writer.isOneText(words, kind.words(form!))
+
+  function passMinute(): void {
+    vi.advanceTimersByTime(MINUTE_MS)
+    phone.pass(MINUTE_MS)
+  }
+
+  function takeUp(next: Device): void {
+    const { store, form: left } = asleep[next] ?? {}
+    if (!store) return
+    delete asleep[next]
+    asleep[device] = { form, store: { ...localStorage } }
+    localStorage.clear()
+    Object.assign(localStorage, store)
+    form = left
+    device = next
+  }
+
+  function changeElsewhere(how: Step['elsewhere'], entry: Entry | undefined): void {
+    if (!entry || how === 'nothing') return
+    const { id, words, isOut } = entry
+    story.push(`elsewhere somebody ${how}: "${words}"`)
+    if (how === 'takes it offline' && isOut) {
+      phone.takeOffline(id)
+      knownOut.delete(id)
+    }
+    if (how === 'publishes it' && !isOut) phone.publish(id)
+    if (how === 'deletes it') {
+      phone.remove(id)
+      writer.giveUp(words)
+      told.delete(id)
+    }
+  }
+
+  async function open(entry?: Entry): Promise<void> {
+    leave('the page')
+    form = phone.begin()
+    void form.openForm(entry && `${entry.id}`)
+    await network.settle()
+    await network.answerAtLast() // who opens a form while another is being sent
+    if (form.loadFailed) {
+      network.loading = 'works'
+      void form.loadStored()
+      await network.settle()
+    }
+    if (entry?.isOut) knownOut.add(entry.id)
+    isOffered = !entry
+    const words = kind.words(form)
+    tell(`opens ${entry ? 'an entry' : '⊕'} and reads "${words}"`)
+    if (isAlone && !writer.hasLeft(words)) faults.push(`he reads "${words}", which he had left otherwise`)
+  }
+
+  async function write(how: Step['writes']): Promise<void> {
+    const words = kind.words(form!)
+    if (how === 'nothing' || form!.isLocked || (how === 'a sign less' && words.length < 2)) return
+    if (how === 'something else') {
+      // What is out already, though he never heard of it, stays.
+      const isOut = phone
+        .entries()
+        .some((entry) => entry.words === words && entry.isOut && !knownOut.has(entry.id))
+      if (!isOffered || !isOut) writer.giveUp(words)
+    }
+    const change = {
+      'a sign more': () => writer.goOn(words),
+      'a sign less': () => writer.takeBack(words),
+      'something else': () => writer.goOn(''),
+    }
+    phone.type(form!, change[how]())
+    tell(`writes "${kind.words(form!)}"`)
+    await nextTick() // nobody taps so soon
+  }
+
+  async function tap(button: Step['taps']): Promise<void> {
+    const words = kind.words(form!)
+    if (button === 'nothing' || form!.isLocked || !words) return
+    tell(`taps ${button} (the network ${network.saving})`)
+    for (const [id, words] of told) if (isItsEntry(id, words)) told.delete(id)
+    isOffered = false
+    sent = { words, isPublished: button === '发布' }
+    void form![sent.isPublished ? 'publish' : 'saveDraft']()
+    form!.onConfirmClick?.()
+    await network.settle()
+    hear()
+  }
+
+  /** He looks at what he is told about the form that he has sent. */
+  function hear(): void {
+    if (!form || !sent || network.isSlow) return
+    const { words, isPublished } = sent
+    const isStored = !form.saves.last && kind.words(form) === words
+    sent = undefined
+    if (!isStored) return isPublished ? writer.allowTwice(words) : undefined
+
+    const id = form.draftId
+    const entry = phone.entries().find((entry) => entry.id === id)
+    if (isPublished) knownOut.add(id)
+    if (entry?.words === words) told.set(id, words)
+    else if (isAlone) faults.push(`"${words}" was stored, he is told, and there is "${entry?.words}"`)
+    if (isAlone && entry?.isOut !== knownOut.has(id))
+      faults.push(`he doesn't know whether "${words}" is public`)
+    if (isPublished) leave('the page')
+  }
+
+  function leave(how: Step['leaves']): void {
+    if (!form || how === 'nothing') return
+    tell(`leaves ${how}`)
+    if (sent?.isPublished) writer.allowTwice(sent.words)
+    if (how === 'the page') phone.leave(form)
+    else {
+      phone.end(form)
+      network.dropReplies()
+    }
+    form = sent = undefined
+  }
+
+  async function take(step: Step): Promise<void> {
+    const isSame = step.device === device
+    if (!isSame || step.opens === 'what is open') await network.answerAtLast()
+    hear()
+    passMinute()
+    if (form && !network.isSlow && (form.loading || form.submitBusy)) faults.push('the form is stuck')
+    takeUp(step.device)
+    const entries = phone.entries()
+    const entry = entries[Math.floor(step.which * entries.length)]
+    changeElsewhere(step.elsewhere, entry)
+    if (step.lateOnes === 'arrive') await network.bringLateOnes()
+
+    story.push(step.device)
+    Object.assign(network, { loading: step.loading, saving: step.saving })
+    answer = step.answers
+    if (!form || step.opens !== 'what is open') await open(step.opens === 'an entry' ? entry : undefined)
+    await write(step.writes)
+    await tap(step.taps)
+    leave(step.leaves)
+  }
+
+  /** In the end he looks for all that he has written, on both devices, and keeps what he finds. */
+  async function collect(): Promise<void> {
+    for (const place of DEVICES) {
+      takeUp(place)
+      story.push(`in the end, ${place}`)
+      leave('the app')
+      for (let offered = 0; offered < MOST_OFFERED; offered++) {
+        await open()
+        if (!kind.words(form!)) break
+        await tap('存草稿')
+        leave('the app')
+      }
+      for (const entry of phone.entries()) {
+        if (entry.isOut) phone.takeOffline(entry.id)
+        await open(entry)
+        if (kind.words(form!) !== entry.words) await tap('存草稿')
+      }
+      leave('the app')
+    }
+  }
+
+  for (const step of steps) await take(step)
+  await network.answerAtLast()
+  await network.bringLateOnes()
+  hear()
+  for (const { id, words } of phone.entries())
+    if ((told.get(id) ?? words) !== words) faults.push(`"${words}" stands in place of "${told.get(id)}"`)
+
+  Object.assign(network, { loading: 'works', saving: 'works' })
+  answer = '保留两份'
+  isAlone = false
+  await collect()
+  return { faults: [...faults, ...writer.faultsIn(phone.entries())], story }
+}

@@ -1,0 +1,63 @@
+import type { Entry } from './formPhone'
+
+/**
+ * Writes, and knows what should be there in the end: each sign that he writes is another one. A text that goes on is one,
+ * however often it was saved.
+ */
+export class Writer {
+  /** All signs that each text has ever had, the first one first. */
+  private readonly texts: string[] = []
+  /** How each stands now. */
+  private readonly latest: string[] = []
+  private readonly givenUp = new Set<string>()
+  private readonly mayBeTwice = new Set<string>()
+
+  goOn(words: string): string {
+    const sign = String.fromCodePoint('一'.codePointAt(0)! + this.texts.join('').length)
+    const text = words ? this.textOf(words) : this.texts.length
+    this.texts[text] = (this.texts[text] ?? '') + sign
+    return (this.latest[text] = words + sign)
+  }
+
+  takeBack(words: string): string {
+    this.giveUp(words.at(-1)!)
+    return (this.latest[this.textOf(words)] = words.slice(0, -1))
+  }
+
+  /** Whether he has left them so. */
+  hasLeft(words: string): boolean {
+    return !words || this.mayBeTwice.has(words[0]!) || this.latest[this.textOf(words)] === words
+  }
+
+  /** Nobody misses these any more. */
+  giveUp(words: string): void {
+    for (const sign of words) this.givenUp.add(sign)
+  }
+
+  /** He has chosen to keep both, or can't know that the first one is out. */
+  allowTwice(words: string): void {
+    this.mayBeTwice.add(words[0]!)
+  }
+
+  isOneText(words: string, others: string): boolean {
+    return this.textOf(words) === this.textOf(others)
+  }
+
+  faultsIn(entries: Entry[]): string[] {
+    const there = entries.map(({ words }) => words)
+    const timesOf = (sign: string): number => there.filter((words) => words.includes(sign)).length
+    const isLost = (sign: string): boolean => !timesOf(sign) && !this.givenUp.has(sign)
+    const isMixed = (words: string): boolean => [...words].some((sign) => !this.isOneText(sign, words))
+    const isDoubled = (text: string): boolean =>
+      !this.mayBeTwice.has(text[0]!) && [...text].some((sign) => timesOf(sign) > 1)
+    return [
+      ...[...this.texts.join('')].filter(isLost).map((sign) => `"${sign}" is lost`),
+      ...there.filter(isMixed).map((words) => `"${words}" is made of two texts`),
+      ...this.texts.filter(isDoubled).map((text) => `two entries have words of "${text}"`),
+    ]
+  }
+
+  private textOf(words: string): number {
+    return words ? this.texts.findIndex((text) => text.includes(words[0]!)) : -1
+  }
+}
