@@ -21,13 +21,17 @@ function loadOnce(path: string): Promise<unknown> {
   return file
 }
 
-/** A file that the app worker has can't get lost. */
 async function loadScript(address: string): Promise<void> {
-  if (document.querySelector(`script[src="${address}"]`) || (await window.caches?.match(address))) return
+  if (document.querySelector(`script[src="${address}"]`) || (await isKept(address))) return
 
   const file = await fetch(address)
   if (!file.ok) throw new Error(`${address}: status ${file.status}`)
   await file.arrayBuffer()
+}
+
+/** A file that the app worker has can't get lost. Where the browser blocks what sites keep, it has none. */
+async function isKept(address: string): Promise<boolean> {
+  return Boolean(await window.caches?.match(address).catch(() => null))
 }
 
 /**

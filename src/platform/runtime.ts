@@ -1,5 +1,6 @@
 import { version as versionName, versionCode } from '../../package.json'
 import { PlatformError } from './errors'
+import * as storage from './storage'
 import { platform } from './system'
 
 const APP_ID = 'baizhouji'
@@ -50,7 +51,8 @@ export function confirmStart(): void {
 
 /** Starts the app anew from its first page, not from the one on screen, and opens `page` above it. */
 export function restart(page = ''): void {
-  history.replaceState(history.state, '', location.pathname + location.search + (page && `#${page}`))
+  const state = { ...history.state, held: storage.heldValues() }
+  history.replaceState(state, '', location.pathname + location.search + (page && `#${page}`))
   location.reload()
 }
 

@@ -1,7 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { restart } from './runtime'
 import * as storage from './storage'
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => {
+  storage.clear()
+  localStorage.clear()
+})
 
 test.each([[true], [1251], ['1251'], ['{"a":1}'], [['a', 1]], [{ ts: 1, data: { list: [] } }]])(
   '%j comes back with its type',
@@ -20,7 +24,7 @@ test('keys and clear leave the entries of others alone', () => {
   expect(Object.keys(localStorage)).toEqual(['other'])
 })
 
-test('where the browser blocks its store, values stay until the app ends', () => {
+test('where the browser blocks its store, values stay until the app ends, also when it starts itself anew', async () => {
   const blocked = vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
     throw new DOMException('denied', 'SecurityError')
   })
@@ -29,6 +33,13 @@ test('where the browser blocks its store, values stay until the app ends', () =>
   storage.remove('token')
   expect(storage.keys()).toEqual(['mode'])
   expect(storage.get('mode')).toBe('agreed')
+
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  restart()
+  vi.resetModules()
+  const next = await import('./storage')
+  expect(next.get('mode')).toBe('agreed')
+  reload.mockRestore()
   blocked.mockRestore()
 })
 
@@ -62,7 +73,7 @@ test('a full store gives up what can be loaded again, until the login fits', () 
   expect(storage.keys().sort()).toEqual(['draft', 'token', 'user'])
 
   storage.keep('more', 1)
-  expect(storage.get('more')).toBe(1)
+  expect([storage.get('more'), storage.keys().includes('more')]).toEqual([1, true])
   storage.remove('draft')
   storage.set('more', 2)
   expect([storage.get('more'), storage.keys().sort()]).toEqual([2, ['more', 'token', 'user']])

@@ -2,24 +2,32 @@ const PREFIX = 'app:'
 
 const spares: (() => boolean)[] = []
 
-/** What a store without room could not take: it lives until the app ends. */
-const held = new Map<string, string>()
+/** What the browser doesn't take, because its store is full or blocked: it lives until the app ends. */
+const held = new Map<string, string>(Object.entries(history.state?.held ?? {}))
+
+/** Goes into the state of the history when the app starts anew by itself: else that would sign its user out. */
+export const heldValues = (): Record<string, string> => Object.fromEntries(held)
 
 /** The value under `key`, with its type; null when it is absent or cannot be read. */
 export function get<T = unknown>(key: string): T | null {
   try {
-    return JSON.parse(held.get(key) ?? store().getItem(PREFIX + key) ?? 'null') as T | null
+    return JSON.parse(textUnder(key) ?? 'null') as T | null
   } catch {
     return null
   }
 }
 
+const textUnder = (key: string): string | null => held.get(key) ?? store()?.getItem(PREFIX + key) ?? null
+
 /** Stores any JSON value. Throws when the store is full, with nothing left to give up. */
 export function set(key: string, value: unknown): void {
   const text = JSON.stringify(value ?? null)
+  const place = store()
+  if (!place) return void held.set(key, text)
+
   for (;;) {
     try {
-      store().setItem(PREFIX + key, text)
+      place.setItem(PREFIX + key, text)
       held.delete(key)
       return
     } catch (error) {
@@ -29,7 +37,10 @@ export function set(key: string, value: unknown): void {
   }
 }
 
-/** As `set`, for what the app can't go on without, such as the login: it counts until the app ends at least. */
+/**
+ * As `set`, for what the app can't go on without, such as the login or what one page hands to the next: it counts until
+ * the app ends at least.
+ */
 export function keep(key: string, value: unknown): void {
   try {
     set(key, value)
@@ -48,7 +59,7 @@ export function onFull(giveUpOldest: () => boolean): void {
 
 export function remove(key: string): void {
   held.delete(key)
-  store().removeItem(PREFIX + key)
+  store()?.removeItem(PREFIX + key)
 }
 
 /** Calls `listener` when another window of the app has changed what stands under `key`. */
@@ -59,48 +70,30 @@ export function onChange(key: string, listener: () => void): void {
 }
 
 export function clear(): void {
-  held.clear()
   keys().forEach(remove)
 }
 
 export function keys(): string[] {
-  return Object.keys(store())
+  const stored = Object.keys(store() ?? {})
     .filter((key) => key.startsWith(PREFIX))
     .map((key) => key.slice(PREFIX.length))
+  return [...new Set([...stored, ...held.keys()])]
 }
 
 /** The room taken by these records, or by all, at two bytes a character. */
 export function sizeKB(counted = keys()): number {
   const characters = counted.reduce(
-    (sum, key) => sum + PREFIX.length + key.length + (store().getItem(PREFIX + key)?.length ?? 0),
+    (sum, key) => sum + PREFIX.length + key.length + (textUnder(key)?.length ?? 0),
     0,
   )
   return (characters * 2) / 1024
 }
 
-function store(): Storage | PassingStore {
+/** Null where the browser blocks it. */
+function store(): Storage | null {
   try {
-    return localStorage ?? passing
+    return localStorage
   } catch {
-    return passing
+    return null
   }
 }
-
-/** Where the browser blocks its store: what is kept here lives until the app ends. */
-class PassingStore {
-  [key: string]: unknown
-
-  getItem(key: string): string | null {
-    return (this[key] as string | undefined) ?? null
-  }
-
-  setItem(key: string, text: string): void {
-    this[key] = text
-  }
-
-  removeItem(key: string): void {
-    delete this[key]
-  }
-}
-
-const passing = new PassingStore()

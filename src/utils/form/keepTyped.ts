@@ -1,7 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as storage from '@/platform/storage'
-import { logger } from '@/utils/logger'
 import { keptUser } from '@/utils/login/session'
 import { forgetOldOrders, ORDER_PREFIX } from '@/utils/login/userData'
 import { isInFront } from '@/utils/page/isInFront'
@@ -58,13 +57,8 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
   /** After a logout nothing is written back. */
   function keep(): void {
     if (!sentAs && typed() === begun) storage.remove(storageKey())
-    else if (keptUser()) {
-      try {
-        storage.set(storageKey(), { typed: JSON.parse(typed()), sentAs, at: Date.now() } satisfies Kept)
-      } catch (error) {
-        logger.warn(`[${name}] 本地保存失败`, error)
-      }
-    }
+    else if (keptUser())
+      storage.keep(storageKey(), { typed: JSON.parse(typed()), sentAs, at: Date.now() } satisfies Kept)
   }
 
   /** If nobody knows, the server will know the form again. */

@@ -1,7 +1,6 @@
 import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
 import { clientConfig } from '@/utils/clientConfig'
-import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
 
 export const HOME_PAGE: navigation.PageUrl = '/pages/index/index'
@@ -19,9 +18,5 @@ export async function openFirstPage(first = startPage()): Promise<void> {
 }
 
 export function markGuideShown(): void {
-  try {
-    storage.set(clientConfig.storage.hasShownGuide, true)
-  } catch (error) {
-    logger.warn('[guide4] 设置引导页标记失败', error)
-  }
+  storage.keep(clientConfig.storage.hasShownGuide, true)
 }

@@ -1,6 +1,5 @@
 import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
-import { logger } from '../logger'
 import { keptUser } from '../login/session'
 import { UNSETTLED_PREFIX } from '../login/userData'
 import { randomId } from '../randomId'
@@ -39,12 +38,8 @@ function unsettled(): Unsettled {
 }
 
 function keep(known: Unsettled): void {
-  try {
-    if (Object.keys(known).length) storage.set(storageKey(), known)
-    else storage.remove(storageKey())
-  } catch (error) {
-    logger.warn('[postOnce] 未确认的提交记录保存失败:', error)
-  }
+  if (Object.keys(known).length) storage.keep(storageKey(), known)
+  else storage.remove(storageKey())
 }
 
 /**

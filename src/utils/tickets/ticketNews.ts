@@ -45,12 +45,7 @@ function keep(tickets: Ticket[]): void {
 }
 
 function save(tickets: Ticket[]): void {
-  if (!keptUser()) return // a late reply after the logout
-  try {
-    storage.set(ticketsKey(), tickets)
-  } catch (error) {
-    logger.warn('[tickets] 票券未能保存到本机', error)
-  }
+  if (keptUser()) storage.keep(ticketsKey(), tickets) // not for a late reply after the logout
 }
 
 /** For who has just signed up, and may next look at the tickets in a queue. Never rejects. */

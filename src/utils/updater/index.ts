@@ -102,12 +102,7 @@ async function openForcedUpdatePage(info: UpdateInfo): Promise<void> {
   if (forceUpdateBypassed) return logger.log('[Updater] 本次启动已临时跳过强制更新，不再进入更新页')
   if (isForcedPageOpen()) return
 
-  try {
-    storage.remove(FORCED_UPDATE_KEY) // an older offer must not stay when this one finds no room
-    storage.set(FORCED_UPDATE_KEY, info)
-  } catch (error) {
-    logger.error('[Updater] 写入强制更新信息失败:', error)
-  }
+  storage.keep(FORCED_UPDATE_KEY, info)
   try {
     const opened = navigation.push(FORCED_UPDATE_PAGE)
     isOpeningForcedPage = true

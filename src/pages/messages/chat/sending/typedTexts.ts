@@ -1,7 +1,6 @@
 import * as storage from '@/platform/storage'
 import { isRunOver } from '@/utils/login/run'
 import { keptUser } from '@/utils/login/session'
-import { logger } from '@/utils/logger'
 import { TYPED_PREFIX } from '@/utils/login/userData'
 
 const storageKey = (): string => TYPED_PREFIX + keptUser()
@@ -17,10 +16,6 @@ export function keepTypedText(conversation: string, text: string): void {
 
   const { [conversation]: _old, ...others } = all()
   const texts = text ? { ...others, [conversation]: text } : others
-  try {
-    if (Object.keys(texts).length) storage.set(storageKey(), texts)
-    else storage.remove(storageKey())
-  } catch (error) {
-    logger.warn('[chat] 输入内容保存失败:', error)
-  }
+  if (Object.keys(texts).length) storage.keep(storageKey(), texts)
+  else storage.remove(storageKey())
 }
