@@ -46,8 +46,6 @@ test('three photos become one post, though the app ends in between, a reply is l
 
   await loseReply(page.context(), '**/open/home/txtadd')
   const publish = page.getByRole('button', { name: '发布', exact: true })
-  await publish.tap()
-  await expect(page.getByText('发布失败')).toBeVisible()
   await publish.dblclick()
   await expect(page).toHaveURL(/publishSuccess/)
 
@@ -84,6 +82,7 @@ test('what is on its way is no draft: a new form is empty, until the first has f
     await mayFail
     await route.abort()
   }
+  await routeNext(page.context(), '**/open/home/txtadd', (route) => route.abort()) // the second try
   await routeNext(page.context(), '**/open/home/txtadd', hold)
   await publish.tap()
   await hasArrived

@@ -147,10 +147,10 @@ export const planSheetPath = (ids: Id[]): string =>
   `/open/mine/plan/export?${new URLSearchParams({ ids: ids.join(), zone: ownZone(), t: `${Date.now()}` })}`
 
 export const submitOrderReview = (review: BoughtReview & { orderId: Id }) =>
-  http.post<null>('/open/mine/order/review', review)
+  postSettled<null>('/open/mine/order/review', review)
 
 export const submitBookReview = (review: BoughtReview & { bookId: Id }) =>
-  http.post<null>('/open/mine/book/review', review)
+  postSettled<null>('/open/mine/book/review', review)
 
 export const getMineSettings = () => http.get<Partial<MineSettings>>('/open/mine/settings')
 

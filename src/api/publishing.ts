@@ -1,4 +1,5 @@
 import { http } from '@/utils/request'
+import { postSettled } from '@/utils/request/postSettled'
 import type { Id, Visibility } from './records'
 
 /** By which the server takes a save once, and knows what it may write over. */
@@ -42,7 +43,7 @@ export interface PostSubmission extends SaveNames, PostOptionFields {
 
 /** Answers the id of the post. */
 export const savePost = (post: PostSubmission) =>
-  http.postJson<number>('/open/home/txtadd', post, { dedupe: true })
+  postSettled<number>('/open/home/txtadd', post, { dedupe: true, contentType: 'json' })
 
 /** Which of these saves have arrived, by name: true while their entry is still there. A form does without an answer. */
 export async function getArrivedSaves(names: string[]): Promise<Record<string, boolean>> {
