@@ -51,6 +51,8 @@ async function finishStart(): Promise<void> {
   void loadAhead().catch(() => {}) // without a network they come when they open
   forgetOldOrders()
   void files.removeOldTemporary(textOfDrafts())
+  // A start that loses it shows what was kept, as one without a network does.
+  import('./utils/tickets/ticketNews').then(({ followTickets }) => followTickets()).catch(() => {})
   const updates = await import('./platform/updates')
   await updates.appOpened()
 }

@@ -28,8 +28,10 @@ export async function signUp(page: Page, activityId: number): Promise<void> {
   await page.getByPlaceholder('联系电话').fill('13800000001')
   await page.getByRole('button', { name: '确认报名' }).tap()
   await expect(page.getByRole('dialog', { name: '报名成功' })).toBeVisible()
-  const keptOnPhone = () => page.evaluate(() => Object.keys(localStorage).join())
-  await expect.poll(keptOnPhone).toContain('kept_tickets') // they come by themselves, a moment later
+  // The tickets come by themselves, a moment later.
+  const isKept = () =>
+    Object.keys(localStorage).some((key) => /kept_tickets/.test(key) && localStorage[key] !== '[]')
+  await expect.poll(() => page.evaluate(isKept)).toBe(true)
 }
 
 export async function scanPhoto(page: Page, photo: string | Buffer): Promise<void> {

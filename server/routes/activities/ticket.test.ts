@@ -128,7 +128,9 @@ test('a ticket is given back when the activity is called off, not when it is ove
 })
 
 test('guests hear when their activity moves or is called off, and need not come at another time', async () => {
-  const { host, buyer, user, clock, first, activityId, start_at } = await teaParty()
+  const { host, buyer, user, clock, first, activityId, start_at, context } = await teaParty()
+  const phones: number[] = []
+  context.notify = (userId, { type }) => type === 'order' && phones.push(userId)
   const save = async (startTime: string, endTime: string, more: object = {}) =>
     (
       await host.post('/open/api/activity/save', {
@@ -140,7 +142,7 @@ test('guests hear when their activity moves or is called off, and need not come 
   const refund = async (id = first) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
 
   await save('2026-03-12 12:00', '2026-03-12 14:00', { title: '晚茶会', content: '带上杯子' })
-  expect(await notices()).toEqual([])
+  expect([await notices(), phones]).toEqual([[], []])
   clock.now = start_at - 23 * HOUR
   expect(await refund()).toBe('距活动开始不足24小时，不能退票')
   await save('2026-03-11 19:00', '2026-03-11 21:00', { locationName: '山房' })
@@ -151,6 +153,7 @@ test('guests hear when their activity moves or is called off, and need not come 
       link: `/pages/durad/activeinfo?id=${activityId}`,
     },
   ])
+  expect(phones).toEqual([buyer.id]) // which renew the tickets that they keep
   expect(await refund()).toBe('')
 
   await host.post('/open/api/activity/delete', { id: activityId })

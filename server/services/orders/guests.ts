@@ -61,6 +61,7 @@ export function tellSellerGone(context: Context, sellerId: number, keepsContent:
       img: firstPicture({ imgs }),
     }
   })
+  tellPhones(context, notices)
   void addNotices(context, notices)
 }
 
@@ -80,6 +81,10 @@ export function tellBuyerGone(context: Context, buyerId: number): void {
   }))
   void addNotices(context, notices)
 }
+
+/** What they have booked stands on their phones, for halls without a network, also where they want no notice. */
+const tellPhones = ({ notify }: Context, guests: { user_id: number }[]): void =>
+  guests.forEach(({ user_id }) => notify(user_id, { type: 'order' }))
 
 /** Exhibitions last whole days. */
 function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
@@ -133,5 +138,6 @@ function tellGuests(
     link,
     img: firstPicture(content),
   }))
+  tellPhones(context, notices)
   void addNotices(context, notices)
 }

@@ -185,6 +185,18 @@ test("what the phone knew shows until the server's answer takes its place, and h
   expect(list.listStates).toMatchObject({ loading: false, hasMore: false })
 })
 
+test('what the phone knew stays when that answer is lost, with a way to begin anew', async () => {
+  const lost = Promise.reject(new Error('timeout'))
+  const { list, ids } = open({ ...rows(1, 2), later: lost }, { ...rows(2, 3), hasMore: false })
+  await list.loadData()
+  expect([ids(), list.listStates.failed]).toEqual([[1, 2], true])
+  await list.retryList()
+  expect([ids(), asked]).toEqual([
+    [2, 3],
+    [0, 0],
+  ])
+})
+
 test('an empty list is renewed without a sign of it, also when that fails', async () => {
   const renewal = held<Reply>()
   const { list, ids } = open({ ...rows(), hasMore: false }, renewal.reply, new Error('timeout'))

@@ -14,7 +14,10 @@ export interface ListPage<Row = any> {
   hasMore: boolean
   /** What to ask for next, where that is not simply the next number. */
   nextPage?: number
-  /** What the server answers in place of these rows, which the phone knew. Until then the list goes on. */
+  /**
+   * What the server answers in place of these rows, which the phone knew. Until then the list goes on; if it fails, they
+   * stay, and below them is offered to try again.
+   */
   later?: Promise<ListPage<Row> | null>
 }
 
@@ -120,20 +123,21 @@ export const pagedListMixin = defineComponent({
       if (isRefresh) this._isRenewalDue = false
       this.loading = true
       this.listFailed = false
+      let standsIn = false
       try {
         const load = () => this._listHost().loadListPage(page, isRefresh)
         let reply = await (this._failsInPlace(isRefresh) ? loadInPlace(load) : load())
         let replaces = isRefresh
         while (reply?.later && isCurrent()) {
           this._showListPage(reply, page, replaces)
+          replaces = standsIn = this._wasRefresh = true // another try begins anew
           reply = await reply.later
-          replaces = true
         }
         if (!isCurrent() || (request === this._pullRequest && !isAtTop(this))) return
         if (reply) this._showListPage(reply, page, replaces)
         else this.listFailed = true
       } catch (error) {
-        if (isCurrent()) await this._onListFailed(error, isRefresh)
+        if (isCurrent()) await this._onListFailed(error, isRefresh && !standsIn)
       } finally {
         if (isCurrent()) {
           this.loading = false

@@ -21,6 +21,8 @@ interface Options {
   hasArrived(clientId: string): Promise<boolean>
   /** Shows the user what he has ordered. */
   show(): void
+  /** There is no second one beside it. */
+  isSingle?: boolean
 }
 
 /** What the phone keeps of such a form. */
@@ -41,7 +43,7 @@ export interface KeptForm {
  * once the form stands as it begins. Where an earlier one has arrived without a reply, the user is told, and chooses.
  */
 export function keepTyped(owner: Owner, options: Options): KeptForm {
-  const { name, fields, hasArrived, show } = options
+  const { name, fields, hasArrived, show, isSingle } = options
   const form = owner as unknown as Record<string, unknown>
   const typed = (): string => JSON.stringify(Object.fromEntries(fields.map((field) => [field, form[field]])))
   const storageKey = (): string => `${ORDER_PREFIX}${name}_${keptUser()}`
@@ -75,6 +77,7 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
       content: '无需重复提交，可直接查看。',
       confirmText: '去查看',
       cancelText: '另填一份',
+      showCancel: !isSingle,
     })
     if (isDismissed) return // who hasn't chosen orders no second time
     sentAs = ''

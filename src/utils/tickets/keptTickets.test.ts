@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { TicketRecord } from '@/api/ticket'
-import { held } from '@/testing/fakeServer'
+import * as events from '@/platform/events'
+import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { keptTickets } from './keptTickets'
 import { refunded, type Ticket } from './ticket'
-import { changeTicket, forgetTicket, loadTickets } from './ticketNews'
+import { changeTicket, followTickets, forgetTicket, loadTickets } from './ticketNews'
 
 beforeEach(() => {
   localStorage.clear()
@@ -50,4 +52,20 @@ test('an answer that was on its way when tickets were given back or removed brin
   // Whoever asks later is told how it stands now.
   await loadTickets(async () => tickets)
   expect(keptIds()).toBe('a b c')
+})
+
+test('a phone asks for the tickets at its start and after news, and says nothing of a lost answer', async () => {
+  vi.useFakeTimers()
+  const answer = ok({ list: [ticket('a', '2026-03-12 10:00')], hasMore: false })
+  let isLost = true
+  const seen = fakeServer(() => (isLost ? 'no reply' : answer))
+  followTickets()
+  await vi.runAllTimersAsync()
+  expect([seen.length, await shownToast()]).toEqual([1, ''])
+
+  isLost = false
+  events.emit('bz:order-changed')
+  await vi.runAllTimersAsync()
+  expect(keptTickets()).toMatchObject([{ startTime: '2026-03-12 10:00' }])
+  vi.useRealTimers()
 })

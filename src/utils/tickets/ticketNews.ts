@@ -1,13 +1,22 @@
 import { ticketApi, type TicketRecord } from '@/api/ticket'
+import * as events from '@/platform/events'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { keptUser } from '@/utils/login/session'
+import { isLoggedIn, keptUser } from '@/utils/login/session'
+import { networkState } from '@/utils/offline/networkState'
+import { loadUnasked } from '@/utils/request'
 import { storedTickets, ticketsKey } from './keptTickets'
 import { inOrderOfUse, readTicket, type Ticket } from './ticket'
 
 // What becomes of the tickets that this phone keeps. Apart from them, since every start looks whether there are any.
 
 const MOST = 60
+
+/** So many of the next ones are renewed: as many as the server gives at a time. */
+const NEXT = 20
+
+/** News come in groups: who organises something hears of each guest. */
+const NEWS_MS = 1000
 
 export const TICKETS_PER_PAGE = 10
 
@@ -48,12 +57,29 @@ function save(tickets: Ticket[]): void {
   if (keptUser()) storage.keep(ticketsKey(), tickets) // not for a late reply after the logout
 }
 
-/** For who has just signed up, and may next look at the tickets in a queue. Never rejects. */
-export async function fetchNewTickets(): Promise<void> {
+/**
+ * Keeps the user's next tickets as they stand now, for an entrance without a network. Never rejects: what is lost comes
+ * when the network is back.
+ */
+export async function fetchTickets(): Promise<void> {
+  if (!isLoggedIn()) return
+
+  const ask = () => ticketApi.getTickets({ page: 1, pageSize: NEXT }, { silent: true, background: true })
   try {
-    const query = { page: 1, pageSize: TICKETS_PER_PAGE }
-    await loadTickets(async () => (await ticketApi.getTickets(query, { silent: true })).data.list)
+    await loadTickets(async () => (await loadUnasked(ask)).data.list)
   } catch (error) {
     logger.warn('[tickets] 未能预先加载票券', error)
   }
+}
+
+/** From now on the phone hears what becomes of the tickets, such as that an activity has moved. */
+export function followTickets(): void {
+  let soon: ReturnType<typeof setTimeout> | undefined
+  const renew = (): void => {
+    clearTimeout(soon)
+    soon = setTimeout(fetchTickets, NEWS_MS)
+  }
+  events.on('bz:order-changed', renew)
+  networkState.subscribeReturn(renew)
+  renew()
 }
