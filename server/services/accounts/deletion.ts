@@ -79,7 +79,7 @@ export async function finishDeletion(context: Context, userId: number): Promise<
       await setImmediate()
 
   const own = (table: string): number[] => db.column(`SELECT id FROM ${table} WHERE user_id = ?`, userId)
-  await inPortions(own('content'), (ids) => removeContent(context, ids, keeps === 1))
+  await inPortions(own('content'), (ids) => removeAccountContent(context, ids, keeps === 1))
   if (!keeps) await inPortions(own('comments'), (ids) => removeComments(context, ids))
   await inPortions(db.column(GROUPS, userId), (ids) =>
     (JSON.parse(ids) as number[]).forEach((id) => leaveGroup(context, userId, id)),
@@ -129,7 +129,8 @@ function removeSomeMarks(context: Context, userId: number): boolean {
   })
 }
 
-function removeContent(context: Context, ids: string, keepPublic: boolean): Promise<void> {
+/** Those who have booked it know already that the account has ended. */
+function removeAccountContent(context: Context, ids: string, keepPublic: boolean): Promise<void> {
   context.db.run(
     `UPDATE content SET deleted_at = :now WHERE id IN (SELECT value FROM json_each(:ids)) AND deleted_at IS NULL
      ${keepPublic ? 'AND public = 0' : ''}`,
