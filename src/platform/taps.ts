@@ -28,8 +28,11 @@ let lastTap: Place = { x: Infinity, y: 0 }
 /** When the user last did something that may bring a new picture. */
 let actedAt = -AWAITED_MS
 
-/** From now on, taps are held only near the last one: a finger that comes down elsewhere means what it meets. */
-export function followTaps(): void {
+/**
+ * From now on, the second of two taps does nothing where something new has come below the finger, or where it would take
+ * back what the first has done. One that comes down elsewhere means what it meets.
+ */
+export function dropSecondTaps(): void {
   const follow = (event: PointerEvent) => {
     for (const [frame, { tapped }] of holds)
       if (tapped && !isNear(tapped, event) && !isMoving()) release(frame)

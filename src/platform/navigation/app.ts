@@ -17,7 +17,7 @@ import { touchWithMouse } from '../mouseTouch'
 import * as runtime from '../runtime'
 import { dropEarlySizes } from '../sizeReports'
 import { answerEscape } from '../systemBack'
-import { followTaps } from '../taps'
+import { dropSecondTaps } from '../taps'
 import { startHistory } from './history'
 import {
   answerSystemBack,
@@ -37,7 +37,7 @@ import type { PageUrl, RouteRecord } from './types'
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
   dropEarlySizes()
-  followTaps()
+  dropSecondTaps()
   touchWithMouse()
   answerEscape()
   followKeyboard()
