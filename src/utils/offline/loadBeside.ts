@@ -2,7 +2,7 @@ import type { ComponentPublicInstance } from 'vue'
 import { PlatformError } from '@/platform/errors'
 import { logger } from '@/utils/logger'
 import { endWith } from '@/utils/page/endWith'
-import { onNetworkReturn } from './offlineDisplay'
+import { onNetworkReturn } from './onNetworkReturn'
 
 type Owner = Pick<ComponentPublicInstance, '$' | '$page'>
 type Load = () => Promise<unknown>

@@ -15,6 +15,14 @@ const NEXT_CHANCE_MS = 2000
 /** Where one request gets through and another doesn't, each reply is a return: retries would follow without a pause. */
 const RETURN_PAUSE_MS = 5000
 
+/** The dialog for who wants to switch the network on. */
+export const NETWORK_SETTINGS_CONFIRM = {
+  title: '开启网络',
+  content: '请在系统设置中开启网络（无线局域网 / 移动数据）后重试',
+  confirmText: '知道了',
+  showCancel: false,
+}
+
 type Listener = (value: boolean) => void
 /** `page` is the one for which was asked: undefined when that is not known, null for what no page shows. */
 type RequestListener = (succeeded: boolean, page?: PageHandle | null) => void

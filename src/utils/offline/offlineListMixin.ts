@@ -4,9 +4,9 @@ import { goBackOr } from '@/utils/page/goBack'
 import { isAtTop } from '@/utils/page/isAtTop'
 import { logger } from '@/utils/logger'
 import { loadUnasked } from '@/utils/request/inPlace'
-import { networkState } from './networkState'
+import { NETWORK_SETTINGS_CONFIRM, networkState } from './networkState'
 import { offlineCache } from './offlineCache'
-import { NETWORK_SETTINGS_CONFIRM, onNetworkReturn, type ReloadingPage } from './offlineDisplay'
+import { onNetworkReturn, type ReloadingPage } from './onNetworkReturn'
 
 /** What the mixin reads of the page, where the page has it. */
 interface OfflineListHost extends ReloadingPage {

@@ -1,16 +1,8 @@
 import type { ComponentPublicInstance } from 'vue'
 import * as events from '@/platform/events'
-import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { isInFront } from '@/utils/page/isInFront'
 import { loadUnasked } from '@/utils/request/inPlace'
 import { networkState } from './networkState'
-
-export const NETWORK_SETTINGS_CONFIRM: ConfirmOptions = {
-  title: '开启网络',
-  content: '请在系统设置中开启网络（无线局域网 / 移动数据）后重试',
-  confirmText: '知道了',
-  showCancel: false,
-}
 
 /** What a page may say of itself. One whose lists load by themselves, such as `PagedList`, needs to name nothing. */
 export interface ReloadingPage {
