@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { Database } from '../db/database'
 import { addContent } from '../db/seed/insert'
 import { startServer, type TestServer } from '../testing'
 import { CHOICE } from './choices'
 import { KIND } from './content/kinds'
+import { zoneAt } from './zones'
 
 const FRANKFURT = { locationLat: 50.11, locationLng: 8.65 }
 const registrants = JSON.stringify([{ name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }])
@@ -121,6 +122,16 @@ test('an exhibition is open until midnight there, wherever its form knows that f
   expect(await listed('list', { startDate: '2026-12-31' })).toEqual([])
   at('2026-12-31T00:00')
   expect(await listed('ongoing')).toEqual([])
+})
+
+test('a place whose zone is younger than this Node has a time all the same', () => {
+  const { DateTimeFormat } = Intl
+  onTestFinished(() => void (Intl.DateTimeFormat = DateTimeFormat))
+  Intl.DateTimeFormat = function (locale: string, options: Intl.DateTimeFormatOptions) {
+    if (options.timeZone === 'America/Coyhaique') throw new RangeError('Invalid time zone specified')
+    return new DateTimeFormat(locale, options)
+  } as never
+  expect([zoneAt(-45.57, -72.07), zoneAt(-33.45, -70.67)]).toEqual([null, 'America/Santiago'])
 })
 
 test('what was stored before keeps its words, and gets the moment that they stand for at its place', async () => {

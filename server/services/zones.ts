@@ -1,6 +1,6 @@
 import tzLookup from '@photostructure/tz-lookup'
 import type { Context } from '../context'
-import { readTime, type Zone } from '../http/time'
+import { readTime, timeText, type Zone } from '../http/time'
 import type { ContentRow } from './content/content'
 
 /** China has one time, also where the sun rises two hours later. */
@@ -9,7 +9,16 @@ const CHINA = ['Asia/Shanghai', 'Asia/Urumqi']
 /** By whose clocks people go at a point. */
 export function zoneAt(lat: number, lng: number): Zone {
   const zone = tzLookup(lat, lng)
-  return CHINA.includes(zone) ? null : zone
+  return CHINA.includes(zone) || !isKnown(zone) ? null : zone
+}
+
+/** Some zones are younger than the Node that runs this, which then can't tell any time there. */
+function isKnown(zone: string): boolean {
+  try {
+    return timeText(1, zone) !== ''
+  } catch {
+    return false
+  }
 }
 
 type Place = Partial<Pick<ContentRow, 'lat' | 'lng' | 'region_id'>>
