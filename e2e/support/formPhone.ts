@@ -187,8 +187,9 @@ export async function startPhone({ page, fill, words, states }: FormKind) {
       form.$options.onUnload?.forEach((hook) => hook.call(form))
       wrappers.get(form)!.unmount()
     },
-    /** The app ends, and knows nothing of what it was sending. */
+    /** The app ends: it keeps nothing any more, and knows nothing of what it was sending. */
     end(form: Form): void {
+      form.saveLocalDraft = () => {}
       form.keptForms.noteSent(form.keptAs)
       wrappers.get(form)!.unmount()
     },

@@ -99,6 +99,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
 
   async function open(entry?: Entry): Promise<void> {
     leave('the page')
+    const { loading } = network
     form = phone.begin()
     void form.openForm(entry && `${entry.id}`)
     await network.settle()
@@ -111,7 +112,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     if (entry?.isOut) knownOut.add(entry.id)
     isOffered = !entry
     const words = kind.words(form)
-    tell(`opens ${entry ? 'an entry' : '⊕'} and reads "${words}"`)
+    tell(`opens ${entry ? 'an entry' : '⊕'} (loading ${loading}) and reads "${words}"`)
     if (isAlone && !writer.hasLeft(words)) faults.push(`he reads "${words}", which he had left otherwise`)
   }
 
@@ -154,7 +155,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     const { words, isPublished } = sent
     const isStored = !form.saves.last && kind.words(form) === words
     sent = undefined
-    if (!isStored) return isPublished ? writer.allowTwice(words) : undefined
+    if (!isStored) return isPublished ? writer.allowOut(words) : undefined
 
     const id = form.draftId
     const entry = phone.entries().find((entry) => entry.id === id)
@@ -169,7 +170,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   function leave(how: Step['leaves']): void {
     if (!form || how === 'nothing') return
     tell(`leaves ${how}`)
-    if (sent?.isPublished) writer.allowTwice(sent.words)
+    if (sent?.isPublished) writer.allowOut(sent.words)
     if (how === 'the page') phone.leave(form)
     else {
       phone.end(form)
@@ -185,10 +186,10 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     passMinute()
     if (form && !network.isSlow && (form.loading || form.submitBusy)) faults.push('the form is stuck')
     takeUp(step.device)
+    if (step.lateOnes === 'arrive') await network.bringLateOnes()
     const entries = phone.entries()
     const entry = entries[Math.floor(step.which * entries.length)]
     changeElsewhere(step.elsewhere, entry)
-    if (step.lateOnes === 'arrive') await network.bringLateOnes()
 
     story.push(step.device)
     Object.assign(network, { loading: step.loading, saving: step.saving })

@@ -10,7 +10,7 @@ export class LossyNetwork {
   saving: Step['saving'] = 'works'
   private underWay = 0
   private late: (() => Promise<unknown>)[] = []
-  private heldReplies: (() => void)[] = []
+  private heldReplies: ((isLost: boolean) => void)[] = []
 
   readonly carry = async (request: Request): Promise<FakeReply | 'no reply'> => {
     this.underWay++
@@ -30,8 +30,10 @@ export class LossyNetwork {
   }
 
   async answerAtLast(): Promise<void> {
-    this.heldReplies.splice(0).forEach((answer) => answer())
-    await this.settle()
+    while (this.isSlow) {
+      this.heldReplies.splice(0).forEach((answer) => answer(false))
+      await this.settle() // the next one may be slow as well
+    }
   }
 
   async bringLateOnes(): Promise<void> {
@@ -40,7 +42,14 @@ export class LossyNetwork {
 
   /** The app that waits for them has ended. */
   dropReplies(): void {
-    this.heldReplies = []
+    this.heldReplies.splice(0).forEach((answer) => answer(true))
+  }
+
+  private async hold(): Promise<boolean> {
+    this.underWay--
+    const isLost = await new Promise<boolean>((answer) => this.heldReplies.push(answer))
+    this.underWay++
+    return isLost
   }
 
   private load({ send }: Request): Promise<FakeReply> | 'no reply' {
@@ -53,11 +62,7 @@ export class LossyNetwork {
     if (saving === 'is late' || saving === 'loses the request') return 'no reply'
 
     const reply = await send()
-    if (saving === 'is slow') {
-      this.underWay--
-      await new Promise<void>((answer) => this.heldReplies.push(answer))
-      this.underWay++
-    }
-    return saving === 'loses the reply' ? 'no reply' : reply
+    const isLost = saving === 'is slow' ? await this.hold() : saving === 'loses the reply'
+    return isLost ? 'no reply' : reply
   }
 }

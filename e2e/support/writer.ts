@@ -11,6 +11,7 @@ export class Writer {
   private readonly latest: string[] = []
   private readonly givenUp = new Set<string>()
   private readonly mayBeTwice = new Set<string>()
+  private readonly mayBeOut = new Set<string>()
 
   goOn(words: string): string {
     const sign = String.fromCodePoint('一'.codePointAt(0)! + this.texts.join('').length)
@@ -26,7 +27,12 @@ export class Writer {
 
   /** Whether he has left them so. */
   hasLeft(words: string): boolean {
-    return !words || this.mayBeTwice.has(words[0]!) || this.latest[this.textOf(words)] === words
+    return (
+      !words ||
+      this.mayBeTwice.has(words[0]!) ||
+      this.mayBeOut.has(words[0]!) ||
+      this.latest[this.textOf(words)] === words
+    )
   }
 
   /** Nobody misses these any more. */
@@ -34,9 +40,14 @@ export class Writer {
     for (const sign of words) this.givenUp.add(sign)
   }
 
-  /** He has chosen to keep both, or can't know that the first one is out. */
+  /** He has chosen to keep both. */
   allowTwice(words: string): void {
     this.mayBeTwice.add(words[0]!)
+  }
+
+  /** For all that he knows: other words are another entry then, and the same ones are not. */
+  allowOut(words: string): void {
+    this.mayBeOut.add(words[0]!)
   }
 
   isOneText(words: string, others: string): boolean {
@@ -48,8 +59,12 @@ export class Writer {
     const timesOf = (sign: string): number => there.filter((words) => words.includes(sign)).length
     const isLost = (sign: string): boolean => !timesOf(sign) && !this.givenUp.has(sign)
     const isMixed = (words: string): boolean => [...words].some((sign) => !this.isOneText(sign, words))
-    const isDoubled = (text: string): boolean =>
-      !this.mayBeTwice.has(text[0]!) && [...text].some((sign) => timesOf(sign) > 1)
+    const isDoubled = (text: string): boolean => {
+      const its = there.filter((words) => this.isOneText(words, text))
+      const hasGoneBack = [...text].some((sign) => this.givenUp.has(sign))
+      const most = this.mayBeOut.has(text[0]!) ? new Set(its).size + Number(hasGoneBack) : 1
+      return its.length > most && !this.mayBeTwice.has(text[0]!)
+    }
     return [
       ...[...this.texts.join('')].filter(isLost).map((sign) => `"${sign}" is lost`),
       ...there.filter(isMixed).map((words) => `"${words}" is made of two texts`),
