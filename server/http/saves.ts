@@ -4,8 +4,8 @@ import { fields, flag, isSent, text } from './input'
 
 /** What a form says of itself each time that it is saved, beside its words. */
 export interface Save {
-  /** Names this save. A form that got no reply sends the same again. */
-  clientId: string
+  /** A form that got no reply sends the same again. */
+  name: string
   /** The names of the saves that it may replace. Apps that don't say so yet send the `id` of what they have. */
   over?: string[]
   id: number
@@ -23,7 +23,7 @@ export const names = (request: FastifyRequest, name: string): string[] =>
 
 export const readSave = (request: FastifyRequest, id: number): Save => ({
   id,
-  clientId: text(request, 'clientId', 64),
+  name: text(request, 'clientId', 64),
   over: isSent(request, 'over') ? names(request, 'over') : undefined,
   knows: flag(request, 'knows'),
   words: wordsOf(request),

@@ -1,3 +1,10 @@
+/** So long somebody waits to hear what has become of what he has sent. */
+const ASK_MS = 4000
+
+/** The server's answer, or `unknown` when none comes in time. */
+export const answerOr = <T, L>(unknown: L, asking: Promise<T>): Promise<T | L> =>
+  within(asking, ASK_MS, unknown).catch(() => unknown)
+
 /** The result of `task`, or `late` when it takes longer than `ms`; the task itself runs on. */
 export async function within<T, L>(task: Promise<T>, ms: number, late: L): Promise<T | L> {
   let timer: ReturnType<typeof setTimeout> | undefined

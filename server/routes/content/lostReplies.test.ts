@@ -67,7 +67,8 @@ test.each(FORMS)(
     expect((await save('f', 'c', { ...last, ...title('戊。') })).data).toEqual({ version: 'e', isOut: true })
     expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // it never heard that this is out
     expect(context.db.get('SELECT title, status FROM content')).toEqual({ title: '己', status: 0 })
-    expect((await me.get('/open/home/saves', { names: 'a,g,z' })).data).toEqual({ a: true, g: true })
+    const arrived = { a: true, g: true, 'same from the tablet': true }
+    expect((await me.get('/open/home/saves', { names: `z,${Object.keys(arrived)}` })).data).toEqual(arrived)
 
     await removeContent(context, me.id, [id])
     expect(await save('h', 'g')).toMatchObject({ code: 404, field: 'version' })
@@ -102,6 +103,22 @@ test('what is changed without a form, or was saved before saves had names, has o
   expect(await version()).toBe('last')
   expect((await save({ clientId: 'c', over: 'first' })).code).toBe(409)
   expect((await save({ clientId: 'd', over: 'last' })).data).toBe(id)
+})
+
+test('an older app that names two entries alike changes the one that it means, and knows that it is out', async () => {
+  const { context, me, upload } = await startWithAuthor()
+  const save = async (more: object): Promise<number> =>
+    (await me.postJson(TXTADD, { ...words, ...upload(), typeid: 31, ...more })).data
+  await save({ clientId: 'a' })
+  const lordid = await save({ clientId: 'b', title: '第二天' })
+  expect(await save({ lordid, clientId: 'a', title: '第三天' })).toBe(lordid)
+  await save({ lordid, clientId: 'c', title: '第四天' })
+  await save({ lordid, clientId: 'c', title: '草稿', statusid: 0 })
+  const entries = context.db.all('SELECT title, status FROM content ORDER BY id')
+  expect(entries).toEqual([
+    { title: '开展第一天', status: 5 },
+    { title: '第四天', status: 5 },
+  ])
 })
 
 test.each(FORMS)(

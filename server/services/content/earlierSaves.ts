@@ -10,19 +10,15 @@ import { entryOf, isOut } from './saveNames'
 export type Words = Pick<ContentRow, 'title' | 'body'> &
   Partial<Pick<ContentRow, 'start_at' | 'end_at' | 'price'>>
 
-type Unsaid = Pick<Save, 'id' | 'clientId'>
+type Unsaid = Pick<Save, 'id' | 'name'>
 
 /**
  * What an app doesn't say yet: which entry a form writes over, and whether its user knows that this is out. He doesn't
  * while the save that brought it out has no reply, for it comes again under the same name.
  */
 export const unsaid = (context: Context, me: number, save: Unsaid, words: Words) => ({
-  entry: save.id ? ownEntry(context, me, save.id) : madeBefore(context, me, save.clientId, words),
-  knows: !context.db.value(
-    'SELECT was_published FROM saves WHERE user_id = ? AND name = ?',
-    me,
-    save.clientId,
-  ),
+  entry: save.id ? ownEntry(context, me, save.id) : madeBefore(context, me, save.name, words),
+  knows: !context.db.value('SELECT was_published FROM saves WHERE user_id = ? AND name = ?', me, save.name),
 })
 
 const ownEntry = ({ db }: Context, me: number, id: number): ContentRow =>
@@ -33,12 +29,12 @@ const ownEntry = ({ db }: Context, me: number, id: number): ContentRow =>
  * What a new form has made already, if only its reply got lost. One that says something else than what it has brought out
  * makes another: whoever filled it in anew doesn't know of the first.
  */
-function madeBefore(context: Context, me: number, clientId: string, words: Words): ContentRow | undefined {
+function madeBefore(context: Context, me: number, name: string, words: Words): ContentRow | undefined {
   const { db } = context
-  const made = entryOf(context, me, [clientId])
+  const made = entryOf(context, me, [name])
   if (!made || (!made.deleted_at && (made.status === DRAFT || saysTheSame(made, words)))) return made
   db.run('UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = ?', made.id)
-  db.run('DELETE FROM saves WHERE user_id = ? AND name = ?', me, clientId)
+  db.run('DELETE FROM saves WHERE user_id = ? AND name = ?', me, name)
 }
 
 export function saysTheSame(made: ContentRow, { body, ...facts }: Words): boolean {
@@ -48,13 +44,13 @@ export function saysTheSame(made: ContentRow, { body, ...facts }: Words): boolea
 }
 
 /** Remembers the save that has brought an entry out, if this one has. */
-export function noteOut({ db }: Context, me: number, id: number, clientId: string): void {
+export function noteOut({ db }: Context, me: number, id: number, name: string): void {
   const entry = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
-  if (isOut(entry)) db.run('UPDATE saves SET was_published = 1 WHERE user_id = ? AND name = ?', me, clientId)
+  if (isOut(entry)) db.run('UPDATE saves SET was_published = 1 WHERE user_id = ? AND name = ?', me, name)
 }
 
 /** Whether a new form has brought something out already. */
-export function hasComeOut(context: Context, me: number, clientId: string): boolean {
-  const entry = entryOf(context, me, [clientId])
+export function hasComeOut(context: Context, me: number, name: string): boolean {
+  const entry = entryOf(context, me, [name])
   return Boolean(entry && entry.status !== DRAFT && !entry.deleted_at)
 }

@@ -9,16 +9,11 @@ const IN_REVIEW: number[] = [PRODUCT_STATE.inReview, PRODUCT_STATE.offlineInRevi
 export const isOut = ({ kind, status, public: isPublic }: ContentRow): boolean =>
   Boolean(isPublic) || (PRODUCTS.includes(kind) && IN_REVIEW.includes(status))
 
-/**
- * A user's entry that these names of saves belong to: the one that bears one of them, else the newest, also if deleted.
- * Thousands may belong to the same, so its text is read once it has been chosen.
- */
+/** A user's entry that these names of saves belong to, also if deleted: those of a form belong to the same. */
 export const entryOf = ({ db }: Context, me: number, names: string[]): ContentRow | undefined =>
   db.get(
-    `SELECT * FROM content WHERE id = (
-       SELECT c.id FROM saves s CROSS JOIN content c ON c.id = s.content_id
-       WHERE s.user_id = ? AND s.name IN (SELECT value FROM json_each(?))
-       ORDER BY c.deleted_at IS NULL AND c.client_id = s.name DESC, c.id DESC LIMIT 1)`,
+    `SELECT * FROM content WHERE id =
+       (SELECT content_id FROM saves WHERE user_id = ? AND name IN (SELECT value FROM json_each(?)) LIMIT 1)`,
     me,
     JSON.stringify(names),
   )

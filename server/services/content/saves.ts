@@ -33,21 +33,20 @@ export const takeSave = <Form extends { columns: Words }>(
   { kind, read, write }: Storing<Form>,
 ): number =>
   context.db.transaction(() => {
-    const { clientId, over, knows } = save
-    const taken = over && entryOf(context, me, [clientId])
+    const { name, over } = save
+    const taken = over && entryOf(context, me, [name])
     if (taken) return stillThere(taken, kind).id
 
     const last = over && entryOf(context, me, over)
-    if (last && (last.deleted_at || !over.includes(last.client_id!)))
-      return askUnlessSame(context, me, stillThere(last, kind), save)
+    if (last && !over.includes(stillThere(last, kind).client_id!))
+      return askUnlessSame(context, me, last, save)
 
-    const said = over && { entry: last, knows }
     const form = read()
-    const { entry, ...told } = said ?? unsaid(context, me, save, form.columns)
-    const isKnownToBeOut = Boolean(entry && isOut(entry) && told.knows)
-    const id = write(form, entry && { ...stillThere(entry, kind), isKnownToBeOut })
+    const { entry, knows } = over ? { ...save, entry: last } : unsaid(context, me, save, form.columns)
+    const wasOut = Boolean(entry && isOut(entry))
+    const id = write(form, entry && { ...stillThere(entry, kind), isKnownToBeOut: wasOut && knows })
     remember(context, me, id, save)
-    if (!over && !(entry && isOut(entry))) noteOut(context, me, id, clientId)
+    if (!over && !wasOut) noteOut(context, me, id, name)
     return id
   })
 
@@ -59,7 +58,7 @@ function askUnlessSame(
   context: Context,
   me: number,
   newer: ContentRow,
-  { clientId, over = [], words }: Save,
+  { name, over = [], words }: Save,
 ): number {
   const version = newer.client_id
   const sent = context.db.value<string>(
@@ -69,7 +68,7 @@ function askUnlessSame(
   )
   if (!isOut(newer) || sent !== words)
     fail(409, '内容已在别处修改', 'version', { version, isOut: isOut(newer) })
-  noteNames(context, me, newer.id, [clientId, ...over])
+  noteNames(context, me, newer.id, [name, ...over])
   return newer.id
 }
 
@@ -79,12 +78,10 @@ function stillThere(entry: ContentRow, kind: Kind): ContentRow {
 }
 
 /** The entry bears the name of this save. Those that it replaces may still be on their way: they come too late. */
-function remember(context: Context, me: number, id: number, { clientId, over = [], words }: Save): void {
+function remember(context: Context, me: number, id: number, { over = [], words, ...save }: Save): void {
   const { db, now } = context
-  const isFree =
-    clientId &&
-    !db.value('SELECT 1 FROM saves WHERE user_id = ? AND name = ? AND content_id <> ?', me, clientId, id)
-  const name = isFree ? clientId : randomUUID()
+  const isOthers = 'SELECT 1 FROM saves WHERE user_id = ? AND name = ? AND content_id <> ?'
+  const name = save.name && !db.value(isOthers, me, save.name, id) ? save.name : randomUUID()
   db.run('UPDATE content SET client_id = ? WHERE id = ?', name, id)
   noteNames(context, me, id, over)
   db.run(

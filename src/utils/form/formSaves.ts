@@ -6,39 +6,33 @@ import { randomId } from '@/utils/randomId'
  * server takes it once, and never puts it over something else.
  */
 export interface FormSaves {
-  /** The save that the form has heard of last. */
-  heard: string
-  /** What it has sent since. Any of it may have arrived. */
-  sent: string[]
-  /** The last of these, as long as nobody knows what has become of it. */
+  /** Of those that the form has heard of or sent. Any of them may have arrived. */
+  names: string[]
+  /** The last one sent, as long as nobody knows what has become of it. */
   last?: { name: string; words: string; isPublished: boolean }
   /** Its user was told that the entry is public. */
   knows: boolean
 }
 
-export const noSaves = (): FormSaves => ({ heard: '', sent: [], knows: false })
+export const noSaves = (): FormSaves => ({ names: [], knows: false })
 
 /** Only what was sent last, and is the same to the letter, goes by its name again. */
 export function withNext(saves: FormSaves, words: string, isPublished: boolean): FormSaves {
-  const { last, sent } = saves
+  const { last, names } = saves
   if (last?.words === words && last.isPublished === isPublished) return saves
   const name = randomId()
-  return { ...saves, sent: [...sent, name], last: { name, words, isPublished } }
+  return { ...saves, names: [...names, name], last: { name, words, isPublished } }
 }
 
 /** What goes along with the words. */
-export function namesToSend({ last, knows, ...saves }: FormSaves): SaveNames {
-  const clientId = last!.name
-  const over = namesIn(saves).filter((name) => name !== clientId)
-  return { clientId, over: over.join(), knows: Number(knows) }
-}
-
-export const namesIn = ({ heard, sent }: Pick<FormSaves, 'heard' | 'sent'>): string[] =>
-  [heard, ...sent].filter(Boolean)
+export const namesToSend = ({ names, last, knows }: FormSaves): SaveNames => ({
+  clientId: last!.name,
+  over: names.filter((name) => name !== last!.name).join(),
+  knows: Number(knows),
+})
 
 /** Its user has seen this save, and goes on from there. What is still on its way comes too late. */
-export const onTopOf = ({ sent }: FormSaves, heard = '', knows = false): FormSaves => ({
-  heard,
-  sent: sent.filter((name) => name !== heard),
+export const onTopOf = ({ names }: FormSaves, name = '', knows = false): FormSaves => ({
+  names: [name, ...names.filter((other) => other !== name)].filter(Boolean),
   knows,
 })

@@ -5,10 +5,7 @@ import { keptUser } from '@/utils/login/session'
 import { forgetOldOrders, ORDER_PREFIX } from '@/utils/login/userData'
 import { isInFront } from '@/utils/page/isInFront'
 import { type ApiError, loadUnasked } from '@/utils/request'
-import { within } from '@/utils/within'
-
-/** So long somebody waits to hear what has become of his order. */
-const ASK_MS = 4000
+import { answerOr } from '@/utils/within'
 
 type Owner = Pick<ComponentPublicInstance, '$page' | '$watch'>
 
@@ -46,6 +43,8 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
   const { name, fields, hasArrived, show, isSingle } = options
   const form = owner as unknown as Record<string, unknown>
   const typed = (): string => JSON.stringify(Object.fromEntries(fields.map((field) => [field, form[field]])))
+  /** If nobody knows, the server will know the form again. */
+  const isThere = (clientId: string): Promise<boolean> => answerOr(false, hasArrived(clientId))
   const storageKey = (): string => `${ORDER_PREFIX}${name}_${keptUser()}`
 
   forgetOldOrders()
@@ -61,12 +60,6 @@ export function keepTyped(owner: Owner, options: Options): KeptForm {
     if (!sentAs && typed() === begun) storage.remove(storageKey())
     else if (keptUser())
       storage.keep(storageKey(), { typed: JSON.parse(typed()), sentAs, at: Date.now() } satisfies Kept)
-  }
-
-  /** If nobody knows, the server will know the form again. */
-  function isThere(clientId: string): Promise<boolean> {
-    const answer = hasArrived(clientId).catch(() => false)
-    return within(answer, ASK_MS, false)
   }
 
   async function tellOfArrival(clientId: string): Promise<void> {

@@ -2,8 +2,8 @@ import { getArrivedSaves } from '@/api/publishing'
 import * as locks from '@/platform/locks'
 import * as storage from '@/platform/storage'
 import { keptUser } from '@/utils/login/session'
-import { within } from '@/utils/within'
-import { type FormSaves, namesIn } from './formSaves'
+import { answerOr, within } from '@/utils/within'
+import type { FormSaves } from './formSaves'
 import {
   type DraftMarks,
   draftKeyOf,
@@ -29,8 +29,6 @@ export interface KeptForm {
 /** The names of saves that have arrived: true while their entry is still there. Undefined when nobody can say. */
 export type Arrived = Record<string, boolean> | undefined
 
-/** So long a form waits to hear what has become of the last one. */
-const ASK_MS = 4000
 /** A window that was just closed, or loads anew, takes a moment to let go of its draft. */
 const LETTING_GO_MS = 500
 
@@ -93,18 +91,16 @@ export class KeptForms {
   }
 
   /** What was left over this entry, also by a form that never heard its id. */
-  over(entryId: number, version: string): string[] {
+  over(entryId: number, name: string): string[] {
     return this.waiting().filter((id) => {
       const kept = this.read(id)
-      return kept.entryId === entryId || namesIn(kept.saves).includes(version)
+      return kept.entryId === entryId || kept.saves.names.includes(name)
     })
   }
 
   async askWhatArrived(ids: string[]): Promise<Arrived> {
-    const names = ids.flatMap((id) => namesIn(this.read(id).saves))
-    if (!names.length) return {}
-    const asking = getArrivedSaves(names).catch(() => undefined)
-    return within(asking, ASK_MS, undefined)
+    const names = ids.flatMap((id) => this.read(id).saves.names)
+    return names.length ? answerOr(undefined, getArrivedSaves(names)) : {}
   }
 
   /** Resolves once no other window has it open, with false when this form has gone on to another meanwhile. */

@@ -1,6 +1,6 @@
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
-import { type FormSaves, noSaves } from './formSaves'
+import { type FormSaves, noSaves, onTopOf } from './formSaves'
 
 /** What an unfinished form keeps on the device, by the names of its page's fields. */
 export type LocalDraft = Record<string, unknown>
@@ -65,10 +65,10 @@ export function readDraft(draftKey: string): LocalDraft & DraftMarks {
 /** How a draft stands to the server, also one that an earlier version has kept: there, one id named all saves of a form. */
 export function standingOf(draft: DraftMarks, id: string) {
   const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft
-  if (saves) return { isNew, entryId, saves }
-  if (ENTRY_ID.test(id)) return { isNew, entryId: Number(id), saves: { ...noSaves(), heard: over } }
+  if (saves) return { isNew, entryId, saves: { ...noSaves(), ...saves } }
+  if (ENTRY_ID.test(id)) return { isNew, entryId: Number(id), saves: onTopOf(noSaves(), over) }
   const last = sentForm ? { name: id, words: sentForm, isPublished: true } : undefined
-  return { isNew: true, entryId, saves: { ...noSaves(), sent: isSent ? [id] : [], last } }
+  return { isNew: true, entryId, saves: { ...noSaves(), names: isSent ? [id] : [], last } }
 }
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>

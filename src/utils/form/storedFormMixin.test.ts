@@ -188,6 +188,42 @@ test('the same is sent by the same name, also after a restart; anything else may
   expect(seen.map(({ over }) => over)).toEqual(['', '', first, `${first},${other}`])
 })
 
+test('what may be out goes by its name when it is published again as it was', async () => {
+  const { seen, send } = sender()
+  const form = await open()
+  form.title = '甲'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  fakeServer(() => 'no reply')
+  await expect((await open()).sendDraft(true, send)).rejects.toThrow()
+  expect(seen[1]).toEqual(seen[0])
+})
+
+test('it is the same although its pictures got their names while it was sent', async () => {
+  const { seen, send } = sender()
+  const form = await open()
+  form.images = [{ path: 'a.jpg' }]
+  const upload = async (save: SaveNames): Promise<void> => {
+    form.images = [{ path: 'a.jpg', src: 'key' }]
+    await send(save)
+  }
+  for (let tries = 0; tries < 2; tries++) await expect(form.sendDraft(false, upload)).rejects.toThrow()
+  expect(seen[1]).toEqual(seen[0])
+})
+
+test.each([
+  { rule: 'was public before', isOut: true, isPublished: false },
+  { rule: 'was published from here', isOut: false, isPublished: true },
+])('a form that goes on tells that its user knows: its entry $rule', async ({ isOut, isPublished }) => {
+  onServer.isOut = isOut
+  const form = await open('7')
+  form.title = '改过'
+  await form.sendDraft(isPublished, async () => form.formSaved(7))
+  const { seen, send } = sender()
+  form.title = '又改过'
+  await expect(form.sendDraft(false, send)).rejects.toThrow()
+  expect(seen).toMatchObject([{ knows: 1 }])
+})
+
 test('what is on its way is no draft, until it has failed', async () => {
   const first = await open()
   first.title = '展会见闻'
@@ -292,7 +328,7 @@ test.each([
 })
 
 test.each([
-  { answer: '用这里的', confirmed: true, draftId: 7, over: 'b', knows: 1 },
+  { answer: '用这里的', confirmed: true, draftId: 7, over: 'b,a', knows: 1 },
   { answer: '保留两份', confirmed: false, draftId: 0, over: '', knows: 0 },
   {
     answer: 'back: the next save asks again',
@@ -372,12 +408,25 @@ test('a change whose reply was lost has arrived', async () => {
   expect(drafts()).toEqual([])
 })
 
+test('what was taken back after a change without a reply comes back so', async () => {
+  const form = await open('7')
+  const { seen, send } = sender()
+  form.title = '改过'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  form.title = '旧帖'
+  form.saveLocalDraft()
+  Object.assign(onServer, { title: '改过', version: seen[0]!.clientId })
+  expect((await open('7')).title).toBe('旧帖')
+})
+
 test('what can only be looked at is shown as it is, and the words that were left over it wait', async () => {
   const form = await open('7')
   form.title = '改过'
   form.saveLocalDraft()
   onServer.isLocked = true
   expect((await open('7')).title).toBe('旧帖')
+  await form.loadStored() // it could not be sent any more
+  form.saveLocalDraft()
   onServer.isLocked = false
   expect((await open('7')).title).toBe('改过')
 })

@@ -7,7 +7,7 @@ import { randomId } from '@/utils/randomId'
 import { forgetUploads } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
 import { askToSaveAsNew, askWhichStays } from './askAboutOther'
-import { type FormSaves, namesIn, namesToSend, noSaves, onTopOf, withNext } from './formSaves'
+import { type FormSaves, namesToSend, noSaves, onTopOf, withNext } from './formSaves'
 import { type Arrived, type KeptForm, KeptForms } from './keptForms'
 import { isRecord, type LocalDraft, stillThere } from './localDrafts'
 
@@ -245,7 +245,7 @@ export const storedFormMixin = (key: string) =>
         // Nobody writes while it is on its way: what changes are the names that its pictures get.
         if (this.isSending && saves.last) saves.last.words = this.formName(draft)
         // What was sent without a reply may stand there in place of what was saved.
-        const isAsSaved = this.formNow() === this.savedForm && !(entryId && saves.last)
+        const isAsSaved = this.formNow() === this.savedForm && !saves.last
         if (isAsSaved || this.isEmptied()) return this.dropLocalDraft()
         try {
           this.keptForms.keep(this.keptAs, draft, { begunAt: this.$page?.fullPath, isNew, entryId, saves })
@@ -293,7 +293,7 @@ export const storedFormMixin = (key: string) =>
         const ids = this.keptForms.waiting()
         const arrived = await this.keptForms.askWhatArrived(ids)
         const isLost = (id: string): boolean =>
-          namesIn(this.keptForms.read(id).saves).some((name) => arrived?.[name] === false)
+          this.keptForms.read(id).saves.names.some((name) => arrived?.[name] === false)
         const lost = ids.find(isLost)
         if (lost && this.isUntouched(skip) && (await this.keptForms.take(lost)))
           this.takeDraft(lost, skip, arrived)
@@ -318,22 +318,22 @@ export const storedFormMixin = (key: string) =>
         return saves.last?.words === this.formName(fields)
       },
 
-      /** The words that were left here over this record. If they were left over another version, the user chooses. */
-      async offerChanges({ version = '', isOut }: StoredRecord): Promise<void> {
-        for (const id of this.keptForms.over(this.draftId, version)) {
+      /** The words that were left here over this record. If something else stands there by now, the user chooses. */
+      async offerChanges({ version: name = '', isOut }: StoredRecord): Promise<void> {
+        for (const id of this.keptForms.over(this.draftId, name)) {
           if (!(await this.keptForms.take(id))) continue
 
           const kept = this.keptForms.read(id)
-          if (kept.saves.last?.name === version && this.areAsSent(kept)) {
+          if (kept.saves.last?.name === name && this.areAsSent(kept)) {
             this.keptForms.drop(id)
             continue
           }
-          const names = namesIn(kept.saves)
+          const { names } = kept.saves
           this.loading = false // whoever is asked sees what is there
-          const isKnown = !version || !names.length || names.includes(version)
+          const isKnown = !name || !names.length || names.includes(name)
           const isSame = this.formName(kept.fields) === this.formName(this.draftNow())
           const choice = isKnown || isSame ? 'over it' : await askWhichStays()
-          const saves = choice ? onTopOf(kept.saves, version, isOut) : kept.saves // who hasn't chosen is asked again
+          const saves = choice ? onTopOf(kept.saves, name, isOut) : kept.saves // who hasn't chosen is asked again
           this.showDraft(id, { ...kept, entryId: this.draftId, saves })
           if (choice === 'beside it') this.partFromEntry()
           break
