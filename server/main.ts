@@ -6,6 +6,7 @@ import { hasDemoAccounts, moveDemoData } from './db/seed/moveAlong'
 import { demoPassword } from './db/seed/password'
 import { folderFault, listeningFault } from './place.mjs'
 import { senderIn } from './sender'
+import { beginReaders } from './services/files/pictureReader'
 import { settings } from './settings'
 
 const { dataDir, port, host, demoData, unnamed } = settings
@@ -56,6 +57,7 @@ const lines = [
     `The terms that people agree to don't say with whom: ${unnamed.join(', ')} must be set.`,
   !sender && 'A login by code works with any number; its code appears here.',
 ]
+beginReaders()
 console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
 
 if (hasDemo)

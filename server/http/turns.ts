@@ -9,15 +9,17 @@ declare module 'fastify' {
 type Who = number | string
 
 /**
- * Whose request is next, when several wait for the one thread that answers them: whoever has cost it the least since
- * they wait. So a thousand requests of one user hold up that user alone.
+ * Whose request is next, when several wait for the one thread that answers them (or for one of `places`): whoever has
+ * cost it the least since they wait. So a thousand requests of one user hold up that user alone.
  */
 export class Turns {
   private readonly waiting = new Map<Who, ((end: () => void) => void)[]>()
   /** What each has cost, on a scale that begins for all newcomers at `level`: the cost of whoever went last. */
   private readonly costs = new Map<Who, number>()
   private level = 0
-  private isBusy = false
+  private taken = 0
+
+  constructor(private readonly places = 1) {}
 
   /** Resolves when it is their turn, with what ends it. */
   take(who: Who): Promise<() => void> {
@@ -25,8 +27,8 @@ export class Turns {
       const begins = this.waiting.get(who) ?? []
       this.waiting.set(who, begins)
       begins.push(begin)
-      if (this.isBusy) return
-      this.isBusy = true
+      if (this.taken === this.places) return
+      this.taken += 1
       setImmediate(() => this.next())
     })
   }
@@ -35,8 +37,8 @@ export class Turns {
   private next(): void {
     const who = this.cheapest()
     if (who === undefined) {
-      this.isBusy = false
-      this.costs.clear()
+      this.taken -= 1
+      if (!this.taken) this.costs.clear()
       return
     }
     const begins = this.waiting.get(who)!
@@ -46,7 +48,7 @@ export class Turns {
     this.level = this.costOf(who)
     const start = performance.now()
     begin(() => {
-      this.costs.set(who, this.level + performance.now() - start)
+      this.costs.set(who, this.costOf(who) + performance.now() - start)
       this.next()
     })
   }

@@ -8,14 +8,11 @@ import { expect, onTestFinished, test } from 'vitest'
 const SERVER = `
   import { readInTurn } from './server/services/files/pictureReader.ts'
   setInterval(() => {}, 1000)
-  await readInTurn(1, async (read) => {
-    const { width } = await read({ path: 'docs/app.jpg' })
-    const end = read({ path: process.env.ENDLESS })
-    console.log(width)
-    await end
-  })`
+  const measure = (owner, path) => readInTurn(owner, (read) => read({ path }))
+  measure(1, process.env.ENDLESS)
+  console.log((await measure(2, 'docs/app.jpg')).width)`
 
-test('whoever reads pictures ends with the server, also when that is killed while a picture is open', async () => {
+test('one picture that takes long holds up no other, and whoever reads it ends when the server is killed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const ENDLESS = join(folder, 'a.jpg')

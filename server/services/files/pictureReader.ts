@@ -21,10 +21,12 @@ type Read = (task: Task) => Promise<Partial<Size>>
 /** Of processor time. A slow machine measures the largest photo in 0.1 s, and makes it smaller in 7 s. */
 export const LONGEST_SECONDS = { measure: 2, copy: 10 }
 
-const turns = new Turns()
+/** Each has a process as long as that lives. */
+const places: { reader?: ChildProcess }[] = [{}, {}]
+const turns = new Turns(places.length)
 
 /**
- * The pictures of users are read in a process of their own, one by one: some are made to keep their reader busy for
+ * The pictures of users are read in processes of their own, each one by one: some are made to keep their reader busy for
  * minutes, or to crash it, and then nothing else ends. Whose pictures have cost the least is next.
  */
 export async function readInTurn<Result>(
@@ -32,25 +34,28 @@ export async function readInTurn<Result>(
   work: (read: Read) => Promise<Result>,
 ): Promise<Result> {
   const end = await turns.take(owner)
+  const place = places.pop()!
   try {
-    return await work(read)
+    return await work(async (task) => {
+      const reader = (place.reader ??= beginReader(place))
+      reader.send({ ...task, seconds: task.copy ? LONGEST_SECONDS.copy : LONGEST_SECONDS.measure })
+      const [size] = await once(reader, 'message')
+      return size
+    })
   } finally {
+    places.push(place)
     end()
   }
 }
 
-let reader: ChildProcess | undefined
-
-const read: Read = async (task) => {
-  reader ??= beginReader()
-  reader.send({ ...task, seconds: task.copy ? LONGEST_SECONDS.copy : LONGEST_SECONDS.measure })
-  const [size] = await once(reader, 'message')
-  return size
+/** The first visitors of a new server would wait for it, and their connections with them. */
+export function beginReaders(): void {
+  for (const place of places) place.reader ??= beginReader(place)
 }
 
 const PROGRAM = fileURLToPath(new URL('./readPictures.mjs', import.meta.url))
 
-function beginReader(): ChildProcess {
+function beginReader(place: { reader?: ChildProcess }): ChildProcess {
   // `node --watch` asks for messages of its own by this name.
   const env = { ...process.env, WATCH_REPORT_DEPENDENCIES: undefined }
   const begun = fork(PROGRAM, { execArgv: [], env })
@@ -58,7 +63,7 @@ function beginReader(): ChildProcess {
     .on('spawn', () => setPriority(begun.pid!, constants.priority.PRIORITY_BELOW_NORMAL)) // logins come first
     .on('exit', () => begun.emit('error', new Error('The process has ended.'))) // whoever waits for it hears that
     .on('error', () => {
-      if (reader === begun) reader = undefined
+      if (place.reader === begun) place.reader = undefined
     })
   begun.unref()
   begun.channel?.unref()

@@ -1,4 +1,6 @@
-// The process that reads what users send. `pictureReader.ts` begins it, and asks for one picture at a time.
+// A process that reads what users send. `pictureReader.ts` begins it, and asks for one picture at a time.
+
+import('sharp').catch(() => {}) // ready for the first one
 
 process.on('message', async (task) => process.send(await read(task).catch(() => ({}))))
 
