@@ -1,5 +1,6 @@
 import { isValidMobile } from './contacts'
 import { type Fault, firstFault, type Rule } from './faults'
+import { toFen, toYuan } from './money'
 
 /** Somebody for whom a tour or a visa is ordered. */
 export interface Traveler {
@@ -34,7 +35,7 @@ export const emptyTraveler = (): Traveler => ({
 export const emptyBooker = (): Booker => ({ name: '', phone: '', email: '', remark: '' })
 
 /** In yuan, counted in fen: 99.9 for three are 299.7. */
-export const totalOf = (fee: number, people: number): number => (Math.round(fee * 100) * people) / 100
+export const totalOf = (fee: number, people: number): number => toYuan(toFen(fee) * people)
 
 /**
  * The first thing that is missing or wrong. `isNumbered`: a traveller is named by number even when there is no other.

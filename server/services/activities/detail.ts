@@ -1,4 +1,5 @@
 import type { Point } from '#rules/distance'
+import { toYuan } from '#rules/money'
 import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
@@ -12,7 +13,6 @@ import { hasMark } from '../content/marks'
 import { avatarsOf, distanceTo, tagsOf } from './activities'
 import { TAKEN } from './companions'
 
-const FEN = 100
 const MOST_AVATARS = 8
 
 /** What its organiser has filled in; every field may be missing. */
@@ -64,7 +64,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     content: htmlOut(row.body),
     ...exhibitionOf(context, me, row),
     feeType: Number(Boolean(row.price)),
-    feeAmount: (row.price ?? 0) / FEN,
+    feeAmount: toYuan(row.price ?? 0),
     deadline: facts.deadline ?? '',
     deadlineAt: readTime(facts.deadline ?? '', row.zone),
     iWished: hasMark(context, me, 'collect', id),

@@ -1,5 +1,6 @@
 import type { ActivityForm } from '#rules/activityForm'
 import { GROUP_ROLE } from '#rules/messages'
+import { toFen } from '#rules/money'
 import { ACTIVITY_STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
@@ -16,8 +17,6 @@ import { sentPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
 import { placeOfPoint, pointOf } from '../places'
 import { zoneOf } from '../zones'
-
-const FEN = 100
 
 /** Stores an activity and gives its id. Only a public one has to be complete. */
 export const saveActivity = (context: Context, me: number, save: Save, form: ActivityForm): number =>
@@ -71,7 +70,7 @@ function columnsOf(context: Context, form: ActivityForm) {
     cat_id:
       db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.categoryId, CHOICE.activity) ?? null,
     link_id: linkedExhibition(context, form.exhibitionId),
-    price: Math.round(form.feeAmount * FEN),
+    price: toFen(form.feeAmount),
     data: JSON.stringify({
       tags: tagOf(context, form),
       tagNames: form.tagNames,

@@ -1,3 +1,4 @@
+import { toYuan } from '#rules/money'
 import { POST_STATE, PRODUCT_STATE, VERIFICATION } from '#rules/states'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
@@ -8,8 +9,6 @@ import { activitiesOf } from '../activities/activities'
 import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND, type Kind, PRODUCTS } from '../content/kinds'
 import { LOWEST_PRICE, type ProductKind, productType } from '../products/lists'
-
-const FEN = 100
 
 /** What a product's publisher reads of its `status`. */
 const PRODUCT_STATES: Record<number, string> = {
@@ -90,7 +89,7 @@ function listingItem(row: ListingRow) {
     statusId: row.status,
     statusName: isProduct ? PRODUCT_STATES[row.status] : '',
     statusRemark: row.remark ?? '',
-    fee: (row.price ?? 0) / FEN,
+    fee: toYuan(row.price ?? 0),
   }
 }
 
@@ -130,7 +129,7 @@ export function enterpriseDashboard({ db }: Context, me: number) {
   )!
   return {
     shop: { shopName: companyName(db, me) ?? nickname, avatar: mediaUrl(avatar) },
-    stats: { ...products, payOrders: paid.payOrders, payAmount: paid.fen / FEN },
+    stats: { ...products, payOrders: paid.payOrders, payAmount: toYuan(paid.fen) },
   }
 }
 

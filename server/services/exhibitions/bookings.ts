@@ -8,6 +8,7 @@ import {
 } from '#rules/booking'
 import type { Fault } from '#rules/faults'
 import { NOTICE } from '#rules/messages'
+import { toFen } from '#rules/money'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
@@ -31,7 +32,7 @@ export function bookTickets(context: Context, me: number, id: number, sent: unkn
   addBooking(context, me, exhibition, {
     kind: 'ticket',
     qty: visitors.length,
-    unit: Math.round(Number(factsOf(exhibition).feemenpiao) * 100) || 0,
+    unit: toFen(Number(factsOf(exhibition).feemenpiao)) || 0,
     people: visitors.map(storedVisitor),
     contact: storedVisitor(visitors[0]),
   })

@@ -1,3 +1,4 @@
+import { toFen, toYuan } from '#rules/money'
 import { fail } from '../../http/reply'
 
 /**
@@ -5,8 +6,8 @@ import { fail } from '../../http/reply'
  * yuan; undefined when the request doesn't say.
  */
 export function refuseOtherPrice(shown: number | undefined, fen: number): void {
-  if (shown === undefined || Math.round(shown * 100) === fen) return
-  fail(409, `价格已变为¥${fen / 100}，请确认后重新提交`)
+  if (shown === undefined || toFen(shown) === fen) return
+  fail(409, `价格已变为¥${toYuan(fen)}，请确认后重新提交`)
 }
 
 /** Nor for another time. `shown` is as the server has sent it; "" when the request doesn't say. */

@@ -1,3 +1,4 @@
+import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { mediaUrls } from '../../http/media'
 import { type Paging, selectPage } from '../../http/paging'
@@ -12,7 +13,6 @@ import {
   type ListedOrder,
   productOrder,
   statusOfNumber,
-  yuan,
 } from './records'
 import { canReview } from './review'
 import { type OrderRow, ownOrder, takeStep } from './steps'
@@ -46,7 +46,7 @@ const boughtOrder = (order: ListedOrder) => ({
   typeId: productType(order.content_kind),
   productId: order.content_id,
   skuName: order.sku_name ?? '',
-  skuFee: yuan(order.unit),
+  skuFee: toYuan(order.unit),
   gongyingshangId: order.seller_id,
   canReview: canReview(order),
   /** The seller has turned down the last wish for a refund. */

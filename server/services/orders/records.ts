@@ -1,4 +1,5 @@
 import { BOOKING_TYPE } from '#rules/booking'
+import { toYuan } from '#rules/money'
 import { ORDER_STATE, SALE_STATE } from '#rules/orderStates'
 import { mediaUrls } from '../../http/media'
 import type { Zone } from '../../http/time'
@@ -48,8 +49,6 @@ export const statusOfNumber = (side: 'buyer' | 'seller', number: string): string
   return statuses.findLast((status) => String(numbers[status]) === number) ?? ''
 }
 
-export const yuan = (fen: number): number => fen / 100
-
 /** What both sides see of an order for a tour or visa service. */
 export function productOrder({ contact, ...order }: ListedOrder) {
   const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Record<string, string>
@@ -59,7 +58,7 @@ export function productOrder({ contact, ...order }: ListedOrder) {
     imgs: mediaUrls(order.imgs),
     chuxingTime: order.travel ?? '',
     renNum: order.qty,
-    orderFee: yuan(order.total),
+    orderFee: toYuan(order.total),
     yudingName,
     yudingPhone,
   }

@@ -1,4 +1,5 @@
 import { BOOKING_TYPE } from '#rules/booking'
+import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
@@ -7,7 +8,7 @@ import { timeText } from '../../http/time'
 import { DELETED_NAME } from '../accounts/users'
 import { firstPicture } from '../content/content'
 import { PRODUCTS } from '../content/kinds'
-import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber, yuan } from './records'
+import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber } from './records'
 import { ownOrder, takeStep } from './steps'
 
 /** The user's sales of tours (1) or visa services (2), the latest first; `status` is a number of the seller's side. */
@@ -127,7 +128,7 @@ export function soldSignUps(context: Context, me: number, paging: Paging) {
         coverImage: mediaUrl(firstPicture(order)),
         startTime: timeText(order.start_at, order.zone).slice(0, 16),
         orderNo: String(order.id),
-        fee: yuan(order.total),
+        fee: toYuan(order.total),
         status: statusId,
         statusName: SIGN_UP_NAMES[order.status] ?? statusName,
         buyerId: order.buyer_id,

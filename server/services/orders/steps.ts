@@ -1,4 +1,5 @@
 import { NOTICE } from '#rules/messages'
+import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { addNotice } from '../notices'
@@ -158,7 +159,7 @@ export function takeStep(context: StepContext, id: number, name: StepName): void
     if (buyerReads) tell(context, order, buyer_id, buyerReads, `/pages/create/orderinfo?orderId=${id}`)
     if (sellerReads) tell(context, order, seller_id, sellerReads, sellerPage(name, id))
     if (debtorReads && total)
-      tell(context, order, seller_id, `${debtorReads}，如已收款请退还¥${total / 100}`, SOLD_TICKETS)
+      tell(context, order, seller_id, `${debtorReads}，如已收款请退还¥${toYuan(total)}`, SOLD_TICKETS)
   })
   for (const side of new Set([buyer_id, seller_id])) notify(side, { type: 'order' })
 }
@@ -193,11 +194,13 @@ function tell(context: StepContext, order: OrderRow, user_id: number, what: stri
 
 /** For whoever keeps the books: the orders that still have a step ahead of them, the newest first. */
 export const openOrders = ({ db }: Pick<Context, 'db'>) =>
-  db.all<{ id: number; no: string; title: string; buyer: string; yuan: number; status: OrderStatus }>(
-    `SELECT o.id, o.no, o.title, u.nickname AS buyer, o.total / 100.0 AS yuan, o.status
-     FROM orders o JOIN users u ON u.id = o.buyer_id
-     WHERE o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') ORDER BY o.id DESC`,
-  )
+  db
+    .all<Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status'> & { buyer: string }>(
+      `SELECT o.id, o.no, o.title, u.nickname AS buyer, o.total, o.status
+       FROM orders o JOIN users u ON u.id = o.buyer_id
+       WHERE o.kind = 'product' AND o.status IN('unpaid', 'open', 'refunding') ORDER BY o.id DESC`,
+    )
+    .map(({ id, no, title, buyer, total, status }) => ({ id, no, title, buyer, yuan: toYuan(total), status }))
 
 /** An order of one of these kinds to which the user is a party. Ids can be counted, so nobody else gets one. */
 export function ownOrder(

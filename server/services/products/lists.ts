@@ -1,4 +1,5 @@
 import { PRODUCT_TYPE } from '#rules/kinds'
+import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
@@ -96,7 +97,7 @@ const productItem = (row: ProductRow) => ({
   name: row.title,
   imgs: mediaUrls(row.imgs),
   cover: mediaUrl(firstPicture(row)),
-  fee: (row.price ?? 0) / 100,
+  fee: toYuan(row.price ?? 0),
   sales: row.sold,
   yishou: row.sold,
 })

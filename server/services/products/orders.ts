@@ -1,4 +1,5 @@
 import { NOTICE } from '#rules/messages'
+import { toYuan } from '#rules/money'
 import {
   type Booker,
   emptyBooker,
@@ -128,7 +129,7 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     img: firstPicture(product),
   })
   context.notify(product.user_id, { type: 'order' })
-  return { orderno: no, orderId, orderfee: total / 100 }
+  return { orderno: no, orderId, orderfee: toYuan(total) }
 }
 
 /** A phone number is checked as a whole: a part of it is another. */

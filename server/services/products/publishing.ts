@@ -1,4 +1,5 @@
 import { htmlToText } from '#rules/htmlText'
+import { toFen, toYuan } from '#rules/money'
 import { PRODUCT_STATE as STATE } from '#rules/states'
 import type { Context } from '../../context'
 import { htmlOut, keysIn, mediaUrl, mediaUrls } from '../../http/media'
@@ -16,8 +17,6 @@ import { sentPictures } from '../files/files'
 import { tellReviewed } from '../notices'
 import { settings } from '../../settings'
 import type { ProductKind } from './lists'
-
-const FEN = 100
 
 const ON_SALE = '商品已上架，请先下架后再修改'
 const INCOMPLETE = '请填写标题和至少一个完整规格'
@@ -91,7 +90,7 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
       null,
     start_at: form.startAt,
     end_at: form.endAt,
-    price: specs.length ? Math.min(...specs.map(({ yuan }) => Math.round(yuan * FEN))) : null,
+    price: specs.length ? Math.min(...specs.map(({ yuan }) => toFen(yuan))) : null,
     data: JSON.stringify(form.facts),
   }
 }
@@ -125,7 +124,7 @@ function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isS
   for (const [place, { name, item, yuan, stock }] of specs.entries()) {
     const index = known.findIndex((sku) => sku.name === name && (sku.item ?? '') === item)
     const [same] = index < 0 ? [] : known.splice(index, 1)
-    const price = Math.round(yuan * FEN)
+    const price = toFen(yuan)
     const change = 'UPDATE skus SET price = ?, stock = ?, place = ?, gone = 0 WHERE id = ?'
     if (same) db.run(change, price, stock, place, same.id)
     else if (isSubmitted && !stock) fail(400, UNPRICED)
@@ -183,7 +182,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     guojianame: region?.name ?? '',
     specs: specsOf(db, id).map(({ name, item, price, stock }) => ({
       ...(kind === KIND.visa ? { packageType: name } : { departure: name, roomType: item ?? '' }),
-      price: price / FEN,
+      price: toYuan(price),
       quantity: stock,
     })),
   }
@@ -251,7 +250,7 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
       id,
       title,
       publisher,
-      choices: specsOf(db, id).map(({ price, ...spec }) => ({ ...spec, yuan: price / FEN })),
+      choices: specsOf(db, id).map(({ price, ...spec }) => ({ ...spec, yuan: toYuan(price) })),
       pictures: keysIn([imgs, body, data].join(' ')).map((key) => `${home}/files/${key}`),
       text: htmlToText(body),
       ...(JSON.parse(data) as Record<string, unknown>),

@@ -1,3 +1,4 @@
+import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, visibleContent } from '../content/content'
@@ -28,7 +29,7 @@ export function listSkus(context: Context, me: number, id: number) {
       id,
       name: name ?? '',
       item: item ?? '',
-      fee: price / 100,
+      fee: toYuan(price),
       stock: Math.min(stock, left),
     }))
 }

@@ -1,3 +1,4 @@
+import { toFen } from '#rules/money'
 import type { Context } from '../../../context'
 import { dayStart, timeText } from '../../../http/time'
 import { orderNumber } from '../../../services/orders/number'
@@ -8,8 +9,6 @@ import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { crowd, FIRST, HOUR, publish } from '../publish'
 import { ACTIVITIES, type Activity, POINTS } from './activities'
-
-const FEN = 100
 
 /** Activities with their guests. */
 export function addActivities(context: Context): void {
@@ -55,7 +54,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
       start_at: start,
       end_at: end,
       cat_id: choiceId(db, CHOICE.activity, category),
-      price: Math.round(fee * FEN),
+      price: toFen(fee),
       data: {
         tags: String(choiceId(db, CHOICE.activity, tag)),
         tagNames: tag,

@@ -1,3 +1,4 @@
+import { toFen } from '#rules/money'
 import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../../context'
 import { timeText } from '../../../http/time'
@@ -56,7 +57,7 @@ export function addRetired(context: Context): void {
       user_id: BY.planner,
       body: htmlOf(text),
       imgs: img.key,
-      price: yuan ? yuan * 100 : null,
+      price: yuan ? toFen(yuan) : null,
       place: '苏州河畔',
       address: '上海市苏州河畔',
       start_at: start,
@@ -66,6 +67,6 @@ export function addRetired(context: Context): void {
       published_at: now() - (60 + i) * DAY,
     })
     if (yuan)
-      db.insert('skus', { content_id: id, name: '上海', item: '双床房', price: yuan * 100, stock: 12 })
+      db.insert('skus', { content_id: id, name: '上海', item: '双床房', price: toFen(yuan), stock: 12 })
   })
 }

@@ -1,3 +1,4 @@
+import { toFen } from '#rules/money'
 import { PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../../context'
 import { dateText } from '../../../http/time'
@@ -10,7 +11,6 @@ import { FIRST, HOUR, htmlOf, publish } from '../publish'
 import { type Tour, TOURS, type Visa, VISAS } from './products'
 
 const DAY = 24 * HOUR
-const FEN = 100
 
 /** Tours and visas with what they cost. */
 export function addProducts(context: Context): void {
@@ -90,7 +90,7 @@ function addProduct(context: Context, kind: Kind, id: number, product: Tour | Vi
       city: null,
       region_id: choiceId(context.db, CHOICE.region, country),
       body: htmlOf(text) + imgs.map(({ key }) => `<img src="${key}">`).join(''),
-      price: price * FEN,
+      price: toFen(price),
       ...row,
       ...(state === 'in review' && { status: PRODUCT_STATE.inReview, published_at: null }),
       ...(state === 'rejected' && {
@@ -109,4 +109,4 @@ const addSku = (
   item: string | null,
   yuan: number,
   stock: number,
-): number => db.insert('skus', { content_id, name, item, price: yuan * FEN, stock })
+): number => db.insert('skus', { content_id, name, item, price: toFen(yuan), stock })
