@@ -1,6 +1,6 @@
 /**
- * An activity as its organiser saves it, under the names that are sent. What is not sent is emptied: so app and server
- * name every field, and the compiler finds whoever forgets a new one.
+ * An activity as its organiser saves it, under the names that are sent. App and server name every field, and the compiler
+ * finds whoever forgets a new one. An older app doesn't know that: what is kept in `data` stays when it isn't sent.
  */
 export interface ActivityForm {
   /** One of `ACTIVITY_STATE`. */

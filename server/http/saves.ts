@@ -11,6 +11,8 @@ export interface Save {
   id: number
   /** Its author was told that the entry is public. */
   knows: boolean
+  /** Of these facts, by the names that are sent, those that it says anything of. An older app doesn't know them all. */
+  said: (facts: object) => Record<string, unknown>
   /** Stands for all that it says, apart from the names: to the letter the same for the same. */
   words: string
 }
@@ -26,6 +28,7 @@ export const readSave = (request: FastifyRequest, id: number): Save => ({
   name: text(request, 'clientId', 64),
   over: isSent(request, 'over') ? names(request, 'over') : undefined,
   knows: flag(request, 'knows'),
+  said: (facts) => Object.fromEntries(Object.entries(facts).filter(([name]) => isSent(request, name))),
   words: wordsOf(request),
 })
 

@@ -77,6 +77,25 @@ test.each(FORMS)(
   },
 )
 
+test.each([
+  { path: '/open/api/activity/save', fact: 'maxPeople', value: 5, empty: 0 },
+  { path: '/open/api/activity/save', fact: 'tagNames', value: '聚餐', empty: '' },
+  { path: '/open/group/save', fact: 'feein', value: '机票', empty: '' },
+  { path: '/open/visa/save', fact: 'visatype', value: '商务', empty: '' },
+])('$path leaves $fact alone when an app does not know it, and empties it when that is sent', async (row) => {
+  const { path, fact, value, empty } = row
+  const { context, me } = await startWithAuthor()
+  const after = async (clientId: string, over: string, more: object) => {
+    expect(await me.post(path, { title: '甲', name: '甲', clientId, over, ...more })).toMatchObject({
+      code: 0,
+    })
+    return context.db.column(`SELECT data ->> '${fact}' FROM content`)
+  }
+  expect(await after('a', '', { [fact]: value })).toEqual([value])
+  expect(await after('b', 'a', {})).toEqual([value])
+  expect(await after('c', 'b', { [fact]: '' })).toEqual([empty])
+})
+
 test('what is changed without a form, or was saved before saves had names, has one', async () => {
   const { context, me, upload } = await startWithAuthor()
   const { db } = context

@@ -32,7 +32,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       if (columns.link_id !== before?.link_id) refuseHidden(context, me, columns.link_id)
       const first = { kind: KIND.activity, user_id: me, created_at: now() }
       const id = before?.id ?? db.insert('content', { ...columns, ...first })
-      if (before) update(context, id, columns)
+      if (before) update(context, id, { ...columns, data: saidOf(save, columns.data) })
       if (isPublic) {
         goPublic(context, me, id, columns)
         announce(context, id)
@@ -41,6 +41,13 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
       return id
     },
   })
+
+/** The facts that it says anything of: the others stay. */
+function saidOf(save: Save, data: string): string {
+  const { tags, ...facts } = JSON.parse(data)
+  const said = save.said(facts)
+  return JSON.stringify('tagNames' in said ? { ...said, tags } : said)
+}
 
 function columnsOf(context: Context, form: ActivityForm) {
   const { db } = context

@@ -64,7 +64,10 @@ export function saveProduct(
       const isUnsaid = !save.over && before?.public && !before.isKnownToBeOut
       if (isUnsaid) return saysTheSame(before, columns) ? before.id : fail(409, ON_SALE)
 
-      const row = { ...columns, status: statusAfter(before, form.isSubmitted) }
+      const { groupchuxingtime } = form.facts // its dates stand in columns, too
+      const facts = { ...JSON.parse(before?.data ?? '{}'), ...save.said(form.facts), groupchuxingtime }
+      const status = statusAfter(before, form.isSubmitted)
+      const row = { ...columns, status, data: JSON.stringify(facts) }
       const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
       const changes = Object.keys(row).map((column) => `${column} = :${column}`)
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
@@ -91,7 +94,6 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
     start_at: form.startAt,
     end_at: form.endAt,
     price: specs.length ? Math.min(...specs.map(({ yuan }) => toFen(yuan))) : null,
-    data: JSON.stringify(form.facts),
   }
 }
 
