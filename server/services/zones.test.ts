@@ -4,6 +4,8 @@ import { addContent } from '../db/seed/insert'
 import { startServer, type TestServer } from '../testing'
 import { CHOICE } from './choices'
 import { KIND } from './content/kinds'
+import { takeStep } from './orders/steps'
+import { reviewProduct } from './products/publishing'
 import { zoneAt } from './zones'
 
 const FRANKFURT = { locationLat: 50.11, locationLng: 8.65 }
@@ -134,6 +136,53 @@ test('a place whose zone is younger than this Node has a time all the same', () 
   expect([zoneAt(-45.57, -72.07), zoneAt(-33.45, -70.67)]).toEqual([null, 'America/Santiago'])
 })
 
+test('a tour leaves by the clock of the city where it begins, and whoever has booked it leaves with it', async () => {
+  const { user, guest, clock, context } = await startServer()
+  const { usa } = addRegions(context)
+  const at = (time: string): void => void (clock.now = Date.parse(`2026-12-${time}:00-08:00`))
+  at('20T12:00')
+  const [seller, buyer] = [user(), user()]
+  const form = {
+    name: '西部七日',
+    statusid: 1,
+    guojia: usa,
+    groupchuxingtime: '2026-12-30至2027-01-05',
+    maxnum: 9,
+  }
+  const save = async (departure: string, id?: number): Promise<number> => {
+    if (id) await seller.post('/open/group/offline', { id })
+    const specs = JSON.stringify([{ departure, roomType: '双床房', price: 99, quantity: 9 }])
+    const { data } = await seller.post('/open/group/save', { ...form, id, specs })
+    reviewProduct(context, data.id)
+    return data.id
+  }
+  const productid = await save('拉斯维加斯机场')
+  const order = async () => {
+    const skuid = context.db.value('SELECT id FROM skus WHERE gone = 0')
+    const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
+    const who = { yudingname: '林小舟', yudingphone: '13800000001', chuxingrenList: [traveler] }
+    return buyer.postJson('/open/durad/pro/order/create', { productid, skuid, rennum: 1, ...who })
+  }
+  const seats = async () => (await guest.get(`/open/durad/pro/detail/${productid}`)).data.groupRegistered
+  const { orderId } = (await order()).data
+  takeStep(context, orderId, 'pay')
+  await save('上海', productid)
+  expect(await seats()).toBe(1)
+  await save('拉斯维加斯', productid)
+  expect(await seats()).toBe(1)
+
+  at('29T00:01')
+  expect((await buyer.post('/open/mine/order/refund', { orderId })).msg).toBe('出行前24小时内不可取消')
+  at('28T23:59')
+  expect((await buyer.post('/open/mine/order/refund', { orderId })).code).toBe(0)
+  at('30T23:59')
+  expect((await order()).code).toBe(0)
+  expect((await guest.get('/open/durad/pro/group')).data.list).toHaveLength(1)
+  at('31T00:00')
+  expect((await order()).msg).toBe('该展团已出发，无法预订')
+  expect((await guest.get('/open/durad/pro/group')).data.list).toEqual([])
+})
+
 test('what was stored before keeps its words, and gets the moment that they stand for at its place', async () => {
   const { context, user } = await startServer()
   const { db } = context
@@ -155,14 +204,18 @@ test('what was stored before keeps its words, and gets the moment that they stan
     addContent(context, { kind: KIND.exhibition, user_id, region_id: lasVegas, ...times }),
     addContent(context, { kind: KIND.exhibition, user_id, ...times }),
     addContent(context, { kind: KIND.activity, user_id, ...activity }),
+    addContent(context, { kind: KIND.groupTour, user_id, ...times }),
   ]
+  db.insert('skus', { content_id: ids[4], name: '拉斯维加斯', price: 1, stock: 1 })
+  const booked = { kind: 'product', buyer_id: user_id, seller_id: user_id, content_id: ids[4], qty: 1 }
+  db.insert('orders', { ...booked, no: '1', status: 'open', created_at: 1 })
   db.run(`INSERT INTO demo SELECT 'content', id, json_array(${columns}) FROM content`)
   db.run('UPDATE content SET start_at = start_at + 1 WHERE id = ?', ids[3]) // somebody has changed it
   for (const index of ['content_ahead', 'activities_ahead']) db.run(`DROP INDEX ${index}`)
   db.run('ALTER TABLE content DROP COLUMN zone')
   for (const index of ['content_ahead', 'activities_ahead'])
     db.run(`CREATE INDEX ${index} ON content(end_at)`)
-  db.run("DELETE FROM migrations WHERE name = '125_zones.sql'")
+  db.run("DELETE FROM migrations WHERE name IN('125_zones.sql', '126_departures.sql')")
 
   const later = new Database(db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!)
   const moments = later.all<{ zone: string | null; start_at: number; end_at: number }>(
@@ -174,7 +227,12 @@ test('what was stored before keeps its words, and gets the moment that they stan
     ['America/Los_Angeles', '2026-12-28T08:00:00', '2026-12-31T07:59:59'],
     [null, '2026-12-27T16:00:00', '2026-12-30T15:59:59'],
     [null, '2026-12-30T06:00:00', '2026-12-30T07:00:00'],
+    ['America/Los_Angeles', '2026-12-28T08:00:00', '2026-12-30T08:00:00'],
   ])
+  expect(later.get('SELECT leaves_at AS start_at, returns_at AS end_at FROM orders')).toEqual({
+    start_at: moments[4]!.start_at,
+    end_at: moments[4]!.end_at,
+  })
   expect(
     later.column(
       `SELECT c.id FROM demo JOIN content c ON c.id = demo.id WHERE row = json_array(${columns}) ORDER BY 1`,

@@ -1,6 +1,7 @@
 import tzLookup from '@photostructure/tz-lookup'
 import type { Context } from '../context'
 import { readTime, timeText, type Zone } from '../http/time'
+import { CHOICE } from './choices'
 import type { ContentRow } from './content/content'
 
 /** China has one time, also where the sun rises two hours later. */
@@ -34,6 +35,16 @@ export function zoneOf({ db }: Pick<Context, 'db'>, { lat, lng, region_id }: Pla
     { region: region_id },
   )
   return city ? zoneAt(city.lat, city.lng) : null
+}
+
+/** The same in the city with which a text begins, such as "法兰克福机场"; China's where it names none. */
+export function zoneIn({ db }: Pick<Context, 'db'>, text: string): Zone {
+  const region_id = db.value(
+    `SELECT id FROM dics WHERE type = ${CHOICE.region} AND lat IS NOT NULL AND added_by IS NULL AND substr(:text, 1, length(name)) = name
+     ORDER BY length(name) DESC LIMIT 1`,
+    { text },
+  )
+  return zoneOf({ db }, { region_id })
 }
 
 const DAY_MS = 24 * 3_600_000

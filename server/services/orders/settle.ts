@@ -1,4 +1,3 @@
-import { dayStart } from '../../http/time'
 import { settings } from '../../settings'
 import { type StepContext, takeStep } from './steps'
 
@@ -18,7 +17,7 @@ export function settleOrders(context: StepContext): void {
     AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
   for (const id of db.column(unpaid, unpaidSince)) takeStep(context, id, 'expire')
 
-  const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at < ?
+  const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at <= ?
     AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
-  for (const id of db.column(travelled, dayStart(now()))) takeStep(context, id, 'finish')
+  for (const id of db.column(travelled, now() - 24 * HOUR_MS)) takeStep(context, id, 'finish')
 }

@@ -5,7 +5,7 @@ import { DELETED_NAME, findUser, verification } from '../accounts/users'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { FIRST_REVIEWS, listReviews } from '../content/reviews'
-import { type ProductKind, productsOf, productType, similarProducts } from './lists'
+import { leftAt, type ProductKind, productsOf, productType, similarProducts } from './lists'
 import { seatsOf } from './skus'
 
 type Product = ContentRow & { kind: ProductKind }
@@ -106,6 +106,7 @@ function tourFacts(context: Context, product: Product, { groupchuxingtime, feein
     groupWaitlist: Math.max(0, taken - total),
     groupWaitlistTotal: waiting,
     groupchuxingtime: groupchuxingtime ?? '',
+    leftAt: leftAt(product),
     costIncludes: feein ? [{ label: '', content: feein }] : [],
     costExcludes: feenotin ?? '',
   }

@@ -3,8 +3,7 @@ import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
-import { dayStart } from '../../http/time'
-import { firstPicture } from '../content/content'
+import { type ContentRow, firstPicture } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { publishedBy } from '../content/works'
@@ -22,12 +21,16 @@ interface ProductRow {
 
 const MOST_SIMILAR = 6
 
+const DAY_MS = 24 * 3_600_000
+
+/** When a tour has left: with the end of its first day, of which its start is the midnight. */
+export const leftAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>
+  start_at && start_at + DAY_MS
+
 /** What can be ordered: no tour that has left. */
-const ON_SALE = `kind IN(${PRODUCTS}) AND public = 1 AND ifnull(start_at, :today) >= :today`
+const ON_SALE = `kind IN(${PRODUCTS}) AND public = 1 AND ifnull(start_at + ${DAY_MS} > :now, 1)`
 
 const BY_SALES = `FROM content INDEXED BY products_sold WHERE ${ON_SALE}`
-
-const today = ({ now }: Context): number => dayStart(now())
 
 /** In fen, of the cheapest choice of the product `c`. */
 export const LOWEST_PRICE = '(SELECT min(price) FROM skus WHERE content_id = c.id AND gone = 0)'
@@ -38,7 +41,7 @@ export const productType = (kind: ProductKind): number =>
 /** Tours and visa services, those that sell best first. */
 export function recommendProducts(context: Context, me: number, paging: Paging): Page<ProductItem> {
   const best = `SELECT id ${BY_SALES} ORDER BY sold DESC, id LIMIT ${MAX_ROWS}`
-  const ids = context.db.column(best, { today: today(context) })
+  const ids = context.db.column(best, { now: context.now() })
   return listProducts(context, me, ids, paging)
 }
 
@@ -46,7 +49,7 @@ export function recommendProducts(context: Context, me: number, paging: Paging):
 export function newestProducts(context: Context, me: number, kind: ProductKind, paging: Paging) {
   const newest = `SELECT id FROM content INDEXED BY products_newest WHERE ${ON_SALE} AND kind = :kind
     ORDER BY published_at DESC, id DESC LIMIT ${MAX_ROWS}`
-  return listProducts(context, me, context.db.column(newest, { kind, today: today(context) }), paging)
+  return listProducts(context, me, context.db.column(newest, { kind, now: context.now() }), paging)
 }
 
 /** Those that a user sells, of one `type` (1 group tour, 2 visa service) or (0) of both. */
@@ -69,7 +72,7 @@ export function similarProducts(
   { id, kind }: Pick<ProductRow, 'id' | 'kind'>,
 ): ProductItem[] {
   const best = `SELECT id ${BY_SALES} AND kind = :kind AND id <> :id ORDER BY sold DESC, id LIMIT ${MOST_SIMILAR * 4}`
-  const ids = context.db.column(best, { kind, id, today: today(context) })
+  const ids = context.db.column(best, { kind, id, now: context.now() })
   return listProducts(context, me, ids, { page: 1, size: MOST_SIMILAR, offset: 0 }).list
 }
 

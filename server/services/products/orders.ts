@@ -13,7 +13,6 @@ import {
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
-import { dayStart } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { addNotice } from '../notices'
@@ -21,6 +20,7 @@ import { orderNumber } from '../orders/number'
 import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
 import { requireSeller } from '../orders/seller'
 import { settleOrders } from '../orders/settle'
+import { leftAt } from './lists'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
 
 export interface NewOrder {
@@ -46,8 +46,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
     const product = productOnSale(context, me, order.productId)
     requireSeller(context, product.user_id)
     refuse(orderFault(travelers, booker, product.kind === KIND.groupTour)?.text)
-    if (product.start_at !== null && product.start_at < dayStart(context.now()))
-      fail(409, '该展团已出发，无法预订')
+    if ((leftAt(product) ?? Infinity) <= context.now()) fail(409, '该展团已出发，无法预订')
 
     refuseOtherTime(order.shownDates, String(JSON.parse(product.data).groupchuxingtime ?? ''))
     const sku = takeStock(context, me, product, order)

@@ -5,6 +5,7 @@ import type { Context } from '../../context'
 import { htmlOut, keysIn, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
+import { dateText, sameTime } from '../../http/time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
@@ -16,6 +17,7 @@ import { type Replaced, takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { tellReviewed } from '../notices'
 import { settings } from '../../settings'
+import { zoneIn } from '../zones'
 import type { ProductKind } from './lists'
 
 const ON_SALE = '商品已上架，请先下架后再修改'
@@ -71,6 +73,7 @@ export function saveProduct(
       const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
       const changes = Object.keys(row).map((column) => `${column} = :${column}`)
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
+      if (before) keepBooked(context, before, columns)
       saveSpecs(context, id, specs, form.isSubmitted)
       if (form.isSubmitted) refuseUnpriced(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
@@ -84,6 +87,7 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
   // Whoever has paid for such a tour would be taken for back home.
   if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
+  const zone = zoneIn(context, specs[0]?.name ?? '') // not where it leads, but where it leaves from
   return {
     title: form.name,
     body: cleanHtml(context, form.info),
@@ -91,10 +95,24 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
     region_id:
       context.db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.countryId, CHOICE.region) ??
       null,
-    start_at: form.startAt,
-    end_at: form.endAt,
+    start_at: sameTime(form.startAt, null, zone),
+    end_at: sameTime(form.endAt, null, zone),
+    zone,
     price: specs.length ? Math.min(...specs.map(({ yuan }) => toFen(yuan))) : null,
   }
+}
+
+type Dates = Pick<ContentRow, 'start_at' | 'zone'>
+
+/** Who has booked these days is still on the tour when it leaves from a place with another clock. */
+function keepBooked({ db }: Context, before: ContentRow, after: Dates): void {
+  const dayOf = ({ start_at, zone }: Dates): string => dateText(start_at, zone)
+  if (before.start_at === after.start_at || dayOf(before) !== dayOf(after)) return
+  db.run(
+    `UPDATE orders SET leaves_at = :leaves, returns_at = same_time(returns_at, :from, :to)
+     WHERE content_id = :id AND kind = 'product' AND leaves_at = :left`,
+    { id: before.id, leaves: after.start_at, left: before.start_at, from: before.zone, to: after.zone },
+  )
 }
 
 /** Where a product stood before it was handed in, or put on sale. */
