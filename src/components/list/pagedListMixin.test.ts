@@ -5,11 +5,13 @@ import * as dialogs from '@/platform/dialogs'
 import { held } from '@/testing/fakeServer'
 import { type ListPage, pagedListMixin } from './pagedListMixin'
 import { ApiError } from '@/utils/request'
+import { isShownInPlace } from '@/utils/request/inPlace'
 
 type Reply = ListPage | null | Error
 
 let replies: (Reply | Promise<Reply>)[]
 let asked: number[]
+let isToasted: boolean
 
 beforeEach(() => {
   asked = []
@@ -24,6 +26,7 @@ const Posts = defineComponent({
   methods: {
     async loadListPage(page: number): Promise<ListPage | null> {
       asked.push(page)
+      isToasted = !isShownInPlace()
       const reply = await replies.shift()!
       if (reply instanceof Error) throw reply
       return reply
@@ -191,10 +194,7 @@ test('what the phone knew stays when that answer is lost, with a way to begin an
   await list.loadData()
   expect([ids(), list.listStates.failed]).toEqual([[1, 2], true])
   await list.retryList()
-  expect([ids(), asked]).toEqual([
-    [2, 3],
-    [0, 0],
-  ])
+  expect([ids(), asked, isToasted]).toEqual([[2, 3], [0, 0], false])
 })
 
 test('an empty list is renewed without a sign of it, also when that fails', async () => {

@@ -155,8 +155,9 @@ export const pagedListMixin = defineComponent({
       return this.listFailed ? this.retryList() : this.loadData()
     },
 
+    /** The way to do so stays when that fails, too. */
     retryList(): Promise<void> {
-      return this.loadData(this._wasRefresh || !this._listRows().length)
+      return loadInPlace(() => this.loadData(this._wasRefresh || !this._listRows().length))
     },
 
     /** Shows what the server has taken of the user, on rows that may have been renewed since his tap. */
