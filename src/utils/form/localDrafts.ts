@@ -15,7 +15,8 @@ export interface DraftMarks {
   isNew?: boolean
   /** The id of the entry that it writes, once that is known. */
   entryId?: number
-  saves?: FormSaves
+  /** An earlier version kept the names apart: the one that the form had heard of last, and those sent since. */
+  saves?: FormSaves & { heard?: string; sent?: string[] }
   /** Earlier versions kept these in place of `saves`: what the server had, whether it was sent, and what was published. */
   over?: string
   isSent?: boolean
@@ -65,7 +66,10 @@ export function readDraft(draftKey: string): LocalDraft & DraftMarks {
 /** How a draft stands to the server, also one that an earlier version has kept: there, one id named all saves of a form. */
 export function standingOf(draft: DraftMarks, id: string) {
   const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft
-  if (saves) return { isNew, entryId, saves: { ...noSaves(), ...saves } }
+  if (saves) {
+    const { heard = '', sent = [], names = [heard, ...sent].filter(Boolean), last, knows } = saves
+    return { isNew, entryId, saves: { names, last, knows } }
+  }
   if (ENTRY_ID.test(id)) return { isNew, entryId: Number(id), saves: onTopOf(noSaves(), over) }
   const last = sentForm ? { name: id, words: sentForm, isPublished: true } : undefined
   return { isNew: true, entryId, saves: { ...noSaves(), names: isSent ? [id] : [], last } }

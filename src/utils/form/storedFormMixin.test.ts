@@ -434,6 +434,11 @@ test('what can only be looked at is shown as it is, and the words that were left
 test.each([
   { kept: 'sent as a draft', marks: { isSent: true, sentForm: '' }, over: ID },
   { kept: 'never sent', marks: { isSent: false }, over: '' },
+  {
+    kept: 'heard of and sent again',
+    marks: { isNew: true, saves: { heard: 'a', sent: ['b', 'c'], knows: true } },
+    over: 'a,b,c',
+  },
 ])('an earlier version kept a form that was $kept', async ({ marks, over }) => {
   storage.set(`post_local_draft_post_lord4_${ID}_12`, { title: '甲', keptAt: 1, ...marks })
   const form = await open()
