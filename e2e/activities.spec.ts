@@ -1,12 +1,11 @@
 import { type Browser, expect, type Locator, type Page } from '@playwright/test'
 import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
+import { HOUR_MS } from '#rules/durations'
 import { ACTIVITY_STATE } from '#rules/states'
 import { cutNetwork } from './support/network'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
-
-const HOUR = 3_600_000
 
 /** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Page> {
@@ -24,8 +23,8 @@ function addActivity({ context }: OwnServer, title: string, row: Partial<NewCont
     city: '上海市',
     lat: 31.2,
     lng: 121.4,
-    start_at: context.now() - HOUR,
-    end_at: context.now() + HOUR,
+    start_at: context.now() - HOUR_MS,
+    end_at: context.now() + HOUR_MS,
     ...row,
   })
 }
@@ -43,7 +42,7 @@ test('from the filters to places for three, which a second user sees', async ({ 
   const [tea, sport] = ['茶会', '运动'].map((name) => db.insert('dics', { type: 8, name }))
   const place = '国际会展中心三号馆二层西侧的宴会厅与露台花园'
   addActivity(server, '手冲茶会', { cat_id: tea, price: 1990, place, data: { maxPeople: 5 } })
-  addActivity(server, '明年的茶会', { cat_id: tea, start_at: server.context.now() + 9000 * HOUR })
+  addActivity(server, '明年的茶会', { cat_id: tea, start_at: server.context.now() + 9000 * HOUR_MS })
   addActivity(server, '夜跑', { cat_id: sport })
 
   const page = await phoneOf(browser, server, '林小舟')
@@ -93,7 +92,7 @@ test('a refused sign-up says why and keeps what was filled in', async ({ browser
   await submit.tap()
   await told(page, '请填写报名人1的证件号码')
   await fill(page.getByRole('group', { name: '报名人1' }), '林小舟')
-  server.clock.aheadMs = 5 * HOUR
+  server.clock.aheadMs = 5 * HOUR_MS
   await submit.tap()
   await told(page, '活动已结束，无法报名')
   await expect(page.getByPlaceholder('证件号码')).toHaveValue('E12345678')
@@ -145,7 +144,7 @@ test('who comes too late for the last place, or for an activity at all, sees so 
 })
 
 test('a position that comes late adds the distances and moves nothing', async ({ browser, server }) => {
-  addActivity(server, '远处', { lat: 31.9, start_at: server.context.now() - 2 * HOUR })
+  addActivity(server, '远处', { lat: 31.9, start_at: server.context.now() - 2 * HOUR_MS })
   addActivity(server, '近处')
   const page = await phoneOf(browser, server, '林小舟')
   await page.addInitScript(() => {

@@ -1,12 +1,11 @@
 import { expect, type Locator, type Page } from '@playwright/test'
+import { DAY_MS } from '#rules/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { addView, follow, toggleMark } from '../server/services/content/marks'
 import { cutNetwork } from './support/network'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
-
-const DAY = 24 * 3_600_000
 
 /** What a screen reader says of the chart, from its first day to its last. */
 async function courseOf(page: Page, figure: string): Promise<number[]> {
@@ -37,7 +36,7 @@ test('the chart shows what people have done, day by day', async ({ page, server 
   const readers = Array.from({ length: 5 }, () => addUser(context))
   const visits = [3, 0, 1, 5]
   visits.forEach((count, i) => {
-    clock.aheadMs = (i - visits.length + 1) * DAY
+    clock.aheadMs = (i - visits.length + 1) * DAY_MS
     for (const reader of readers.slice(0, count)) addView(context, reader, work)
   })
   for (const reader of readers.slice(0, 2)) {

@@ -1,4 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test'
+import { DAY_MS } from '#rules/durations'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { CHOICE } from '../server/services/choices'
 import { openPrivateChat } from '../server/services/chats/chats'
@@ -8,8 +9,6 @@ import { enterAs, type OwnServer, test } from './support/ownServer'
 import { addKeyboard, fieldHasSunk } from './support/keyboard'
 import { photo } from './support/photos'
 import { centreOf, tapAgain } from './support/touch'
-
-const DAY = 24 * 3_600_000
 
 /** When the second tap comes: while the first is being answered, or right when its answer shows. */
 const SECOND_TAPS = ['at once', 'when the answer shows'] as const
@@ -47,7 +46,7 @@ const BOOKINGS = {
 }
 
 function addExhibition({ context }: OwnServer): number {
-  const [user_id, end_at] = [addUser(context), context.now() + 3 * DAY]
+  const [user_id, end_at] = [addUser(context), context.now() + 3 * DAY_MS]
   return addContent(context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at })
 }
 

@@ -1,4 +1,5 @@
 import { type Browser, expect, type Page } from '@playwright/test'
+import { DAY_MS } from '#rules/durations'
 import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
@@ -8,8 +9,6 @@ import { enter } from './support/login'
 import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
-
-const DAY = 24 * 3_600_000
 
 /** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, { context }: OwnServer, userId = addUser(context)): Promise<Page> {
@@ -21,7 +20,7 @@ async function phoneOf(browser: Browser, { context }: OwnServer, userId = addUse
 
 function addExhibition({ context }: OwnServer, row: Partial<NewContent> = {}): number {
   const user_id = addUser(context, { nickname: '茶展组委会' })
-  const end_at = context.now() + 3 * DAY
+  const end_at = context.now() + 3 * DAY_MS
   return addContent(context, { kind: KIND.exhibition, user_id, title: '春茶展', end_at, ...row })
 }
 
@@ -76,7 +75,7 @@ test('a refused request for a stand says why and keeps what was filled in', asyn
   await field('联系电话').fill('62123456')
   await field('联系人姓名').fill('林小舟')
 
-  server.clock.aheadMs = 5 * DAY
+  server.clock.aheadMs = 5 * DAY_MS
   await sheet.getByRole('button', { name: '立即提交' }).tap()
   await told(page, '展会已结束，无法预订')
   await page.goBack()

@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test'
+import { MINUTE_MS } from '#rules/durations'
 import { addContent, addMark } from '../server/db/seed/insert'
 import { unblock } from '../server/services/accounts/blacklist'
 import { KIND } from '../server/services/content/kinds'
@@ -45,7 +46,7 @@ test('300 works scroll with few cards in the document, and every tab keeps its p
       kind: KIND.picturePost,
       user_id: userId,
       title: `作品${i}`,
-      published_at: server.context.now() - i * 60_000,
+      published_at: server.context.now() - i * MINUTE_MS,
     })
   addContent(server.context, { kind: KIND.exhibition, user_id: userId, title: '木作展' })
 

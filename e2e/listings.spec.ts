@@ -1,4 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#rules/durations'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { reviewProduct } from '../server/services/products/publishing'
@@ -54,10 +55,10 @@ test('a tour goes to its reviewers and back, on sale and off again', async ({ pa
 test('a draft of an activity is published with all that it has', async ({ page, server }) => {
   const { context } = server
   const me = await enterAs(page, server, '衡木会展')
-  const start_at = Math.ceil(context.now() / 60_000) * 60_000 + 86_400_000
+  const start_at = Math.ceil(context.now() / MINUTE_MS) * MINUTE_MS + DAY_MS
   addContent(context, {
     ...{ kind: KIND.activity, status: 0, user_id: me, title: '早餐会', body: '<p>带上你的样品</p>' },
-    ...{ start_at, end_at: start_at + 3_600_000, price: 5000, place: '三号馆', address: '崧泽大道 333 号' },
+    ...{ start_at, end_at: start_at + HOUR_MS, price: 5000, place: '三号馆', address: '崧泽大道 333 号' },
     data: { maxPeople: 12, tagNames: '早餐', cancelPolicy: '可随时取消' },
   })
   await page.goto('/#/pages/create/qiyehao_list_fabu?status=draft')

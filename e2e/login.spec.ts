@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test'
+import { MINUTE_MS } from '#rules/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword, sha256 } from '../server/services/secrets'
@@ -9,7 +10,6 @@ import { told } from './support/told'
 
 const PHONE = '13800138000'
 const PASSWORD = 'demo-login-1'
-const MINUTE = 60_000
 
 const addAccount = async ({ context }: OwnServer) =>
   addUser(context, { phone: PHONE, password: await hashPassword(PASSWORD) })
@@ -143,7 +143,7 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
   }
   await logInBy(server.codes[0] === '000000' ? '111111' : '000000')
   await told(page, '验证码错误')
-  server.clock.aheadMs = 5 * MINUTE
+  server.clock.aheadMs = 5 * MINUTE_MS
   await logInBy(server.codes[0])
   await told(page, '验证码已失效，请重新获取')
 
@@ -165,7 +165,7 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
 test('a scanned code lets a computer in, while it is fresh', async ({ page, server }) => {
   const me = await addAccount(server)
   const { context } = server
-  const times = { created_at: context.now(), expires_at: context.now() + 5 * MINUTE }
+  const times = { created_at: context.now(), expires_at: context.now() + 5 * MINUTE_MS }
   context.db.insert('codes', { purpose: 'qr', target: sha256('a+b'), ...times })
   await logIn(page, PHONE)
   await page.goto('/')
@@ -180,7 +180,7 @@ test('a scanned code lets a computer in, while it is fresh', async ({ page, serv
   expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me)
 
   await expect(page.getByRole('button', { name: '确认登录' })).toBeHidden()
-  server.clock.aheadMs = 5 * MINUTE
+  server.clock.aheadMs = 5 * MINUTE_MS
   await confirm()
   await told(page, '二维码已过期，请在电脑上刷新后重试')
   await page.getByRole('button', { name: '取消' }).tap()

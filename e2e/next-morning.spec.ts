@@ -1,26 +1,24 @@
 import { expect, type Page } from '@playwright/test'
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND, type Kind } from '../server/services/content/kinds'
 import { lookAway } from './support/lookAway'
 import { enterAs, type OwnServer, test } from './support/ownServer'
-
-const HOUR = 3_600_000
-const DAY = 24 * HOUR
 
 /** Thirty of a kind, of which the first two are over by then. */
 async function open(page: Page, server: OwnServer, kind: Kind, path: string): Promise<void> {
   await enterAs(page, server, '林小舟')
   const [user_id, now] = [addUser(server.context), server.context.now()]
   for (let i = 1; i <= 30; i++) {
-    const times = { start_at: now - 2 * DAY + i * HOUR, end_at: now + (i > 2 ? 5 * DAY : HOUR) }
+    const times = { start_at: now - 2 * DAY_MS + i * HOUR_MS, end_at: now + (i > 2 ? 5 * DAY_MS : HOUR_MS) }
     addContent(server.context, { kind, user_id, title: `第${i}场`, ...times })
   }
   await page.goto(`/#/${path}`)
 }
 
 async function comeBackLater(page: Page, server: OwnServer): Promise<void> {
-  server.clock.aheadMs = 2 * DAY
-  await page.clock.setSystemTime(Date.now() + 2 * DAY)
+  server.clock.aheadMs = 2 * DAY_MS
+  await page.clock.setSystemTime(Date.now() + 2 * DAY_MS)
   await lookAway(page)
 }
 

@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test'
+import { DAY_MS } from '#rules/durations'
 import { addContent } from '../server/db/seed/insert'
 import { endSessions } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
@@ -11,10 +12,8 @@ import { phoneOf } from './support/phones'
 import { photo } from './support/photos'
 import { told } from './support/told'
 
-const DAY = 24 * 3_600_000
-
 function addTour({ context }: OwnServer, sellerId: number): number {
-  const start_at = context.now() + 30 * DAY
+  const start_at = context.now() + 30 * DAY_MS
   const tour = { kind: KIND.groupTour, user_id: sellerId, title: '柏林照明展七日', start_at }
   const id = addContent(context, { ...tour, data: { groupchuxingtime: '下月初' } })
   context.db.insert('skus', { content_id: id, price: 19_990, stock: 9, name: '上海', item: '双床房' })

@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { type Browser, expect } from '@playwright/test'
 import sharp from 'sharp'
+import { HOUR_MS } from '#rules/durations'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { scanPhoto, signUp } from './support/buying'
@@ -10,7 +11,6 @@ import { loaded, served } from './support/platform'
 import { enterAs, type OwnServer, test as base } from './support/ownServer'
 import { told } from './support/told'
 
-const HOUR = 3_600_000
 const FILM = `test-results/entrance-${process.pid}.mjpeg`
 
 /** What the cameras of all phones see from now on. */
@@ -44,8 +44,8 @@ async function phones(browser: Browser, server: OwnServer) {
   const user_id = await enterAs(host, server, '晚来茶事')
   await host.addInitScript(() => localStorage.setItem('app:album_prefers_chooser', 'true'))
   await enterAs(guest, server, '林小舟')
-  const start_at = server.context.now() + 20 * HOUR
-  const times = { start_at, end_at: start_at + 2 * HOUR }
+  const start_at = server.context.now() + 20 * HOUR_MS
+  const times = { start_at, end_at: start_at + 2 * HOUR_MS }
   const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会', ...times })
   return { host, guest, id }
 }

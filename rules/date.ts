@@ -1,3 +1,5 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from './durations'
+
 const ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i
 const ZONED_TIME = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(?:Z|([+-]\d\d):?(\d\d))$/i
 const DATE = /(\d{4})\s*[-/.年]\s*(\d{1,2})(?:\s*[-/.月]\s*(\d{1,2}))?/
@@ -7,7 +9,7 @@ const TIME = /(\d{1,2}):(\d\d)(?::(\d\d))?/
 type WallTime = [number, number, number, number, number, number]
 
 /** How far the clocks of China are ahead of UTC, all year round. */
-const CHINA_MS = 8 * 3600_000
+const CHINA_MS = 8 * HOUR_MS
 
 /**
  * Reads any of the server's forms of a time: seconds or milliseconds (also as digits), ISO texts,
@@ -69,10 +71,6 @@ function readWallTime(text: string): WallTime | undefined {
   const [, hour = 0, minute = 0, second = 0] = TIME.exec(text.replace(ZONE, '')) ?? []
   return [+year, +month - 1, +day, +hour, +minute, +second]
 }
-
-const MINUTE_MS = 60_000
-const HOUR_MS = 60 * MINUTE_MS
-const DAY_MS = 24 * HOUR_MS
 
 /** The day that it is in China at a moment: each has the next number. */
 export const dayInChina = (ms: number): number => Math.floor((ms + CHINA_MS) / DAY_MS)

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
+import { HOUR_MS, MINUTE_MS } from '#rules/durations'
 import type { Context } from './context'
 import { Database } from './db/database'
 import { keepFolderPrivate } from './db/private'
@@ -32,13 +33,12 @@ import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** A connection on which nothing moves ends after this; a paused player asks for the rest anew. */
-const IDLE_MS = 60_000
+const IDLE_MS = MINUTE_MS
 
 /** For 200 MB over a weak network. */
-const LONGEST_UPLOAD_MS = 30 * 60_000
+const LONGEST_UPLOAD_MS = 30 * MINUTE_MS
 
 const SECOND_MS = 1000
-const HOUR_MS = 3600 * SECOND_MS
 
 export interface Options {
   dataDir: string

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { HOUR_MS } from '#rules/durations'
 import { senderIn } from './sender'
 import { startServer } from './testing'
 
@@ -34,7 +35,7 @@ test('a code that the sender could not send keeps nobody waiting, and stands in 
   expect(await ask('loginByCode', { code: sent[1] })).toMatchObject({ code: 0 })
 
   Object.assign(globalThis, { isDown: true })
-  clock.now += 3_600_000
+  clock.now += HOUR_MS
   for (const code of [500, 500, 500, 500, 500, 429]) expect(await ask('sendCode')).toMatchObject({ code })
   Object.assign(globalThis, { isDown: false })
   clock.now += 600_000

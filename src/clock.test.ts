@@ -6,9 +6,9 @@ import { formatTime } from '@/pages/messages/shared/times'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { http } from '@/utils/request'
 import { readTicket, ticketState } from '@/utils/tickets/ticket'
+import { HOUR_MS, MINUTE_MS } from '#rules/durations'
 
 const NOW = Date.parse('2026-03-10T10:05:00+08:00')
-const HOUR_MS = 3600_000
 
 test.each([3 * HOUR_MS, -3 * HOUR_MS])(
   'a phone whose clock is %i ms ahead lets its owner in',
@@ -16,7 +16,7 @@ test.each([3 * HOUR_MS, -3 * HOUR_MS])(
     vi.useFakeTimers({ now: NOW + ahead })
     fakeServer(() => ({ ...ok(), headers: { date: new Date(NOW).toUTCString() } }))
     await http.get('/open/app/config')
-    vi.advanceTimersByTime(60_000)
+    vi.advanceTimersByTime(MINUTE_MS)
 
     const [startTime, endTime] = ['2026-03-10 10:00', '2026-03-10 12:00']
     expect(ticketState(readTicket({ id: '1', status: 1, startTime, endTime }))).toBe('open')

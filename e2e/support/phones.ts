@@ -1,4 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
+import { MINUTE_MS } from '#rules/durations'
 import { openPrivateChat } from '../../server/services/chats/chats'
 import { fieldHasSunk } from './keyboard'
 import { enterAs, type OwnServer } from './ownServer'
@@ -31,7 +32,7 @@ export function talk(
     user_id: (i % 3 ? one : other).userId,
     type: 0,
     content: `第${i}条${'，很长'.repeat(i % 7)}`,
-    created_at: Date.now() - (count - i) * 60_000,
+    created_at: Date.now() - (count - i) * MINUTE_MS,
   })
   return db.transaction(() => Array.from({ length: count }, (_, i) => db.insert('messages', row(i + 1))))
 }

@@ -1,11 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page } from '@playwright/test'
+import { MINUTE_MS } from '#rules/durations'
 import { FILMS } from '../../server/db/seed/films'
 import { addContent, addFile, addUser } from '../../server/db/seed/insert'
 import { KIND } from '../../server/services/content/kinds'
 import type { OwnServer } from './ownServer'
-
-const MINUTE_MS = 60_000
 
 /** Publishes so many videos, the first one as the newest; each third one is wide. Their titles count them. */
 export function addVideos({ context }: OwnServer, count: number): void {

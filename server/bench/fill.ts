@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/durations'
 import { DRAFT } from '#rules/states'
 import type { Context } from '../context'
 import { addChoices } from '../db/seed/choices'
@@ -30,7 +31,6 @@ const SIZE = {
 const LONGEST = '&lt;'.repeat(25_000)
 const MANY = 60
 
-const DAY_MS = 24 * 3_600_000
 const KINDS = [
   ...Array.from({ length: 5 }, () => KIND.picturePost),
   ...Array.from({ length: 2 }, () => KIND.video),

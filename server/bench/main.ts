@@ -1,5 +1,6 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
+import { MINUTE_MS } from '#rules/durations'
 import { buildApp, type Running } from '../app'
 import { everyPath } from '../routes/paths'
 import { startSession } from '../services/accounts/sessions'
@@ -19,7 +20,7 @@ const REQUESTS = 10
 const CLIENTS = 50
 
 /** Ends the bench even when a query never does: nothing else runs beside one on the main thread. */
-const LONGEST_MS = 15 * 60_000
+const LONGEST_MS = 15 * MINUTE_MS
 new Worker(`setTimeout(() => process.kill(process.pid), ${LONGEST_MS})`, { eval: true }).unref()
 
 const { app, context } = await openFilled()

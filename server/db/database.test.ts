@@ -1,5 +1,6 @@
 import Sqlite from 'better-sqlite3'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { HOUR_MS } from '#rules/durations'
 import { startSession, userOfToken } from '../services/accounts/sessions'
 import { startServer } from '../testing'
 import { Database } from './database'
@@ -76,7 +77,7 @@ test('how a server has grown is measured every hour, and a search index never co
   const measured = (): string | undefined => db.value("SELECT stat FROM sqlite_stat1 WHERE idx = 'users_a'")
   expect(measured()).toBeUndefined()
   user({ avatar: '/a.png' })
-  vi.advanceTimersByTime(3_600_000)
+  vi.advanceTimersByTime(HOUR_MS)
   vi.useRealTimers()
   expect(measured()).toBe('1 1')
 

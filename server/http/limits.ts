@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { MINUTE_MS } from '#rules/durations'
 import type { Context } from '../context'
 import { refuseWithoutSpace } from '../services/files/space'
 import { requireUser } from './login'
@@ -10,7 +11,6 @@ declare module 'fastify' {
   }
 }
 
-const MINUTE_MS = 60_000
 const READS = ['GET', 'HEAD']
 
 /** For writes that set no limit of their own. */

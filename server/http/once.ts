@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../context'
 import { text } from './input'
 import { requireUser } from './login'
 import { replyWith } from './reply'
 
 /** Nobody sends a request again after so long. */
-const KEPT_MS = 24 * 3_600_000
+const KEPT_MS = DAY_MS
 
 const ALREADY_SENT = '您已提交过，以首次提交的内容为准'
 

@@ -1,3 +1,5 @@
+import { DAY_MS, HOUR_MS } from '#rules/durations'
+
 /**
  * By whose clocks something begins and ends, such as "Europe/Berlin"; null for China's. Everybody reads the time that the
  * clocks at its place show, so the same words are another moment elsewhere.
@@ -25,9 +27,6 @@ export const timeText = (ms: number | null | undefined, zone: Zone = null): stri
 
 export const dateText = (ms: number | null | undefined, zone: Zone = null): string =>
   timeText(ms, zone).slice(0, 10)
-
-const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
 
 /** Reads "YYYY-MM-DD", also with " HH:mm" or " HH:mm:ss" behind it; null for no time, or one of another age. */
 export function readTime(text: string, zone: Zone = null): number | null {

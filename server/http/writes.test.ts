@@ -2,6 +2,7 @@ import { request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { addContent, addFile, fileKey } from '../db/seed/insert'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { VERIFICATION } from '#rules/states'
 import type { Context } from '../context'
 import { reviewApplication } from '../services/accounts/applications'
@@ -104,7 +105,7 @@ test.each<{ what: string; url: string; form: object; undo: Undo; found: string }
 ])('$what is not taken for one whose reply was lost', async ({ url, form, undo, found }) => {
   const { context, clock, author, user } = await startWithPost()
   const me = user()
-  const start_at = clock.now + 9 * 24 * 3_600_000
+  const start_at = clock.now + 9 * DAY_MS
   const times = { user_id: author.id, start_at, end_at: start_at }
   const tour = addContent(context, { ...times, kind: KIND.groupTour })
   const sku_id = context.db.insert('skus', { content_id: tour, price: 9990, stock: 9 })
@@ -157,7 +158,7 @@ test('nobody writes without end', async () => {
   for (let i = 0; i < 31; i++) codes.push(await comment(me))
   expect(codes.filter((code) => code === 429)).toHaveLength(1)
   expect(await comment(other)).toBe(0)
-  clock.now += 60_000
+  clock.now += MINUTE_MS
   expect(await comment(me)).toBe(0)
 })
 

@@ -1,4 +1,5 @@
 import tzLookup from '@photostructure/tz-lookup'
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../context'
 import { readTime, timeText, type Zone } from '../http/time'
 import { CHOICE } from './choices'
@@ -46,8 +47,6 @@ export function zoneIn({ db }: Pick<Context, 'db'>, text: string): Zone {
   )
   return zoneOf({ db }, { region_id })
 }
-
-const DAY_MS = 24 * 3_600_000
 
 /**
  * Narrows a list of what is ahead to the days from `first` to `last`, as each place counts them; "" for no limit. Its query

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { auth } from '@/utils/auth'
 import { ensureLogin, liveLoginModals, requireLogin, resetLoginModals } from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
+import { HOUR_MS } from '#rules/durations'
 import GlobalLoginModal from './GlobalLoginModal.vue'
 
 const redirectToLogin = vi.spyOn(auth, 'redirectToLogin').mockResolvedValue()
@@ -20,7 +21,7 @@ function open() {
 let now = Date.now()
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: (now += 3600_000) })
+  vi.useFakeTimers({ toFake: ['Date'], now: (now += HOUR_MS) })
   vi.clearAllMocks()
   localStorage.clear()
   privacy.markAgreed()

@@ -1,11 +1,10 @@
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { unpack } from './archive'
 import { PlatformError } from './errors'
 import { exchange } from './exchange'
 import { chooseFiles } from './fileChooser'
 import * as storage from './storage'
 import * as documents from './worker/documents'
-
-const DAY_MS = 24 * 3600 * 1000
 
 const UPDATES = '_doc/update/'
 
@@ -154,7 +153,7 @@ export async function saveToDownloads(path: string, name: string): Promise<void>
   link.href = address
   link.download = name.replace(/[\\/:*?"<>|]/g, '_') || `file_${Date.now()}`
   link.click()
-  setTimeout(() => URL.revokeObjectURL(address), 60_000) // browsers begin to read some time after the click
+  setTimeout(() => URL.revokeObjectURL(address), MINUTE_MS) // browsers begin to read some time after the click
 }
 
 export async function unzip(path: string): Promise<Map<string, Uint8Array>> {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { PlatformError } from './errors'
 import * as files from './files'
 import * as network from './network'
@@ -79,7 +80,9 @@ test('an upload may take an hour as long as it advances, and fails when it stand
   vi.useFakeTimers()
   const path = await files.keep(new Blob(['film']), 'a.mp4')
   const ends = vi.fn()
-  void network.upload({ url: '/', path, timeout: 60_000 }).catch((error: PlatformError) => ends(error.errMsg))
+  void network
+    .upload({ url: '/', path, timeout: MINUTE_MS })
+    .catch((error: PlatformError) => ends(error.errMsg))
   await vi.waitFor(() => expect(FakeExchange.last.body).toBeInstanceOf(FormData))
   for (let loaded = 1; loaded <= 80; loaded++) {
     FakeExchange.last.upload.onprogress!({ loaded, total: 100 })
@@ -87,7 +90,7 @@ test('an upload may take an hour as long as it advances, and fails when it stand
   }
   expect(ends).not.toHaveBeenCalled()
 
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect(ends).toHaveBeenCalledExactlyOnceWith('upload:fail timeout')
   vi.useRealTimers()
 })

@@ -1,9 +1,10 @@
+import { MINUTE_MS } from '#rules/durations'
 import { PlatformError } from './errors'
 import { exchange } from './exchange'
 import * as files from './files'
 import type { HttpReply } from './network'
 
-const SILENCE_MS = 60_000
+const SILENCE_MS = MINUTE_MS
 /** A phone that sleeps for longer than a look has not heard the silence. */
 const LOOKS = 4
 

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { timeAgo } from '#rules/date'
+import { HOUR_MS, MINUTE_MS } from '#rules/durations'
 import { passingNow } from './passingTime'
 
 const WRITTEN = new Date('2026-03-10T12:00:00+08:00')
@@ -18,13 +19,13 @@ test('what was just now is minutes ago after some minutes, and no timer runs whi
     template: '<p>{{ ago() }}</p>',
   })
   expect(row.text()).toBe('刚刚')
-  await vi.advanceTimersByTimeAsync(3 * 60_000)
+  await vi.advanceTimersByTimeAsync(3 * MINUTE_MS)
   expect(row.text()).toBe('3分钟前')
 
   const timers = vi.getTimerCount()
   await show('hidden')
   expect(vi.getTimerCount()).toBe(timers - 1)
-  vi.setSystemTime(WRITTEN.getTime() + 3600_000)
+  vi.setSystemTime(WRITTEN.getTime() + HOUR_MS)
   await show('visible')
   expect(row.text()).toBe('1小时前')
   vi.useRealTimers()

@@ -3,9 +3,8 @@ import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
 import { openPages, startEmptyApp } from '@/testing/app'
 import { shownQuestion } from '@/testing/shown'
+import { HOUR_MS } from '#rules/durations'
 import { privacy } from './privacy'
-
-const HOUR_MS = 3600_000
 
 beforeAll(() => startEmptyApp(['pages/index/index', 'pages/privacy/consent']))
 

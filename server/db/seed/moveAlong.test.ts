@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import { dateText, dayOf, readTime } from '../../http/time'
 import { startSession } from '../../services/accounts/sessions'
 import type { ContentRow } from '../../services/content/content'
@@ -9,8 +10,6 @@ import { BY } from './authors'
 import { addDemoData } from './index'
 import { addUser } from './insert'
 import { moveDemoData } from './moveAlong'
-
-const DAY_MS = 24 * 3_600_000
 
 async function startDemo() {
   const { app, context, clock } = await startServer()
@@ -53,7 +52,7 @@ test('a year later the demo is as alive as on its first day, and what somebody d
   const written = mine()
   expect(written).not.toEqual([])
 
-  clock.now += 400 * DAY_MS + 3_600_000
+  clock.now += 400 * DAY_MS + HOUR_MS
   expect(await running()).toEqual([])
   settleOrders(context) // the server may have run since
   context.db.run('ALTER TABLE content ADD COLUMN seen_at INT') // and know more than before

@@ -1,9 +1,9 @@
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { dateText, readTime } from '../../http/time'
 import { config } from '../../services/config'
 import type { Database } from '../database'
 
-const DAY_MS = 24 * 3_600_000
 const DATES = /\d{4}-\d\d-\d\d/g
 
 /** What moves with the days. A change shows in its moments, and in these columns. */

@@ -1,10 +1,10 @@
+import { HOUR_MS } from '#rules/durations'
 import { CARD_BASE_FIELDS, OWN_CHOICE } from '#rules/matchSettings'
 import { CARD_STATE, VERIFICATION } from '#rules/states'
 import type { Context } from '../../context'
 import { addMark, addUser } from './insert'
 import { documents, portrait } from './pictures'
 import { PROFILES } from './profiles'
-import { HOUR } from './publish'
 
 /** The demo accounts, in the order of their ids and phone numbers: 13800000001, 13800000002 … */
 export const PEOPLE = {
@@ -75,7 +75,7 @@ export function addPeople(context: Context): void {
       lat: SHANGHAI.lat + ((i * 7) % 11) / 100,
       lng: SHANGHAI.lng + ((i * 5) % 13) / 100,
       avatar: FACES[i],
-      seen_at: context.now() - (i + 1) * HOUR,
+      seen_at: context.now() - (i + 1) * HOUR_MS,
       ...(!isNew && {
         email: `${profile.username}@example.com`,
         card: {
@@ -107,13 +107,13 @@ export function addPeople(context: Context): void {
   for (let id = firstAuthor; id <= lastAuthor + VISITORS; id++) {
     const place = id - firstAuthor
     const hoursAgo = (place + 0.3 + 2 * Math.sin(place / 3)) * 5 // some days bring more fans than others
-    addMark(context, id, 'follow', main, context.now() - hoursAgo * HOUR)
+    addMark(context, id, 'follow', main, context.now() - hoursAgo * HOUR_MS)
   }
   for (let id = firstAuthor; id <= lastAuthor; id += 2) addMark(context, main, 'follow', id)
   const authors = [friend, fan, followed, merchant, ...range(firstAuthor, lastAuthor)]
   for (const id of range(firstAuthor, lastAuthor + VISITORS))
     for (const author of new Set([1, 4, 6, 9].map((step) => authors[(id * step) % authors.length])))
-      if (author !== id) addMark(context, id, 'follow', author, context.now() - (id + author) * 9 * HOUR)
+      if (author !== id) addMark(context, id, 'follow', author, context.now() - (id + author) * 9 * HOUR_MS)
   addMark(context, main, 'block', blocked)
   addMark(context, blocking, 'block', main)
 

@@ -1,10 +1,9 @@
+import { HOUR_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import type { Kind } from '../../services/content/kinds'
 import { seedOf } from './pictures/random'
 import type { Picture } from './pictures'
 import { addContent, addMark } from './insert'
-
-export const HOUR = 3_600_000
 
 /** The first id of each kind: the demo content keeps its addresses from one installation to the next. */
 export const FIRST = {
@@ -32,7 +31,7 @@ export interface Entry {
 
 /** Publishes one piece of content, with the people who have seen, liked and kept it since. */
 export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ...entry }: Entry): void {
-  const at = context.now() - hoursAgo * HOUR
+  const at = context.now() - hoursAgo * HOUR_MS
   addContent(context, {
     ...entry,
     body: htmlOf(text),
@@ -46,7 +45,7 @@ export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ..
     (id) => id !== entry.user_id,
   )
   people.forEach((id, i) => {
-    const moment = at + ((i + 1) / (people.length + 1)) * hoursAgo * HOUR
+    const moment = at + ((i + 1) / (people.length + 1)) * hoursAgo * HOUR_MS
     addMark(context, id, 'view', entry.id, moment)
     if (i < likes) addMark(context, id, 'like', entry.id, moment)
     if (i < likes / 3) addMark(context, id, 'collect', entry.id, moment)

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { buildApp } from '../../app'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
@@ -12,7 +13,6 @@ import { forgetBuyers } from '../../services/orders/buyerGone'
 import { client, startServer, type TestUser } from '../../testing'
 
 const PHONE = '13800000001'
-const MINUTE = 60_000
 
 test('a new number signs up by code, and its token opens the own record until the logout', async () => {
   const { app, guest, codes } = await startServer()
@@ -40,9 +40,9 @@ test('a code works once, for five minutes and five tries', async () => {
   expect(await enter(codes[0].code)).toMatchObject({ code: 0 })
   expect(await enter(codes[0].code)).toMatchObject({ code: 400 })
 
-  clock.now += MINUTE
+  clock.now += MINUTE_MS
   await send()
-  clock.now += 5 * MINUTE
+  clock.now += 5 * MINUTE_MS
   expect(await enter(codes[1].code)).toMatchObject({ code: 400 })
 
   await send()
@@ -61,14 +61,14 @@ test('a code counts again for the phone that has heard no reply, as long as it i
   expect([await enter('a'), await enter('a'), await enter('b'), await enter('')]).toEqual([0, 0, 400, 400])
   expect(await enter('a', wrong)).toBe(400)
   expect(context.db.value('SELECT count(*) FROM users')).toBe(1)
-  clock.now += 5 * MINUTE
+  clock.now += 5 * MINUTE_MS
   expect(await enter('a')).toBe(400)
 })
 
 test('a scanned code lets a computer in for one user, who may confirm again when no reply has come', async () => {
   const { context, user, clock } = await startServer()
   const [me, other] = [user(), user()]
-  const times = { created_at: clock.now, expires_at: clock.now + 5 * MINUTE }
+  const times = { created_at: clock.now, expires_at: clock.now + 5 * MINUTE_MS }
   context.db.insert('codes', { purpose: 'qr', target: sha256('token'), ...times })
   const confirm = async (by: typeof me) => (await by.post('/open/auth/qrconfirm?token=token')).code
 
@@ -87,10 +87,10 @@ test('a number gets one code a minute and five an hour, an exhibition hall six h
   await send(PHONE)
   expect(await send(PHONE)).toMatchObject({ code: 429 })
   for (let i = 0; i < 4; i++) {
-    clock.now += MINUTE
+    clock.now += MINUTE_MS
     await send(PHONE)
   }
-  clock.now += MINUTE
+  clock.now += MINUTE_MS
   expect(await send(PHONE)).toMatchObject({ code: 429 })
 
   for (let i = 0; i < 600; i++) await send(`${13900000000 + i}`)
@@ -105,7 +105,7 @@ test('ten wrong passwords close the login for a quarter of an hour, also when th
   const answers = await Promise.all(Array.from({ length: 12 }, () => login('wrong')))
   expect(answers.map((answer) => answer.code).sort()).toEqual([...Array(10).fill(400), 429, 429])
   expect(await login('harbour-7')).toMatchObject({ code: 429 })
-  clock.now += 15 * MINUTE
+  clock.now += 15 * MINUTE_MS
   expect(await login('harbour-7')).toMatchObject({ code: 0, data: { hasPassword: true } })
 })
 
@@ -154,15 +154,15 @@ test('no stranger makes a code void or keeps its owner from a new one', async ()
   const wrong = code === '000000' ? '111111' : '000000'
   for (let i = 0; i < 30; i++) await ask('loginByCode', `10.0.1.${i % 6}`, { code: wrong })
   expect(await ask('loginByCode', '10.0.2.1', { code })).toBe(400) // chance would find it in the end
-  clock.now += MINUTE
+  clock.now += MINUTE_MS
   await ask('sendCode', '10.0.1.1')
   expect(await ask('loginByCode', HOME, { code })).toBe(0)
 
   for (let i = 0; i < 4; i++) {
-    clock.now += MINUTE
+    clock.now += MINUTE_MS
     await ask('sendCode', '10.0.1.1')
   }
-  clock.now += MINUTE
+  clock.now += MINUTE_MS
   expect([await ask('sendCode', '10.0.1.1'), await ask('sendCode', HOME)]).toEqual([429, 0])
 })
 
@@ -171,10 +171,10 @@ test('a login lasts as long as it is used once in 30 days', async () => {
   const me = user()
   const isIn = async (): Promise<boolean> => (await me.get('/open/mine/userinfo')).code === 0
   for (let i = 0; i < 3; i++) {
-    clock.now += 29 * 24 * 60 * MINUTE
+    clock.now += 29 * DAY_MS
     expect(await isIn()).toBe(true)
   }
-  clock.now += 30 * 24 * 60 * MINUTE
+  clock.now += 30 * DAY_MS
   expect(await isIn()).toBe(false)
 })
 
@@ -336,10 +336,9 @@ test.each(['the next try', 'the next start'])(
 test('what buyers have told of themselves goes with their account, once the journey is over', async () => {
   const { context, clock, user } = await startServer()
   const [seller, buyer] = [user(), user()]
-  const DAY = 24 * 60 * MINUTE
   const person = { name: '林', cardNo: 'E1', phone: PHONE }
   const add = (kind: string, of: Kind, days: number, row: object = {}) => {
-    const end_at = clock.now + days * DAY
+    const end_at = clock.now + days * DAY_MS
     const content_id = addContent(context, { kind: of, user_id: seller.id, end_at })
     const order = { kind, content_id, buyer_id: buyer.id, seller_id: seller.id, status: 'open', qty: 1 }
     const no = String(content_id)
@@ -363,7 +362,7 @@ test('what buyers have told of themselves goes with their account, once the jour
 
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
   expect(known()).toEqual(ahead)
-  clock.now += 5 * DAY
+  clock.now += 5 * DAY_MS
   forgetBuyers(context)
   expect(known()).toEqual([])
   expect(context.db.column('SELECT people FROM orders WHERE id = ?', over[0])).toEqual([
@@ -420,7 +419,7 @@ test.each([
 ])('what a deleted account leaves at $path can be read, not ordered', async ({ kind, path, order }) => {
   const { context, user } = await startServer()
   const [seller, me] = [user(), user()]
-  const id = addContent(context, { kind, user_id: seller.id, end_at: context.now() + 3 * 24 * 60 * MINUTE })
+  const id = addContent(context, { kind, user_id: seller.id, end_at: context.now() + 3 * DAY_MS })
   await seller.postJson('/open/auth/deleteAccount', { keepContent: true })
   const reply = await me.postJson(path, { ...order, lordid: id, activityId: id, productid: id })
   expect(reply.msg).toBe('发布者已注销，无法预订')

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { signInByPassword } from '../../services/accounts/accounts'
 import { endSessions, startSession } from '../../services/accounts/sessions'
 import { hashPassword } from '../../services/secrets'
 import { client, startServer } from '../../testing'
 
 const [OLD, NEW, TAKEN] = ['13800000001', '13800000002', '13800000003']
-const MINUTE = 60_000
 
 test('a new password ends every other session, also when its reply was lost', async () => {
   const { app, context, user, guest, codes } = await startServer()
@@ -98,7 +98,7 @@ test('a number moves to the account whose user has it in hand, unless it belongs
   expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
   expect(messages).toEqual([{ phone: OLD, text: expect.stringContaining('138****0002') }])
 
-  clock.now += MINUTE
+  clock.now += MINUTE_MS
   await guest.post('/open/auth/sendCode', { phone: NEW })
   const login = await guest.post('/open/auth/loginByCode', { phone: NEW, code: codes[2].code })
   expect(login.data.userId).toBe(me.id)

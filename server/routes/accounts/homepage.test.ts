@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
+import { HOUR_MS } from '#rules/durations'
 import { addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
-
-const HOUR_MS = 3_600_000
 
 test('a homepage tells nobody what its owner hides, and how to reach them only after cards were exchanged', async () => {
   const { context, user, guest } = await startServer()

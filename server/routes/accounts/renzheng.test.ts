@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { addFile, addMark } from '../../db/seed/insert'
 import { reviewApplication, waitingApplications } from '../../services/accounts/applications'
 import { startServer, type TestUser } from '../../testing'
@@ -67,7 +68,7 @@ test('a document opens for its owner alone, and for ten minutes', async () => {
   const { data: url } = await anna.get('/open/file/sign-url', { key })
   expect(await open(url)).toBe(200)
   expect(await open(`${url}x`)).toBe(404)
-  clock.now += 11 * 60_000
+  clock.now += 11 * MINUTE_MS
   expect(await open(url)).toBe(404)
 
   expect((await ben.get('/open/file/sign-url', { key })).code).toBe(460)

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import { addContent, addFile, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
-
-const HOUR = 3_600_000
 
 const registrant = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }
 
@@ -14,7 +13,7 @@ function addActivity(
   from: number,
   row: Partial<NewContent>,
 ) {
-  const start_at = clock.now + from * HOUR
+  const start_at = clock.now + from * HOUR_MS
   return addContent(context, {
     kind: KIND.activity,
     user_id,
@@ -22,7 +21,7 @@ function addActivity(
     lat: 31.2,
     lng: 121.4,
     start_at,
-    end_at: start_at + 2 * HOUR,
+    end_at: start_at + 2 * HOUR_MS,
     ...row,
   })
 }
@@ -254,7 +253,7 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect((await other.post('/open/api/activity/offline', { id })).code).toBe(404)
   await me.post('/open/api/activity/offline', { id })
   expect((await detail(other)).msg).toBe('活动已下架')
-  server.clock.now += 9 * 24 * HOUR
+  server.clock.now += 9 * DAY_MS
   expect(await save({ id, statusId: 1 })).toBe(id) // what took place may be corrected
   const late = await me.post('/open/api/activity/save', { ...form, statusId: 1 })
   expect(late.msg).toBe('活动时间已过，请重新选择')

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#rules/durations'
 import { addContent, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-const HOUR = 3_600_000
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
 
 /** A tea party in two days, to which somebody has signed up with a friend. */
@@ -11,8 +11,8 @@ async function teaParty(row: Partial<NewContent> = {}) {
   const server = await startServer()
   const { context, clock, user } = server
   const [host, buyer] = [user(), user()]
-  const start_at = clock.now + 48 * HOUR
-  const times = { start_at, end_at: start_at + 2 * HOUR }
+  const start_at = clock.now + 48 * HOUR_MS
+  const times = { start_at, end_at: start_at + 2 * HOUR_MS }
   const activityId = addContent(context, {
     kind: KIND.activity,
     user_id: host.id,
@@ -62,8 +62,8 @@ test('the next ticket that lets its holder in stands first, those of no more use
     return [...new Set(data.list.map(({ title }: { title: string }) => title))]
   }
   const signUp = async (title: string, hours: number): Promise<string> => {
-    const start = start_at + hours * HOUR
-    const times = { start_at: start, end_at: start + HOUR }
+    const start = start_at + hours * HOUR_MS
+    const times = { start_at: start, end_at: start + HOUR_MS }
     const activityId = addContent(context, { kind: KIND.activity, user_id: host.id, title, ...times })
     const registrants = JSON.stringify([guest('林小舟')])
     return (await buyer.post('/open/api/activity/signup', { activityId, quantity: 1, registrants })).data
@@ -74,7 +74,7 @@ test('the next ticket that lets its holder in stands first, those of no more use
   await signUp('今天', -24)
   expect(await titles()).toEqual(['今天', '明天', '下周', '退了'])
 
-  clock.now = start_at + 3 * HOUR
+  clock.now = start_at + 3 * HOUR_MS
   expect(await titles()).toEqual(['下周', '明天', '退了', '今天'])
 })
 
@@ -82,13 +82,13 @@ test('the organiser lets each guest in once; a second scan says when that was', 
   const { host, buyer, user, clock, first, wallet, start_at, context, activityId } = await teaParty()
   const checkIn = async (who = host, id = first) => (await who.post('/open/mine/ticket/checkin', { id })).msg
   expect(await checkIn()).toBe('《手冲茶会》将于 2026-03-12 举行，开始前24小时内可验票')
-  clock.now = start_at + 3 * 60_000
+  clock.now = start_at + 3 * MINUTE_MS
   expect(await checkIn(buyer)).toBe('仅活动主办方可以验票')
   expect(await checkIn(user())).toBe('仅活动主办方可以验票')
   expect(await checkIn(host, '123456789012345')).toBe('票券不存在')
 
   expect(await Promise.all([checkIn(), checkIn()])).toEqual(['', '已于 12:03 验票'])
-  clock.now += 24 * HOUR
+  clock.now += DAY_MS
   expect(await checkIn()).toBe('已于 03-12 12:03 验票')
   const [, friends] = await wallet()
   expect(friends.status).toBe(1)
@@ -106,7 +106,7 @@ test('a ticket is given back until a day before, which frees the place', async (
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(1)
   expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('票券已退款，无法验票')
 
-  clock.now = start_at - 23 * HOUR
+  clock.now = start_at - 23 * HOUR_MS
   expect(await refund(friends)).toBe('距活动开始不足24小时，不能退票')
   await host.post('/open/mine/ticket/checkin', { id: friends })
   expect(await refund(friends)).toBe('票券已验票，不能退票')
@@ -122,9 +122,9 @@ test('a ticket is given back when the activity is called off, not when it is ove
     await host.post('/open/api/activity/delete', { id: activityId })
     return refund()
   }
-  expect(await removedAt(start_at + 3 * HOUR)).toBe('活动已结束，不能退票')
+  expect(await removedAt(start_at + 3 * HOUR_MS)).toBe('活动已结束，不能退票')
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
-  expect(await removedAt(start_at - HOUR)).toBe('')
+  expect(await removedAt(start_at - HOUR_MS)).toBe('')
 })
 
 test('guests hear when their activity moves or is called off, and need not come at another time', async () => {
@@ -143,7 +143,7 @@ test('guests hear when their activity moves or is called off, and need not come 
 
   await save('2026-03-12 12:00', '2026-03-12 14:00', { title: '晚茶会', content: '带上杯子' })
   expect([await notices(), phones]).toEqual([[], []])
-  clock.now = start_at - 23 * HOUR
+  clock.now = start_at - 23 * HOUR_MS
   expect(await refund()).toBe('距活动开始不足24小时，不能退票')
   await save('2026-03-11 19:00', '2026-03-11 21:00', { locationName: '山房' })
   expect(await notices()).toMatchObject([
@@ -192,7 +192,7 @@ test('a ticket whose activity was moved can be returned until its guest is let i
   clock.now = start_at
   await host.post('/open/mine/ticket/checkin', { id: friends })
   expect(await refund(friends)).toBe('票券已验票，不能退票')
-  clock.now += HOUR
+  clock.now += HOUR_MS
   for (const end of ['its end', 'its deletion']) {
     expect(await refund(first), end).toBe('活动已结束，不能退票')
     expect(await wallet()).toMatchObject([{ moved: false }, { moved: false }])
@@ -203,11 +203,11 @@ test('a ticket whose activity was moved can be returned until its guest is let i
 test.each([
   {
     when: 'is still ahead',
-    hours: -HOUR,
+    hours: -HOUR_MS,
     notices: ['《手冲茶会》的发布者已注销账号，可随时退票'],
     answer: '',
   },
-  { when: 'is over', hours: 3 * HOUR, notices: [], answer: '活动已结束，不能退票' },
+  { when: 'is over', hours: 3 * HOUR_MS, notices: [], answer: '活动已结束，不能退票' },
 ])(
   'when its organiser has gone, a ticket for what $when is answered "$answer"',
   async ({ hours, notices, answer }) => {
@@ -216,14 +216,14 @@ test.each([
     await host.postJson('/open/auth/deleteAccount', { keepContent: true })
     const told = (await buyer.get('/open/message/activity')).data
     expect(told.map(({ content }: { content: string }) => content)).toEqual(notices)
-    clock.now += 9 * HOUR
+    clock.now += 9 * HOUR_MS
     expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe(answer)
   },
 )
 
 test('an activity that people have been to stays as it was', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
-  clock.now = start_at + 3 * HOUR
+  clock.now = start_at + 3 * HOUR_MS
   await host.post('/open/api/activity/offline', { id: activityId })
   for (const startTime of ['2026-03-19 12:00', '']) {
     const form = { id: activityId, statusId: 2, title: '手冲茶会', startTime }
@@ -257,7 +257,7 @@ test('a time that has passed while the form was open is no reason to refuse what
   const form = { id: activityId, statusId: 1, title: '晚茶会' }
   const times = { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }
   for (const hours of [1, 3]) {
-    clock.now = start_at + hours * HOUR
+    clock.now = start_at + hours * HOUR_MS
     expect((await host.post('/open/api/activity/save', { ...form, ...times })).code).toBe(0)
   }
 })
@@ -266,7 +266,7 @@ test('only a ticket that is of no more use leaves the wallet, and only the walle
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty()
   const remove = async (id: string) => (await buyer.post('/open/mine/ticket/delete', { id })).msg
   const [, { id: friends }] = await wallet()
-  clock.now = start_at - HOUR
+  clock.now = start_at - HOUR_MS
   expect(await remove(first)).toBe('请先申请退票')
   await host.post('/open/mine/ticket/checkin', { id: first })
   expect(await remove(first)).toBe('')
@@ -287,7 +287,7 @@ test('who closes his account gives back the places that he has not used yet, in 
   const form = { activityId, quantity: 1, registrants: JSON.stringify([guest('沈渡')]) }
   const signUp = async () => (await user().post('/open/api/activity/signup', form)).msg
   const [, { id: friends }] = await wallet()
-  clock.now = start_at - HOUR
+  clock.now = start_at - HOUR_MS
   await host.post('/open/mine/ticket/checkin', { id: friends })
   expect(await signUp()).toBe('名额已满')
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import { addContent, addMark, type NewUser } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const LIST = '/open/mine/card/match/list'
-const DAY = 24 * 3_600_000
 const FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
 /** So far north of the fair, in metres. */
 const away = (metres: number) => ({ ...FAIR, lat: FAIR.lat + metres / 111_000 })
@@ -32,7 +32,7 @@ test('a match finds who is near enough and wants to be found, and nobody whom on
   const ask = (row: object) => context.db.insert('cards', { created_at: clock.now, ...row })
   ask({ from_id: me.id, to_id: asked })
   ask({ from_id: partner, to_id: me.id, status: 1 })
-  ask({ from_id: me.id, to_id: late, created_at: clock.now - 8 * DAY })
+  ask({ from_id: me.id, to_id: late, created_at: clock.now - 8 * DAY_MS })
   expect(await matchesOf(me)).toEqual([near, late])
 
   context.db.insert('applications', {
@@ -87,7 +87,7 @@ test('the eleventh match of a day is refused; who finds nobody loses none', asyn
   for (let i = 0; i < 9; i++) await matchesOf(me)
   for (const path of [LIST, '/open/mine/card/match'])
     expect(await me.get(path)).toMatchObject({ code: 429, msg: '今日匹配次数已用完' })
-  clock.now += DAY
+  clock.now += DAY_MS
   expect(await remain()).toBe(10)
 })
 
@@ -109,7 +109,7 @@ test('what somebody prefers comes first', async () => {
   })
   const colleague = user({ ...FAIR, industry: '家居' })
   const visitor = user(FAIR)
-  const lastDay = clock.now + DAY / 2 // it ends at midnight
+  const lastDay = clock.now + DAY_MS / 2 // it ends at midnight
   const exhibition = addContent(context, { kind: KIND.exhibition, user_id: exhibitor.id, end_at: lastDay })
   for (const { id } of [me, visitor]) addMark(context, id, 'collect', exhibition)
   expect(await matchesOf(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])
@@ -202,7 +202,7 @@ test('a request waits a week for its answer; only then it can be sent again', as
   const waiting = async () => (await other.get('/open/user/pending')).data.list
   expect(await waiting()).toMatchObject([{ userId: me.id }])
 
-  clock.now += 8 * DAY
+  clock.now += 8 * DAY_MS
   expect(await waiting()).toEqual([])
   expect(await state()).toEqual([3, 0])
   expect((await me.get('/open/chat/card/sent')).data).toEqual([])

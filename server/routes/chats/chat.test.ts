@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { deleteAccount } from '../../services/accounts/deletion'
@@ -324,7 +325,7 @@ test('conversations stand in the order of their news, each with its last line an
 
   await say(anna, group, { content: '早' })
   await say(ben, await open(ben, me), { messageType: 7, content: `本|${ben.id}` })
-  clock.now += 24 * 3600_000
+  clock.now += DAY_MS
   await say(anna, await open(me, anna), { content: '你好' })
   await say(anna, await open(me, anna), { content: '在吗' })
 

@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { addMark, addUser } from '../../db/seed/insert'
 import { startServer, type TestUser } from '../../testing'
 
@@ -355,10 +356,10 @@ test('a group that one has just joined stands before older conversations, though
   const { user, clock } = await startServer()
   const [me, owner] = [user(), user()]
   const { sessionId } = (await owner.post('/open/chat/group', { name: '群', isPublic: 1 })).data
-  clock.now += 60_000
+  clock.now += MINUTE_MS
   const chat = (await me.post('/open/chat/private', { targetUserId: owner.id })).data.sessionId
   await me.post('/open/chat/send', { sessionId: chat, content: '你好' })
-  clock.now += 60_000
+  clock.now += MINUTE_MS
   await me.post('/open/chat/join', { groupId: sessionId })
 
   const sessions: { sessionId: number; timestamp: number }[] = (await me.get('/open/chat/sessions')).data.list

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WebSocket } from 'ws'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { LiveConnections } from '../../services/chats/live'
 import { startSession } from '../../services/accounts/sessions'
 import { startServer } from '../../testing'
@@ -42,7 +43,7 @@ test('a new password ends the sockets of all other phones, and a ping of the pro
   own.socket.send('ping')
   expect(await answer).toContain('pong')
 
-  clock.now += 31 * 24 * 3600_000
+  clock.now += 31 * DAY_MS
   own.socket.ping()
   expect(await own.closed).toBe(4401)
 })
@@ -85,8 +86,8 @@ test('who neither pings nor takes what is sent is cut off', async () => {
   expect([awake, silent, slow].map(({ send }) => send.mock.calls.length)).toEqual([1, 1, 0])
   expect(slow.terminate).toHaveBeenCalled()
 
-  vi.advanceTimersByTime(60_000)
+  vi.advanceTimersByTime(MINUTE_MS)
   awake.ping()
-  vi.advanceTimersByTime(60_000)
+  vi.advanceTimersByTime(MINUTE_MS)
   expect([awake, silent].map(({ terminate }) => terminate.mock.calls.length)).toEqual([0, 1])
 })

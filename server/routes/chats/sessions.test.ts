@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import { addMark, addUser } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { sendMessage } from '../../services/chats/messages'
@@ -76,7 +77,7 @@ test('a card request is answered once, by its receiver, within seven days', asyn
     0, 0, 460,
   ])
   expect((await me.get('/open/user/friends')).data.list).toMatchObject([{ nickname: '小棠' }])
-  clock.now += 7 * 24 * 60 * 60_000
+  clock.now += 7 * DAY_MS
   expect(await answer(me, second, 1)).toBe(460)
   const { data } = await me.get('/open/chat/card/received')
   expect(data.map((card: { typeid: number }) => card.typeid).sort()).toEqual([1, 3])

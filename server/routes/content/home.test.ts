@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { addContent, addMark } from '../../db/seed/insert'
 import { KIND, type Kind, POSTS } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-const DAY_MS = 24 * 3_600_000
 const idsOf = (answer: { data: { list: { lordid: number }[] } }) =>
   answer.data.list.map((post) => post.lordid)
 
@@ -14,7 +14,7 @@ test('a seed keeps the order of the recommended posts, page by page, and a new l
     addContent(context, {
       kind: POSTS[i % 4],
       user_id: author.id,
-      published_at: clock.now - i * 60_000,
+      published_at: clock.now - i * MINUTE_MS,
     })
   const look = (more: object) =>
     guest.get('/open/home/index', { pagetype: 'all', istuijian: 1, scene: 'home', ...more })
@@ -36,7 +36,7 @@ test('who asks for recommended posts without a seed reads them in one order, too
   const { context, clock, guest, user } = await startServer()
   const author = user()
   for (let i = 0; i < 25; i++)
-    addContent(context, { kind: KIND.video, user_id: author.id, published_at: clock.now - i * 60_000 })
+    addContent(context, { kind: KIND.video, user_id: author.id, published_at: clock.now - i * MINUTE_MS })
 
   const look = async (p: number) =>
     idsOf(await guest.get('/open/home/index', { p, pagetype: 'all', istuijian: 1 }))

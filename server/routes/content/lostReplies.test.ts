@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import { Database } from '../../db/database'
 import { addFile } from '../../db/seed/insert'
 import { removeContent } from '../../services/content/removal'
@@ -159,7 +160,7 @@ test.each(FORMS)(
     expect(await isOut(me)).toBe(false)
     expect(await send()).toBe(id)
     expect([await isOut(me), await isOut(other)]).toEqual([true, false])
-    clock.now += 3 * 24 * 3_600_000
+    clock.now += 3 * DAY_MS
     expect(await send()).toBe(id)
     const next = await send({ [name]: '另一篇' })
     expect(await send({ [name]: '另一篇' })).toBe(next)

@@ -1,10 +1,10 @@
 import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-const MINUTE_MS = 60_000
 const idOf = ({ lordid, id }: { lordid?: number; id?: number }) => lordid ?? id
 
 test('drafts lie by kind, the newest first, each with its picture, and can be deleted once', async () => {

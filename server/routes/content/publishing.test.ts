@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { HOUR_MS } from '#rules/durations'
 import { addFile, addMark } from '../../db/seed/insert'
 import { timeText } from '../../http/time'
 import { reviewProduct } from '../../services/products/publishing'
@@ -55,7 +56,7 @@ test.each([
     expect((await look(reader, id)).code).toBe(404)
     expect((await author.get('/open/mine/lord', { p: 0 })).data.list).toHaveLength(0)
 
-    clock.now += 3_600_000
+    clock.now += HOUR_MS
     await save({ lordid: id, clientId: 'later' })
     const { adddate } = (await look(reader, id)).data
     expect(adddate).toBe(timeText(clock.now))

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { addContent, addMark } from '../../db/seed/insert'
 import { CHOICE } from '../../services/choices'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
-
-const DAY_MS = 24 * 3_600_000
 
 function addTopic({ context }: TestServer, name: string, posts: number[] = []): number {
   const id = context.db.insert('topics', { name })
@@ -52,7 +51,7 @@ test('a topic shows pictures of posts that everybody may see, one of each post f
       kind: KIND.picturePost,
       user_id: author.id,
       imgs,
-      published_at: server.clock.now - minutes * 60_000,
+      published_at: server.clock.now - minutes * MINUTE_MS,
       ...row,
     })
   addTopic(server, '看图', [
@@ -75,7 +74,7 @@ test('a topic lists what the viewer may see, the newest first, with what its row
   addMark(context, me.id, 'follow', author.id)
   addMark(context, author.id, 'follow', me.id)
   const add = (kind: 1 | 11 | 31 | 35, minutes: number, row = {}) =>
-    addContent(context, { kind, user_id: author.id, published_at: clock.now - minutes * 60_000, ...row })
+    addContent(context, { kind, user_id: author.id, published_at: clock.now - minutes * MINUTE_MS, ...row })
   const [question, video, tour] = [add(1, 1), add(35, 9, { body: '<p>看</p>' }), add(11, 5)]
   const topic = addTopic(server, '100% 好展?', [question, video, tour, add(31, 3, { power: 2 })])
 
@@ -105,7 +104,7 @@ test('the feed holds the posts of followed users alone, the newest first', async
     addContent(context, {
       kind: KIND.picturePost,
       user_id: author.id,
-      published_at: clock.now - minutes * 60_000,
+      published_at: clock.now - minutes * MINUTE_MS,
       ...row,
     })
   const [older, newer, disliked] = [add(followed, 9), add(followed, 1), add(followed, 5)]

@@ -1,18 +1,17 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { deleteAccount } from '../../services/accounts/deletion'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
-
-const DAY = 24 * 3_600_000
 
 /** An author with a video, and people who come to it. */
 async function openHall() {
   const server = await startServer()
   const author = server.user()
   const video = addContent(server.context, { kind: KIND.video, user_id: author.id, title: '展台' })
-  return { ...server, author, video, days: (count: number) => (server.clock.now += count * DAY) }
+  return { ...server, author, video, days: (count: number) => (server.clock.now += count * DAY_MS) }
 }
 
 type Point = { dateriqi: string; num: number }

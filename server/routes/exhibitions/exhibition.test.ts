@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import { addComment, addContent, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
-
-const DAY = 24 * 3_600_000
 
 const visitor = {
   comname: '一苇工作室',
@@ -15,7 +14,7 @@ const visitor = {
 }
 
 function addExhibition({ context }: TestServer, userId: number, row: Partial<NewContent> = {}): number {
-  const end_at = context.now() + 2 * DAY
+  const end_at = context.now() + 2 * DAY_MS
   return addContent(context, { kind: KIND.exhibition, user_id: userId, title: '茶展', end_at, ...row })
 }
 
@@ -92,7 +91,7 @@ test('recommended are other exhibitions that are not over, those of the same ind
     addExhibition(server, organiser.id, { cat_id: tea }),
   ]
   addMark(server.context, organiser.id, 'collect', popular)
-  addExhibition(server, organiser.id, { cat_id: tea, end_at: server.context.now() - 2 * DAY })
+  addExhibition(server, organiser.id, { cat_id: tea, end_at: server.context.now() - 2 * DAY_MS })
 
   const { data } = await server.guest.get('/open/exhibition/recommend', { excludeId: shown })
   expect(data.map(({ lordid }: { lordid: number }) => lordid)).toEqual([related, popular])

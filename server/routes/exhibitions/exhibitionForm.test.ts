@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { addFile } from '../../db/seed/insert'
 import { startServer, type TestUser } from '../../testing'
 
@@ -146,7 +147,7 @@ test('a city is found in an address, and added where a country has none of its n
 test('nobody fills the list of cities that everybody chooses from', async () => {
   const { china, clock, organiser, reader } = await startWithOrganiser()
   const add = async (who: TestUser, name: string) => {
-    clock.now += 60_000 // as fast as a minute allows
+    clock.now += MINUTE_MS // as fast as a minute allows
     return (await who.postJson('/open/durad/region/city/resolve', { countryId: china, name })).code
   }
   const letters = [...'甲乙丙丁戊己庚辛壬癸']

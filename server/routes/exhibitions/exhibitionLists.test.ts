@@ -1,10 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import { addContent, addMark } from '../../db/seed/insert'
 import { CHOICE } from '../../services/choices'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer, type TestUser } from '../../testing'
-
-const DAY_MS = 24 * 3_600_000
 
 let server: TestServer
 let author: TestUser

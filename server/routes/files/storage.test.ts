@@ -3,6 +3,7 @@ import { readdirSync, statSync } from 'node:fs'
 import sharp from 'sharp'
 import { crc32, deflateSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
+import { HOUR_MS } from '#rules/durations'
 import { MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
 import { addFile } from '../../db/seed/insert'
@@ -266,7 +267,7 @@ test('a direct upload needs a permit that fits, and no one writes over the file 
   expect((await server.app.inject({ method: 'POST', url: '/upload', payload: { key } })).statusCode).toBe(400)
 
   const late = await permit(anna, 'image')
-  server.clock.now += 3600_000
+  server.clock.now += HOUR_MS
   expect(await upload(late)).toBe(403)
 })
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import { addContent, addFile, fileKey } from '../../db/seed/insert'
 import { leaveFrame } from '../../services/frames'
 import { KIND } from '../../services/content/kinds'
@@ -6,9 +7,6 @@ import { settleOrders } from '../../services/orders/settle'
 import { openOrders, takeStep } from '../../services/orders/steps'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestServer, type TestUser } from '../../testing'
-
-const HOUR = 3_600_000
-const DAY = 24 * HOUR
 
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
 
@@ -19,8 +17,8 @@ async function openShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
     kind: KIND.groupTour,
     user_id: seller.id,
     title: '柏林七日',
-    start_at: context.now() + 10 * DAY,
-    end_at: context.now() + 12 * DAY,
+    start_at: context.now() + 10 * DAY_MS,
+    end_at: context.now() + 12 * DAY_MS,
     data: { maxnum: seats, addnum: 0, groupchuxingtime: '2026-04-09至2026-04-16' },
   })
   const sku = context.db.insert('skus', { content_id: id, name: '上海', item: '双床房', price: 9990, stock })
@@ -61,7 +59,7 @@ test('after 200 random steps of several people every place is where it belongs',
         takeStep(context, one, 'pay')
     },
     async () => {
-      clock.now += random(3) * HOUR
+      clock.now += random(3) * HOUR_MS
       settleOrders(context)
     },
   ]
@@ -142,9 +140,9 @@ test('what does not fit the state of an order, or is not the own one, is refused
 
   takeStep(server.context, orderId, 'pay')
   expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
-  server.clock.now += 9 * DAY + HOUR
+  server.clock.now += 9 * DAY_MS + HOUR_MS
   expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('出行前24小时内不可取消')
-  server.clock.now += 4 * DAY
+  server.clock.now += 4 * DAY_MS
   settleOrders(server.context)
   expect((await buyer.get('/open/mine/order/detail', { orderId })).data.statusName).toBe('已完成')
   expect(left()).toBe(59)
@@ -180,9 +178,9 @@ test('who has booked a tour travels on the dates that he has read, and next seas
   await sold(seller, friends, 'aftersale/confirm')
   expect(left()).toBe(3) // a place of the last season is none of the next
 
-  clock.now += 9 * DAY + HOUR
+  clock.now += 9 * DAY_MS + HOUR_MS
   expect((await bought(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
-  clock.now += 4 * DAY
+  clock.now += 4 * DAY_MS
   settleOrders(context)
   expect((await look()).statusName).toBe('已完成')
 })
@@ -229,7 +227,7 @@ test('nobody keeps a tour for himself without paying, and what is not paid in ti
   expect((await order(hoarder, 3)).code).toBe(0)
   expect((await order(other, 3)).msg).toBe('该规格仅剩2份，请减少数量')
 
-  server.clock.now += DAY
+  server.clock.now += DAY_MS
   expect((await order(other, 3)).code).toBe(0)
   expect(left()).toBe(2)
   expect((await hoarder.get('/open/mine/order', { typeId: 1, status: '3' })).data.list).toHaveLength(1)

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
 import { addContent, addMark, type NewContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer } from '../../testing'
-
-const DAY = 24 * 3_600_000
 
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
 
@@ -27,7 +26,7 @@ const orderOf = (productid: number, skuid: number, people = 1, more = {}) => ({
 test('recommended are products of both kinds, those that sell best first, at their lowest price', async () => {
   const server = await startServer()
   const seller = server.user()
-  addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY }) // it has left
+  addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY_MS }) // it has left
   const tour = addProduct(server, seller.id)
   const visa = addProduct(server, seller.id, { kind: KIND.visa, sold: 7 })
   addProduct(server, seller.id, { status: 1 })
@@ -79,7 +78,7 @@ test('a product that is not on sale shows itself to its publisher alone', async 
 test('whom its publisher has blocked reads nothing of a tour, and 99 people can order it until the day it leaves', async () => {
   const server = await startServer()
   const [seller, blocked, me] = [server.user(), server.user(), server.user()]
-  const id = addProduct(server, seller.id, { start_at: server.context.now() - DAY / 2 }) // midnight
+  const id = addProduct(server, seller.id, { start_at: server.context.now() - DAY_MS / 2 }) // midnight
   addMark(server.context, seller.id, 'block', blocked.id)
   expect((await blocked.get(`/open/durad/pro/detail/${id}`)).code).toBe(460)
   const order = orderOf(id, addSku(server, id, { stock: 300 }), 99)
@@ -156,7 +155,7 @@ test('what cannot be ordered is refused with its reason', async () => {
   const [seller, me] = [server.user(), server.user()]
   const id = addProduct(server, seller.id)
   const sku = addSku(server, id)
-  const left = addProduct(server, seller.id, { start_at: server.context.now() - 2 * DAY })
+  const left = addProduct(server, seller.id, { start_at: server.context.now() - 2 * DAY_MS })
   const hidden = addProduct(server, seller.id, { status: 4 })
   const post = addContent(server.context, { kind: KIND.picturePost, user_id: seller.id })
   const refusal = async (...order: Parameters<typeof orderOf>) =>

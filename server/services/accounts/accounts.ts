@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { isPhone } from '#rules/contacts'
+import { MINUTE_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches, sha256 } from '../secrets'
@@ -7,7 +8,7 @@ import { takeCode } from './codes'
 import { isOwnAddress, rememberAddress, startSession } from './sessions'
 import { markSeen, ownRecord } from './users'
 
-const FAILURES_MS = 15 * 60_000
+const FAILURES_MS = 15 * MINUTE_MS
 /**
  * Of one address with one number; of one address, behind which may be everybody in an exhibition hall; with one number.
  * The last two are for guesses spread widely, and keep nobody out where he has signed in before.

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { HOUR_MS, MINUTE_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { isOwnAddress } from './sessions'
@@ -6,8 +7,6 @@ import { sameText, sha256, signature } from '../secrets'
 
 export type Purpose = 'login' | 'password' | 'phone' | 'email'
 
-const MINUTE_MS = 60_000
-const HOUR_MS = 60 * MINUTE_MS
 const LIFETIME_MS = 5 * MINUTE_MS
 /** A code that could not be sent counts for so long, not for an hour: a short outage would lock out who tries again. */
 const UNSENT_MS = 10 * MINUTE_MS

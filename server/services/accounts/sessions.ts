@@ -1,7 +1,7 @@
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { randomToken, sha256 } from '../secrets'
 
-const DAY_MS = 24 * 3600_000
 /** After its last use. */
 const LIFETIME_MS = 30 * DAY_MS
 

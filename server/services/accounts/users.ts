@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '#rules/durations'
 import { CARD_BASE_FIELDS, namedIdentities } from '#rules/matchSettings'
 import { CARD_STATE } from '#rules/states'
 import type { Context } from '../../context'
@@ -139,7 +140,7 @@ export const keepPosition = ({ db, now }: Context, userId: number, latitude: num
 
 /** Seen within the last two minutes. */
 export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
-  (user.seen_at ?? 0) > now() - 2 * 60_000
+  (user.seen_at ?? 0) > now() - 2 * MINUTE_MS
 
 /** Whether ":me" and the user `other` have exchanged cards. */
 const exchanged = (other: string) =>

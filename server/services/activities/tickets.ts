@@ -3,13 +3,14 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { dateText, timeText, type Zone } from '../../http/time'
+import { DAY_MS } from '#rules/durations'
 import type { Registrant } from '#rules/signUp'
 import { TICKET_STATE } from '#rules/states'
 import { firstPicture } from '../content/content'
 import { takeStep } from '../orders/steps'
 
 /** So long before it begins, an activity counts on its guests: they are let in, and return no ticket any more. */
-const COUNTED_ON_MS = 24 * 3_600_000
+const COUNTED_ON_MS = DAY_MS
 
 /** So many at a time, that nobody waits for it. */
 const AT_ONCE = 50

@@ -1,4 +1,5 @@
 import type { Point } from '#rules/distance'
+import { DAY_MS } from '#rules/durations'
 import { calcMatchScore, matchReasons } from '#rules/matchScore'
 import { ANY_IDENTITY, DISCOVER, type MatchSettings } from '#rules/matchSettings'
 import { VERIFICATION } from '#rules/states'
@@ -26,7 +27,7 @@ const RANGE_KM: Record<string, number> = {
 /** So many of those who were here last are asked about, and so many of them compared. */
 const RECENT = 1000
 const LOOKED_AT = 200
-const ACTIVE_MS = 24 * 3_600_000
+const ACTIVE_MS = DAY_MS
 
 /** What the numbers of the verified roles mean among the identities that users choose from. */
 const ROLES: Record<string, string> = { 1: '展商', 2: '采购商', 3: '媒体/记者', 5: '主办方' }

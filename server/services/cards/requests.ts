@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/durations'
 import { calcMatchScore } from '#rules/matchScore'
 import { CARD_STATE } from '#rules/states'
 import { NOTICE } from '#rules/messages'
@@ -11,8 +12,6 @@ import { hasMark } from '../content/marks'
 import { addNotice } from '../notices'
 import { cardFields, ownMatchProfile } from './cardFields'
 import { hasMatched } from './quota'
-
-const DAY_MS = 24 * 60 * 60_000
 
 /** So long a request waits for its answer. */
 const OPEN_DAYS = 7

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { type Page, pageFrom, type Paging } from '../../http/paging'
 import { LISTED } from './content'
@@ -8,7 +9,7 @@ import { listPostRows, type PostRowItem } from './postRows'
 import { type PostItem, postsOf } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
-const MIXED_MS = 30 * 24 * 3_600_000
+const MIXED_MS = 30 * DAY_MS
 /** Nobody looks further than so many of the newest posts, so the rest is neither mixed nor counted. */
 const LATEST = 2000
 /** A prime, so that the products below meet every rest. */

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { dayStart } from '../../http/time'
@@ -13,7 +14,6 @@ import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 type ExhibitionPage = Page<ExhibitionItem>
 
-const DAY_MS = 24 * 3_600_000
 const SOON_MS = 30 * DAY_MS
 const MOST_UPCOMING = 30
 const MOST_SIMILAR = 6

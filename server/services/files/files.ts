@@ -4,6 +4,7 @@ import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
+import { MINUTE_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { FILE_KEY, mediaKey, origin } from '../../http/media'
 import { plainText } from '../../http/input'
@@ -19,7 +20,7 @@ import { sameText, signature } from '../secrets'
 /** Enough for ten posts with all their pictures. */
 const UPLOADS_PER_MINUTE = 100
 
-const SIGNED_FOR_MS = 10 * 60_000
+const SIGNED_FOR_MS = 10 * MINUTE_MS
 
 /** Of one request; the size of the file is counted in `write`. */
 const PARTS = { files: 1, fileSize: Infinity, fields: 10, fieldSize: 10_000 }

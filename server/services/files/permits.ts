@@ -1,9 +1,10 @@
+import { MINUTE_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { Refusal } from '../../http/reply'
 import type { FileKind } from './fileTypes'
 import { sameText, signature } from '../secrets'
 
-const LIFETIME_MS = 30 * 60_000
+const LIFETIME_MS = 30 * MINUTE_MS
 
 interface Permit {
   userId: number

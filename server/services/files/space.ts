@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { settings } from '../../settings'
@@ -20,7 +21,7 @@ export function refuseWithoutSpace(context: Context): void {
   if (context.freeBytes() < settings.spareDiskMb * MB * KEPT_FOR_LOGINS) refuseForDisk(context)
 }
 
-const TOLD_EVERY_MS = 10 * 60_000
+const TOLD_EVERY_MS = 10 * MINUTE_MS
 let toldAt = -TOLD_EVERY_MS
 
 /** Whoever runs the server reads of it, but not at every try. */

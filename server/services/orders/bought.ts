@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/durations'
 import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { mediaUrls } from '../../http/media'
@@ -17,7 +18,7 @@ import {
 import { canReview } from './review'
 import { type OrderRow, ownOrder, takeStep } from './steps'
 
-const REFUND_UNTIL_MS = 24 * 3_600_000
+const REFUND_UNTIL_MS = DAY_MS
 
 /** The tours or visa services that the user has ordered, the latest first; `status` is a number of the buyer's side. */
 export function boughtOrders(context: Context, me: number, type: number, status: string, paging: Paging) {

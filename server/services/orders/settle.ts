@@ -1,7 +1,6 @@
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import { settings } from '../../settings'
 import { type StepContext, takeStep } from './steps'
-
-const HOUR_MS = 3_600_000
 
 /** So many at a time, that nobody waits for it. */
 const AT_ONCE = 50
@@ -19,5 +18,5 @@ export function settleOrders(context: StepContext): void {
 
   const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at <= ?
     AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
-  for (const id of db.column(travelled, now() - 24 * HOUR_MS)) takeStep(context, id, 'finish')
+  for (const id of db.column(travelled, now() - DAY_MS)) takeStep(context, id, 'finish')
 }

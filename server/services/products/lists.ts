@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/durations'
 import { PRODUCT_TYPE } from '#rules/kinds'
 import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
@@ -20,8 +21,6 @@ interface ProductRow {
 }
 
 const MOST_SIMILAR = 6
-
-const DAY_MS = 24 * 3_600_000
 
 /** When a tour has left: with the end of its first day, of which its start is the midnight. */
 export const leftAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>

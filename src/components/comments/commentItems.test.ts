@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { removeComment, toCommentItem } from './commentItems'
 import { readCommentPage } from './commentPage'
 import { commentTime } from './commentTime'
 
 const NOW = new Date(2024, 4, 31, 12).getTime()
-const ago = (minutes: number): number => NOW - minutes * 60_000
+const ago = (minutes: number): number => NOW - minutes * MINUTE_MS
 const DAY = 24 * 60
 
 test.each([

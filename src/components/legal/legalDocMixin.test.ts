@@ -4,11 +4,11 @@ import { defineComponent } from 'vue'
 import * as storage from '@/platform/storage'
 import { fakeServer, type FakeReply, ok } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { LEGAL_DOCS } from './texts'
 import { legalDocMixin } from './legalDocMixin'
 
-const MINUTE_MS = 60_000
-const WEEK_MS = 7 * 24 * 60 * MINUTE_MS
+const WEEK_MS = 7 * DAY_MS
 const KEY = 'legal_doc_v1_service'
 
 const builtIn = LEGAL_DOCS.service!

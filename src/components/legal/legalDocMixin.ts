@@ -4,11 +4,12 @@ import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
 import { http } from '@/utils/request'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import { EMPTY_DOC, LEGAL_DOCS, type LegalDoc, type LegalDocBlock } from './texts'
 
 const KEY_PREFIX = CACHE_KEYS.legalTexts
-const KEPT_MS = 7 * 24 * 3600_000
-const FETCH_PAUSE_MS = 10 * 60_000
+const KEPT_MS = 7 * DAY_MS
+const FETCH_PAUSE_MS = 10 * MINUTE_MS
 
 interface CacheRecord {
   ts?: number

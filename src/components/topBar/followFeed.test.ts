@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { HOUR_MS, MINUTE_MS } from '#rules/durations'
 import { followNews, getFollowLastView, markFollowViewed, refreshFollowNews } from './followFeed'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { serverNow } from '@/utils/serverTime'
 
 const DEVICE_NOW = Date.parse('2026-03-10T10:00:00+08:00')
-const SERVER_NOW = DEVICE_NOW + 2 * 3600_000
+const SERVER_NOW = DEVICE_NOW + 2 * HOUR_MS
 
 /** How many posts are new, from a server with a clock of its own. */
 const news = (now: number, count?: number) => ({
@@ -42,10 +43,10 @@ test('a look at the feed takes the count away and is noted in the time of the se
   fakeServer(() => news(SERVER_NOW, 3))
   await refreshFollowNews()
   await refreshFollowNews()
-  vi.advanceTimersByTime(60_000)
+  vi.advanceTimersByTime(MINUTE_MS)
   markFollowViewed(serverNow())
   expect(followNews.count).toBe(0)
-  expect(getFollowLastView()).toBe(SERVER_NOW + 60_000)
+  expect(getFollowLastView()).toBe(SERVER_NOW + MINUTE_MS)
 })
 
 test('a count that was asked for before the look says nothing any more', async () => {

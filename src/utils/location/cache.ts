@@ -1,6 +1,7 @@
 import * as storage from '@/platform/storage'
 import { msSince } from '@/utils/msSince'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
+import { MINUTE_MS } from '#rules/durations'
 
 export interface Fix {
   latitude: number
@@ -39,9 +40,9 @@ const WORST_ACCURACY_M = 10_000
 
 /** How old each part may be, in ms. */
 export const LOCATION_CACHE_TTL = {
-  coord: 2 * 60_000,
-  geo: 30 * 60_000,
-  ip: 10 * 60_000,
+  coord: 2 * MINUTE_MS,
+  geo: 30 * MINUTE_MS,
+  ip: 10 * MINUTE_MS,
   probe: 30_000,
 }
 

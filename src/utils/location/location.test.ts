@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as storage from '@/platform/storage'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import type * as locationModule from '.'
 
 const GUANGZHOU = { latitude: 23.1291, longitude: 113.2644, accuracy: 20 }
@@ -54,7 +55,7 @@ test('who asks while a fix is taken gets the same one, and soon after the known 
   vi.advanceTimersByTime(1)
   expect(await location.getLocation()).not.toHaveProperty('cached')
 
-  vi.setSystemTime(Date.now() - 24 * 3600_000) // the clock was wrong by a day
+  vi.setSystemTime(Date.now() - DAY_MS) // the clock was wrong by a day
   expect(await location.getLocation()).not.toHaveProperty('cached')
 })
 
@@ -117,7 +118,7 @@ test('one answer names all points of a cell, for half an hour', async () => {
   const name = () => location.reverseGeocode(23.1291, 113.2644)
   expect(await name()).toEqual({ province: '广东', city: '广州' })
   expect(await location.reverseGeocode(23.1322, 113.2581)).toEqual({ province: '广东', city: '广州' })
-  vi.advanceTimersByTime(30 * 60_000)
+  vi.advanceTimersByTime(30 * MINUTE_MS)
   await name()
   expect(seen).toHaveLength(1)
   vi.advanceTimersByTime(1)

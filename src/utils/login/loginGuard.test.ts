@@ -1,10 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shownQuestion } from '@/testing/shown'
 import { auth } from '@/utils/auth'
+import { HOUR_MS } from '#rules/durations'
 import { answerLoginGuard, ensureLogin, liveLoginModals, requireLogin } from './loginGuard'
 import { privacy } from '@/utils/privacy'
-
-const HOUR_MS = 3600_000
 
 /** Overlays that say which of them was shown, for which page. */
 function overlays(...pages: ('current' | 'covered' | 'broken')[]): string[] {

@@ -6,6 +6,7 @@ import { logger } from '@/utils/logger'
 import { clearNolikeIds } from '@/utils/marks/nolike'
 import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
+import { DAY_MS } from '#rules/durations'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
 const KEYS = [
@@ -25,7 +26,7 @@ export const UNSETTLED_PREFIX = 'unsettled_writes_'
 /** Before the name of a form and the user's id: what is typed into an order, a booking or a sign-up. */
 export const ORDER_PREFIX = 'typed_order_'
 /** It names people and their documents: nobody comes back to it after a day. */
-const ORDER_KEPT_MS = 24 * 3_600_000
+const ORDER_KEPT_MS = DAY_MS
 /** Before forms that are not finished. */
 export const FORM_PREFIXES = ['post_local_draft_', ORDER_PREFIX]
 /** What the user has written and would not want to write again. Each key ends with the user's id. */

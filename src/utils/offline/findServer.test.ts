@@ -4,6 +4,7 @@ import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { http } from '@/utils/request'
+import { MINUTE_MS } from '#rules/durations'
 import { findLostServer } from './findServer'
 import { loadBeside } from './loadBeside'
 import { networkState } from './networkState'
@@ -31,13 +32,13 @@ test('what got no reply is loaded once the server is found again, which is looke
   const page = mount(Page)
   await flushPromises()
   expect(paths()).toEqual(['others'])
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect(paths()).toEqual(['config', 'config', 'config', 'config']) // after 3, 9, 21 and 45 s
 
   isGone = false
   await vi.advanceTimersByTimeAsync(30_000)
   expect(paths()).toEqual(['config', 'others'])
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
   expect([paths(), networkState.isOffline()]).toEqual([[], false])
   page.unmount()
 })

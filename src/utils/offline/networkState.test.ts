@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as network from '@/platform/network'
 import { shownToast } from '@/testing/shown'
+import { HOUR_MS } from '#rules/durations'
 import { networkState as state } from './networkState'
 
-const HOUR_MS = 3600_000
 const failure = { errMsg: 'request:fail no reply' }
 
 function setDevice(online: boolean): void {

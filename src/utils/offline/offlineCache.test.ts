@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as storage from '@/platform/storage'
+import { DAY_MS } from '#rules/durations'
 import { offlineCache } from './offlineCache'
 
-const DAY_MS = 24 * 3600_000
 const OVERHEAD = JSON.stringify({ v: 1, ts: Date.now(), payload: '' }).length
 
 beforeEach(() => {

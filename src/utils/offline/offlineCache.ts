@@ -1,4 +1,5 @@
 import * as storage from '@/platform/storage'
+import { DAY_MS } from '#rules/durations'
 import { CACHE_KEYS } from './cacheKeys'
 import { imgCache } from '../media/imgCache'
 
@@ -15,7 +16,7 @@ export type OfflinePage<T> = Omit<OfflineCacheRecord<T>, 'v'> & { age: number }
 const PREFIX = CACHE_KEYS.offlineLists
 const CACHE_VERSION = 1
 const MAX_BYTES = 204800
-const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
+const MAX_AGE_MS = 7 * DAY_MS
 
 storage.onFull(removeOldest)
 

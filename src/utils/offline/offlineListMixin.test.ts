@@ -5,6 +5,7 @@ import { PlatformError } from '@/platform/errors'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
 import * as network from '@/platform/network'
+import { MINUTE_MS } from '#rules/durations'
 import { networkState } from './networkState'
 import { offlineCache } from './offlineCache'
 import { offlineListMixin } from './offlineListMixin'
@@ -34,7 +35,7 @@ function openPage() {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: (now += 60_000) }) // the last return of the network is long past
+  vi.useFakeTimers({ now: (now += MINUTE_MS) }) // the last return of the network is long past
   localStorage.clear()
   setDevice('wifi')
   networkState.markOnline()

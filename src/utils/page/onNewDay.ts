@@ -5,9 +5,10 @@ import { networkState } from '@/utils/offline/networkState'
 import { loadUnasked } from '@/utils/request'
 import { serverNow } from '@/utils/serverTime'
 import { dayInChina } from '#rules/date'
+import { HOUR_MS } from '#rules/durations'
 import { isInFront } from './isInFront'
 
-const LATER_MS = 3600_000
+const LATER_MS = HOUR_MS
 
 /**
  * For what has a date, and may be over when its reader comes back: calls `renew` when the page comes to the front on

@@ -4,6 +4,7 @@ import { openPages, startEmptyApp } from '@/testing/app'
 import { auth } from '@/utils/auth'
 import { liveLoginModals } from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
+import { HOUR_MS } from '#rules/durations'
 import { routeGuard } from './routeGuard'
 
 const prompted = vi.fn()
@@ -37,7 +38,7 @@ test('two taps within 500 ms open one page, whatever its query', async () => {
 
 test('a tap counts though the clock has been put back since the last one', async () => {
   await navigation.push('/pages/info/info?id=1')
-  later(-3600_000)
+  later(-HOUR_MS)
   expect(await navigation.push('/pages/info/info?id=2')).toBe(true)
 })
 

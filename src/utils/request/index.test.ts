@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, type FakeReply, held, ok, refused } from '@/testing/fakeServer'
 import { shownQuestion, shownToast } from '@/testing/shown'
 import { networkState } from '@/utils/offline/networkState'
+import { HOUR_MS } from '#rules/durations'
 import { privacy } from '../privacy'
 import { getToken, setToken, setUserInfo } from '@/utils/login/session'
 import { isErrorAlreadyToasted } from './showFailure'
 import { http, loadInPlace, onLoginMissing } from '.'
 
-const HOUR_MS = 3600_000
 const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
 
 const loginCare = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin: vi.fn() }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
+import { HOUR_MS } from '#rules/durations'
 import { privacy } from '../privacy'
 import { setUserInfo } from '../login/session'
 import { postOnce, sendOnce } from './postOnce'
@@ -42,7 +43,7 @@ test('the name of a write without a reply outlives the app for a day, and is its
   setUserInfo({ userId: 2 })
   expect(await lose('c')).toBe('c')
   setUserInfo({ userId: 1 })
-  vi.setSystemTime(Date.now() + 25 * 3_600_000)
+  vi.setSystemTime(Date.now() + 25 * HOUR_MS)
   expect(await lose('d')).toBe('d')
   vi.useRealTimers()
 })

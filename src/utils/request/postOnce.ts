@@ -1,5 +1,6 @@
 import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
+import { DAY_MS } from '#rules/durations'
 import { keptUser } from '../login/session'
 import { UNSETTLED_PREFIX } from '../login/userData'
 import { randomId } from '../randomId'
@@ -7,7 +8,7 @@ import { postSettled } from './postSettled'
 import type { ApiResponse, RequestOptions } from './types'
 
 /** So long the server knows a name. */
-const KNOWN_MS = 24 * 3_600_000
+const KNOWN_MS = DAY_MS
 
 /** The names of writes that may or may not have arrived, by what they say. */
 type Unsettled = Record<string, { name: string; at: number }>

@@ -1,5 +1,6 @@
 import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
+import { MINUTE_MS } from '#rules/durations'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { promptPackageUpdate, runHotUpdate } from './offers'
@@ -20,7 +21,7 @@ export {
 export const FORCED_UPDATE_KEY = 'force_update_info'
 
 const FORCED_UPDATE_PAGE = '/pages/update/force-update'
-const CHECK_PAUSE_MS = 30 * 60_000
+const CHECK_PAUSE_MS = 30 * MINUTE_MS
 const { lastCheckTime: LAST_CHECK_KEY, skippedVersion: SKIPPED_KEY } = clientConfig.storage
 
 export interface CheckOptions {

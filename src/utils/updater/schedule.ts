@@ -1,8 +1,9 @@
 import { whenIdle } from '@/platform/idle'
+import { HOUR_MS } from '#rules/durations'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
 
-export const AUTO_UPDATE_INTERVAL_MS = 3600_000
+export const AUTO_UPDATE_INTERVAL_MS = HOUR_MS
 
 let hourlyTimer: ReturnType<typeof setInterval> | undefined
 let lastAutoCheckAt = 0

@@ -1,3 +1,4 @@
+import { HOUR_MS } from '#rules/durations'
 import { toFen } from '#rules/money'
 import type { Context } from '../../../context'
 import { dayStart, timeText } from '../../../http/time'
@@ -7,7 +8,7 @@ import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
-import { crowd, FIRST, HOUR, publish } from '../publish'
+import { crowd, FIRST, publish } from '../publish'
 import { ACTIVITIES, type Activity, POINTS } from './activities'
 
 /** Activities with their guests. */
@@ -35,8 +36,8 @@ function addActivity(context: Context, activity: Activity, i: number): void {
     fee = 0,
   } = activity
   const id = FIRST.activity + i
-  const start = dayStart(now()) + (24 * day + at) * HOUR
-  const end = start + hours * HOUR
+  const start = dayStart(now()) + (24 * day + at) * HOUR_MS
+  const end = start + hours * HOUR_MS
   publish(context, {
     id,
     kind: KIND.activity,
@@ -58,7 +59,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
       data: {
         tags: String(choiceId(db, CHOICE.activity, tag)),
         tagNames: tag,
-        deadline: timeText(start - 2 * HOUR).slice(0, 16),
+        deadline: timeText(start - 2 * HOUR_MS).slice(0, 16),
         maxPeople: seats,
         feeType: Number(fee > 0),
         cancelPolicy: '开始前 24 小时可免费取消。',
@@ -103,6 +104,6 @@ export function addTicket({ db, now }: Context, activityId: number, buyer: numbe
     status,
     changed_at: status === 'open' ? null : start_at,
     people: [{ name: nickname, phone: phone ?? '' }],
-    created_at: now() - 36 * HOUR,
+    created_at: now() - 36 * HOUR_MS,
   })
 }

@@ -1,8 +1,8 @@
+import { HOUR_MS } from '#rules/durations'
 import { GROUP_ROLE, MESSAGE } from '#rules/messages'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
-import { HOUR } from '../publish'
 
 interface Meeting {
   id: number
@@ -22,7 +22,7 @@ export function addActivityGroups({ db, now }: Context): void {
     BY.planner,
   )
   for (const { id, user_id, title, avatar } of meetings) {
-    const created_at = now() - 30 * HOUR
+    const created_at = now() - 30 * HOUR_MS
     const chat_id = db.insert('chats', {
       kind: 'group',
       name: title,

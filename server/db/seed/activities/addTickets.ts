@@ -1,13 +1,13 @@
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
-import { FIRST, HOUR, htmlOf, idOf } from '../publish'
+import { FIRST, htmlOf, idOf } from '../publish'
 import { addTicket } from './addActivities'
 
 const ME = BY.planner
-const DAY = 24 * HOUR
 const STARS = draw.landscape('mountains', 'night', 'square')
 
 /** A wallet with a ticket of each kind; the activity of one of them is gone. */
@@ -19,8 +19,8 @@ export function addTickets(context: Context): void {
     title: '屋顶观星夜（已取消）',
     body: htmlOf('下雨了，改天。'),
     imgs: STARS.key,
-    start_at: now() + 3 * DAY,
-    end_at: now() + 3 * DAY + 2 * HOUR,
+    start_at: now() + 3 * DAY_MS,
+    end_at: now() + 3 * DAY_MS + 2 * HOUR_MS,
     cat_id: db.value('SELECT cat_id FROM content WHERE id = ?', FIRST.activity),
     price: 0,
     deleted_at: now(),

@@ -1,9 +1,8 @@
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../../context'
 import { BY } from '../authors'
-import { HOUR } from '../publish'
 
 const ME = BY.planner
-const DAY = 24 * HOUR
 
 /** Requests for a business card: 0 open, 1 exchanged, 2 declined. */
 export function addCards({ db, now }: Context): void {
@@ -12,8 +11,8 @@ export function addCards({ db, now }: Context): void {
       from_id,
       to_id,
       status,
-      created_at: now() - daysAgo * DAY,
-      handled_at: status ? now() - DAY : null,
+      created_at: now() - daysAgo * DAY_MS,
+      handled_at: status ? now() - DAY_MS : null,
     })
   for (const [i, sender] of [BY.beauty, BY.energy, BY.robots].entries()) add(sender, ME, 0, i + 1)
   add(ME, BY.medical, 0, 2)

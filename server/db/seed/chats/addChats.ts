@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#rules/durations'
 import { GROUP_ROLE, MESSAGE } from '#rules/messages'
 import type { Context } from '../../../context'
 import { openPrivateChat } from '../../../services/chats/chats'
@@ -14,9 +15,7 @@ import {
   type Line,
   MERCHANT_CHAT,
 } from './chats'
-import { FIRST, HOUR } from '../publish'
-
-const MINUTE = HOUR / 60
+import { FIRST } from '../publish'
 
 const STAND = booth('furniture')
 
@@ -71,7 +70,7 @@ export function addChats(context: Context): void {
         type: MESSAGE.invitation,
         row: { ref_id: groups[0] },
       },
-      { from: friend, text: '发错了发错了', row: { recalled_at: context.now() - HOUR } },
+      { from: friend, text: '发错了发错了', row: { recalled_at: context.now() - HOUR_MS } },
       { from: friend, text: '', type: MESSAGE.video, media: FILMS.hall.key },
       { from: friend, text: '|5|', type: MESSAGE.voice, media: VOICE },
       ...linesOf(FRIEND_CHAT_END, friend),
@@ -113,7 +112,7 @@ function write({ db, now }: Context, chatId: number, messages: readonly Message[
   messages.forEach(({ from, text, type = MESSAGE.text, media = null, row }, i) => {
     const left = messages.length - 1 - i
     // A pause every twelve lines, so that the conversation shows its days.
-    const at = now() - hoursAgo * HOUR - left * 2 * MINUTE - Math.floor(left / 12) * 19 * HOUR
+    const at = now() - hoursAgo * HOUR_MS - left * 2 * MINUTE_MS - Math.floor(left / 12) * 19 * HOUR_MS
     db.insert('messages', {
       chat_id: chatId,
       user_id: from,
@@ -144,7 +143,7 @@ function quoteFirst({ db }: Context, chatId: number): void {
 function addGroup(context: Context, group: GroupChat, hoursAgo: number): number {
   const { db, now } = context
   const [owner, ...others] = group.members
-  const created_at = now() - 40 * 24 * HOUR
+  const created_at = now() - 40 * DAY_MS
   const chatId = db.insert('chats', {
     kind: 'group',
     name: group.name,

@@ -1,9 +1,10 @@
+import { HOUR_MS } from '#rules/durations'
 import { NOTICE } from '#rules/messages'
 import type { Context } from '../../../context'
 import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
-import { FIRST, HOUR, idOf } from '../publish'
+import { FIRST, idOf } from '../publish'
 
 const ME = BY.planner
 
@@ -36,8 +37,8 @@ export function addNotices(context: Context): void {
   const { db, now } = context
   const notices: NoticeRow[] = []
   const add = (type: number, i: number, row: object): void => {
-    const created_at = now() - (2 + i * 9) * HOUR
-    notices.push({ user_id: ME, type, created_at, read_at: i < 2 ? null : created_at + HOUR, ...row })
+    const created_at = now() - (2 + i * 9) * HOUR_MS
+    notices.push({ user_id: ME, type, created_at, read_at: i < 2 ? null : created_at + HOUR_MS, ...row })
   }
   const exhibition = db.get<{ title: string; imgs: string }>(
     'SELECT title, imgs FROM content WHERE id = ?',

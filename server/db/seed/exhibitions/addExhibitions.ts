@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../../context'
 import { dateText, dayStart, sameTime } from '../../../http/time'
 import { CHOICE } from '../../../services/choices'
@@ -6,7 +7,7 @@ import { zoneOf } from '../../../services/zones'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { addMark } from '../insert'
-import { crowd, FIRST, HOUR, publish } from '../publish'
+import { crowd, FIRST, publish } from '../publish'
 import { type Exhibition, EXHIBITIONS, VENUES } from './exhibitions'
 
 /** Exhibitions that are open, that begin within a month, and later ones. */
@@ -18,8 +19,8 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
   const { db, now } = context
   const { title, english, category, days, about, imgs, by = 'planner' } = exhibition
   const venue = VENUES[exhibition.venue]
-  const start = dayStart(now() + exhibition.from * 24 * HOUR)
-  const end = start + days * 24 * HOUR - 1000
+  const start = dayStart(now() + exhibition.from * DAY_MS)
+  const end = start + days * DAY_MS - 1000
   const zone = zoneOf(context, venue)
   const fans = 96 - ((i * 29) % 83)
   const leaf = choiceId(db, CHOICE.category, category)

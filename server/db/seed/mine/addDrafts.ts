@@ -1,3 +1,4 @@
+import { HOUR_MS } from '#rules/durations'
 import { DRAFT } from '#rules/states'
 import type { Context } from '../../../context'
 import { KIND, type Kind } from '../../../services/content/kinds'
@@ -5,7 +6,7 @@ import { BY } from '../authors'
 import { type Film, filmFacts } from '../films'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
-import { HOUR, htmlOf } from '../publish'
+import { htmlOf } from '../publish'
 
 type Draft = readonly [title: string, cover?: draw.Picture, film?: Film]
 
@@ -49,7 +50,7 @@ export function addDrafts(context: Context): void {
         imgs: cover?.key ?? '',
         data: film ? filmFacts(film) : {},
         published_at: null,
-        created_at: context.now() - 30 * HOUR,
+        created_at: context.now() - 30 * HOUR_MS,
       })
   changePublished(context)
 }
@@ -62,5 +63,5 @@ function changePublished({ db, now }: Context): void {
     KIND.picturePost,
   )!
   const row = { title: `${post.title}（补充版）` }
-  db.insert('edits', { content_id: post.id, user_id: BY.planner, row, at: now() - 20 * HOUR })
+  db.insert('edits', { content_id: post.id, user_id: BY.planner, row, at: now() - 20 * HOUR_MS })
 }

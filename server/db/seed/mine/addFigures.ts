@@ -1,9 +1,8 @@
+import { DAY_MS, MINUTE_MS } from '#rules/durations'
 import type { Context } from '../../../context'
 import { BY } from '../authors'
-import { HOUR } from '../publish'
 
 const ME = BY.planner
-const DAY = 24 * HOUR
 
 /** A year of readers, of whom more come every month and on weekends. Likes and comments are counted where they are. */
 export function addFigures({ db, now }: Context): void {
@@ -17,7 +16,7 @@ export function addFigures({ db, now }: Context): void {
   for (let day = 0; day < 365; day++) {
     const most = day < 30 ? 18 + ((day * 13) % 17) + (day % 7 < 2 ? 14 : 0) : 1 + ((day * 7) % 5)
     for (let i = 0; i < most; i++) {
-      const at = now() - day * DAY - ((i * 37) % 960) * 60_000
+      const at = now() - day * DAY_MS - ((i * 37) % 960) * MINUTE_MS
       add('view', at, works[Math.floor((((i * i) % 97) / 97) * works.length)])
       if (i % 11 === 0) add('share', at, works[(day + i) % works.length])
       if (i % 5 === 0) add('home', at)
@@ -36,7 +35,7 @@ export function addFigures({ db, now }: Context): void {
   )
   // Some fans have left in between and come back.
   for (let i = 0; i < 9; i++) {
-    add('follow', now() - (40 + i) * DAY)
-    add('unfollow', now() - (i * i * 0.4 + 0.5) * DAY)
+    add('follow', now() - (40 + i) * DAY_MS)
+    add('unfollow', now() - (i * i * 0.4 + 0.5) * DAY_MS)
   }
 }

@@ -1,9 +1,9 @@
+import { HOUR_MS } from '#rules/durations'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { addMark } from '../insert'
 import * as draw from '../pictures'
-import { HOUR } from '../publish'
 
 const ME = BY.planner
 const STICKERS = { 收到: draw.still('oneBear', 'square'), 喝茶: draw.still('espresso', 'square') }
@@ -29,8 +29,8 @@ export function addHistory(context: Context): void {
     [KIND.activity, 3, 2],
   ]) {
     others(kind, seen).forEach(({ id }, i) => {
-      addMark(context, ME, 'view', id, now() - hours++ * 3 * HOUR)
-      if (i < kept) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR)
+      addMark(context, ME, 'view', id, now() - hours++ * 3 * HOUR_MS)
+      if (i < kept) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR_MS)
     })
   }
   for (const [label, picture] of Object.entries(STICKERS))

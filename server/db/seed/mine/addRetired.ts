@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import { toFen } from '#rules/money'
 import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../../context'
@@ -8,9 +9,7 @@ import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
-import { HOUR, htmlOf } from '../publish'
-
-const DAY = 24 * HOUR
+import { htmlOf } from '../publish'
 
 /** What the planner offered once, and the season's first tour, which waits for its reviewers again. */
 const RETIRED = [
@@ -49,7 +48,7 @@ const RETIRED = [
 export function addRetired(context: Context): void {
   const { db, now } = context
   RETIRED.forEach(({ kind, status, title, text, img, yuan }, i) => {
-    const start = now() + (3 + i) * DAY
+    const start = now() + (3 + i) * DAY_MS
     const id = addContent(context, {
       kind,
       status,
@@ -61,10 +60,10 @@ export function addRetired(context: Context): void {
       place: '苏州河畔',
       address: '上海市苏州河畔',
       start_at: start,
-      end_at: start + 4 * HOUR,
+      end_at: start + 4 * HOUR_MS,
       cat_id: kind === KIND.activity ? choiceId(db, CHOICE.activity, '社交娱乐') : null,
       data: kind === KIND.activity ? { deadline: timeText(start).slice(0, 16), maxPeople: 40 } : {},
-      published_at: now() - (60 + i) * DAY,
+      published_at: now() - (60 + i) * DAY_MS,
     })
     if (yuan)
       db.insert('skus', { content_id: id, name: '上海', item: '双床房', price: toFen(yuan), stock: 12 })

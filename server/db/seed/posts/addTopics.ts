@@ -1,5 +1,6 @@
+import { HOUR_MS } from '#rules/durations'
 import type { Context } from '../../../context'
-import { crowd, HOUR, idOf } from '../publish'
+import { crowd, idOf } from '../publish'
 import { FILED_UNDER, TOPICS } from './topics'
 
 /** A text joins the topics that it names. */
@@ -52,6 +53,6 @@ export function addSearches({ db, now }: Context): void {
   ]
   words.forEach((word, i) => {
     for (const user_id of crowd(word, 26 - i * 2))
-      db.insert('searches', { user_id, word, at: now() - (i + 1) * 7 * HOUR })
+      db.insert('searches', { user_id, word, at: now() - (i + 1) * 7 * HOUR_MS })
   })
 }

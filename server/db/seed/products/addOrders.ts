@@ -1,13 +1,13 @@
+import { DAY_MS, HOUR_MS } from '#rules/durations'
 import type { Context } from '../../../context'
 import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { orderNumber } from '../../../services/orders/number'
 import { BY } from '../authors'
-import { crowd, HOUR, idOf } from '../publish'
+import { crowd, idOf } from '../publish'
 import { periodText } from './addProducts'
 
 const ME = BY.planner
-const DAY = 24 * HOUR
 
 const STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
 
@@ -82,20 +82,20 @@ function addOrder(
       yudingEmail: 'demo@example.com',
       yudingRemark: '',
     },
-    created_at: now() - hoursAgo * HOUR,
-    changed_at: status === 'unpaid' ? null : now() - hoursAgo * 0.8 * HOUR,
+    created_at: now() - hoursAgo * HOUR_MS,
+    changed_at: status === 'unpaid' ? null : now() - hoursAgo * 0.8 * HOUR_MS,
   })
   if (status === 'done' && product.start_at) travelBefore(context, id, product.end_at! - product.start_at)
 }
 
 /** Who is back from a tour was on it the last time that it was offered. */
 function travelBefore({ db, now }: Context, orderId: number, length: number): void {
-  const home = now() - 6 * DAY
+  const home = now() - 6 * DAY_MS
   const left = home - length
   db.run(
     `UPDATE orders SET created_at = :booked, changed_at = :home, leaves_at = :left, returns_at = :home, travel = :travel
      WHERE id = :orderId`,
-    { orderId, booked: left - 30 * DAY, left, home, travel: periodText(left, home) },
+    { orderId, booked: left - 30 * DAY_MS, left, home, travel: periodText(left, home) },
   )
 }
 
@@ -121,7 +121,7 @@ export function addBookings(context: Context): void {
       status: 'open',
       people: kind === 'ticket' ? [contact] : [],
       contact,
-      created_at: context.now() - 50 * HOUR,
+      created_at: context.now() - 50 * HOUR_MS,
     })
   }
   const planner = {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '#rules/durations'
 import { toFen } from '#rules/money'
 import { PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../../context'
@@ -7,10 +8,8 @@ import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { tabletop } from '../pictures'
-import { FIRST, HOUR, htmlOf, publish } from '../publish'
+import { FIRST, htmlOf, publish } from '../publish'
 import { type Tour, TOURS, type Visa, VISAS } from './products'
-
-const DAY = 24 * HOUR
 
 /** Tours and visas with what they cost. */
 export function addProducts(context: Context): void {
@@ -25,8 +24,8 @@ const SAMPLE = tabletop('passports')
 const SUPPLIER = { gongyingshang: '海棠商旅服务', gongyingshangphone: '021-00000005' }
 
 function addTour(context: Context, tour: Tour, i: number): void {
-  const start = context.now() + tour.leaves * DAY
-  const end = start + (tour.days - 1) * DAY
+  const start = context.now() + tour.leaves * DAY_MS
+  const end = start + (tour.days - 1) * DAY_MS
   addProduct(context, KIND.groupTour, FIRST.tour + i, tour, {
     start_at: start,
     end_at: end,

@@ -1,6 +1,7 @@
+import { HOUR_MS } from '#rules/durations'
 import type { Context } from '../../../context'
 import { addComment } from '../insert'
-import { crowd, HOUR, idOf } from '../publish'
+import { crowd, idOf } from '../publish'
 import { REVIEWS } from './reviews'
 
 export function addReviews(context: Context): void {
@@ -17,7 +18,7 @@ export function addReviews(context: Context): void {
         body,
         imgs: i % 4 === 1 ? pictures[i % pictures.length] : '',
         city: '上海市',
-        created_at: context.now() - ((1 + i) * HOUR) / 2,
+        created_at: context.now() - ((1 + i) * HOUR_MS) / 2,
       }),
     )
   }

@@ -3,12 +3,13 @@ import { qiyehaoApi } from '@/api/qiyehao'
 import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import type { GuardOptions } from '@/utils/form/submitGuardMixin'
 import { randomId } from '@/utils/randomId'
+import { MINUTE_MS } from '#rules/durations'
 import { ACTIVITY_STATE } from '#rules/states'
 import type { ListingAction, ListingCard } from './listings'
 
 const BLUE = '#0052ff'
 const RED = '#ff4d4f'
-const MOST_MS = 60_000
+const MOST_MS = MINUTE_MS
 
 /** Something that changes where a listing stands, from the question to the toast. */
 export interface ListingStep {

@@ -10,6 +10,7 @@ import { dropFromLists } from '@/utils/marks/nolike'
 import { recordView } from '@/utils/marks/recordView'
 import { endWith } from '@/utils/page/endWith'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
+import { MINUTE_MS } from '#rules/durations'
 import { panelsMixin } from './panels/panelsMixin'
 import { danmakuMixin } from './danmaku/danmakuMixin'
 import { landscapeMixin } from './landscape/landscapeMixin'
@@ -28,7 +29,7 @@ import { type Direction, switchByVideoSwipe } from './feed/videoSwitch'
 const BACKGROUND = '#0D0D14'
 /** Left and right of the progress bar. */
 const PROGRESS_INSET_PX = 16
-const ERROR_TOAST_PAUSE_MS = 60_000
+const ERROR_TOAST_PAUSE_MS = MINUTE_MS
 /** Preloading leaves the network to the video on screen until that plays steadily, but not for ever. */
 const STEADY_MS = 2500
 const PRELOAD_LATEST_MS = 12_000

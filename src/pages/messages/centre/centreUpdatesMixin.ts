@@ -3,10 +3,11 @@ import { authApi } from '@/api/auth'
 import * as events from '@/platform/events'
 import { isLoggedIn } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
+import { MINUTE_MS } from '#rules/durations'
 
 /** News come in bursts: one refresh serves all of them. */
 const BURST_MS = 400
-const HEARTBEAT_MS = 60_000
+const HEARTBEAT_MS = MINUTE_MS
 
 interface CentreHost {
   offlineBlocked: boolean

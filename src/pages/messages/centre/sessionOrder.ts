@@ -1,6 +1,7 @@
 import type { ChatSession } from '@/api/chat'
 import type { Id } from '@/api/records'
 import { parseMoment } from '#rules/date'
+import { DAY_MS } from '#rules/durations'
 import { passingNow } from '@/utils/passingTime'
 
 /** Where the newest one is shown by itself; "interact" are follows, likes, collects, comments and mentions. */
@@ -92,8 +93,6 @@ export function orderRows(
   const rest = [...sessions.filter((session) => !session.isTop), ...notices]
   return [...pinned, ...rest.sort((a, b) => (Number(b.timestamp) || 0) - (Number(a.timestamp) || 0))]
 }
-
-const DAY_MS = 24 * 60 * 60_000
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 

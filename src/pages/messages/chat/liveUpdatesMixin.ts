@@ -1,10 +1,11 @@
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
 import { isUnreadSocketOpen, startUnreadSocket } from '@/utils/unread/socket'
+import { MINUTE_MS } from '#rules/durations'
 
 const POLL_MS = 15_000
 /** While the server announces news by itself. */
-const SLOW_POLL_MS = 60_000
+const SLOW_POLL_MS = MINUTE_MS
 
 interface LiveHost {
   /** Requests get no answer, though the socket may still seem open. */

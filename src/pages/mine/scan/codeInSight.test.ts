@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { MINUTE_MS } from '#rules/durations'
 import { CodeInSight } from './codeInSight'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -15,7 +16,7 @@ test('a handled code counts again once the running camera has missed it for 2 s'
   expect(after(2000)).toBe(true)
 
   sight.handle('ticket')
-  vi.advanceTimersByTime(60_000) // the camera was off
+  vi.advanceTimersByTime(MINUTE_MS) // the camera was off
   sight.cameraStarts()
   expect([after(200), after(2000)]).toEqual([false, true])
 

@@ -1,7 +1,8 @@
 import { parseMoment } from '#rules/date'
+import { MINUTE_MS } from '#rules/durations'
 
 /** A longer silence is marked with the time. */
-const PAUSE_MS = 5 * 60_000
+const PAUSE_MS = 5 * MINUTE_MS
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 

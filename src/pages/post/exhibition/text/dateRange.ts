@@ -1,3 +1,5 @@
+import { DAY_MS } from '#rules/durations'
+
 /** Where the text was silent: the year, the last day, or that the end lies in the next year. */
 export type Guess = 'year' | 'endDate' | 'endYear'
 
@@ -18,7 +20,7 @@ interface Years {
 }
 
 const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ')
-const PAST_MS = 30 * 24 * 3_600_000
+const PAST_MS = 30 * DAY_MS
 const [FIRST_YEAR, LAST_YEAR] = [1990, 2100]
 
 const pattern = (parts: string): RegExp =>
