@@ -8,15 +8,15 @@ import { auth } from '@/utils/auth'
 import { setUserInfo } from '@/utils/login/session'
 import { ApiError, http } from '@/utils/request'
 import { privacy } from '@/utils/privacy'
-import { keepTyped, type KeptForm } from './keepTyped'
+import { DAY_MS } from '#rules/durations'
+import { keepTyped, type KeptOrder } from './keepTyped'
 
 vi.mock('@/platform/dialogs')
 
-const DAY = 24 * 3_600_000
 const [hasArrived, show] = [vi.fn(async (_clientId: string) => false), vi.fn()]
 
 const Form = defineComponent({
-  data: () => ({ people: [{ card: '' }], kept: undefined as KeptForm | undefined }),
+  data: () => ({ people: [{ card: '' }], kept: undefined as KeptOrder | undefined }),
   created() {
     this.kept = keepTyped(this, { name: 'product_1', fields: ['people'], hasArrived, show })
   },
@@ -133,7 +133,7 @@ test('nobody else finds it on the phone, no guest leaves any, and after a day it
   expect((await open()).card()).toBe('')
 
   setUserInfo({ userId: 1 })
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY_MS })
   expect((await open()).card()).toBe('')
   expect(keptKeys()).toEqual([])
 

@@ -30,7 +30,7 @@ interface Kept {
   at: number
 }
 
-export interface KeptForm {
+export interface KeptOrder {
   /** Sends the form, under the name of an earlier try whose reply was lost: the server takes it once. */
   send<Reply>(clientId: string, send: (clientId: string) => Promise<Reply>): Promise<Reply>
 }
@@ -39,7 +39,7 @@ export interface KeptForm {
  * For an order, a booking or a sign-up: what is typed into it outlives the app for a day, until it has arrived. Call it
  * once the form stands as it begins. Where an earlier one has arrived without a reply, the user is told, and chooses.
  */
-export function keepTyped(owner: Owner, options: Options): KeptForm {
+export function keepTyped(owner: Owner, options: Options): KeptOrder {
   const { name, fields, hasArrived, show, isSingle } = options
   const form = owner as unknown as Record<string, unknown>
   const typed = (): string => JSON.stringify(Object.fromEntries(fields.map((field) => [field, form[field]])))

@@ -2,7 +2,7 @@ import { defineComponent, type PropType } from 'vue'
 import { exhibitionApi, type ExhibitionFacts } from '@/api/exhibition'
 import { pageUrl } from '@/platform/navigation'
 import { FIELD_LIMITS, ID_TYPES } from '#rules/booking'
-import { keepTyped, type KeptForm } from '@/utils/form/keepTyped'
+import { keepTyped, type KeptOrder } from '@/utils/form/keepTyped'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { openPage } from '@/utils/page/open'
 
@@ -30,7 +30,7 @@ export const bookingSheetMixin = (what: 'ticket' | 'booth', field: string) =>
     },
 
     data() {
-      return { ID_TYPES, FIELD_LIMITS, kept: undefined as KeptForm | undefined }
+      return { ID_TYPES, FIELD_LIMITS, kept: undefined as KeptOrder | undefined }
     },
 
     watch: {
@@ -43,7 +43,7 @@ export const bookingSheetMixin = (what: 'ticket' | 'booth', field: string) =>
     },
 
     methods: {
-      keepBooking(): KeptForm {
+      keepBooking(): KeptOrder {
         return keepTyped(this, {
           name: `${what}_${this.exhibition.lordid}`,
           fields: [field],
