@@ -9,6 +9,7 @@ import { h, nextTick } from 'vue'
 import { fakeServer, type FakeReply, type SeenRequest } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
+import { MINUTE_MS } from '#rules/durations'
 import type * as app from '../../server/app'
 import type * as insert from '../../server/db/seed/insert'
 import type * as sessions from '../../server/services/accounts/sessions'
@@ -128,7 +129,7 @@ export async function startPhone({ page, fill, words, states }: FormKind) {
   const pass = (ms: number): void => void (clock.now += ms)
   const remove = (id = 0): void =>
     void db.run('UPDATE content SET deleted_at = ? WHERE ? IN (0, id)', clock.now, id)
-  pass(60_000) // so much is written in a minute
+  pass(MINUTE_MS) // so much is written in a minute
   remove()
   localStorage.clear()
   privacy.markAgreed()

@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import { nextTick } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
+import { MINUTE_MS } from '#rules/durations'
 import type { FormKind } from './formKinds'
 import { type Entry, type Form, startPhone } from './formPhone'
 import type { Step } from './formSteps'
@@ -17,7 +18,6 @@ interface Asleep {
 }
 
 const DEVICES: Device[] = ['phone', 'tablet']
-const MINUTE_MS = 60_000
 /** Far more than anybody can have left behind. */
 const MOST_OFFERED = 20
 
