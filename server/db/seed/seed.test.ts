@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { dayStart } from '../../http/time'
 import { startServer } from '../../testing'
 import { drawPicture } from './drawing'
 import { addDemoData } from './index'
@@ -33,14 +34,19 @@ test('no demo activity has more guests than places', async () => {
   expect(context.db.all("SELECT title, sold FROM content WHERE sold > data ->> 'maxPeople'")).toEqual([])
 })
 
-test.each(['00:05', '12:00', '23:55'])('exhibitions are open on the day of a start at %s', async (time) => {
-  const { context, clock } = await startServer()
-  clock.now = Date.parse(`2027-02-28T${time}:00+08:00`)
-  context.db.transaction(() => addDemoData(context))
+test.each(['00:05', '12:00', '23:55'])(
+  'exhibitions are open on the day of a start at %s, and tours leave on whole days',
+  async (time) => {
+    const { context, clock } = await startServer()
+    clock.now = Date.parse(`2027-02-28T${time}:00+08:00`)
+    context.db.transaction(() => addDemoData(context))
 
-  const open = 'SELECT count(*) FROM content WHERE kind = 2 AND public AND start_at <= ? AND end_at > ?'
-  expect(context.db.value(open, clock.now, clock.now)).toBe(12)
-})
+    const open = 'SELECT count(*) FROM content WHERE kind = 2 AND public AND start_at <= ? AND end_at > ?'
+    expect(context.db.value(open, clock.now, clock.now)).toBe(12)
+    const leaving = context.db.column('SELECT start_at FROM content WHERE kind = 11 AND public')
+    expect(leaving).toEqual(leaving.map(dayStart))
+  },
+)
 
 test('a demo picture is drawn when somebody wants to see it', async () => {
   const { app, context } = await startServer()

@@ -2,7 +2,7 @@ import { DAY_MS } from '#rules/durations'
 import { toFen } from '#rules/money'
 import { PRODUCT_STATE } from '#rules/states'
 import type { Context } from '../../../context'
-import { dateText } from '../../../http/time'
+import { dateText, dayStart } from '../../../http/time'
 import { CHOICE } from '../../../services/choices'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
@@ -24,7 +24,7 @@ const SAMPLE = tabletop('passports')
 const SUPPLIER = { gongyingshang: '海棠商旅服务', gongyingshangphone: '021-00000005' }
 
 function addTour(context: Context, tour: Tour, i: number): void {
-  const start = context.now() + tour.leaves * DAY_MS
+  const start = dayStart(context.now()) + tour.leaves * DAY_MS
   const end = start + (tour.days - 1) * DAY_MS
   addProduct(context, KIND.groupTour, FIRST.tour + i, tour, {
     start_at: start,
