@@ -33,22 +33,27 @@ test('what is taken down is gone for everybody, and its author reads why, also w
   await expect(run(context, `remove ${id} x`)).rejects.toThrow()
 })
 
-test('the picture of an activity that is taken down goes, also when somebody has signed up', async () => {
-  const { context, user } = await startServer()
-  const [anna, ben] = [user(), user()]
-  const imgs = addFile(context, anna.id, 'party.png', Buffer.from('1'))
-  const activityId = addContent(context, { kind: KIND.activity, user_id: anna.id, title: '茶会', imgs })
-  const registrants = JSON.stringify([
-    { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' },
-  ])
-  await ben.post('/open/api/activity/signup', { activityId, quantity: 1, registrants })
+test.each([false, true])(
+  'the picture of an activity that is taken down goes, also when somebody has signed up (and its organiser has deleted it: %s)',
+  async (isDeleted) => {
+    const { context, user } = await startServer()
+    const [anna, ben] = [user(), user()]
+    const imgs = addFile(context, anna.id, 'party.png', Buffer.from('1'))
+    const activityId = addContent(context, { kind: KIND.activity, user_id: anna.id, title: '茶会', imgs })
+    const registrants = JSON.stringify([
+      { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' },
+    ])
+    await ben.post('/open/api/activity/signup', { activityId, quantity: 1, registrants })
 
-  await run(context, `remove ${activityId} x`)
-  expect(readdirSync(context.filesDir)).toEqual([])
-  expect((await ben.get('/open/mine/ticket/list')).data.list).toMatchObject([
-    { title: '茶会', deleted: true, coverImage: '' },
-  ])
-})
+    if (isDeleted) await anna.post('/open/api/activity/delete', { id: activityId })
+    expect(readdirSync(context.filesDir)).toHaveLength(1)
+    await run(context, `remove ${activityId} x`)
+    expect(readdirSync(context.filesDir)).toEqual([])
+    expect((await ben.get('/open/mine/ticket/list')).data.list).toMatchObject([
+      { title: '茶会', deleted: true, coverImage: '' },
+    ])
+  },
+)
 
 test.each(['comment', 'review', 'danmu'])(
   'a %s is listed by its number until it is taken down',

@@ -16,15 +16,17 @@ const QUOTED = 20
 /** Takes somebody's content down as he would himself, and tells him why. */
 export async function takeDownContent(context: Context, id: number, why = AGAINST_TERMS): Promise<void> {
   const content =
-    context.db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND deleted_at IS NULL', id) ??
-    fail(404, `there is no content ${id}`)
+    context.db.get<ContentRow>(
+      "SELECT * FROM content WHERE id = ? AND (deleted_at IS NULL OR imgs <> '')",
+      id,
+    ) ?? fail(404, `there is no content ${id}`)
   tellAuthor(
     context,
     content.user_id,
     `你发布的${quote(content.title || htmlToLine(content.body))}已被移除：${why}`,
   )
-  // Otherwise they would stay for whoever has booked it.
-  context.db.run("UPDATE content SET imgs = '' WHERE id = ?", id)
+  // Otherwise they would stay for whoever has booked it. Where its author has deleted it, that is done once more without them.
+  context.db.run("UPDATE content SET imgs = '', deleted_at = deleted_at WHERE id = ?", id)
   await removeContent(context, content.user_id, [id])
 }
 
