@@ -62,6 +62,14 @@ test('a long way down keeps few cards in the document, and the way back up finds
   expect(await cards(page).count()).toBeLessThanOrEqual(60)
 })
 
+test('a start asks for one page alone, though few cards have their places at first', async ({ page }) => {
+  await enter(page)
+  const asked = await answerWith(page, (n) => `第 ${n} 条`)
+  await page.goto('/')
+  await expect.poll(() => reader(page).evaluate((area) => area.scrollHeight)).toBeGreaterThan(7000)
+  expect(asked).toHaveLength(1)
+})
+
 test('the next page comes before the shorter column ends', async ({ page }) => {
   await enter(page)
   const asked = await answerWith(page, (n) => `第 ${n} 条`)

@@ -53,9 +53,11 @@ const placesOf = (column: ReturnType<typeof columnOf>): string[] =>
 test('rows take their places once they are measured: at first what the window needs, then a few a frame', async () => {
   const column = columnOf(Array.from({ length: 20 }, (_, i) => `100 ${i}`))
   await nextTick()
-  expect(heightOf(column)).toContain('height: 500px')
-  for (const px of [1000, 1500, 2000, 2000]) {
-    await vi.advanceTimersToNextFrame()
+  expect(heightOf(column)).toContain('height: 600px')
+  for (const px of [900, 1200, 1500, 1800, 2000]) {
+    vi.advanceTimersToNextFrame()
+    expect(heightOf(column)).not.toContain(`height: ${px}px`) // the frame shows what is there
+    await vi.advanceTimersByTimeAsync(1)
     expect(heightOf(column)).toContain(`height: ${px}px`)
   }
   expect(placesOf(column)).toHaveLength(6)
