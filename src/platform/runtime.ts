@@ -36,10 +36,16 @@ export function setLaunchArgument(text: string): void {
   argumentListeners.forEach((listener) => listener())
 }
 
+/** Nobody has taken in a splash that stood for less: fading, it would only veil what has come. */
+const SPLASH_SEEN_MS = 500
+
 /** Uncovers the app; any number of times. How the splash goes is a matter of its styles. */
 export function closeSplash(): void {
   const splash = document.getElementById('splash')
-  if (splash) splash.hidden = hasStyles() // without them nobody could use the app: the splash offers another try
+  if (!splash) return
+
+  if (performance.now() < SPLASH_SEEN_MS) splash.style.transition = 'none'
+  splash.hidden = hasStyles() // without them nobody could use the app: the splash offers another try
 }
 
 const hasStyles = () => getComputedStyle(document.documentElement).getPropertyValue('--brand') !== ''
