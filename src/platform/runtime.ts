@@ -39,7 +39,7 @@ export function setLaunchArgument(text: string): void {
 /** Nobody has taken in a splash that stood for less: fading, it would only veil what has come. */
 const SPLASH_SEEN_MS = 500
 
-/** Uncovers the app; any number of times. How the splash goes is a matter of its styles. */
+/** Uncovers the app; any number of times. How a splash that was seen goes is a matter of its styles. */
 export function closeSplash(): void {
   const splash = document.getElementById('splash')
   if (!splash) return
