@@ -70,6 +70,13 @@ test('a start asks for one page alone, though few cards have their places at fir
   expect(asked).toHaveLength(1)
 })
 
+test('the page of a post is there before the first tap', async ({ page }) => {
+  await enter(page)
+  const file = page.waitForResponse(/\/assets\/info-.*\.js$/)
+  await page.goto('/')
+  expect((await file).ok()).toBe(true)
+})
+
 test('the next page comes before the shorter column ends', async ({ page }) => {
   await enter(page)
   const asked = await answerWith(page, (n) => `第 ${n} 条`)

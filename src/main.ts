@@ -4,7 +4,7 @@ import { onUnhandledRejection } from './platform/console'
 import * as dialogs from './platform/dialogs'
 import * as events from './platform/events'
 import * as files from './platform/files'
-import { whenIdle } from './platform/idle'
+import { whenIdle, whenResting } from './platform/idle'
 import { followLostPictures, reloadLostPictures } from './platform/lostPictures'
 import { isNotLoaded, pages, startApp } from './platform/navigation'
 import * as runtime from './platform/runtime'
@@ -20,6 +20,8 @@ import { followOtherWindows } from './utils/login/run'
 import { forgetOldOrders, textOfDrafts } from './utils/login/userData'
 
 const SPLASH_LIMITS_MS = [6000, 12000, 18000]
+/** By then the first cards are mostly there, and a quick finger may open one. */
+const FIRST_TAP_MS = 300
 
 onUnhandledRejection((reason) => {
   if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
@@ -46,9 +48,14 @@ for (const ms of SPLASH_LIMITS_MS) setTimeout(() => isPageOpen() && runtime.clos
 
 let isOpen = false
 
+/** What the first taps open. */
+async function prepareTaps(): Promise<void> {
+  await whenResting()
+  await loadAhead().catch(() => {}) // without a network they come when they open
+}
+
 /** What no first screen waits for. */
 async function finishStart(): Promise<void> {
-  void loadAhead().catch(() => {}) // without a network they come when they open
   forgetOldOrders()
   void files.removeOldTemporary(textOfDrafts())
   // A start that loses it shows what was kept, as one without a network does.
@@ -67,6 +74,7 @@ startApp(App, routes)
       isOpen = true
       runtime.closeSplash()
       runtime.confirmStart()
+      setTimeout(prepareTaps, FIRST_TAP_MS)
       void whenIdle().then(finishStart)
     },
   })

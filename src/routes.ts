@@ -234,7 +234,7 @@ declare module '@/platform/navigation/types' {
 }
 
 // What is loaded when. The home page, on which nearly every start ends, comes with the app itself. The pages
-// that its first taps open come when the phone is idle after a start. Every other page comes when it opens.
+// that its first taps open come as soon as the phone rests. Every other page comes when it opens.
 const HOME = 'pages/index/index'
 const LOADED_AHEAD = ['pages/info/info']
 

@@ -8,6 +8,11 @@ const started = new Promise<void>((resolve) => setTimeout(resolve, START_MS))
 /** Resolves when the phone has nothing better to do: for all that a start can do without. */
 export async function whenIdle(): Promise<void> {
   await started
+  await whenResting()
+}
+
+/** The same, but also while the first screen still builds up. */
+export async function whenResting(): Promise<void> {
   // Safari knows no idle time.
   if (typeof requestIdleCallback !== 'function') return
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: LONGEST_WAIT_MS }))
