@@ -2,9 +2,9 @@ import { DAY_MS } from '#rules/durations'
 import { DRAFT } from '#rules/states'
 import type { Context } from '../context'
 import { addChoices } from '../db/seed/choices'
+import { zoneAt } from '../db/zoneAt'
 import { CHOICE } from '../services/choices'
 import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
-import { zoneAt } from '../services/zones'
 
 /** How much a busy installation holds. Whoever has a low id is busy and popular: user 1 and content 1 have most of everything. */
 const SIZE = {

@@ -1,5 +1,5 @@
 import { htmlToLine } from '#rules/htmlText'
-import { KIND } from '../services/content/kinds'
+import { KIND } from '#rules/kinds'
 import { pairsOf, phraseOf } from './pairs'
 
 /** So much of a text is searched. */

@@ -2,11 +2,11 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
 import { keysIn } from '../http/media'
 import { dayOf, sameTime, type Zone } from '../http/time'
-import { linkedId } from '../services/content/content'
-import { zoneAt } from '../services/zones'
+import { linkedId } from './contentLinks'
 import { wordsOf } from './contentWords'
 import { pairsOf } from './pairs'
 import { keepPrivate } from './private'
+import { zoneAt } from './zoneAt'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)
 

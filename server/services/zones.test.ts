@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { Database } from '../db/database'
 import { addContent } from '../db/seed/insert'
+import { zoneAt } from '../db/zoneAt'
 import { startServer, type TestServer } from '../testing'
 import { CHOICE } from './choices'
 import { KIND } from './content/kinds'
 import { takeStep } from './orders/steps'
 import { reviewProduct } from './products/publishing'
-import { zoneAt } from './zones'
 
 const FRANKFURT = { locationLat: 50.11, locationLng: 8.65 }
 const registrants = JSON.stringify([{ name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }])

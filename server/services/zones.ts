@@ -1,31 +1,13 @@
-import tzLookup from '@photostructure/tz-lookup'
 import { DAY_MS } from '#rules/durations'
 import type { Context } from '../context'
-import { readTime, timeText, type Zone } from '../http/time'
+import { zoneAt } from '../db/zoneAt'
+import { readTime, type Zone } from '../http/time'
 import { CHOICE } from './choices'
 import type { ContentRow } from './content/content'
 
-/** China has one time, also where the sun rises two hours later. */
-const CHINA = ['Asia/Shanghai', 'Asia/Urumqi']
-
-/** By whose clocks people go at a point. */
-export function zoneAt(lat: number, lng: number): Zone {
-  const zone = tzLookup(lat, lng)
-  return CHINA.includes(zone) || !isKnown(zone) ? null : zone
-}
-
-/** Some zones are younger than the Node that runs this, which then can't tell any time there. */
-function isKnown(zone: string): boolean {
-  try {
-    return timeText(1, zone) !== ''
-  } catch {
-    return false
-  }
-}
-
 type Place = Partial<Pick<ContentRow, 'lat' | 'lng' | 'region_id'>>
 
-/** The same at a marked point, else in a region: a country goes by the first of its cities. */
+/** The time zone of a marked point, else of a region: a country has that of the first of its cities. */
 export function zoneOf({ db }: Pick<Context, 'db'>, { lat, lng, region_id }: Place): Zone {
   if (typeof lat === 'number' && typeof lng === 'number') return zoneAt(lat, lng)
   if (!region_id) return null

@@ -1,7 +1,8 @@
 import { MESSAGE } from '#rules/messages'
 import type { Context } from '../../context'
+import { linkedId } from '../../db/contentLinks'
 import { shown, type UserRow } from '../accounts/users'
-import { type ContentRow, linkedId, pageOfContent, VISIBLE } from '../content/content'
+import { type ContentRow, pageOfContent, VISIBLE } from '../content/content'
 import { storedPictures } from '../files/files'
 import { NO_FACE } from './groupPicture'
 

@@ -1,5 +1,6 @@
 import { SEEN_BY } from '#rules/audience'
 import type { Context } from '../../context'
+import { CONTENT_PAGES } from '../../db/contentLinks'
 import { fail } from '../../http/reply'
 import type { Zone } from '../../http/time'
 import { KIND, type Kind } from './kinds'
@@ -82,29 +83,9 @@ export function visibleContent({ db }: Context, me: number, id: number): Content
   )
 }
 
-const PAGES: Record<Kind, string> = {
-  [KIND.question]: '/pages/info/wenda',
-  [KIND.exhibition]: '/pages/info/zhan',
-  [KIND.groupTour]: '/pages/durad/pro_groupinfo',
-  [KIND.visa]: '/pages/durad/pro_visainfo',
-  [KIND.picturePost]: '/pages/info/info',
-  [KIND.video]: '/pages/info/video',
-  [KIND.activity]: '/pages/durad/activeinfo',
-}
-
 /** The app's page of a content, for links in notices. */
 export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
-  `${PAGES[kind]}?id=${id}`
-
-const LINKED = new RegExp(
-  `(?:^|\\|)(?:${Object.values(PAGES).join('|')})\\?id=(\\d+)|\\|(\\d+)\\|exhibition$`,
-)
-
-/** The content that a link leads to, or that a card passes on: "title|link|record", also "title|id|exhibition". */
-export function linkedId(text: string | null): number | null {
-  const [, inLink, bare] = LINKED.exec(text ?? '') ?? []
-  return Number(inLink ?? bare) || null
-}
+  `${CONTENT_PAGES[kind]}?id=${id}`
 
 /** The page of whatever has this id; the app says there when it is gone. */
 export const sharedPage = ({ db }: Context, id: number): string =>
