@@ -32,7 +32,8 @@ export interface NewNotice {
 
 /**
  * Tells a user something, unless it was their own deed or they do not want to hear of it. Who has turned all reminders
- * off finds it in the lists, but no count and no phone speaks of it. What `isOwed` to a user is told in any case.
+ * off finds it in the lists, but no count and no phone speaks of it. Set `isOwed` where money or a right depends on the
+ * notice, such as a refund: the user gets it even with "系统消息" turned off.
  */
 export function addNotice(
   { db, now, notify }: Pick<Context, 'db' | 'now' | 'notify'>,
@@ -67,15 +68,18 @@ export function tellReviewed(
 /** So many are told at a time, between the requests of others. */
 const AT_ONCE = 50
 
-/** Tells many people something: the first at once, the rest within moments. Last in its transaction, since it can't be taken back. */
-export async function addNotices(
+/**
+ * Tells the two sides of many orders or bookings what they are owed to know: the first at once, the rest within moments.
+ * Call it last in a transaction, since it can't be taken back.
+ */
+export async function addOwedNotices(
   context: Pick<Context, 'db' | 'now' | 'notify'>,
   notices: NewNotice[],
 ): Promise<void> {
   try {
     for (const [i, notice] of notices.entries()) {
       if (i && i % AT_ONCE === 0) await setImmediate()
-      addNotice(context, notice)
+      addNotice(context, notice, { isOwed: true })
     }
   } catch (error) {
     console.error('Not everybody could be told:', error)

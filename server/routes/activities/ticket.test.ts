@@ -6,11 +6,12 @@ import { startServer } from '../../testing'
 
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
 
-/** A tea party in two days, to which somebody has signed up with a friend. */
+/** A tea party in two days, to which a user has signed up with a friend. Host and guest want no system notices. */
 async function teaParty(row: Partial<NewContent> = {}) {
   const server = await startServer()
   const { context, clock, user } = server
-  const [host, buyer] = [user(), user()]
+  const settings = '{"systemNotify":false}'
+  const [host, buyer] = [user({ settings }), user({ settings })]
   const start_at = clock.now + 48 * HOUR_MS
   const times = { start_at, end_at: start_at + 2 * HOUR_MS }
   const activityId = addContent(context, {
@@ -305,7 +306,7 @@ test('who closes his account gives back the places that he has not used yet, in 
   ])
 })
 
-test('an organiser hears whom he may owe money, and nothing of a ticket that was free', async () => {
+test('an organiser who has turned notices off hears whom he may owe money, and nothing of free tickets', async () => {
   const news = async (price: number): Promise<string[]> => {
     const { host, buyer, first } = await teaParty({ price })
     const paid = async () => (await buyer.get('/open/auth/paidAhead')).data.tickets
@@ -321,7 +322,7 @@ test('an organiser hears whom he may owe money, and nothing of a ticket that was
     '《手冲茶会》有1人退票，如已收款请退还¥66',
     '《手冲茶会》有2人报名',
   ])
-  expect(await news(0)).toEqual(['《手冲茶会》有2人报名'])
+  expect(await news(0)).toEqual([])
 })
 
 test('a tab shows the tickets of one type of activity', async () => {

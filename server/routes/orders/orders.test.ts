@@ -12,7 +12,7 @@ const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '
 
 async function openShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
   const { context, user } = server
-  const seller = user({ nickname: '海棠' })
+  const seller = user({ nickname: '海棠', settings: '{"systemNotify":false}' })
   const id = addContent(context, {
     kind: KIND.groupTour,
     user_id: seller.id,

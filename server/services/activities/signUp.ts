@@ -43,14 +43,15 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
 
     // The buyer's own ticket comes last: the newest one stands for the buyer among those who come.
     const numbers = registrants.toReversed().map((registrant) => addTicket(context, me, activity, registrant))
-    addNotice(context, {
+    const notice = {
       user_id: activity.user_id,
       type: NOTICE.activity,
       actor_id: me,
       content: `《${activity.title}》有${quantity}人报名`,
       link: pageOfContent(activity),
       img: firstPicture(activity),
-    })
+    }
+    addNotice(context, notice, { isOwed: Boolean(activity.price) })
     context.notify(activity.user_id, { type: 'order' })
     return numbers.at(-1)!
   })

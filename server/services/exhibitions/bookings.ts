@@ -96,14 +96,15 @@ function addBooking(context: Context, me: number, exhibition: ContentRow, bookin
       created_at: now(),
     })
     const what = booking.kind === 'ticket' ? `${booking.qty}张门票` : '展位'
-    addNotice(context, {
+    const notice = {
       user_id: organiser,
       type: NOTICE.system,
       actor_id: me,
       content: `《${title}》收到新的预订：${what}`,
       link: pageOfContent(exhibition),
       img: firstPicture(exhibition),
-    })
+    }
+    addNotice(context, notice, { isOwed: booking.kind === 'booth' || booking.unit > 0 }) // a booth's price is agreed later
   })
   notify(organiser, { type: 'order' })
 }

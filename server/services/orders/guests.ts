@@ -5,7 +5,7 @@ import type { Context } from '../../context'
 import { timeText } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
-import { addNotices } from '../notices'
+import { addOwedNotices } from '../notices'
 
 const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
 
@@ -62,7 +62,7 @@ export function tellSellerGone(context: Context, sellerId: number, keepsContent:
     }
   })
   tellPhones(context, notices)
-  void addNotices(context, notices)
+  void addOwedNotices(context, notices)
 }
 
 /** Tells the sellers of what a buyer has paid for that his account has ended: he can't ask for anything there any more. */
@@ -79,7 +79,7 @@ export function tellBuyerGone(context: Context, buyerId: number): void {
     link: `/pages/create/orderinfo?orderId=${id}`,
     img: firstPicture({ imgs }),
   }))
-  void addNotices(context, notices)
+  void addOwedNotices(context, notices)
 }
 
 /** What they have booked stands on their phones, for halls without a network, also where they want no notice. */
@@ -139,5 +139,5 @@ function tellGuests(
     img: firstPicture(content),
   }))
   tellPhones(context, notices)
-  void addNotices(context, notices)
+  void addOwedNotices(context, notices)
 }

@@ -182,14 +182,15 @@ const sellerPage = (step: StepName, id: number): string =>
 
 function tell(context: StepContext, order: OrderRow, user_id: number, what: string, link: string): void {
   const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', order.content_id)
-  addNotice(context, {
+  const notice = {
     user_id,
     type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
     actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
     content: `《${order.title}》${what}`,
     link,
     img: imgs?.split(';')[0],
-  })
+  }
+  addNotice(context, notice, { isOwed: true })
 }
 
 /** For whoever keeps the books: the orders that still have a step ahead of them, the newest first. */

@@ -119,14 +119,15 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     },
     created_at: now(),
   })
-  addNotice(context, {
+  const notice = {
     user_id: product.user_id,
     type: NOTICE.system,
     actor_id: me,
     content: `《${product.title}》收到新的订单：${people}人`,
     link: pageOfContent(product),
     img: firstPicture(product),
-  })
+  }
+  addNotice(context, notice, { isOwed: true })
   context.notify(product.user_id, { type: 'order' })
   return { orderno: no, orderId, orderfee: toYuan(total) }
 }
