@@ -38,10 +38,7 @@ test('a link whose page is lost says so above the first page', async ({ page }) 
   await expect(exhibitions(page)).toBeVisible()
 })
 
-for (const { lost, next } of [
-  { lost: 'index-*.js', next: '说点什么吧!' },
-  { lost: 'index-*.css', next: '我的' }, // the app has already looked at the link
-])
+for (const lost of ['index-*.js', 'index-*.css'])
   test(`without ${lost} the start page itself says so, and offers another try`, async ({ page }) => {
     await enter(page)
     await page.route(`**/assets/${lost}`, (route) => route.abort())
@@ -52,9 +49,27 @@ for (const { lost, next } of [
     await expect(retry).toBeVisible()
     await page.unrouteAll()
     await retry.tap()
-    await expect(page.getByRole('button', { name: next, exact: true })).toBeVisible()
+    await expect(page.getByRole('button', { name: '说点什么吧!' })).toBeVisible()
     await expect(retry).toBeHidden()
   })
+
+test('where the first script runs before its styles are there, as in Safari, the app waits for them', async ({
+  page,
+}) => {
+  await enter(page)
+  await page.route('/', async (route) => {
+    const start = await (await route.fetch()).text()
+    const body = start.replace('<link rel="stylesheet"', '<link disabled rel="stylesheet"')
+    await route.fulfill({ contentType: 'text/html', body })
+  })
+  await page.goto('/')
+  await page.waitForLoadState('networkidle')
+  await expect(page.locator('#app')).toBeEmpty()
+
+  await page.locator('link[disabled]').evaluate((link: HTMLLinkElement) => (link.disabled = false))
+  await expect(exhibitions(page)).toBeVisible()
+  await expect(page.locator('#splash')).toBeHidden()
+})
 
 test('a form whose editor is lost says so, and gets it by another try', async ({ page }) => {
   await logIn(page, '13800000001')

@@ -64,7 +64,8 @@ async function finishStart(): Promise<void> {
   await updates.appOpened()
 }
 
-startApp(App, routes)
+const styles = runtime.stylesLoaded() // asked before those of a page are on their way, too
+const app = startApp(App, routes)
   .component('status-bar', StatusBar)
   .mixin(pageBehaviour)
   .mixin({
@@ -78,4 +79,4 @@ startApp(App, routes)
       void whenIdle().then(finishStart)
     },
   })
-  .mount('#app')
+void styles.then(() => app.mount('#app'))

@@ -39,16 +39,25 @@ export function setLaunchArgument(text: string): void {
 /** Nobody has taken in a splash that stood for less: fading, it would only veil what has come. */
 const SPLASH_SEEN_MS = 500
 
+/**
+ * Resolves once the app's stylesheet applies. Safari runs the first script without waiting for it, and a page that is
+ * built before has no sizes. If the file is lost, this never resolves: the splash stays and offers another try.
+ */
+export async function stylesLoaded(): Promise<void> {
+  if (getComputedStyle(document.documentElement).getPropertyValue('--brand')) return
+  await new Promise((resolve) =>
+    document.querySelector('link[rel=stylesheet]')?.addEventListener('load', resolve),
+  )
+}
+
 /** Uncovers the app; any number of times. How a splash that was seen goes is a matter of its styles. */
 export function closeSplash(): void {
   const splash = document.getElementById('splash')
   if (!splash) return
 
   if (performance.now() < SPLASH_SEEN_MS) splash.style.transition = 'none'
-  splash.hidden = hasStyles() // without them nobody could use the app: the splash offers another try
+  splash.hidden = true
 }
-
-const hasStyles = () => getComputedStyle(document.documentElement).getPropertyValue('--brand') !== ''
 
 /** Tells the app worker that this version works: one that never shows a page is dropped at the next start. */
 export function confirmStart(): void {
