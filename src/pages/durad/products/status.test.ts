@@ -20,6 +20,11 @@ test.each([
     status: at(3, { remark: '缺图' }),
     notice: '签证商品审核未通过，仅自己观看（驳回原因：缺图）',
   },
+  {
+    kind: visa,
+    status: at(3, { remark: '缺图', isPreview: true }),
+    notice: '签证商品审核未通过（驳回原因：缺图）',
+  },
   { kind: group, status: at(3), notice: '审核未通过，请修改后重新提交审核' },
   { kind: group, status: at(3, { remark: '缺图', isPreview: true }), notice: '审核未通过：缺图' },
   { kind: visa, status: at(2), notice: '' },
@@ -32,5 +37,5 @@ test('a preview says why nobody else sees the product', () => {
   expect(previewText(visa, at(3, { isOfflinePreview: true }))).toBe(
     '签证商品已下架，此页面为预览，仅自己可见',
   )
-  expect(previewText(visa, at(3))).toBe('审核未通过，此页面为预览，仅自己可见')
+  expect(previewText(visa, at(3))).toBe('此页面为预览，仅自己可见')
 })

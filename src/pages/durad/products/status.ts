@@ -9,18 +9,18 @@ export interface ProductStatus {
   isOfflinePreview: boolean
 }
 
-/** What the preview of a product says of itself. */
+/** What the preview of a product says of itself. That it was rejected is said below, with the reason. */
 export function previewText({ noun }: ProductKind, { statusid, isOfflinePreview }: ProductStatus): string {
   if (statusid === STATE.offlineInReview) return `${noun}已下架，正在审核中，此页面为预览，仅自己可见`
   if (isOfflinePreview || statusid === STATE.offline) return `${noun}已下架，此页面为预览，仅自己可见`
-  return `${statusid === STATE.rejected ? '审核未通过，' : ''}此页面为预览，仅自己可见`
+  return '此页面为预览，仅自己可见'
 }
 
 /** What its publisher reads above a product that is not on sale; "" when the preview says it already. */
 export function statusNotice({ key }: ProductKind, { statusid, remark, isPreview }: ProductStatus): string {
   const isVisa = key === 'visa'
   if (statusid === STATE.rejected && isVisa)
-    return `签证商品审核未通过，仅自己观看${remark && `（驳回原因：${remark}）`}`
+    return `签证商品审核未通过${isPreview ? '' : '，仅自己观看'}${remark && `（驳回原因：${remark}）`}`
   if (statusid === STATE.rejected) return `审核未通过${remark ? `：${remark}` : '，请修改后重新提交审核'}`
   if (isPreview) return ''
   if (statusid === STATE.draft)
