@@ -4,6 +4,7 @@ import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
 import { follow, toggleMark } from '../server/services/content/marks'
+import { tellReviewed } from '../server/services/notices'
 import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
 import { told } from './support/told'
@@ -112,20 +113,21 @@ test('notices are read, deleted by a swipe and lead to their pages', async ({ br
   const [anna, ben] = [await phoneOf(browser, server, '安娜'), await phoneOf(browser, server, '本')]
   const question = addContent(context, { kind: KIND.question, user_id: anna.userId, title: '哪里有梯子？' })
   follow(context, ben.userId, anna.userId)
-  for (const kind of ['like', 'collect'] as const) toggleMark(context, ben.userId, kind, question, true)
 
   const { page } = anna
   await openTab(anna)
-  await expect.poll(() => badge(page)).toBe(3)
+  await expect.poll(() => badge(page)).toBe(1)
   await row(anna, '互动消息').tap()
   await expect(page.getByText('关注了你', { exact: true })).toBeVisible()
   await page.getByRole('banner').getByRole('button', { name: '更多' }).tap()
   await page.getByRole('button', { name: '清空消息' }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).tap()
   await expect(page.getByText('暂无新增关注')).toBeVisible()
-  await page.getByRole('button', { name: '赞和收藏 2' }).tap()
+  toggleMark(context, ben.userId, 'like', question, true)
+  await page.getByRole('button', { name: '赞和收藏 1' }).tap()
   const like = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
   await expect(like).toBeVisible()
+  toggleMark(context, ben.userId, 'collect', question, true)
 
   await swipeOpen(page, page.getByRole('main').getByRole('button', { name: '收藏了你的作品' }))
   await page.getByRole('button', { name: '删除', exact: true }).tap()
@@ -137,6 +139,16 @@ test('notices are read, deleted by a swipe and lead to their pages', async ({ br
   await page.getByRole('button', { name: '返回' }).tap()
   await expect.poll(() => badge(page)).toBe(0)
   await expect(row(anna, '互动消息')).toContainText('本赞了你的作品')
+
+  await row(anna, '系统消息').tap()
+  await expect(page.getByText('暂无系统消息')).toBeVisible()
+  for (const content of ['商品审核未通过', '商品已上架']) {
+    tellReviewed(context, { user_id: anna.userId, content })
+    await expect(page.getByText(content)).toBeVisible()
+  }
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(row(anna, '系统消息')).toContainText(/商品已上架$/)
+  await expect.poll(() => badge(page)).toBe(0)
 })
 
 test('the contact book follows back, unfollows and answers card requests', async ({ browser, server }) => {

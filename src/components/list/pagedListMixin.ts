@@ -227,6 +227,7 @@ export const pagedListMixin = defineComponent({
       const replies = await Promise.all(wanted.map((page) => this._askAgain(first + page)))
       if (request !== this._listRequest) return
 
+      this._listPageSize = Math.max(size, replies[0]?.rows.length ?? 0) // the first page may not have been full
       const pages = replies.flatMap((reply, i) => (reply ? { ...reply, from: wanted[i] * size } : []))
       const shown = this._listRows()
       const rows = renewedRows(shown, pages, this.listRowId, top === 0)

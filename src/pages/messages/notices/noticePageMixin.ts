@@ -2,13 +2,22 @@ import { defineComponent } from 'vue'
 import type { Notice } from '@/api/message'
 import type { Id } from '@/api/records'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
+import * as device from '@/platform/device'
+import * as events from '@/platform/events'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
+import { endWith } from '@/utils/page/endWith'
+import { isInFront } from '@/utils/page/isInFront'
+import { REVIEWED } from '@/utils/page/onReviewed'
+import { loadUnasked } from '@/utils/request'
 import { messageManageMixin } from './messageManageMixin'
 import { NOTICE_LISTS, type NoticeListName, type NoticeListSettings, noticesOf } from './noticeLists'
 
-export const PAGE_SIZE = 20
+const PAGE_SIZE = 20
 
-/** A page that lists notices, as `NoticeScreen` shows it. */
+/** New notices may have arrived. A review is announced also to users who have turned all reminders off. */
+const NEWS = ['bz:page-show', 'bz:unread-changed', 'bz:unread-poll', REVIEWED]
+
+/** A page that lists notices, as `NoticeScreen` shows it (with `ref="rows"`). While it is open, new ones are added. */
 export const noticePageMixin = defineComponent({
   mixins: [pagedListMixin, confirmDialogMixin, messageManageMixin],
 
@@ -38,7 +47,19 @@ export const noticePageMixin = defineComponent({
     },
   },
 
+  created() {
+    for (const news of NEWS) endWith(this, events.on(news, this.onNews))
+  },
+
   methods: {
+    /** A notice that arrives while nobody looks at the screen stays unread until the page is shown again. */
+    onNews(): void {
+      if (!isInFront(this) || !device.isVisible()) return
+
+      void loadUnasked(() => this.renewList())
+      this._managed().loadTabUnread?.()
+    },
+
     pagedListField: () => 'listData',
 
     listRowId: (notice: unknown) => String((notice as Notice).messageid),
