@@ -21,9 +21,15 @@ type Read = (task: Task) => Promise<Partial<Size>>
 /** Of processor time. A slow machine measures the largest photo in 0.1 s, and makes it smaller in 7 s. */
 export const LONGEST_SECONDS = { measure: 2, copy: 10 }
 
+/** A reader that holds more memory than this after a task is replaced. An ordinary photo leaves it at 100 MB. */
+export const MAX_MEMORY = { bytes: 300_000_000 }
+
 /** Each has a process as long as that lives. */
-const places: { reader?: ChildProcess }[] = [{}, {}]
+const places: { reader?: ChildProcess }[] = [{}, {}, {}]
 const turns = new Turns(places.length)
+
+/** Smaller copies never take the last place: an upload is only measured, and must not wait for seconds of resizing. */
+const copyTurns = new Turns(places.length - 1)
 
 /**
  * The pictures of users are read in processes of their own, each one by one: some are made to keep their reader busy for
@@ -39,13 +45,26 @@ export async function readInTurn<Result>(
     return await work(async (task) => {
       const reader = (place.reader ??= beginReader(place))
       reader.send({ ...task, seconds: task.copy ? LONGEST_SECONDS.copy : LONGEST_SECONDS.measure })
-      const [size] = await once(reader, 'message')
+      const [{ memory, ...size }] = await once(reader, 'message')
+      if (memory > MAX_MEMORY.bytes) {
+        place.reader = beginReader(place)
+        reader.kill()
+      }
       return size
     })
   } finally {
     places.push(place)
     end()
   }
+}
+
+/** `readInTurn` for work that makes smaller copies. */
+export async function copyInTurn<Result>(
+  owner: number,
+  work: (read: Read) => Promise<Result>,
+): Promise<Result> {
+  const end = await copyTurns.take(owner)
+  return readInTurn(owner, work).finally(end)
 }
 
 /** The first visitors of a new server would wait for it, and their connections with them. */

@@ -2,7 +2,10 @@
 
 import('sharp').catch(() => {}) // ready for the first one
 
-process.on('message', async (task) => process.send(await read(task).catch(() => ({}))))
+process.on('message', async (task) => {
+  const size = await read(task).catch(() => ({}))
+  process.send({ ...size, memory: process.memoryUsage.rss() })
+})
 
 // The server has ended, in whatever way.
 process.on('disconnect', end)
@@ -10,6 +13,7 @@ process.on('disconnect', end)
 async function read({ path, copy, seconds }) {
   const { default: sharp } = await import('sharp') // it may be missing for a moment, while a new version is installed
   sharp.concurrency(1)
+  sharp.cache(false) // it keeps decoded pictures in memory, and saves no time here
   const watch = endAfter(seconds)
   try {
     if (!copy) return (await sharp(path).metadata()).autoOrient

@@ -3,7 +3,7 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Context } from '../../context'
-import { readInTurn, type Size } from './pictureReader'
+import { copyInTurn, type Size } from './pictureReader'
 import { isDiskFull } from './space'
 import { randomToken } from '../secrets'
 
@@ -54,7 +54,7 @@ const make = (
   owner: number,
   size: Partial<Size>,
 ): Promise<string> =>
-  readInTurn(owner, async (read) => {
+  copyInTurn(owner, async (read) => {
     if (givenUp.has(original)) return original
     const to = join(tempDir, randomToken())
     const format = original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg'
