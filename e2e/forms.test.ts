@@ -1,6 +1,13 @@
-import { describe, expect, test } from 'vitest'
-import { forms } from './support/formKinds'
+import { describe, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import * as media from '@/platform/media'
+import * as storage from '@/platform/storage'
+import { ok, refused } from '@/testing/fakeServer'
+import { keysUnder, FORM_PREFIXES } from '@/utils/login/userData'
+import { forms, type Uploaded } from './support/formKinds'
 import { answer, type Form, isAsked, startPhone } from './support/formPhone'
+import { type KeptKind, keptKinds } from './support/keptKinds'
 
 /** Whatever gets lost between a phone and the server, and whoever writes besides: no word goes without a question. */
 describe.each([
@@ -148,3 +155,66 @@ test('words for an activity that was published elsewhere meanwhile come back onc
   await save(changed, 'publish')
   expect(titles()).toEqual(['乙 is out'])
 })
+
+type Path = string[]
+
+/** Where the fields of a form stand, also those of its nested records and of the rows in its lists. */
+function fieldsIn(value: unknown, path: Path = []): Path[] {
+  if (Array.isArray(value)) return fieldsIn(value[0], [...path, '0'])
+  if (typeof value !== 'object' || value === null) return []
+  return Object.entries(value).flatMap(([name, field]) => [
+    [...path, name],
+    ...fieldsIn(field, [...path, name]),
+  ])
+}
+
+test.each(Object.entries(keptKinds))(
+  '%s: what an earlier version has kept without a field goes out as if that had not been filled in',
+  async (_, kind: KeptKind) => {
+    const fill = (form: unknown, _words: string, uploaded: Uploaded) => kind.fill(form, uploaded)
+    const phone = await startPhone({ page: kind.page, fill, words: () => '' })
+    const toast = vi.spyOn(dialogs, 'toast')
+    vi.spyOn(media, 'videoFrame').mockResolvedValue('')
+    let seen: unknown[] = []
+    phone.network(async ({ method, path, body }) => {
+      if (method === 'GET') return ok(path.includes('sku') ? [] : { id: 1 })
+      seen.push(String(body).replace(/(clientId\W+)\w+/, '$1'))
+      return refused(400, '拒绝')
+    })
+
+    const first = phone.begin()
+    await kind.open(first)
+    const empty = kind.empty(first)
+    phone.type(first, '')
+    await nextTick()
+    phone.end(first)
+    const [key] = keysUnder(FORM_PREFIXES)
+    const whole = storage.get<any>(key)
+
+    /** What is said or sent when the kept form is opened and sent, after `change` of the record that holds this field. */
+    async function sent([...path]: Path, change: (record: any, name: string) => void): Promise<unknown[]> {
+      const kept = structuredClone(whole)
+      const name = path.pop()!
+      change(
+        path.reduce((record, part) => record[part], kept.typed ?? kept),
+        name,
+      )
+      storage.set(key, kept)
+      const form = phone.begin()
+      await kind.open(form)
+      seen = []
+      toast.mockClear()
+      await kind.send(form)
+      await vi.waitUntil(() => !form.submitBusy)
+      phone.end(form)
+      return [...seen, ...toast.mock.calls.map(([text]) => text)]
+    }
+
+    const valueAt = (path: Path): unknown => path.reduce((record: any, part) => record[part], empty)
+    expect(await sent(['nothing'], () => {})).toEqual([expect.any(String), '拒绝'])
+    for (const path of fieldsIn(empty)) {
+      const emptied = await sent(path, (record, name) => (record[name] = valueAt(path)))
+      expect(await sent(path, (record, name) => delete record[name]), path.join('.')).toEqual(emptied)
+    }
+  },
+)

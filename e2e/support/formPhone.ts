@@ -22,7 +22,7 @@ export interface Form {
   draftId: number
   openForm(id?: string): Promise<void>
   loadStored(): Promise<void>
-  saveLocalDraft(): void
+  saveLocalDraft?(): void
   saveDraft(): Promise<void>
   publish(): Promise<void>
   /** Of those that ask before they publish. */
@@ -34,7 +34,7 @@ export interface Form {
   isLocked?: boolean
   saves: { last?: object }
   keptAs: string
-  keptForms: { noteSent(id: string): void }
+  keptForms?: { noteSent(id: string): void }
   $options: { onUnload?: (() => void)[] }
 }
 
@@ -180,7 +180,7 @@ export async function startPhone({ page, fill, words, states }: FormKind) {
     /** It is kept a moment after the last key. */
     type(form: Form, text: string): void {
       fill(form, text, uploaded)
-      form.saveLocalDraft()
+      form.saveLocalDraft?.()
     },
     read: (form: Form) => words(form),
     /** Its page closes; what it sends goes on. */
@@ -191,7 +191,7 @@ export async function startPhone({ page, fill, words, states }: FormKind) {
     /** The app ends: it keeps nothing any more, and knows nothing of what it was sending. */
     end(form: Form): void {
       form.saveLocalDraft = () => {}
-      form.keptForms.noteSent(form.keptAs)
+      form.keptForms?.noteSent(form.keptAs)
       wrappers.get(form)!.unmount()
     },
     async save(

@@ -18,7 +18,7 @@ const [hasArrived, show] = [vi.fn(async (_clientId: string) => false), vi.fn()]
 const Form = defineComponent({
   data: () => ({ people: [{ card: '' }], kept: undefined as KeptOrder | undefined }),
   created() {
-    this.kept = keepTyped(this, { name: 'product_1', fields: ['people'], hasArrived, show })
+    this.kept = keepTyped(this, { name: 'product_1', fields: { people: [{ card: '' }] }, hasArrived, show })
   },
   template: '<p />',
 })

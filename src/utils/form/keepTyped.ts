@@ -6,14 +6,15 @@ import { forgetOldOrders, ORDER_PREFIX } from '@/utils/login/userData'
 import { isInFront } from '@/utils/page/isInFront'
 import { type ApiError, loadUnasked } from '@/utils/request'
 import { answerOr } from '@/utils/within'
+import { fillMissing } from './fillMissing'
 
 type Owner = Pick<ComponentPublicInstance, '$page' | '$watch'>
 
 interface Options {
   /** Names what is ordered: "product_12" */
   name: string
-  /** Those of the form's own fields that hold what is typed. */
-  fields: string[]
+  /** The form's own fields that hold what is typed, each as it is when empty; a list with one empty row. */
+  fields: Record<string, unknown>
   /** Whether the server has what was sent under this name. */
   hasArrived(clientId: string): Promise<boolean>
   /** Shows the user what he has ordered. */
@@ -42,7 +43,8 @@ export interface KeptOrder {
 export function keepTyped(owner: Owner, options: Options): KeptOrder {
   const { name, fields, hasArrived, show, isSingle } = options
   const form = owner as unknown as Record<string, unknown>
-  const typed = (): string => JSON.stringify(Object.fromEntries(fields.map((field) => [field, form[field]])))
+  const typed = (): string =>
+    JSON.stringify(Object.fromEntries(Object.keys(fields).map((field) => [field, form[field]])))
   /** If nobody knows, the server will know the form again. */
   const isThere = (clientId: string): Promise<boolean> => answerOr(false, hasArrived(clientId))
   const storageKey = (): string => `${ORDER_PREFIX}${name}_${keptUser()}`
@@ -51,7 +53,7 @@ export function keepTyped(owner: Owner, options: Options): KeptOrder {
   const begun = typed()
   const left = keptUser() ? storage.get<Kept>(storageKey()) : null
   let sentAs = left?.sentAs ?? ''
-  Object.assign(form, left?.typed)
+  if (left) Object.assign(form, fillMissing(left.typed, fields))
   owner.$watch(typed, keep)
   if (sentAs) void tellOfArrival(sentAs)
 

@@ -198,6 +198,20 @@ test('what may be out goes by its name when it is published again as it was', as
   expect(seen[1]).toEqual(seen[0])
 })
 
+test('it is the same although an update of the app has added a field since', async () => {
+  const { seen, send } = sender()
+  const form = mount(Form).vm
+  const earlier = mount({ extends: Form, methods: { localDraftFields: () => ['title'] } })
+    .vm as never as typeof form
+  await earlier.openForm(undefined)
+  earlier.title = '甲'
+  await expect(earlier.sendDraft(true, send)).rejects.toThrow()
+  fakeServer(() => 'no reply')
+  await form.openForm(undefined)
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(seen[1]).toEqual(seen[0])
+})
+
 test('it is the same although its pictures got their names while it was sent', async () => {
   const { seen, send } = sender()
   const form = await open()

@@ -7,6 +7,7 @@ import { randomId } from '@/utils/randomId'
 import { forgetUploads } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
 import { askToSaveAsNew, askWhichStays } from './askAboutOther'
+import { fillMissing } from './fillMissing'
 import { type FormSaves, namesToSend, noSaves, onTopOf, withNext } from './formSaves'
 import { type Arrived, type KeptForm, KeptForms } from './keptForms'
 import { isRecord, type LocalDraft, stillThere } from './localDrafts'
@@ -300,7 +301,7 @@ export const storedFormMixin = (key: string) =>
       },
 
       takeDraft(id: string, skip: string[], arrived: Arrived): boolean {
-        const kept = this.keptForms.read(id)
+        const kept = this.readKept(id)
         const { last } = kept.saves
         const hasArrived = Boolean(last && arrived && last.name in arrived)
         if (hasArrived) dialogs.toast(last!.isPublished ? '上次提交的内容已发出' : '上次的内容已存为草稿')
@@ -313,6 +314,19 @@ export const storedFormMixin = (key: string) =>
         return true
       },
 
+      /**
+       * Reads a kept form. If an update of the app has added fields since, they get the values that the open form has, and
+       * the form still counts as what was sent last.
+       */
+      readKept(id: string): KeptForm {
+        const kept = this.keptForms.read(id)
+        const [empty, current] = [this.emptyForm, this.formNow()].map((text) => JSON.parse(text))
+        const fields = fillMissing(kept.fields, empty, current) as LocalDraft
+        const { last } = kept.saves
+        if (last && this.areAsSent(kept)) last.words = this.formName(fields)
+        return { ...kept, fields }
+      },
+
       /** Nothing was written since. */
       areAsSent({ saves, fields }: KeptForm): boolean {
         return saves.last?.words === this.formName(fields)
@@ -323,7 +337,7 @@ export const storedFormMixin = (key: string) =>
         for (const id of this.keptForms.over(this.draftId, name)) {
           if (!(await this.keptForms.take(id))) continue
 
-          const kept = this.keptForms.read(id)
+          const kept = this.readKept(id)
           if (kept.saves.last?.name === name && this.areAsSent(kept)) {
             this.keptForms.drop(id)
             continue

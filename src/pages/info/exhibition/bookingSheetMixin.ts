@@ -14,8 +14,11 @@ export interface BookedExhibition {
   show: Partial<ExhibitionFacts>
 }
 
-/** A form in a sheet over the exhibition's page. Closed without success it keeps what stands in its `field`. */
-export const bookingSheetMixin = (what: 'ticket' | 'booth', field: string) =>
+/**
+ * A form in a sheet over the exhibition's page. Closed without success it keeps what stands in its `fields`, which are given
+ * as they are when empty.
+ */
+export const bookingSheetMixin = (what: 'ticket' | 'booth', fields: Record<string, unknown>) =>
   defineComponent({
     mixins: [submitGuardMixin],
 
@@ -46,7 +49,7 @@ export const bookingSheetMixin = (what: 'ticket' | 'booth', field: string) =>
       keepBooking(): KeptOrder {
         return keepTyped(this, {
           name: `${what}_${this.exhibition.lordid}`,
-          fields: [field],
+          fields,
           hasArrived: (clientId) => exhibitionApi.hasBooked(what, clientId),
           show: this.openBookings,
         })

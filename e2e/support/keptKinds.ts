@@ -1,0 +1,112 @@
+import BuyActivity from '@/pages/durad/active_buy.vue'
+import OrderTour from '@/pages/durad/pro_group_buy.vue'
+import BoothSheet from '@/pages/info/exhibition/BoothSheet.vue'
+import TicketSheet from '@/pages/info/exhibition/TicketSheet.vue'
+import ApplyAsPerson from '@/pages/renzheng/geren2.vue'
+import ApplyAsFirm from '@/pages/renzheng/qiye2.vue'
+import ApplyForRole from '@/pages/renzheng/juese2.vue'
+import { emptyBoothForm, emptyVisitor } from '#rules/booking'
+import { emptyBooker, emptyTraveler } from '#rules/productOrder'
+import { VERIFICATION } from '#rules/states'
+import { type FormKind, forms, type Uploaded } from './formKinds'
+
+/** A form that phones keep while it is unfinished. */
+export interface KeptKind extends Pick<FormKind, 'page'> {
+  /** Opens it, with what was kept. */
+  open(form: any): unknown
+  fill(form: any, uploaded: Uploaded): void
+  send(form: any): unknown
+  /** What is kept of it while it is empty. */
+  empty(form: any): object
+}
+
+const emptyForm: KeptKind['empty'] = (form) => JSON.parse(form.emptyForm)
+
+const entry = ({ page, fill }: FormKind): KeptKind => ({
+  page,
+  open: (form) => form.openForm(),
+  fill: (form, uploaded) => fill(form, '甲', uploaded),
+  send: (form) => (form.publish(), form.onConfirmClick?.()),
+  empty: emptyForm,
+})
+
+const application = (page: KeptKind['page'], known: object, texts: object): KeptKind => ({
+  page,
+  open: (form) => (Object.assign(form, known), form.openForm()),
+  fill({ form }, { picture }) {
+    for (const name of Object.keys(form))
+      if (form[name].path === '') form[name] = { path: picture, src: 'a.jpg' }
+    Object.assign(form, texts)
+  },
+  send: (form) => form.submitAuth(),
+  empty: emptyForm,
+})
+
+/** In a sheet over the page of an exhibition. */
+const overExhibition = (sheet: object): KeptKind['page'] => ({
+  extends: sheet,
+  props: { visible: { default: true }, exhibition: { default: () => ({ lordid: 1, show: {} }) } },
+})
+
+const [name, phone, email] = ['林小舟', '13800000001', 'a@a.cn']
+const traveler = { name, cardType: '护照', cardNo: 'E1', phone, email }
+const registrant = { name, certType: '护照', certNo: 'E1', phone }
+const visitor = { comname: '衡木', lxrname: name, lxrphone: phone, cardtype: '护照', cardno: 'E1', email }
+const idCard = { idcard: '31010119900307451X', idcardValid: '2021/12/28 - 长期' }
+
+export const keptKinds = {
+  ...(Object.fromEntries(Object.entries(forms).map(([name, kind]) => [name, entry(kind)])) as Record<
+    keyof typeof forms,
+    KeptKind
+  >),
+  'an application of a person': application(ApplyAsPerson, {}, { realname: name, ...idCard }),
+  'an application of a firm': application(
+    ApplyAsFirm,
+    {},
+    {
+      ...{ companyName: '衡木', creditCode: '91310000MA1K30001X', validDate: '2021/12/28 - 长期' },
+      ...{ legalName: name, legalIdcard: idCard.idcard, idcardValid: idCard.idcardValid },
+    },
+  ),
+  'an application for a role': application(
+    ApplyForRole,
+    { fansCount: 1e9, authStatus: { renzhengGr: VERIFICATION.verified } },
+    { remark: '十年' },
+  ),
+  'an order': {
+    page: OrderTour,
+    open: (form) => (
+      Object.assign(form, { productId: '1', personCount: 2 }),
+      form.fillUp(),
+      form.showProduct({})
+    ),
+    fill: (form) =>
+      Object.assign(form, {
+        typedTravelers: [{ ...traveler }, { ...traveler }],
+        booker: { name, phone, email, remark: '靠窗' },
+      }),
+    send: (form) => form.onSubmit(),
+    empty: () => ({ typedTravelers: [emptyTraveler()], booker: emptyBooker() }),
+  },
+  'a sign-up': {
+    page: BuyActivity,
+    open: (form) => ((form.activityId = '1'), form.loadActivity()),
+    fill: (form) => (form.registrants = [{ ...registrant }, { ...registrant }]),
+    send: (form) => form.confirmPay(),
+    empty: () => ({ registrants: [{ name: '', certType: '', certNo: '', phone: '' }] }),
+  },
+  'a booking of tickets': {
+    page: overExhibition(TicketSheet),
+    open: () => {},
+    fill: (form) => (form.ticketVisitors = [{ ...visitor }, { ...visitor }]),
+    send: (form) => form.submitTicket(),
+    empty: () => ({ ticketVisitors: [emptyVisitor()] }),
+  },
+  'a booking of a stand': {
+    page: overExhibition(BoothSheet),
+    open: () => {},
+    fill: (form) => Object.assign(form.boothForm, visitor, { zhantype: '标摊', zhanmianji: '9' }),
+    send: (form) => form.submitBooth(),
+    empty: () => ({ boothForm: emptyBoothForm() }),
+  },
+} satisfies Record<string, KeptKind>
