@@ -88,7 +88,7 @@ test('an app from another origin may send its login and read the answer, also a 
   const asked = await app.inject({ method: 'OPTIONS', url })
   expect([asked.statusCode, asked.headers['access-control-allow-headers']]).toEqual([
     204,
-    'authorization, content-type',
+    'authorization, content-type, idempotency-key',
   ])
   const refused = await app.inject(url)
   expect([refused.statusCode, refused.headers['access-control-allow-origin']]).toEqual([

@@ -13,6 +13,7 @@ import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
 import { forgetAnswers } from './http/once'
+import { answerRepeats } from './http/repeats'
 import { Refusal, WholeReply } from './http/reply'
 import { takeTurns } from './http/turns'
 import { routes } from './routes'
@@ -111,6 +112,7 @@ export async function prepareApp(options: Options): Promise<Prepared> {
   answerFailures(app)
   await app.register(async (scope) => {
     wrapReplies(scope)
+    answerRepeats(scope, context)
     compressReplies(scope)
     for (const add of routes) add(scope, context)
   })
@@ -215,7 +217,7 @@ function admitApp(app: FastifyInstance, origin: string): void {
     if (request.method !== 'OPTIONS') return
     return reply
       .headers({
-        'access-control-allow-headers': 'authorization, content-type',
+        'access-control-allow-headers': 'authorization, content-type, idempotency-key',
         'access-control-allow-methods': 'GET, POST, DELETE',
         'access-control-max-age': '7200',
       })

@@ -11,7 +11,7 @@ import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { announce, linkedExhibition } from '../content/publishing'
-import { removeContent } from '../content/removal'
+import { removeOwn } from '../content/removal'
 import { takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { tellMoved } from '../orders/guests'
@@ -168,4 +168,4 @@ export function takeOffline(context: Context, me: number, id: number): void {
 }
 
 export const deleteActivity = (context: Context, me: number, id: number): Promise<void> =>
-  removeContent(context, me, [ownActivity(context, me, id).id])
+  removeOwn(context, me, id, [KIND.activity])

@@ -1,8 +1,21 @@
 import type { Context } from '../../context'
+import { fail } from '../../http/reply'
 import { removeLeftovers } from '../leftovers'
 import { tellCancelled } from '../orders/guests'
 import type { ContentRow } from './content'
-import { KIND } from './kinds'
+import { KIND, type Kind } from './kinds'
+
+/** Deletes one own content of these kinds. If it is deleted already, the user has heard no reply: that is a success. */
+export async function removeOwn(
+  context: Context,
+  me: number,
+  id: number,
+  kinds: readonly Kind[],
+): Promise<void> {
+  const own = `SELECT 1 FROM content WHERE id = ? AND user_id = ? AND kind IN(${kinds})`
+  if (!context.db.value(own, id, me)) fail(404, '内容不存在或已删除')
+  await removeContent(context, me, [id])
+}
 
 /** Deletes own content: its guests hear of it, and nothing that it has said or shown is left. */
 export async function removeContent(context: Context, me: number, ids: number[]): Promise<void> {

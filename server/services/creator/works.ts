@@ -4,7 +4,7 @@ import { fail } from '../../http/reply'
 import { KIND, type Kind, POSTS } from '../content/kinds'
 import { listPosts } from '../content/listing'
 import { type PostItem, postsOf } from '../content/posts'
-import { removeContent } from '../content/removal'
+import { removeOwn } from '../content/removal'
 import { publishedBy } from '../content/works'
 import { worksFigures } from './figures'
 
@@ -52,10 +52,8 @@ export function pinWork(context: Context, me: number, id: number, isPinned: bool
   db.run('UPDATE content SET top_at = ? WHERE id = ?', isPinned ? now() : null, id)
 }
 
-export async function deleteWork(context: Context, me: number, id: number): Promise<void> {
-  ownWork(context, me, id)
-  await removeContent(context, me, [id])
-}
+export const deleteWork = (context: Context, me: number, id: number): Promise<void> =>
+  removeOwn(context, me, id, ALL_KINDS)
 
 const ownWork = ({ db }: Context, me: number, id: number): { kind: Kind; top_at: number | null } =>
   db.get(

@@ -9,7 +9,7 @@ import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { announce, type PostColumns, writePost } from '../content/publishing'
-import { removeContent } from '../content/removal'
+import { removeOwn } from '../content/removal'
 import { takeSave } from '../content/saves'
 import { tellMoved } from '../orders/guests'
 import { zoneOf } from '../zones'
@@ -159,4 +159,4 @@ export function takeExhibitionOffline(context: Context, me: number, id: number):
 }
 
 export const deleteExhibition = (context: Context, me: number, id: number): Promise<void> =>
-  removeContent(context, me, [ownExhibition(context, me, id).id])
+  removeOwn(context, me, id, [KIND.exhibition])

@@ -12,7 +12,7 @@ import { type ContentRow, firstPicture, pageOfContent } from '../content/content
 import { saysTheSame } from '../content/earlierSaves'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { announce } from '../content/publishing'
-import { removeContent } from '../content/removal'
+import { removeOwn } from '../content/removal'
 import { type Replaced, takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { tellReviewed } from '../notices'
@@ -250,10 +250,10 @@ export const withdrawProduct = (context: Context, me: number, id: number): Moved
   )
 
 export const takeProductOffline = (context: Context, me: number, id: number): Moved =>
-  move(context, me, id, { [STATE.public]: STATE.offline }, '商品未上架')
+  move(context, me, id, { [STATE.public]: STATE.offline, [STATE.offline]: STATE.offline }, '商品未上架')
 
 export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
-  removeContent(context, me, [ownProduct(context, me, id).id])
+  removeOwn(context, me, id, PRODUCTS)
 
 /**
  * For a reviewer: what waits, the first first, with all that its buyers would see. `home` is the address under which the

@@ -1,0 +1,34 @@
+import type { FastifyInstance } from 'fastify'
+import { MINUTE_MS } from '#rules/durations'
+import type { Context } from '../context'
+import { sha256 } from '../services/secrets'
+
+/** How long an answer is kept. The app repeats a request as soon as the first try has failed, after 30 s at most. */
+const KEPT_MS = 2 * MINUTE_MS
+
+/**
+ * Idempotency for every write: a request that is repeated with the same `Idempotency-Key`, because its reply was lost,
+ * gets the answer of the first one. That one may still be running, or have ended the session that both were sent with.
+ * Answers stay in memory, since some hold a login token. What is repeated hours later has a `clientId`: see `once`.
+ */
+export function answerRepeats(app: FastifyInstance, { now }: Pick<Context, 'now'>): void {
+  const answers = new Map<string, { answer: unknown; at: number }>() // the oldest first
+
+  app.addHook('onRoute', (route) => {
+    if (route.method === 'GET' || route.method === 'HEAD') return
+    const handle = route.handler
+    route.handler = function (request, reply) {
+      const { authorization, 'idempotency-key': key } = request.headers
+      if (!key) return handle.call(this, request, reply)
+
+      for (const [old, { at }] of answers) {
+        if (at > now() - KEPT_MS) break
+        answers.delete(old)
+      }
+      const name = sha256(JSON.stringify([authorization, request.url, key]))
+      const known = answers.get(name) ?? { answer: handle.call(this, request, reply), at: now() }
+      answers.set(name, known)
+      return known.answer
+    }
+  })
+}
