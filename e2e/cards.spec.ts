@@ -26,7 +26,10 @@ test('two people are matched, exchange their cards and talk', async ({ browser, 
   await expect(heading(anna.page, '本')).toBeVisible()
   await button(anna.page, '递出名片').tap()
   await told(anna.page, '名片已发送')
-  await expect(button(anna.page, '已递出名片')).toBeVisible()
+  await expect(button(anna.page, '已递出名片')).toBeDisabled()
+  await anna.page.goBack()
+  await button(anna.page, '已递出名片').tap() // leads to what has become of it
+  await expect(anna.page.getByText('等待对方同意交换名片')).toBeVisible()
 
   await ben.page.goto('/#/pages/post/card_yu_pipei_log')
   await ben.page.getByRole('tab', { name: '收到名片' }).tap()
