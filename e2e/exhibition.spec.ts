@@ -32,6 +32,8 @@ test('from a card to tickets for two: one whose reply is lost shows its success 
   const page = await phoneOf(browser, server)
   await page.goto('/')
   await page.getByRole('article').filter({ hasText: '春茶展' }).getByRole('button').first().tap()
+  await page.getByRole('button', { name: '加入计划' }).tap()
+  await expect(page.getByLabel('1 人关注')).toBeVisible()
   await page.getByRole('button', { name: '门票预订' }).tap()
   const sheet = page.getByRole('dialog', { name: '门票预订' })
   const submit = sheet.getByRole('button', { name: '立即提交' })
