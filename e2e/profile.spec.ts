@@ -42,6 +42,9 @@ test('every change of the profile shows on another phone, but nothing that is hi
   ]) {
     await row(page, new RegExp(name)).tap()
     await page.getByRole('textbox').fill(text)
+    await page.getByRole('button', { name: '返回' }).tap()
+    await row(page, new RegExp(name)).tap()
+    await expect(page.getByRole('textbox')).toHaveValue(text) // it waits to be saved
     if (name === '^id') await expect(page.getByRole('status')).toHaveText('可用')
     await save(page)
     await saved(page)

@@ -19,7 +19,7 @@ const KEYS = [
 
 /** Before the user's id: chat messages that have not been sent. */
 export const UNSENT_PREFIX = 'chat_unsent_'
-/** Before the user's id: what is typed in a chat and not sent yet. */
+/** Before the user's id: texts typed in a chat or in the profile, and not sent or saved yet. */
 export const TYPED_PREFIX = 'chat_typed_'
 /** Before the user's id: the names of writes that have got no reply. */
 export const UNSETTLED_PREFIX = 'unsettled_writes_'

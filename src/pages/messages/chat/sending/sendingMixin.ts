@@ -15,7 +15,7 @@ import {
   newMessage,
 } from '../listedMessage'
 import { UploadError, uploadAttachment } from './attachments'
-import { keepTypedText, typedText } from './typedTexts'
+import { keepTypedText, typedText } from '@/utils/form/typedTexts'
 import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessages'
 
 const SEND_TIMEOUT_MS = 15_000
