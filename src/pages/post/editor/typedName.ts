@@ -1,5 +1,10 @@
-/** A name that somebody is typing: "@小" at the end of what stands before the caret. */
-const TYPED = /(?:^|\s)([@#])([^\s@#]{0,29})$/
+/**
+ * A name that somebody is typing: "@小" at the end of what stands before the caret. Chinese has no space before the
+ * sign, but in "a@b.com" or "C#" it is none.
+ */
+const TYPED = /(?<![\w.+-])([@#])([^\s@#]{0,29})$/
+/** Its second sign begins no other one. */
+const WHOLE_TOPIC = /#[^\s@#]+#/g
 
 export interface TypedName {
   sign: '@' | '#'
@@ -8,6 +13,6 @@ export interface TypedName {
 }
 
 export function typedNameIn(textBeforeCaret: string): TypedName | undefined {
-  const [, sign, name] = TYPED.exec(textBeforeCaret) ?? []
+  const [, sign, name] = TYPED.exec(textBeforeCaret.replace(WHOLE_TOPIC, ' ')) ?? []
   return sign ? { sign: sign as TypedName['sign'], name } : undefined
 }
