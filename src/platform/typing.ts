@@ -1,12 +1,18 @@
+import { shallowRef } from 'vue'
+import { isForInputMethod } from './inputMethod'
+
 type Field = HTMLInputElement | HTMLTextAreaElement
 
 /** What stood in a field before its last change. An input method changes it many times, which count as one. */
 let before: { field: EventTarget | null; text: string } | undefined
-let composing: EventTarget | null = null
+/** The element in which an input method composes a word. */
+const composing = shallowRef<EventTarget | null>(null)
+
+const FOCUS_EVENTS = ['blur', 'focusout', 'focus', 'focusin']
 
 function note({ type, target }: Event): void {
-  if (composing !== target) before = { field: target, text: (target as Field).value }
-  if (type !== 'beforeinput') composing = type === 'compositionstart' ? target : null
+  if (composing.value !== target) before = { field: target, text: (target as Field).value }
+  if (type !== 'beforeinput') composing.value = type === 'compositionstart' ? target : null
 }
 
 for (const type of ['beforeinput', 'compositionstart', 'compositionend'])
@@ -18,3 +24,31 @@ export function textBefore(field: Field): string | undefined {
   before = undefined
   return text
 }
+
+/** Whether a word is being composed in this field: it holds text that `v-model` gets only when the word ends. */
+export const isComposing = (field: Field | undefined): boolean =>
+  composing.value === field && field !== undefined
+
+/**
+ * Ends the composition before a button or Enter uses the text. Keyboards on Android compose every word until a space
+ * follows, and a button that keeps the focus doesn't end it. The focus leaves the field for this alone: no listener
+ * hears of it.
+ */
+function endComposing(): void {
+  const field = document.activeElement as Field
+  // The rich text editor handles compositions itself.
+  if (field !== composing.value || !field.matches('input, textarea')) return
+
+  const hide = (event: Event) => event.stopImmediatePropagation()
+  for (const type of FOCUS_EVENTS) addEventListener(type, hide, true)
+  field.blur()
+  field.focus({ preventScroll: true })
+  for (const type of FOCUS_EVENTS) removeEventListener(type, hide, true)
+}
+
+document.addEventListener('click', ({ target }) => target !== composing.value && endComposing(), true)
+document.addEventListener(
+  'keydown',
+  (event) => event.key === 'Enter' && !isForInputMethod(event) && endComposing(),
+  true,
+)
