@@ -93,6 +93,8 @@ export default defineConfig({
           name: 'app',
           include: ['src/**/*.test.ts', 'rules/**/*.test.ts', 'e2e/**/*.test.ts'],
           environment: 'happy-dom',
+          // Newer versions of Node have a localStorage of their own, which hides the one of the environment.
+          execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],
           setupFiles: ['src/testing/unmount.ts'],
         },
       },
