@@ -1,5 +1,5 @@
 // For commands that run a program of the server by itself: `node --import ./scripts/env.mjs …`
-import { settings, stop } from './setup.mjs'
+import { installPackages, settings, stop } from './setup.mjs'
 
 // What root has made, nobody else can change.
 process.on('uncaughtException', (error) => {
@@ -9,4 +9,5 @@ process.on('uncaughtException', (error) => {
   process.exit(1)
 })
 
+await installPackages() // Node resolves `--import tsx` after this
 Object.assign(process.env, settings())

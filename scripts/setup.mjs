@@ -18,6 +18,7 @@ import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import util from 'node:util' // whole: an old Node, which `installPackages` refuses, has no `parseEnv`
 import { folderFault } from '../server/place.mjs'
+import { withLock } from './lock.mjs'
 import { privateKey, publicKey } from './updateKey.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -43,19 +44,15 @@ export function stop(sentence) {
 
 /**
  * Runs a program in the project with its output shown; resolves with its exit code. When it is interrupted, all ends:
- * nothing goes on with the half of a thing.
+ * nothing goes on with the half of a thing. `options` are those of `spawn`.
  */
-export function run(command, args, env = {}, { isAlone = false } = {}) {
+export function run(command, args, env = {}, options = {}) {
   return new Promise((resolve) => {
-    const child = spawn(command, args, {
-      stdio: 'inherit',
-      env: { ...process.env, ...env },
-      detached: isAlone,
-    })
+    const child = spawn(command, args, { stdio: 'inherit', env: { ...process.env, ...env }, ...options })
     running.add(child)
     const interrupt = (signal) => {
       interruption = signal
-      if (isAlone) process.kill(-child.pid, 'SIGKILL')
+      if (options.detached) process.kill(-child.pid, 'SIGKILL')
       else child.kill('SIGINT') // at another signal the browser tests leave their servers behind
     }
     process.on('SIGINT', interrupt).on('SIGTERM', interrupt)
@@ -96,22 +93,33 @@ export async function installPackages() {
   if (major < 20 || (major === 20 && minor < 19))
     stop(`柏舟集 needs Node 20.19 or later; this is ${process.versions.node}.`)
 
-  const lock = createHash('sha256')
+  const wanted = createHash('sha256')
     .update(readFileSync('package-lock.json'))
     .update(process.version)
     .digest('hex')
   const marker = join('node_modules', '.installed')
-  if (isSaved(marker, lock)) return
+  if (isSaved(marker, wanted)) return
+  await withLock(async (lock) => {
+    if (isSaved(marker, wanted)) return // by the command that held the lock before
+    await install(lock)
+    writeFileSync(marker, wanted)
+  })
+}
 
+async function install(lock) {
   console.log('Installing packages …')
-  // Interrupted, npm would wait for what it compiles, which takes a minute: both end with their group.
-  const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {}, { isAlone: true })
+  const options = {
+    // Interrupted, npm would wait for what it compiles, which takes a minute: both end with their group.
+    detached: true,
+    // If this program is killed, npm goes on, and a second one beside it would fail.
+    stdio: ['inherit', 'inherit', 'inherit', lock],
+  }
+  const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {}, options)
   if (code === 127) stop('npm was not found; it comes with Node.')
   if (code)
     stop(
       'The packages could not be installed: see the lines above (the database needs python3, make and a C++ compiler where no ready build exists).',
     )
-  writeFileSync(marker, lock)
 }
 
 /** A short text that changes when any file below these paths does. */
@@ -160,9 +168,15 @@ export async function buildApp(before = async () => {}) {
   const sources = createHash('sha256')
     .update(JSON.stringify([files, written]))
     .digest('hex')
-  if (!existsSync('dist') && existsSync(FORMER)) renameSync(FORMER, 'dist') // the last one was killed in that moment
-  if (isSaved(join('dist', MADE_OF), sources)) return 0
+  const isBuilt = () => isSaved(join('dist', MADE_OF), sources)
+  if (isBuilt()) return 0
+  return withLock(async () => {
+    if (!existsSync('dist') && existsSync(FORMER)) renameSync(FORMER, 'dist') // the last one was killed in that moment
+    return isBuilt() ? 0 : build(sources, written, before)
+  })
+}
 
+async function build(sources, written, before) {
   await before()
   console.log('Building the app …')
   const next = newFolder()

@@ -22,8 +22,14 @@ for (let file = 0; file < ${FILES}; file++) {
   writeFileSync(folder + '/' + file, VITE_NAME)
 }
 `
+/** Fails while another one installs, as npm does. The first `KILLS` of them kill the command that has called them. */
 const NPM = `#!/bin/sh
+mkdir installing || exit 1
+echo >> installed
+[ $(wc -l < installed) -gt \${KILLS:-0} ] || kill -KILL $PPID
+sleep 0.2
 mkdir -p node_modules/.bin && cp build-tool node_modules/.bin/vite
+rmdir installing
 `
 
 /** The scripts as they are, in a project that is built in no time. */
@@ -84,7 +90,9 @@ test('whenever and however a build is ended, the app before it stays whole, and 
       const way = ways[file % ways.length]
       const { said, ended } = await build({ VITE_NAME: 'new', END_BEFORE: String(file), ...way })
       expect(ended).toBe(way.SIGNAL)
-      expect(said).toBe(`Building the app …\n${ended === 'SIGKILL' ? '' : 'Stopped.\n'}`)
+      expect(said.replace(/^Waiting .*\n/, '')).toBe(
+        `Building the app …\n${ended === 'SIGKILL' ? '' : 'Stopped.\n'}`,
+      )
       expect(app()).toEqual(whole('old'))
     }),
   )
@@ -96,6 +104,22 @@ test('whenever and however a build is ended, the app before it stays whole, and 
   await build({ VITE_NAME: 'new' })
   expect(app()).toEqual(whole('new'))
 })
+
+test.each([0, 1])(
+  'commands that start together wait for each other, also when %i of them is killed',
+  async (kills) => {
+    const { run, app } = project()
+    const build = () => run('build.mjs', { VITE_NAME: 'new', KILLS: String(kills) })
+    const results = await Promise.all([build(), build(), build()])
+
+    expect(results.filter(({ ended }) => ended === 'SIGKILL')).toHaveLength(kills)
+    expect(results.filter(({ ended }) => ended === 0)).toHaveLength(3 - kills)
+    const lines = results.flatMap(({ said }) => said.split('\n'))
+    expect(lines.filter((line) => line.startsWith('Installing'))).toHaveLength(1 + kills)
+    expect(lines.filter((line) => line.startsWith('Building'))).toHaveLength(1)
+    expect(app()).toEqual(whole('new'))
+  },
+)
 
 test.each([
   { DATA_DIR: 'package-lock.json' },
