@@ -10,6 +10,7 @@ import { endSession } from '../../services/accounts/sessions'
 import { isUsernameTaken, markSeen } from '../../services/accounts/users'
 import { countPaidTickets } from '../../services/activities/tickets'
 import { KIND } from '../../services/content/kinds'
+import { sha256 } from '../../services/secrets'
 import { countPaidOrders } from '../../services/orders/bought'
 
 /** "/open/auth": signing in and out. */
@@ -30,7 +31,12 @@ export const authRoutes: Routes = (app, context) => {
   })
 
   app.post('/open/auth/logout', (request) => {
-    endSession(context, request.headers.authorization ?? '')
+    endSession(context, sha256(request.headers.authorization ?? ''))
+  })
+
+  /** A phone without a network has ended this session, and tells it now. */
+  app.post('/open/auth/logout/late', (request) => {
+    endSession(context, text(request, 'session'))
   })
 
   app.post('/open/auth/heartbeat', (request) => {

@@ -3,7 +3,7 @@ import type { Routes } from '../../context'
 import { number } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { keepPosition } from '../../services/accounts/users'
+import { keepPosition } from '../../services/accounts/sessions'
 import { config } from '../../services/config'
 import { placeOfPoint } from '../../services/places'
 
@@ -19,8 +19,7 @@ export const locationRoutes: Routes = (app, context) => {
 
   app.post('/open/user/location', (request) => {
     const me = requireUser(request)
-    const { latitude, longitude } = point(request)
-    keepPosition(context, me, latitude, longitude)
+    keepPosition(context, me, request.headers.authorization ?? '', point(request))
   })
 }
 

@@ -1,3 +1,4 @@
+import type { Point } from '#rules/distance'
 import { DAY_MS } from '#rules/durations'
 import type { Context } from '../../context'
 import { randomToken, sha256 } from '../secrets'
@@ -33,8 +34,24 @@ export function startSession({ db, now }: Context, userId: number): string {
   return token
 }
 
-export function endSession({ db, hangUp }: Context, token: string): void {
-  const userId = db.value('DELETE FROM tokens WHERE hash = ? RETURNING user_id', sha256(token))
+/** Stores where a user is, until the session that has reported it ends. */
+export function keepPosition({ db, now }: Context, userId: number, token: string, at: Point): void {
+  const { latitude, longitude } = at
+  db.transaction(() => {
+    db.run(
+      'UPDATE users SET lat = ?, lng = ?, located_at = ? WHERE id = ?',
+      latitude,
+      longitude,
+      now(),
+      userId,
+    )
+    db.run('UPDATE tokens SET locates = (hash = ?) WHERE user_id = ?', sha256(token), userId)
+  })
+}
+
+/** Ends the session with this hash of its token. */
+export function endSession({ db, hangUp }: Context, hash: string): void {
+  const userId = db.value('DELETE FROM tokens WHERE hash = ? RETURNING user_id', hash)
   if (userId) hangUp(userId)
 }
 

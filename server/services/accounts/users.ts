@@ -134,10 +134,6 @@ export const markSeen = ({ db, now }: Context, userId: number) =>
 export const isUsernameTaken = ({ db }: Context, me: number, username: string): boolean =>
   db.value('SELECT 1 FROM users WHERE username = ? AND id <> ?', username, me) === 1
 
-/** Remembers where a user is. */
-export const keepPosition = ({ db, now }: Context, userId: number, latitude: number, longitude: number) =>
-  db.run('UPDATE users SET lat = ?, lng = ?, located_at = ? WHERE id = ?', latitude, longitude, now(), userId)
-
 /** Seen within the last two minutes. */
 export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
   (user.seen_at ?? 0) > now() - 2 * MINUTE_MS
