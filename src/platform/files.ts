@@ -121,20 +121,33 @@ export async function forgetLost(): Promise<void> {
 /** Removes the temporary files of whoever leaves, except those whose path stands in the text `named`. */
 export async function removeTemporary(named: string): Promise<void> {
   const isLeft = (path: string) => TEMPORARY.test(path) && !path.startsWith(UPDATES) && !named.includes(path)
-  // The marks go at once. Should the app end now, its next start removes the files.
-  for (const path of markedFiles().filter(isLeft)) storage.remove(mark(path))
+  unmark(isLeft)
   await removeOldTemporary(named)
+}
+
+/** Removes all files of a folder, also when the app ends before that is done. */
+export async function removeFolder(folder: string): Promise<void> {
+  unmark((path) => path.startsWith(folder))
+  await removeUnmarked()
 }
 
 /** Removes temporary files older than a day, except those whose path stands in the text `named`. */
 export async function removeOldTemporary(named: string): Promise<void> {
-  const all = await documents.paths().catch(() => []) // a browser without a document folder
-  const old = all.filter((path) => {
+  unmark((path) => {
     const [, , madeAt] = TEMPORARY.exec(path) ?? []
-    if (!madeAt) return false
-    return !exists(path) || (Date.now() - Number(madeAt) > DAY_MS && !named.includes(path))
+    return Boolean(madeAt) && Date.now() - Number(madeAt) > DAY_MS && !named.includes(path)
   })
-  await Promise.all(old.map(remove))
+  await removeUnmarked()
+}
+
+/** A file without its mark is waste: its mark is the first to be written, and to go. */
+async function removeUnmarked(): Promise<void> {
+  const all = await documents.paths().catch(() => []) // a browser without a document folder
+  await Promise.all(all.filter((path) => !exists(path)).map(documents.remove))
+}
+
+function unmark(isGone: (path: string) => boolean): void {
+  for (const path of markedFiles().filter(isGone)) storage.remove(mark(path))
 }
 
 /** The system's document chooser; null when the user cancels. Extensions come with or without their dot. */

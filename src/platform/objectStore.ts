@@ -1,3 +1,4 @@
+const DATABASE = 'app'
 const STORE = 'values'
 
 /** Keeps what is no text: handles of files and folders, maps. */
@@ -9,8 +10,13 @@ export async function get<T>(key: string): Promise<T | undefined> {
   return (await run('readonly', (store) => store.get(key))) as T | undefined
 }
 
+/** Forgets all of it. */
+export function clear(): void {
+  indexedDB.deleteDatabase(DATABASE)
+}
+
 async function run(mode: IDBTransactionMode, work: (store: IDBObjectStore) => IDBRequest): Promise<unknown> {
-  const opening = indexedDB.open('app')
+  const opening = indexedDB.open(DATABASE)
   opening.onupgradeneeded = () => opening.result.createObjectStore(STORE)
   const database = (await settled(opening)) as IDBDatabase
   try {

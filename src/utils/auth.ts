@@ -10,6 +10,7 @@ import * as session from './login/session'
 import { type LoggedInUser } from './login/session'
 import { hasUnsentWords } from './login/unsentWords'
 import { clearUserData, removeUserFiles } from './login/userData'
+import { imgCache } from './media/imgCache'
 
 export { type LoggedInUser } from './login/session'
 
@@ -32,6 +33,8 @@ onLoginMissing({
  */
 function beginSession(token: string | undefined, user: LoggedInUser): void {
   const id = session.userIdOf(user)
+  const lastUser = session.lastUser()
+  if (lastUser && lastUser !== id) imgCache.clearImageCache()
   if (!id || id !== session.currentUserId()) {
     events.emit('bz:logout')
     clearUserData(id)
@@ -92,7 +95,10 @@ function clearLocalAuth({ byItself = false } = {}): void {
     logger.warn('[auth] 本地登录信息清除失败', error)
   }
   clearUserData(keptUser)
-  if (!byItself) removeUserFiles()
+  if (byItself) return
+
+  removeUserFiles()
+  imgCache.clearImageCache()
 }
 
 function clearSessionCookie(): void {
@@ -116,17 +122,20 @@ function endSession(how: { byItself: boolean }): void {
   events.emit('bz:logout')
   const token = session.getToken()
   const isTold = leavingToken !== null && (token === leavingToken || !token)
-  if (!isTold) void tellServer(token) // sent with the token, which goes in the next line
+  if (!isTold) void tellServer(token, how) // sent with the token, which goes in the next line
 
   clearLocalAuth(how)
   clearSessionCookie()
   logger.log('[auth] 已退出登录')
 }
 
-async function tellServer(token: string): Promise<void> {
+async function tellServer(token: string, { byItself }: { byItself: boolean }): Promise<void> {
   leavingToken = token
+  const reply = http.post('/open/auth/logout', {}, { silent: true })
+  if (!byItself)
+    import('./login/pendingLogouts').then(({ keepUntil }) => keepUntil(reply, token)).catch(() => {})
   try {
-    await http.post('/open/auth/logout', {}, { silent: true })
+    await reply
     logger.log('[auth] 后端退出成功')
   } catch (error) {
     logger.warn('[auth] 后端退出失败:', (error as Error).message)

@@ -5,8 +5,7 @@ import { countOf } from '@/utils/text/counts'
 import { logger } from '@/utils/logger'
 import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
-
-const LAST_VIEW_KEY = 'follow_last_view_v1_'
+import { LAST_VIEW_PREFIX } from '@/utils/login/userData'
 
 /** In the server's epoch ms. */
 interface FollowLastView {
@@ -24,7 +23,7 @@ events.on('bz:logout', forget)
 /** When the user last looked at the follow feed, in the server's epoch ms; 0 when that is not known. */
 export function getFollowLastView(): number {
   const userId = currentUserId()
-  return userId ? countOf(storage.get<Partial<FollowLastView>>(LAST_VIEW_KEY + userId)?.at) : 0
+  return userId ? countOf(storage.get<Partial<FollowLastView>>(LAST_VIEW_PREFIX + userId)?.at) : 0
 }
 
 /** The user has seen the follow feed as it was then, in the server's epoch ms. */
@@ -65,7 +64,7 @@ async function countNews(): Promise<number> {
 
 function saveLastView(at: number): void {
   const userId = currentUserId()
-  if (userId) save(LAST_VIEW_KEY + userId, { at })
+  if (userId) save(LAST_VIEW_PREFIX + userId, { at })
 }
 
 function save(key: string, value: FollowLastView): void {

@@ -1,6 +1,7 @@
 import * as files from '@/platform/files'
 import { gallery, type MediaType } from '@/platform/gallery'
 import { logger } from '../logger'
+import { ALBUM_FOLDER } from '../login/lastingData'
 import type { AlbumItem } from './types'
 
 interface Job {
@@ -10,7 +11,6 @@ interface Job {
 }
 
 const THUMB_SIZE = 512
-const FOLDER = '_doc/videothumb/'
 /** A phone decodes few videos at a time. */
 const AT_ONCE = { image: 3, video: 1 }
 const SCROLL_REST_MS = 200
@@ -24,7 +24,7 @@ let scrollTimer: ReturnType<typeof setTimeout> | undefined
 const passing = new Map<string, string>()
 
 const pathOf = (type: MediaType, mediaId: string): string =>
-  `${FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
+  `${ALBUM_FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
 
 /** The thumbnail of an earlier look; empty when there is none. */
 export function peekThumb(type: MediaType, mediaId: string): string {

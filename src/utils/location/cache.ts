@@ -46,12 +46,8 @@ export const LOCATION_CACHE_TTL = {
   probe: 30_000,
 }
 
-let record: LocationCacheRecord | undefined
-
 function load(): LocationCacheRecord {
-  if (record) return record
-
-  record = { coords: {}, geo: {}, ip: null, probe: null, ...stored() }
+  const record = { coords: {}, geo: {}, ip: null, probe: null, ...stored() }
   if (!isRecord(record.coords)) record.coords = {}
   if (!isRecord(record.geo)) record.geo = {}
   return record
@@ -70,12 +66,9 @@ function stored(): Partial<LocationCacheRecord> {
 const isRecord = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-function save(): void {
-  try {
-    storage.set(KEY, JSON.stringify(load()))
-  } catch {
-    // The record in memory serves until the app ends.
-  }
+/** The record lives in storage alone: a copy in memory would be written back after its user has left. */
+function save(change: Partial<LocationCacheRecord>): void {
+  storage.keep(KEY, JSON.stringify({ ...load(), ...change }))
 }
 
 const isFresh = (entry: { ts: number } | null | undefined, maxAge: number): boolean =>
@@ -94,8 +87,7 @@ export function cachedFix(maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
 export function keepFix({ latitude, longitude, accuracy }: Fix): void {
   if (!latitude || !longitude || accuracy > WORST_ACCURACY_M) return
 
-  load().coords[COORDINATES] = { latitude, longitude, accuracy: accuracy || 0, ts: Date.now() }
-  save()
+  save({ coords: { [COORDINATES]: { latitude, longitude, accuracy: accuracy || 0, ts: Date.now() } } })
 }
 
 const cellOf = (latitude: number, longitude: number): string =>
@@ -107,11 +99,9 @@ export function cachedPlace(latitude: number, longitude: number): Place | null {
 }
 
 export function keepPlace(latitude: number, longitude: number, place: Place): void {
-  const cache = load()
-  cache.geo[cellOf(latitude, longitude)] = { ...place, ts: Date.now() }
-  const oldestFirst = Object.entries(cache.geo).sort(([, a], [, b]) => a.ts - b.ts)
-  cache.geo = Object.fromEntries(oldestFirst.slice(-MAX_CELLS))
-  save()
+  const geo = { ...load().geo, [cellOf(latitude, longitude)]: { ...place, ts: Date.now() } }
+  const oldestFirst = Object.entries(geo).sort(([, a], [, b]) => a.ts - b.ts)
+  save({ geo: Object.fromEntries(oldestFirst.slice(-MAX_CELLS)) })
 }
 
 export function cachedIpPlace(): IpPlace | null {
@@ -120,8 +110,7 @@ export function cachedIpPlace(): IpPlace | null {
 }
 
 export function keepIpPlace(place: IpPlace): void {
-  load().ip = { ...place, ts: Date.now() }
-  save()
+  save({ ip: { ...place, ts: Date.now() } })
 }
 
 /** Whether location could be used a moment ago. */
@@ -131,13 +120,9 @@ export function isProbeFresh(): boolean {
 }
 
 export function keepProbe(): void {
-  load().probe = { ok: true, type: '', ts: Date.now() }
-  save()
+  save({ probe: { ok: true, type: '', ts: Date.now() } })
 }
 
 export function forgetProbe(): void {
-  if (!load().probe) return
-
-  load().probe = null
-  save()
+  if (load().probe) save({ probe: null })
 }

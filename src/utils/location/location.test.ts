@@ -89,6 +89,22 @@ test('a fix that never comes ends after 20 s, and one that comes later changes n
   await expect(location.getLocation()).rejects.toThrow('timeout')
 })
 
+test.each([
+  { way: 'a logout', leave: () => storage.remove('user_info') },
+  { way: 'the withdrawal of consent', leave: () => storage.remove('privacy_mode_v') },
+])('a position that is found after $way is not stored', async ({ leave }) => {
+  storage.set('user_info', JSON.stringify({ userId: 1 }))
+  let arrive!: PositionCallback
+  takeFix.mockImplementation((done) => (arrive = done))
+  fakeServer(() => PLACE)
+  const asked = [location.getLocation().catch(() => {}), location.getProvinceCity()]
+  await vi.advanceTimersByTimeAsync(0)
+  leave()
+  arrive({ coords: GUANGZHOU } as GeolocationPosition)
+  await Promise.all(asked)
+  expect(storage.get('location_cache_v1')).toBeNull()
+})
+
 test('without consent nothing reads a position, not even a known one, and the fallback is Beijing', async () => {
   await location.getLocation()
   storage.set('privacy_mode_v', 'browse')

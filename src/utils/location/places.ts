@@ -1,5 +1,6 @@
 import { locationApi } from '@/api/location'
 import { logger } from '../logger'
+import { watchForLeaving } from '../login/run'
 import { privacy } from '../privacy'
 import { messageOf } from './availability'
 import { cachedIpPlace, cachedPlace, type IpPlace, keepIpPlace, keepPlace, type Place } from './cache'
@@ -19,6 +20,7 @@ export async function reverseGeocode(latitude: number, longitude: number, tag = 
     return { province: known.province, city: known.city }
   }
 
+  const hasLeft = watchForLeaving()
   logger.log('[location] 方案1: 发起后端逆地理编码请求:', { latitude, longitude, tag })
   try {
     const place = shortNames((await locationApi.placeOfPoint(latitude, longitude)).data)
@@ -27,7 +29,7 @@ export async function reverseGeocode(latitude: number, longitude: number, tag = 
       return NOWHERE
     }
     logger.log('[location] 方案1成功，省份:', place.province, '城市:', place.city, '来源:', tag)
-    keepPlace(latitude, longitude, place)
+    if (!hasLeft()) keepPlace(latitude, longitude, place)
     return place
   } catch (error) {
     logger.warn('[location] 方案1失败:', messageOf(error), '来源:', tag)
@@ -49,6 +51,7 @@ export async function getIpLocation(): Promise<IpPlace> {
     return { province, city, latitude: latitude || 0, longitude: longitude || 0 }
   }
 
+  const hasLeft = watchForLeaving()
   try {
     const { data } = await locationApi.placeOfAddress()
     const place = {
@@ -56,7 +59,7 @@ export async function getIpLocation(): Promise<IpPlace> {
       latitude: Number(data?.latitude) || 0,
       longitude: Number(data?.longitude) || 0,
     }
-    if (place.province || place.city) keepIpPlace(place)
+    if ((place.province || place.city) && !hasLeft()) keepIpPlace(place)
     return place
   } catch (error) {
     logger.log('[location] IP 归属地降级失败:', messageOf(error))

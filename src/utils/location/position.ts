@@ -1,5 +1,6 @@
 import * as location from '@/platform/location'
 import { logger } from '../logger'
+import { watchForLeaving } from '../login/run'
 import { privacy } from '../privacy'
 import { within } from '../within'
 import { isSystemLocationEnabled, messageOf, requestLocationPermission } from './availability'
@@ -49,6 +50,7 @@ function requireConsent(): void {
 }
 
 async function takeFix(timeout: number): Promise<LocationFix> {
+  const hasLeft = watchForLeaving()
   let fix: Fix | null
   try {
     fix = await within(location.currentPosition(), timeout, null)
@@ -58,6 +60,7 @@ async function takeFix(timeout: number): Promise<LocationFix> {
   }
   if (!fix) throw new Error('getLocation:timeout')
 
+  if (hasLeft()) throw new Error('getLocation:abort') // nobody may learn or store where they were
   keepFix(fix)
   return fix
 }

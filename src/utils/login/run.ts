@@ -1,5 +1,6 @@
 import * as runtime from '@/platform/runtime'
 import * as storage from '@/platform/storage'
+import { privacy } from '@/utils/privacy'
 import { currentUserId, keptUser, lastUser, USER_KEY } from './session'
 
 // A run of the app belongs to one user: what its pages show and have begun is his. When somebody else signs in, here
@@ -15,6 +16,19 @@ export function isRunOver(): boolean {
   return user !== '' && user !== owner
 }
 
+/** Whether the user of this run has left the device: what is still on its way for them must not be stored. */
+export const hasOwnerLeft = (): boolean => owner !== '' && keptUser() !== owner
+
+/**
+ * Guards a store against late replies. The returned function tells whether the present user has logged out or withdrawn
+ * consent since this call: then the result of a request or a position must not be stored.
+ */
+export function watchForLeaving(): () => boolean {
+  const user = lastUser()
+  const hadConsent = privacy.isAgreed()
+  return () => (user !== '' && lastUser() !== user) || (hadConsent && !privacy.isAgreed())
+}
+
 /** Comes before everything that is sent, since a window in the background may not have heard of the change yet. */
 export function endOldRun(): void {
   if (!isRunOver()) return
@@ -25,7 +39,6 @@ export function endOldRun(): void {
 /** Ends this run as soon as another window has signed its user out, or somebody else in. */
 export function followOtherWindows(): void {
   storage.onChange(USER_KEY, () => {
-    const hasLeft = owner !== '' && keptUser() !== owner
-    if (isRunOver() || hasLeft) runtime.restart()
+    if (isRunOver() || hasOwnerLeft()) runtime.restart()
   })
 }

@@ -51,6 +51,12 @@ export function setUserInfo(user: LoggedInUser): void {
   }
 }
 
+/** Changes fields of the signed-in user's record. After a logout there is none to change. */
+export function changeUserInfo(change: Partial<LoggedInUser>): void {
+  const user = getUserInfo()
+  if (user) setUserInfo({ ...user, ...change })
+}
+
 /** For a session that has ended by itself: its user may come back, and go on with what he was writing. */
 export function removeUserInfo(): void {
   const user = keptUser()

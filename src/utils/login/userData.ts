@@ -1,5 +1,6 @@
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
+import { imgCache } from '@/utils/media/imgCache'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { listInteractionState } from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
@@ -7,6 +8,7 @@ import { clearNolikeIds } from '@/utils/marks/nolike'
 import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
 import { DAY_MS } from '#rules/durations'
+import { keptUser } from './session'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
 const KEYS = [
@@ -15,7 +17,11 @@ const KEYS = [
   'card_yu_match_pending',
   'chat_forward_payload',
   'my_activity_custom_tags',
+  'scan_album_pick_path',
+  CACHE_KEYS.location,
 ]
+
+const CLEARED_KEY = 'earlier_traces_cleared'
 
 /** Before the user's id: chat messages that have not been sent. */
 export const UNSENT_PREFIX = 'chat_unsent_'
@@ -34,18 +40,34 @@ const DRAFT_PREFIXES = [...FORM_PREFIXES, UNSENT_PREFIX, TYPED_PREFIX, UNSETTLED
 /** Tickets for an entrance, where a login that has ended can't always be renewed. */
 export const TICKETS_PREFIX = 'kept_tickets_'
 
-/** Removes what this device keeps of its users, apart from the session itself and what `keptUser` was writing or needs at an entrance. */
-export function clearUserData(keptUser: string): void {
+/** Before the user's id: when they last looked at the follow feed. */
+export const LAST_VIEW_PREFIX = 'follow_last_view_v1_'
+
+/** Removes what this device keeps of its users, apart from the session itself and what `owner` was writing or needs at an entrance. */
+export function clearUserData(owner: string): void {
   attempt('[auth] 本地记录清除失败', () => KEYS.forEach((key) => storage.remove(key)))
   clearNolikeIds()
   listInteractionState.clear()
   attempt('[localDraft] 清理本地草稿失败', () => {
     const own = keysUnder([...DRAFT_PREFIXES, TICKETS_PREFIX])
-    const gone = own.filter((key) => !keptUser || !key.endsWith(`_${keptUser}`))
+    const gone = own.filter((key) => !owner || !key.endsWith(`_${owner}`))
     gone.forEach((key) => storage.remove(key))
   })
   offlineCache.clearAll()
   clearRemovedSearchWords()
+}
+
+/**
+ * Once on each device, before the first page: earlier versions left positions, pictures and lists of users who had gone, and
+ * nothing tells whose they are.
+ */
+export function clearEarlierTraces(): void {
+  if (storage.get(CLEARED_KEY)) return
+
+  storage.keep(CLEARED_KEY, true)
+  storage.remove(CACHE_KEYS.location)
+  imgCache.clearImageCache()
+  if (!keptUser()) offlineCache.clearAll()
 }
 
 export function forgetOldOrders(): void {

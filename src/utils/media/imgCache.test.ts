@@ -83,6 +83,18 @@ test('a picture fitted to a height is asked for in that size, or as it is', () =
   expect(imgCache.cachedCoverFit('a.jpg')).toMatch(/a\.jpg$/)
 })
 
+test('a picture that arrives after the cache was cleared goes, too', async () => {
+  const late = held<string>()
+  download.mockImplementationOnce(() => late.reply)
+  await load('a.jpg')
+  imgCache.clearImageCache()
+  late.give('_doc/late.jpg')
+  await settle()
+  expect(files.remove).toHaveBeenCalledExactlyOnceWith('_doc/late.jpg')
+  vi.advanceTimersByTime(SAVED_MS)
+  expect(storage.get(KEY)).toBeNull()
+})
+
 test('two pictures load at a time, the others in the order of their requests', async () => {
   const [first, second] = [held<string>(), held<string>()]
   download.mockImplementationOnce(() => first.reply).mockImplementationOnce(() => second.reply)

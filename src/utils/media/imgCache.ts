@@ -112,9 +112,11 @@ async function download(url: string): Promise<void> {
   try {
     const path = await files.downloadTo(FOLDER + f, url, { timeout: DOWNLOAD_TIMEOUT_MS })
     const { size } = await files.info(path)
-    index.set(url, { f, t: Date.now(), s: size })
-    saveSoon()
-    removeExcess()
+    if (pending.has(url)) {
+      index.set(url, { f, t: Date.now(), s: size })
+      saveSoon()
+      removeExcess()
+    } else await files.remove(path) // the cache was cleared meanwhile
   } catch (error) {
     failed.add(url)
     logger.log('[imgCache] 下载失败', (error as Error).message, url.slice(0, 80))
@@ -170,9 +172,7 @@ function getImageCacheStats(): { count: number; bytes: number } {
 }
 
 function clearImageCache(): void {
-  if (!files.hasFolder()) return
-
-  const images = [...index.values()]
+  const { count } = getImageCacheStats()
   index.clear()
   pending.clear()
   failed.clear()
@@ -181,8 +181,8 @@ function clearImageCache(): void {
   clearTimeout(saveTimer)
   saveTimer = undefined
   storage.remove(KEY)
-  removeFiles(images)
-  logger.log('[imgCache] 已清空', images.length, '张')
+  void files.removeFolder(FOLDER)
+  logger.log('[imgCache] 已清空', count, '张')
 }
 
 /** Keeps the small pictures of lists as files, so that they show at once the next time, also without a network. */

@@ -3,6 +3,7 @@ import * as dialogs from '@/platform/dialogs'
 import { goBackOr } from '@/utils/page/goBack'
 import { isAtTop } from '@/utils/page/isAtTop'
 import { logger } from '@/utils/logger'
+import { watchForLeaving } from '@/utils/login/run'
 import { loadUnasked } from '@/utils/request/inPlace'
 import { NETWORK_SETTINGS_CONFIRM, networkState } from './networkState'
 import { offlineCache } from './offlineCache'
@@ -37,6 +38,7 @@ export const offlineListMixin = defineComponent({
       /** When that was saved; 0 for a list that was loaded. */
       offlineUpdatedAt: 0,
       _networkWatches: [] as (() => void)[],
+      _hasUserLeft: watchForLeaving(),
     }
   },
 
@@ -94,7 +96,7 @@ export const offlineListMixin = defineComponent({
       const { page = 1, _exitRefreshAt = 0 } = this as OfflineListHost
       this.offlineUpdatedAt = 0
       if (force) this.offlineRendering = false // or the page would load once more when it is shown again
-      if (!key || (!force && page > 1)) return
+      if (!key || (!force && page > 1) || this._hasUserLeft()) return
       if (Date.now() - _exitRefreshAt < EXIT_REFRESH_MS) {
         logger.log('[offline] 退出前刷新，跳过缓存写入:', key)
         return

@@ -37,7 +37,8 @@ async function call(
 ): Promise<ApiResponse> {
   endOldRun()
   const url = path.startsWith('http') ? path : (options.baseUrl ?? clientConfig.baseUrl) + path
-  if (method !== 'GET' && !privacy.isAgreed()) return refuseWrite(`${method} ${url}`, options)
+  const isAllowed = method === 'GET' || options.withoutConsent || privacy.isAgreed()
+  if (!isAllowed) return refuseWrite(`${method} ${url}`, options)
   if (!options.dedupe) return send(method, url, data, options)
 
   const key = JSON.stringify([currentUserId(), method, url, sortedFields(data)])

@@ -12,6 +12,8 @@ export interface RequestOptions {
   silent?: boolean
   /** Belongs to the app and to no page: whether it gets a reply says nothing about what the page shows. */
   background?: boolean
+  /** A write that carries out the withdrawal of consent, and so needs none. */
+  withoutConsent?: boolean
   /** False when the page shows a failure itself; the login is still looked after. */
   errorToast?: boolean
   /** Identical calls made meanwhile share this one's reply, so a double tap writes once. */

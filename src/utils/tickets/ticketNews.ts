@@ -2,6 +2,7 @@ import { ticketApi, type TicketRecord } from '@/api/ticket'
 import * as events from '@/platform/events'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
+import { hasOwnerLeft } from '@/utils/login/run'
 import { isLoggedIn, keptUser } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { loadUnasked } from '@/utils/request'
@@ -54,7 +55,7 @@ function keep(tickets: Ticket[]): void {
 }
 
 function save(tickets: Ticket[]): void {
-  if (keptUser()) storage.keep(ticketsKey(), tickets) // not for a late reply after the logout
+  if (keptUser() && !hasOwnerLeft()) storage.keep(ticketsKey(), tickets) // not for a late reply after the logout
 }
 
 /**

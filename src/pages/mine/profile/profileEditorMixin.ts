@@ -4,7 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import type { Fault } from '#rules/faults'
 import { logger } from '@/utils/logger'
-import { getUserInfo, setUserInfo } from '@/utils/login/session'
+import { changeUserInfo } from '@/utils/login/session'
 import { goBackOr } from '@/utils/page/goBack'
 import { loadInPlace } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
@@ -118,8 +118,7 @@ export const editorProp = { type: Object as PropType<ProfileEditor>, required: t
 
 /** Other pages show name and face before they have asked the server again. */
 function keepForOthers({ nickname, avatar }: ProfileChange): void {
-  if (nickname || avatar)
-    setUserInfo({ ...getUserInfo(), ...(nickname && { nickname }), ...(avatar && { avatar }) })
+  if (nickname || avatar) changeUserInfo({ ...(nickname && { nickname }), ...(avatar && { avatar }) })
   events.emit('mine:profile-updated')
 }
 

@@ -2,6 +2,7 @@ import type { CardMatch } from '@/api/chat'
 import type { Id } from '@/api/records'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
+import { hasOwnerLeft } from '@/utils/login/run'
 
 const KEY = 'card_yu_match_pending'
 /** So long those who were found are shown as they were. */
@@ -9,6 +10,7 @@ const FRESH_MS = 300_000
 
 /** Keeps whom a match has found, for the page of one of them. */
 export function keepMatches(users: CardMatch[]): void {
+  if (hasOwnerLeft()) return // a late reply
   try {
     storage.set(KEY, { users, ts: Date.now() })
   } catch (error) {

@@ -1,0 +1,234 @@
+import { expect, type Page } from '@playwright/test'
+import { SEEN_BY } from '#rules/audience'
+import { addChoices } from '../server/db/seed/choices'
+import { addContent, addFile, addUser } from '../server/db/seed/insert'
+import { endSessions, startSession } from '../server/services/accounts/sessions'
+import { openPrivateChat } from '../server/services/chats/chats'
+import { KIND } from '../server/services/content/kinds'
+import { hashPassword } from '../server/services/secrets'
+import { logInOnPage } from './support/login'
+import { cutNetwork, routeNext } from './support/network'
+import { type OwnServer, test } from './support/ownServer'
+import { photo } from './support/photos'
+import { loaded, served } from './support/platform'
+
+// Users who leave a phone leave nothing on it that names them, their things or their whereabouts.
+
+test.use({ serviceWorkers: 'allow', permissions: ['geolocation'] })
+
+const PASSWORD = 'harbour-7'
+const ANNA = { id: 4711001, phone: '13800004711', nickname: '安娜·岑' }
+const BEN = { id: 4711002, phone: '13800004712', nickname: '本·陆' }
+const MUNICH = { latitude: 48.1212, longitude: 11.5112 }
+
+/** What may be found on Anna's phone while she uses it, by what it says of her. */
+const TRACES = {
+  id: '4711001',
+  phone: ANNA.phone,
+  name: ANNA.nickname,
+  position: '48.12',
+  'private post': '只给自己看',
+  'picture in a list': '_doc/bz_img_cache/',
+  conversation: '码头见',
+  'typed message': '我晚到',
+  draft: '还没写完',
+  'own sticker': 'favEmojis',
+  'searched word': '榫卯',
+}
+type Trace = keyof typeof TRACES
+
+/**
+ * After a logout the phone still offers the words that were searched on it and its stickers, as a shared device does.
+ * The id stands in the time of the last look at the follow feed, from which the badge counts after the next login.
+ */
+const STAYS_AFTER_LOGOUT: Trace[] = ['id', 'own sticker', 'searched word']
+
+const button = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true })
+
+/** Stores values as the app does, before it runs. */
+async function store(page: Page, values: object): Promise<void> {
+  await page.goto('/open/app/config') // an address of the app at which it doesn't run
+  await page.evaluate((entries) => {
+    for (const [key, value] of entries) localStorage.setItem(`app:${key}`, JSON.stringify(value))
+  }, Object.entries(values))
+}
+
+/** All that the browser stores for the app as text, apart from the app's own files. */
+const stored = (page: Page): Promise<string> =>
+  page.evaluate(async () => {
+    const settled = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = () => reject(request.error!)
+      })
+    const readable = (_key: string, value: unknown) => (value instanceof Map ? [...value] : value)
+
+    const found: unknown[] = [{ ...localStorage }, { ...sessionStorage }, history.state, document.cookie]
+    for (const { name } of await indexedDB.databases()) {
+      const database = await settled(indexedDB.open(name!))
+      for (const store of database.objectStoreNames) {
+        const rows = database.transaction(store).objectStore(store)
+        found.push(await settled(rows.getAllKeys()), await settled(rows.getAll()))
+      }
+      database.close()
+    }
+    for (const name of await caches.keys()) {
+      if (name.startsWith('app-')) continue
+      const cache = await caches.open(name)
+      for (const request of await cache.keys()) {
+        const file = await cache.match(request)
+        found.push(request.url, [...file!.headers], await file!.text())
+      }
+    }
+    for await (const name of (await navigator.storage.getDirectory()).keys()) found.push(name)
+    return JSON.stringify(found, readable)
+  })
+
+async function tracesOn(page: Page): Promise<string[]> {
+  const text = await stored(page)
+  return Object.entries(TRACES)
+    .filter(([, trace]) => text.includes(trace))
+    .map(([name]) => name)
+    .sort()
+}
+
+async function addPeople({ context }: OwnServer): Promise<void> {
+  addChoices(context)
+  const password = await hashPassword(PASSWORD)
+  for (const person of [ANNA, BEN]) addUser(context, { ...person, password })
+  const picture = addFile(context, ANNA.id, 'anna.jpg', (await photo(600, 400)).buffer)
+  const post = { kind: KIND.picturePost, user_id: ANNA.id, title: TRACES['private post'], imgs: picture }
+  addContent(context, { ...post, power: SEEN_BY.author })
+  const chat_id = openPrivateChat(context, ANNA.id, BEN.id)
+  const message = { chat_id, user_id: BEN.id, type: 0, content: TRACES.conversation, created_at: Date.now() }
+  context.db.insert('messages', message)
+}
+
+const positionOf = ({ id }: { id: number }, { context }: OwnServer) =>
+  context.db.value('SELECT lat FROM users WHERE id = ?', id)
+
+/** A phone on which Anna is signed in, and has used what an evening brings. */
+async function useApp(page: Page, server: OwnServer): Promise<void> {
+  const user = { userId: ANNA.id, phone: ANNA.phone, nickname: ANNA.nickname }
+  const login = { token: startSession(server.context, ANNA.id), user_info: JSON.stringify(user) }
+  await store(page, { ...login, privacy_mode_v: 'agreed', has_shown_guide: true })
+  await page.goto('/')
+  await served(page)
+
+  await page.context().setGeolocation(MUNICH)
+  await page.goto('/#/pages/post/card_yu')
+  await expect.poll(() => positionOf(ANNA, server)).toBe(MUNICH.latitude)
+  await page.goto('/#/pages/index/nearby')
+  await page.goto('/#/pages/index/search_list?keyword=' + TRACES['searched word'])
+  await expect(page.getByText('未找到相关结果')).toBeVisible()
+  await page.goto('/#/pages/mine/mine')
+  await expect(page.getByText(TRACES['private post']).filter({ visible: true })).toBeVisible()
+
+  await page.goto('/#/pages/post/post_wenda1')
+  await page.getByRole('textbox').first().fill(TRACES.draft)
+  await page.goto('/#/pages/messages/messages')
+  await page.getByText(TRACES.conversation).tap()
+  await page.getByRole('button', { name: '表情' }).tap()
+  await page.getByRole('tab', { name: '收藏' }).tap()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '添加表情' }).tap()
+  await (await chooser).setFiles(await photo(100, 100))
+  await expect(button(page, '自定义')).toBeVisible()
+  await page.getByPlaceholder('发送消息').fill(TRACES['typed message'])
+  await page.goBack()
+}
+
+const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<void>; stays: Trace[] }[] = [
+  {
+    way: 'a logout',
+    async leave(page) {
+      await page.goto('/#/pages/mine/more')
+      await button(page, '退出登录').tap()
+      await page.getByRole('alertdialog').getByRole('button', { name: '退出登录' }).tap()
+      await expect(page).toHaveURL(/index\/index$/)
+    },
+    stays: STAYS_AFTER_LOGOUT,
+  },
+  {
+    way: 'a login by another person',
+    async leave(page, { context }) {
+      endSessions(context, ANNA.id)
+      await page.goto('/#/pages/login/login')
+      await logInOnPage(page, BEN.phone, PASSWORD)
+      await expect(page).toHaveURL(/index\/index$/)
+    },
+    stays: STAYS_AFTER_LOGOUT,
+  },
+  {
+    way: 'the withdrawal of consent',
+    /** Without a network: the server hears of it later. */
+    async leave(page) {
+      await loaded(page)
+      await page.goto('/#/pages/privacy/manage')
+      const reconnect = await cutNetwork(page)
+      await button(page, '撤回隐私政策授权').tap()
+      await page.getByRole('alertdialog').getByRole('button', { name: '确认撤回' }).tap()
+      await expect(page.getByRole('heading', { name: '欢迎使用柏舟' })).toBeVisible()
+      await reconnect()
+    },
+    stays: [],
+  },
+  {
+    way: 'the end of the account',
+    async leave(page) {
+      await page.goto('/#/pages/mine/zhuxiao')
+      await page.getByRole('checkbox').tap()
+      await page.getByRole('contentinfo').getByRole('button', { name: '确认注销' }).tap()
+      await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
+      await expect(page).toHaveURL(/index\/index$/)
+    },
+    stays: [],
+  },
+]
+
+for (const { way, leave, stays } of WAYS)
+  test(`after ${way} the phone and the server keep nothing that tells of the user`, async ({
+    page,
+    server,
+  }) => {
+    await addPeople(server)
+    await useApp(page, server)
+    await expect.poll(() => tracesOn(page)).toEqual(Object.keys(TRACES).sort())
+
+    // A reply that arrives when she has gone.
+    let answer!: () => void
+    const hasLeft = new Promise<void>((resolve) => (answer = resolve))
+    await routeNext(page, '**/open/chat/sessions*', async (route) => {
+      const response = await route.fetch()
+      await hasLeft
+      await route.fulfill({ response }).catch(() => {}) // the page may have ended
+    })
+    const asked = page.waitForRequest('**/open/chat/sessions*')
+    await page.reload()
+    await asked
+
+    await leave(page, server)
+    answer()
+    await expect.poll(() => tracesOn(page)).toEqual([...stays].sort())
+    await expect.poll(() => positionOf(ANNA, server)).toBeNull()
+  })
+
+test('an update removes what earlier versions have kept of a user who withdrew consent', async ({ page }) => {
+  const picture = 'bz_img_cache/3772q3_3.jpg'
+  const place = { latitude: 48.1212, longitude: 11.5112, ts: Date.now() }
+  await store(page, {
+    location_cache_v1: JSON.stringify({ coords: { gcj02: place } }),
+    bz_img_cache_index_v1: JSON.stringify({ 'a.jpg': { f: '3772q3_3.jpg', t: 1, s: 1 } }),
+    [`file:_doc/${picture}`]: 1,
+    bz_offline_cache_messages: JSON.stringify({ v: 1, ts: Date.now(), payload: [TRACES.conversation] }),
+    bzj_search_history: [TRACES['searched word']],
+    favEmojis: [{ url: 'a.jpg' }],
+  })
+  await page.evaluate(async (path) => {
+    await (await caches.open('documents')).put(`/_doc/${path}`, new Response('picture'))
+  }, picture)
+  expect(await tracesOn(page)).toHaveLength(5)
+  await page.goto('/')
+  await expect.poll(() => tracesOn(page)).toEqual([])
+})
