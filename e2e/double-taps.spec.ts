@@ -233,7 +233,10 @@ test('a tap opens no conversation that has just come below the finger, and any t
   await expect(page).toHaveURL(/messages\/messages$/)
 })
 
-test('tags that are tapped one right after the other are all chosen', async ({ page, server }) => {
+test('tags tapped one right after the other are all chosen, and a removal takes no second one', async ({
+  page,
+  server,
+}) => {
   await enterAs(page, server, '小舟')
   await page.goto('/#/pages/mine/edit_biaoqian')
   const names = ['摄影', '美食', '音乐', '科技', '电竞']
@@ -242,7 +245,23 @@ test('tags that are tapped one right after the other are all chosen', async ({ p
   const goOn = await slowMotion(page)
   for (const { x, y } of places) await page.touchscreen.tap(x, y)
   await goOn()
-  await expect(page.getByRole('listitem')).toHaveText(names)
+  const chosen = page.getByRole('listitem')
+  await expect(chosen).toHaveText(names)
+
+  const removers = page.getByRole('button', { name: '删除' })
+  for (const count of [4, 3]) {
+    await removers.first().tap()
+    await expect(chosen).toHaveCount(count)
+  }
+  // The others have moved when the second tap comes: it was meant for another one than it hits.
+  const [first, second] = [await centreOf(removers.nth(0)), await centreOf(removers.nth(1))]
+  const end = await slowMotion(page)
+  await page.touchscreen.tap(first.x, first.y)
+  await expect(chosen).toHaveCount(2)
+  await page.touchscreen.tap(second.x, second.y)
+  await end()
+  await removers.first().tap({ trial: true })
+  await expect(chosen).toHaveText(['科技', '电竞'])
 })
 
 test('a second tap on "send" opens no functions, and whoever writes goes on writing', async ({
