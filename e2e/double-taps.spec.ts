@@ -264,6 +264,28 @@ test('tags tapped one right after the other are all chosen, and a removal takes 
   await expect(chosen).toHaveText(['科技', '电竞'])
 })
 
+test('a price that is confirmed right after it was chosen replaces one of the own', async ({
+  page,
+  server,
+}) => {
+  await enterAs(page, server, '小舟')
+  await page.goto('/#/pages/post/post_activity')
+  await page.getByRole('switch', { name: '是否付费活动' }).tap()
+  const price = page.getByRole('button', { name: '活动费用' })
+  const sheet = page.getByRole('dialog', { name: '选择活动费用' })
+  const confirm = sheet.getByRole('button', { name: '确定' })
+  await price.tap()
+  await sheet.getByRole('option', { name: '自定义' }).tap()
+  await sheet.getByRole('textbox').fill('80')
+  await confirm.tap()
+  await expect(price).toContainText('80')
+
+  await price.tap()
+  const places = [await centreOf(sheet.getByRole('option', { name: '200' })), await centreOf(confirm)]
+  for (const { x, y } of places) await page.touchscreen.tap(x, y)
+  await expect(price).toContainText('200元/人')
+})
+
 test('a second tap on "send" opens no functions, and whoever writes goes on writing', async ({
   page,
   server,
