@@ -2,11 +2,12 @@ import type { Directive } from 'vue'
 import { holdTaps } from '../taps'
 
 /**
- * `v-hold-taps="tags.length"`, on what holds the tags: when the value changes, something else may lie under the finger.
- * It doesn't answer the second of two taps.
+ * `v-hold-taps="pictures.length"`, on the element that holds the pictures: after a change it ignores the second of two
+ * taps, because another control may lie under the finger. When the count has sunk, the controls behind the removed one
+ * have moved up, and it ignores every tap for that moment.
  */
 export const holdTapsDirective: Directive<HTMLElement, unknown> = {
   updated(element, { value, oldValue }) {
-    if (value !== oldValue) holdTaps(element, true)
+    if (value !== oldValue) holdTaps(element, !(Number(value) < Number(oldValue)))
   },
 }
