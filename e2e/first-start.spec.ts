@@ -123,6 +123,13 @@ test('a link opens its page above the first one, at a start and while the app ru
     await follow(path)
   await follow('/pages/login/yinsi')
   await expect(heading(page, '柏舟集隐私政策')).toBeVisible()
+
+  // The page closes before the browser tells of the new address.
+  await page.getByRole('button', { name: '返回' }).evaluate((back: HTMLElement) => {
+    location.hash = '/pages/login/fuwu'
+    back.click()
+  })
+  await expect(heading(page, '柏舟集用户服务协议')).toBeVisible()
   await tap(page, '返回')
   await expect(posts(page).first()).toBeVisible()
 })

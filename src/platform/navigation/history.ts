@@ -8,6 +8,8 @@ import { listen } from '../listen'
 let position = 0
 let needed = 0
 let address = ''
+/** The full address after the last change that was made here. */
+let written = ''
 let isLeaving = false
 
 interface HistoryEvents {
@@ -54,13 +56,14 @@ export function startHistory(on: HistoryEvents): string {
 export function showAddress(fullPath: string, depth: number): void {
   address = `#${fullPath}`
   needed = depth + 1
+  if (isEntered()) return
   save()
   reserve()
 }
 
 /** One entry more than pages below: an open layer is closed by system back, too. */
 function reserve(): void {
-  while (position < needed) {
+  while (position < needed && !isEntered()) {
     position += 1
     history.pushState({ position }, '', address)
   }
@@ -68,7 +71,11 @@ function reserve(): void {
 
 function save(): void {
   history.replaceState({ position }, '', address || location.href)
+  written = location.href
 }
+
+/** Whether the user has entered an address whose `hashchange` is still to come. Writing another one would lose it. */
+const isEntered = (): boolean => !history.state && location.href !== written
 
 /** Where nothing lies before the app, as on a home screen, the next press closes it. */
 function leave(): void {
