@@ -1,10 +1,10 @@
-import { parseDate } from './date'
+import { parseClock } from './date'
 
 const WEEKDAYS = '日一二三四五六'
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
-const dayText = (date: Date): string => `${twoDigits(date.getMonth() + 1)}.${twoDigits(date.getDate())}`
-const hourText = (date: Date): string => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+const dayText = (date: Date): string => `${twoDigits(date.getUTCMonth() + 1)}.${twoDigits(date.getUTCDate())}`
+const hourText = (date: Date): string => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`
 const isReadable = (date: Date): boolean => !isNaN(date.getTime())
 
 /** In lists: "周六03.15 14:00". What is no time stays as it is. */
@@ -14,16 +14,16 @@ export const listTime = (value = ''): string => withWeekday(value, '')
 export const pageTime = (value = ''): string => withWeekday(value, ' ')
 
 function withWeekday(value: string, gap: string): string {
-  const date = parseDate(value)
-  return isReadable(date) ? `周${WEEKDAYS[date.getDay()]}${gap}${dayText(date)} ${hourText(date)}` : value
+  const date = parseClock(value)
+  return isReadable(date) ? `周${WEEKDAYS[date.getUTCDay()]}${gap}${dayText(date)} ${hourText(date)}` : value
 }
 
 /** From when until when: "周五 06.14 12:30 - 22:30", with the day of an end on another day. */
 export function periodTime(start = '', end = '', dash = ' - '): string {
   if (!start || !end) return pageTime(start)
 
-  const [first, last] = [parseDate(start), parseDate(end)]
+  const [first, last] = [parseClock(start), parseClock(end)]
   if (!isReadable(last)) return `${pageTime(start)}${dash}${end}`
-  const isLonger = isReadable(first) && first.toDateString() !== last.toDateString()
+  const isLonger = isReadable(first) && first.toISOString().slice(0, 10) !== last.toISOString().slice(0, 10)
   return `${pageTime(start)}${dash}${isLonger ? `${dayText(last)} ` : ''}${hourText(last)}`
 }

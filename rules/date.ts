@@ -16,7 +16,19 @@ const CHINA_MS = 8 * HOUR_MS
  * "2024-05-01 10:00", "2024年5月". A text without a zone is local time. Unreadable: an invalid date.
  */
 export function parseDate(value: unknown): Date {
-  return readTime(value, (time) => new Date(...time))
+  const time = readTime(value)
+  return Array.isArray(time) ? new Date(...time) : time
+}
+
+/**
+ * `parseDate` for showing what the clock at a place reads, in the UTC fields: a local date can't hold the hour that the
+ * phone's own clock skips in spring.
+ */
+export function parseClock(value: unknown): Date {
+  const time = readTime(value)
+  return new Date(
+    Array.isArray(time) ? Date.UTC(...time) : time.getTime() - time.getTimezoneOffset() * MINUTE_MS,
+  )
 }
 
 /**
@@ -24,7 +36,8 @@ export function parseDate(value: unknown): Date {
  * phone is. The day of an exhibition is the same for everybody, and read by `parseDate`.
  */
 export function parseMoment(value: unknown): Date {
-  return readTime(value, (time) => new Date(Date.UTC(...time) - CHINA_MS))
+  const time = readTime(value)
+  return Array.isArray(time) ? new Date(Date.UTC(...time) - CHINA_MS) : time
 }
 
 /**
@@ -34,7 +47,7 @@ export function parseMoment(value: unknown): Date {
 export const momentOf = (moment: number | null | undefined, words?: string): number =>
   moment ?? parseMoment(words).getTime()
 
-function readTime(value: unknown, toDate: (time: WallTime) => Date): Date {
+function readTime(value: unknown): Date | WallTime {
   if (value instanceof Date) return value
   if (typeof value === 'number') return fromEpoch(value)
 
@@ -44,8 +57,7 @@ function readTime(value: unknown, toDate: (time: WallTime) => Date): Date {
   const instant = readZonedTime(text)
   if (!isNaN(instant.getTime())) return instant
 
-  const time = readWallTime(text)
-  return time ? toDate(time) : new Date(NaN)
+  return readWallTime(text) ?? new Date(NaN)
 }
 
 /** `parseDate` in milliseconds; NaN for an unreadable value. */

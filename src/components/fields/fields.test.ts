@@ -141,12 +141,14 @@ test('an entry whose own list comes late is the choice of who does not wait for 
 })
 
 test.each([
-  { now: new Date(2026, 11, 31, 10), timed: false, start: '2026-12-31', end: '2027-01-01' },
-  { now: new Date(2027, 0, 31, 23, 20), timed: true, start: '2027-02-01 00:00', end: '2027-02-01 01:00' },
+  { now: '2026-12-31T10:00', timed: false, start: '2026-12-31', end: '2027-01-01' },
+  { now: '2027-01-31T23:20', timed: true, start: '2027-02-01 00:00', end: '2027-02-01 01:00' },
+  { now: '2026-03-28T01:20', timed: true, start: '2026-03-29 02:00', end: '2026-03-29 03:00' }, // skipped by this phone
 ])(
   'unless somebody says otherwise, a period lasts from $start to $end',
   async ({ now, timed, start, end }) => {
-    vi.useFakeTimers({ now, toFake: ['Date'] })
+    vi.stubEnv('TZ', 'Europe/Berlin')
+    vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] })
     const field = mount(DateField, {
       props: { modelValue: '', end: '', label: '日期', timed },
       attachTo: document.body,
@@ -160,5 +162,6 @@ test.each([
       'update:end': [[end]],
     })
     vi.useRealTimers()
+    vi.unstubAllEnvs()
   },
 )

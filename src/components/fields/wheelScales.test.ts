@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { dayScale, timeScale } from './wheelScales'
 
 const days = dayScale(1, 5, 2026)
-const now = new Date(2026, 2, 10, 14, 35)
+const now = '2026-03-10 14:35'
 const times = timeScale(1, now)
 const kept = timeScale(1, now, ['2026-03-10 16:00', ''])
 

@@ -1,5 +1,7 @@
 import type { Wheel } from '@/platform/elements/WheelPicker.vue'
 import { pageTime } from '#rules/activityTime'
+import { parseClock } from '#rules/date'
+import { DAY_MS } from '#rules/durations'
 import { serverDate } from '@/utils/serverTime'
 
 /** The chosen row of each wheel. */
@@ -23,10 +25,12 @@ export function dayText(date: Date): string {
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 }
 
-/** "2026-03-05 14:00" */
-export function timeText(date: Date): string {
-  return `${dayText(date)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
-}
+/** "2026-03-05 14:00", as the phone's clock shows it. */
+export const phoneTime = (): string => laterBy(0, serverDate())
+
+/** What a clock shows so many milliseconds after `time`, such as "2026-03-05 14:00". */
+export const laterBy = (ms: number, time: string | Date): string =>
+  new Date(parseClock(time).getTime() + ms).toISOString().slice(0, 16).replace('T', ' ')
 
 /** Year, month and day. The days follow the year and the month that are chosen. */
 export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().getFullYear()): WheelScale {
@@ -51,9 +55,9 @@ export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().
 const SHOWN_DAYS = 90
 
 /** Day, hour and minute, from so many days after today on. The days of what is `kept` are there as well. */
-export function timeScale(daysAhead = 0, now = serverDate(), kept: string[] = []): WheelScale {
+export function timeScale(daysAhead = 0, now = phoneTime(), kept: string[] = []): WheelScale {
   const offered = count(SHOWN_DAYS - daysAhead, daysAhead).map((days) =>
-    dayText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)),
+    laterBy(days * DAY_MS, now).slice(0, 10),
   )
   const own = kept.filter(Boolean).map((time) => time.slice(0, 10))
   const dates = [...new Set([...own, ...offered])].sort()
