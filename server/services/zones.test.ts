@@ -4,7 +4,7 @@ import { addContent } from '../db/seed/insert'
 import { zoneAt } from '../db/zoneAt'
 import { startServer, type TestServer } from '../testing'
 import { CHOICE } from './choices'
-import { KIND } from './content/kinds'
+import { KIND, type Kind } from './content/kinds'
 import { takeStep } from './orders/steps'
 import { reviewProduct } from './products/publishing'
 
@@ -136,6 +136,25 @@ test('a place whose zone is younger than this Node has a time all the same', () 
   expect([zoneAt(-45.57, -72.07), zoneAt(-33.45, -70.67)]).toEqual([null, 'America/Santiago'])
 })
 
+test('a town next to a border goes by the clock of its own country', () => {
+  const towns = {
+    林芝: [29.65, 94.36],
+    霍尔果斯: [44.21, 80.42],
+    凭祥: [22.1, 106.77],
+    嘉荫: [48.89, 130.4],
+    怒江: [25.82, 98.86],
+    三沙: [16.83, 112.33],
+    喀什: [39.47, 75.99],
+    El_Paso: [31.76, -106.49],
+    Ciudad_Juárez: [31.69, -106.42],
+  }
+  const zones = Object.entries(towns).map(([name, [lat, lng]]) => [name, zoneAt(lat!, lng!)])
+  expect(zones.filter(([, zone]) => zone)).toEqual([
+    ['El_Paso', 'America/Denver'],
+    ['Ciudad_Juárez', 'America/Ciudad_Juarez'],
+  ])
+})
+
 test('a tour leaves by the clock of the city where it begins, and whoever has booked it leaves with it', async () => {
   const { user, guest, clock, context } = await startServer()
   const { usa } = addRegions(context)
@@ -238,5 +257,41 @@ test('what was stored before keeps its words, and gets the moment that they stan
       `SELECT c.id FROM demo JOIN content c ON c.id = demo.id WHERE row = json_array(${columns}) ORDER BY 1`,
     ),
   ).toEqual(ids.slice(0, 3))
+  later.close()
+})
+
+test('what was stored by the clock of the neighbour keeps its words, and gets the moment that they stand for', async () => {
+  const { context, user } = await startServer()
+  const { db } = context
+  const nyingchi = db.insert('dics', { type: CHOICE.region, name: '林芝市', lat: 29.65, lng: 94.36 })
+  const user_id = user().id
+  const india = { start_at: Date.parse('2026-12-28T00:00+05:30'), zone: 'Asia/Kolkata' }
+  const add = (kind: Kind, row: object) => addContent(context, { kind, user_id, ...row })
+  add(KIND.exhibition, { ...india, region_id: nyingchi })
+  add(KIND.activity, {
+    start_at: Date.parse('2026-12-28T00:00+05:00'),
+    zone: 'Asia/Almaty',
+    lat: 44.21,
+    lng: 80.42,
+  })
+  const tour = add(KIND.groupTour, india)
+  db.insert('skus', { content_id: tour, name: '林芝市', price: 1, stock: 1 })
+  const booked = { kind: 'product', buyer_id: user_id, seller_id: user_id, content_id: tour, qty: 1 }
+  db.insert('orders', { ...booked, no: '1', status: 'open', created_at: 1 })
+  add(KIND.activity, {
+    start_at: Date.parse('2026-12-28T00:00+01:00'),
+    zone: 'Europe/Berlin',
+    lat: 50.11,
+    lng: 8.65,
+  })
+  db.run("DELETE FROM migrations WHERE name = '127_borders.sql'")
+
+  const later = new Database(db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!)
+  const midnight = Date.parse('2026-12-28T00:00+08:00')
+  expect(later.all('SELECT start_at, zone FROM content ORDER BY id')).toEqual([
+    ...Array.from({ length: 3 }, () => ({ start_at: midnight, zone: null })),
+    { start_at: Date.parse('2026-12-28T00:00+01:00'), zone: 'Europe/Berlin' },
+  ])
+  expect(later.value('SELECT leaves_at FROM orders')).toBe(midnight)
   later.close()
 })
