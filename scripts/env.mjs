@@ -5,6 +5,7 @@ import { installPackages, settings, stop } from './setup.mjs'
 process.on('uncaughtException', (error) => {
   if (error.code === 'EACCES')
     stop(`No access to ${error.path}. Run this as the user who runs the server; that should be his, too.`)
+  if (error.code?.startsWith('ERR_PARSE_ARGS')) stop(error.message)
   console.error(error)
   process.exit(1)
 })

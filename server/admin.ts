@@ -22,15 +22,16 @@ const length = [2, 1].find((words) => Object.hasOwn(commands, args.slice(0, word
 const name = args.slice(0, length).join(' ')
 
 try {
-  if (!length) throw new Misused()
+  if (!length) throw new Misused(args.length ? `There is no command "${args[0]}".` : '')
   const told = await run(commands[name], args.slice(length))
   console.log(
     typeof told === 'string' ? `${name} ${told}` : told.length ? inspect(told, WHOLE) : 'Nothing waits.',
   )
 } catch (error) {
   if (error instanceof Misused) {
-    const known = Object.entries(commands).filter(([each]) => !length || each === name)
-    console.error(known.map(([each, { asks }]) => `npm run admin -- ${each} ${asks}`.trim()).join('\n'))
+    if (error.message) console.error(error.message)
+    const alike = Object.entries(commands).filter(([each]) => !length || each.split(' ')[0] === args[0])
+    console.error(alike.map(([each, { asks }]) => `npm run admin -- ${each} ${asks}`.trim()).join('\n'))
     process.exitCode = 2
   } else if (error instanceof Refusal || error instanceof UnreadableDatabase) {
     console.error(error.message)

@@ -20,10 +20,16 @@ export interface Command {
 /** By name; a name may have two words. */
 export type Commands = Record<string, Command>
 
-/** It can't be done as it was asked for. */
+/** A command that is written wrongly. The message says what is wrong, in front of how it is written. */
 export class Misused extends Error {}
 
-export const list = (rows: (desk: Desk) => object[]): Command => ({ asks: '', run: rows })
+export const list = (rows: (desk: Desk) => object[]): Command => ({
+  asks: '',
+  run(desk, words) {
+    refuseMore(words)
+    return rows(desk)
+  },
+})
 
 /** Does something with one record; what stands behind its number is a text, such as a reason. */
 export const act = (
@@ -32,12 +38,22 @@ export const act = (
 ): Command => ({
   asks: `12 ${text}`.trim(),
   async run(desk, [id, ...words]) {
-    await work(desk, numberIn(id), words.join(' '))
+    const record = numberIn(id)
+    if (!text || words.every(isNumber)) refuseMore(words) // a number is no reason, but another record
+    await work(desk, record, words.join(' '))
     return `${id}: done`
   },
 })
 
-export function numberIn(word = ''): number {
-  if (!/^\d+$/.test(word)) throw new Misused()
+const isNumber = (word: string): boolean => /^\d+$/.test(word)
+
+export function numberIn(word?: string): number {
+  if (!word) throw new Misused('A number is missing.')
+  if (!isNumber(word)) throw new Misused(`"${word}" is not a number.`)
   return Number(word)
+}
+
+/** Otherwise the operator would take it for done, too. */
+export function refuseMore([word]: string[]): void {
+  if (word !== undefined) throw new Misused(`"${word}" is one argument too many: nothing was done.`)
 }

@@ -8,7 +8,7 @@ import {
   takeDownContent,
 } from '../services/moderation'
 import { dismissReport, openReports } from '../services/reports'
-import { act, type Command, type Commands, type Desk, list, numberIn } from './command'
+import { act, type Command, type Commands, type Desk, list, numberIn, refuseMore } from './command'
 
 /** For what users do themselves, too. Where that needs the connections, the running server has them. */
 function contextOf(desk: Desk): Context {
@@ -29,7 +29,15 @@ const judge = (work: (context: Context, id: number, why?: string) => void | Prom
 export const moderation: Commands = {
   reports: list((desk) => openReports(desk, desk.home)),
   dismiss: act(dismissReport),
-  comments: { asks: '12', run: (desk, [id]) => commentsBelow(desk, numberIn(id)) },
+  comments: {
+    asks: '12',
+    run(desk, [id, ...others]) {
+      const contentId = numberIn(id)
+      refuseMore(others)
+      const comments = commentsBelow(desk, contentId)
+      return comments.length ? comments : `${id}: none`
+    },
+  },
   remove: judge(takeDownContent),
   'remove comment': judge(takeDownComment),
   suspend: judge(suspendUser),

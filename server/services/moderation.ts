@@ -40,26 +40,29 @@ export async function takeDownComment(context: Context, id: number, why = AGAINS
 }
 
 /** What stands below a content, with the numbers by which comments are taken down. */
-export const commentsBelow = ({ db }: Pick<Context, 'db'>, contentId: number) =>
-  db.all<{ id: number; by: string; userId: number; words: string }>(
+export function commentsBelow({ db }: Pick<Context, 'db'>, contentId: number) {
+  if (!db.value('SELECT 1 FROM content WHERE id = ? AND deleted_at IS NULL', contentId))
+    fail(404, `there is no content ${contentId}`)
+  return db.all<{ id: number; by: string; userId: number; words: string }>(
     `SELECT c.id, u.nickname AS by, c.user_id AS userId, c.body AS words FROM comments c JOIN users u ON u.id = c.user_id
      WHERE c.content_id = ? AND c.deleted_at IS NULL ORDER BY c.id DESC`,
     contentId,
   )
+}
 
-/** Closes an account to its owner: he is signed out everywhere, and his number lets nobody in. */
+/** Suspends an account: ends all its sessions and blocks new logins. */
 export function suspendUser(context: Context, userId: number, why = AGAINST_TERMS): void {
-  context.db.transaction(() => {
-    setSuspended(context, userId, why)
+  const { db } = context
+  db.transaction(() => {
+    if (!db.run('UPDATE users SET suspended = ? WHERE id = ? AND deleted_at IS NULL', why, userId))
+      fail(404, `there is no user ${userId}`)
     endSessions(context, userId)
   })
 }
 
-export const restoreUser = (context: Context, userId: number): void => setSuspended(context, userId, null)
-
-function setSuspended({ db }: Context, userId: number, why: string | null): void {
-  const changed = db.run('UPDATE users SET suspended = ? WHERE id = ? AND deleted_at IS NULL', why, userId)
-  if (!changed) fail(404, `there is no user ${userId}`)
+export function restoreUser({ db }: Context, userId: number): void {
+  if (!db.run('UPDATE users SET suspended = NULL WHERE id = ? AND suspended IS NOT NULL', userId))
+    fail(404, `no user ${userId} is suspended`)
 }
 
 /** He may want to object, so he hears it even if he wants no other news. */

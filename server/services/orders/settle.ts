@@ -1,4 +1,5 @@
 import { DAY_MS, HOUR_MS } from '#rules/durations'
+import { fail } from '../../http/reply'
 import { settings } from '../../settings'
 import { type StepContext, takeStep } from './steps'
 
@@ -19,4 +20,12 @@ export function settleOrders(context: StepContext): void {
   const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at <= ?
     AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
   for (const id of db.column(travelled, now() - DAY_MS)) takeStep(context, id, 'finish')
+}
+
+/** For the operator: a visa is done when they say so, a tour only after its last day. Until then its buyer may ask for a refund. */
+export function finishOrder(context: StepContext, id: number): void {
+  const { db, now } = context
+  const isAhead = 'SELECT 1 FROM orders WHERE id = ? AND ifnull(returns_at, leaves_at) > ?'
+  if (db.value(isAhead, id, now() - DAY_MS)) fail(409, `the tour of order ${id} is not over yet`)
+  takeStep(context, id, 'finish')
 }

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { DAY_MS } from '#rules/durations'
+import type { Context } from '../context'
+import { addContent } from '../db/seed/insert'
+import { KIND } from '../services/content/kinds'
+import { takeStep } from '../services/orders/steps'
+import { startServer } from '../testing'
+import { type Commands, Misused } from './command'
+import { moderation } from './moderation'
+import { orders } from './orders'
+import { reviews } from './reviews'
+
+const commands: Commands = { ...reviews, ...orders, ...moderation }
+
+const run = async (context: Context, name: string, ...words: string[]) =>
+  commands[name].run({ ...context, dataDir: '', home: '' }, words)
+
+test('a command for two records does nothing, and says which argument is too many', async () => {
+  const { context, user } = await startServer()
+  const add = () => String(addContent(context, { kind: KIND.picturePost, user_id: user().id }))
+  const [one, other] = [add(), add()]
+  const count = () => context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')
+
+  for (const name of Object.keys(commands)) {
+    const words = commands[name].asks ? [one, other] : [other]
+    await expect(run(context, name, ...words), name).rejects.toThrow(`"${other}" is one argument too many`)
+  }
+  expect(count()).toBe(2)
+  await run(context, 'remove', one, '诈骗')
+  expect(count()).toBe(1)
+})
+
+test('a command without a number, or with that of no record, says so', async () => {
+  const { context } = await startServer()
+  for (const name of Object.keys(commands).filter((name) => commands[name].asks)) {
+    await expect(run(context, name), name).rejects.toThrow(Misused)
+    await expect(run(context, name, 'x1'), name).rejects.toThrow('"x1" is not a number')
+    await expect(run(context, name, '99999'), name).rejects.toThrow(/99999|订单不存在/)
+  }
+})
+
+test('a tour is done after its last day, and a visa when the operator says so', async () => {
+  const { context, clock, user } = await startServer()
+  const seller = user()
+  const orderOf = (row: object): string => {
+    const content = addContent(context, { kind: KIND.groupTour, user_id: seller.id, ...row })
+    const facts = { no: String(content), kind: 'product', buyer_id: user().id, seller_id: seller.id }
+    const columns = { ...facts, content_id: content, qty: 1, unit: 1, total: 1, people: [], contact: {} }
+    const id = context.db.insert('orders', { ...columns, status: 'unpaid', created_at: clock.now })
+    takeStep(context, id, 'pay')
+    return String(id)
+  }
+  const tour = orderOf({ start_at: clock.now + DAY_MS, end_at: clock.now + 3 * DAY_MS })
+  const dayTrip = orderOf({ start_at: clock.now + 3 * DAY_MS })
+  const visa = orderOf({ kind: KIND.visa })
+
+  await run(context, 'finish', visa)
+  clock.now += 3 * DAY_MS // on the last day of both
+  for (const id of [tour, dayTrip])
+    await expect(run(context, 'finish', id)).rejects.toThrow(`the tour of order ${id} is not over yet`)
+  clock.now += DAY_MS
+  for (const id of [tour, dayTrip]) await run(context, 'finish', id)
+  expect(context.db.column('SELECT DISTINCT status FROM orders')).toEqual(['done'])
+})
