@@ -39,8 +39,22 @@ test.each([
   { what: 'below its message', at: bubble(60, 100, 100, 40), own: false, place: { left: 60, isBelow: true } },
   { what: 'at the end of an own one', at: bubble(230, 100, 100, 40), own: true, place: { left: 114 } },
   { what: 'above one at the bottom', at: bubble(60, 700, 100, 40), own: false, place: { isBelow: false } },
+  {
+    what: 'above one that has moved up since',
+    at: bubble(60, 300, 100, 40),
+    own: false,
+    wasAbove: true,
+    place: { isBelow: false },
+  },
+  {
+    what: 'below one that has moved up to the bar',
+    at: bubble(60, 150, 100, 40),
+    own: false,
+    wasAbove: true,
+    place: { isBelow: true },
+  },
   { what: 'on one that fills the screen', at: bubble(60, 50, 200, 740), own: false, place: { top: 700 } },
   { what: 'inside the screen', at: bubble(60, 100, 30, 40), own: true, place: { left: 8, arrowLeft: 67 } },
-])('the menu stands $what', ({ at, own, place }) => {
-  expect(placeMenu(at, own, 4, PHONE)).toMatchObject(place)
+])('the menu stands $what', ({ at, own, wasAbove, place }) => {
+  expect(placeMenu(at, own, 4, PHONE, wasAbove)).toMatchObject(place)
 })

@@ -14,6 +14,8 @@ export interface PressedMessage {
   message: ListedMessage
   /** Where it stands on the page. */
   bubble: Rect
+  /** Where it stood when its menu opened. */
+  bubbleAtFirst: Rect
 }
 
 /** What can be done with a message now, in the order of the menu. */
@@ -63,18 +65,22 @@ export interface MenuPlace {
   arrowLeft: number
 }
 
-/** Puts a menu of `count` actions below its message, or above where there is no room below. */
+/**
+ * Puts a menu of `count` actions below its message, or above where there is no room below. One that `wasAbove` stays
+ * there while it has room.
+ */
 export function placeMenu(
   bubble: Rect,
   isOwn: boolean,
   count: number,
   page: { width: number; height: number },
+  wasAbove = false,
 ): MenuPlace {
   const width = Math.min(page.width - 2 * EDGE_PX, SIDES_PX + ITEM_PX * count)
   const left = within(isOwn ? bubble.right - width : bubble.left, EDGE_PX, page.width - width - EDGE_PX)
   const lowest = page.height - HEIGHT_PX - EDGE_PX
   const [below, above] = [bubble.bottom + GAP_PX, bubble.top - GAP_PX - HEIGHT_PX]
-  const isBelow = below <= lowest || above < LEAST_TOP_PX
+  const isBelow = above < LEAST_TOP_PX || (below <= lowest && !wasAbove)
   return {
     left,
     top: isBelow ? Math.max(LEAST_TOP_PX, Math.min(below, lowest)) : above,
