@@ -2,7 +2,7 @@ import type { Page, Post } from '@/api/records'
 import { type FeedCard, feedCard } from '@/components/feed/feedItems'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import type { ApiResponse } from '@/utils/request'
-import { toTimestamp } from '#rules/date'
+import { parseMoment } from '#rules/date'
 
 /** A post on the homepage of its author. */
 export interface WorkCard extends FeedCard {
@@ -36,7 +36,7 @@ export async function loadWorks(
 
 /** What its author has pinned, then the newest. */
 export const sortWorks = (works: WorkCard[]): WorkCard[] => {
-  const time = ({ addtime }: WorkCard): number => toTimestamp(addtime) || 0
+  const time = ({ addtime }: WorkCard): number => parseMoment(addtime).getTime() || 0
   return [...works].sort(
     (one, other) => Number(other.isPinned) - Number(one.isPinned) || time(other) - time(one),
   )

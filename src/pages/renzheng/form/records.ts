@@ -1,4 +1,4 @@
-import { toTimestamp } from '#rules/date'
+import { parseMoment } from '#rules/date'
 
 /**
  * What a server knows of an earlier application. Servers differ in the names, in their spelling and in the shape of
@@ -48,7 +48,7 @@ export const applicationKindOf = ({ type, renzhengType, authType }: ApplicationR
 const TIMES = ['createTime', 'createdAt', 'create_date', 'addtime', 'updateTime', 'auditTime']
 
 export const applicationTimeOf = (record: ApplicationRecord): number =>
-  toTimestamp(pickTextField(record, TIMES)) || 0
+  parseMoment(pickTextField(record, TIMES)).getTime() || 0
 
 /** As a person, or as an enterprise. */
 export type FormKind = 'gr' | 'qy'
