@@ -17,7 +17,6 @@ import { findLostServer } from './utils/offline/findServer'
 import { networkState } from './utils/offline/networkState'
 import { pageBehaviour } from './utils/page/pageBehaviour'
 import { followOtherWindows } from './utils/login/run'
-import { privacy } from './utils/privacy'
 import { clearEarlierTraces, forgetOldOrders, textOfDrafts } from './utils/login/userData'
 
 const SPLASH_LIMITS_MS = [6000, 12000, 18000]
@@ -62,10 +61,7 @@ async function finishStart(): Promise<void> {
   void files.removeOldTemporary(textOfDrafts())
   // A start that loses it shows what was kept, as one without a network does.
   import('./utils/tickets/ticketNews').then(({ followTickets }) => followTickets()).catch(() => {})
-  import('./utils/login/pendingLogouts').then(({ followNetwork }) => followNetwork()).catch(() => {})
-  // An earlier version kept this after the withdrawal of consent.
-  if (privacy.isUndecided())
-    import('./utils/login/lastingData').then(({ clearLastingData }) => clearLastingData()).catch(() => {})
+  import('./utils/login/leaving').then(({ finishLeaving }) => finishLeaving()).catch(() => {})
   const updates = await import('./platform/updates')
   await updates.appOpened()
 }

@@ -132,8 +132,7 @@ function endSession(how: { byItself: boolean }): void {
 async function tellServer(token: string, { byItself }: { byItself: boolean }): Promise<void> {
   leavingToken = token
   const reply = http.post('/open/auth/logout', {}, { silent: true })
-  if (!byItself)
-    import('./login/pendingLogouts').then(({ keepUntil }) => keepUntil(reply, token)).catch(() => {})
+  if (!byItself) import('./login/leaving').then(({ keepLogout }) => keepLogout(token, reply)).catch(() => {})
   try {
     await reply
     logger.log('[auth] 后端退出成功')

@@ -1,7 +1,7 @@
 import * as files from '@/platform/files'
 import { gallery, type MediaType } from '@/platform/gallery'
 import { logger } from '../logger'
-import { ALBUM_FOLDER } from '../login/lastingData'
+import { ALBUM_FOLDER } from '../login/userData'
 import type { AlbumItem } from './types'
 
 interface Job {

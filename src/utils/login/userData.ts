@@ -42,6 +42,10 @@ export const TICKETS_PREFIX = 'kept_tickets_'
 
 /** Before the user's id: when they last looked at the follow feed. */
 export const LAST_VIEW_PREFIX = 'follow_last_view_v1_'
+/** The device's own stickers for chats; those of the comments belong to the account. */
+export const STICKERS_KEY = 'favEmojis'
+/** Thumbnails of the device's photos and videos. */
+export const ALBUM_FOLDER = '_doc/videothumb/'
 
 /** Removes what this device keeps of its users, apart from the session itself and what `owner` was writing or needs at an entrance. */
 export function clearUserData(owner: string): void {
