@@ -39,6 +39,24 @@ for (const phone of ['Pixel 7', 'iPhone 15'])
     })
   })
 
+test('a browser that is too old for the app says so, and asks for no other try', async ({ page }) => {
+  // As on iOS 16.3: lookbehind assertions are a syntax error, also in the app's first script.
+  await page.addInitScript(() => {
+    window.RegExp = new Proxy(RegExp, {
+      construct(Real, [pattern, flags]) {
+        if (String(pattern).includes('(?<!')) throw new SyntaxError('invalid group specifier name')
+        return new Real(pattern, flags)
+      },
+    })
+  })
+  await page.route('**/assets/index-*.js', (route) =>
+    route.fulfill({ body: '(', contentType: 'text/javascript' }),
+  )
+  await page.goto('/')
+  await expect(page.getByText('版本过低，请升级后再打开')).toBeVisible()
+  await expect(page.getByRole('link', { name: '重试' })).toHaveCount(0)
+})
+
 test('a swipe turns the pages of the guide forth and back', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('app:privacy_mode_v', '"agreed"'))
   await page.clock.setFixedTime(new Date()) // a busy machine swipes too slowly

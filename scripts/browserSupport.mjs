@@ -1,6 +1,6 @@
 import data from '@mdn/browser-compat-data' with { type: 'json' }
 
-/** The oldest browsers that the app runs in, as README.md names them. */
+/** The oldest browsers that the app runs in, as README.md and index.html name them. */
 const OLDEST = { safari_ios: 16.4, chrome_android: 111, firefox: 125 }
 
 const isTooNew = ({ __compat: { support } }) =>
