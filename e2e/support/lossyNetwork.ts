@@ -10,7 +10,7 @@ export class LossyNetwork {
   saving: Step['saving'] = 'works'
   private underWay = 0
   private late: (() => Promise<unknown>)[] = []
-  private heldReplies: ((isLost: boolean) => void)[] = []
+  private heldReplies: (() => void)[] = []
 
   readonly carry = async (request: Request): Promise<FakeReply | 'no reply'> => {
     this.underWay++
@@ -31,7 +31,7 @@ export class LossyNetwork {
 
   async answerAtLast(): Promise<void> {
     while (this.isSlow) {
-      this.heldReplies.splice(0).forEach((answer) => answer(false))
+      this.heldReplies.splice(0).forEach((answer) => answer())
       await this.settle() // the next one may be slow as well
     }
   }
@@ -40,16 +40,15 @@ export class LossyNetwork {
     for (const send of this.late.splice(0)) await send()
   }
 
-  /** The app that waits for them has ended. */
+  /** The app that waits for them has ended. It never hears of a failure, after which it would send again. */
   dropReplies(): void {
-    this.heldReplies.splice(0).forEach((answer) => answer(true))
+    this.heldReplies = []
   }
 
-  private async hold(): Promise<boolean> {
+  private async hold(): Promise<void> {
     this.underWay--
-    const isLost = await new Promise<boolean>((answer) => this.heldReplies.push(answer))
+    await new Promise<void>((answer) => this.heldReplies.push(answer))
     this.underWay++
-    return isLost
   }
 
   private load({ send }: Request): Promise<FakeReply> | 'no reply' {
@@ -62,7 +61,7 @@ export class LossyNetwork {
     if (saving === 'is late' || saving === 'loses the request') return 'no reply'
 
     const reply = await send()
-    const isLost = saving === 'is slow' ? await this.hold() : saving === 'loses the reply'
-    return isLost ? 'no reply' : reply
+    if (saving === 'is slow') await this.hold()
+    return saving === 'loses the reply' ? 'no reply' : reply
   }
 }

@@ -411,16 +411,19 @@ test('whoever goes back from the question which words stay has sent nothing', as
   expect(form).toMatchObject({ title: '改过', draftId: 7 })
 })
 
-test('a change whose reply was lost has arrived', async () => {
-  onServer.version = 'a'
-  const form = await open('7')
-  const { seen, send } = sender()
-  form.title = '改过'
-  await expect(form.sendDraft(true, send)).rejects.toThrow()
-  Object.assign(onServer, { title: '改过', version: seen[0]!.clientId })
-  expect((await open('7')).title).toBe('改过')
-  expect(drafts()).toEqual([])
-})
+test.each([false, true])(
+  'a change whose reply was lost has arrived; the entry is locked: %s',
+  async (isLocked) => {
+    onServer.version = 'a'
+    const form = await open('7')
+    const { seen, send } = sender()
+    form.title = '改过'
+    await expect(form.sendDraft(true, send)).rejects.toThrow()
+    Object.assign(onServer, { title: '改过', version: seen[0]!.clientId, isLocked })
+    expect((await open('7')).title).toBe('改过')
+    expect(drafts()).toEqual([])
+  },
+)
 
 test('what was taken back after a change without a reply comes back so', async () => {
   const form = await open('7')

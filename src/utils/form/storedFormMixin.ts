@@ -119,7 +119,7 @@ export const storedFormMixin = (key: string) =>
           this.saves = onTopOf(noSaves(), record.version, record.isOut)
           this.isNew = false
           this.savedForm = this.formNow()
-          if (!record.isLocked && !this.isLeft) await this.offerChanges(record)
+          if (!this.isLeft) await this.offerChanges(record)
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
           this.loadFailed = true
@@ -332,8 +332,11 @@ export const storedFormMixin = (key: string) =>
         return saves.last?.words === this.formName(fields)
       },
 
-      /** The words that were left here over this record. If something else stands there by now, the user chooses. */
-      async offerChanges({ version: name = '', isOut }: StoredRecord): Promise<void> {
+      /**
+       * Offers the words that were left here over this record; if something else stands there by now, the user chooses. Words
+       * that have arrived are dropped, also where the record is locked and the others have to wait.
+       */
+      async offerChanges({ version: name = '', isOut, isLocked = false }: StoredRecord): Promise<void> {
         for (const id of this.keptForms.over(this.draftId, name)) {
           if (!(await this.keptForms.take(id))) continue
 
@@ -342,6 +345,8 @@ export const storedFormMixin = (key: string) =>
             this.keptForms.drop(id)
             continue
           }
+          if (isLocked) continue
+
           const { names } = kept.saves
           this.loading = false // whoever is asked sees what is there
           const isKnown = !name || !names.length || names.includes(name)
@@ -352,7 +357,8 @@ export const storedFormMixin = (key: string) =>
           if (choice === 'beside it') this.partFromEntry()
           break
         }
-        this.isRestored = true
+        if (isLocked) void this.keptForms.hold('')
+        this.isRestored = !isLocked
       },
 
       /** `skip` names the fields that the page fills otherwise. */
