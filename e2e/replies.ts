@@ -112,10 +112,15 @@ type Asked<Call> = Call extends (...args: never[]) => Promise<{ data: infer Data
 type Fits<_Service extends (...args: never[]) => Asked<Call> | Promise<Asked<Call>>, Call> = true
 
 /** What a page shows. Whoever may not see it gets less, and the page says why. */
-type Whole<Service extends (...args: never[]) => unknown> = () => Extract<
-  ReturnType<Service>,
-  { content: unknown }
+type Whole<Service extends (...args: never[]) => unknown> = () => OrUnknown<
+  Extract<ReturnType<Service>, { content: unknown } | { info: unknown }>
 >
+
+/** What is never fits everything. */
+type OrUnknown<Reply> = [Reply] extends [never] ? unknown : Reply
+
+/** With all the fields that may be missing: these have the same names on both sides, too. */
+type Filled<Service extends (...args: never[]) => unknown> = () => Required<ReturnType<Service>>
 
 /**
  * What the server answers, held against what the app expects. In each line stands the function behind a route, and the
@@ -200,11 +205,11 @@ export type Replies = [
   Fits<typeof bookingDetail, typeof orderApi.getBooking>,
   Fits<typeof recommendProducts, typeof productApi.getRecommended>,
   Fits<typeof newestProducts, typeof productApi.getVisas>,
-  Fits<typeof productDetail, typeof productApi.getDetail>,
+  Fits<Whole<typeof productDetail>, typeof productApi.getDetail>,
   Fits<typeof listSkus, typeof groupApi.getSkus>,
   Fits<typeof createOrder, typeof groupApi.createOrder>,
   Fits<typeof saveProduct, typeof groupApi.save>,
-  Fits<typeof productForm, typeof groupApi.getDetail>,
+  Fits<Filled<typeof productForm>, () => Promise<{ data: Required<Asked<typeof groupApi.getDetail>> }>>,
   Fits<typeof productWords, typeof groupApi.getPublicDetail>,
   Fits<typeof enterpriseDashboard, typeof qiyehaoApi.getDashboard>,
   Fits<typeof ownListings, typeof qiyehaoApi.getProducts>,

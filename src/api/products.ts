@@ -1,6 +1,6 @@
 import { http } from '@/utils/request'
 import type { SaveNames } from './publishing'
-import { type Id, type Page, type Product } from './records'
+import { type Id, type Page, type Product, type Review } from './records'
 
 export interface SavedProduct {
   id: number
@@ -39,7 +39,7 @@ export interface TourSubmission extends ProductSubmission, Supplier {
   groupchuxingtime: string
 }
 
-export interface VisaSubmission extends ProductSubmission, Supplier {
+interface VisaTexts {
   visatype: string
   visamianshizhiwen: string
   visayouxiaoqi: string
@@ -47,18 +47,95 @@ export interface VisaSubmission extends ProductSubmission, Supplier {
   visarujingcishu: string
   visadingdanyouxiaoqi: string
   visasoulidiqu: string
+}
+
+export interface VisaSubmission extends ProductSubmission, Supplier, VisaTexts {
   /** JSON. */
   files: string
 }
 
+/** A document that an applicant for a visa needs. */
+interface VisaFile {
+  filename: string
+  filetype: string
+  fileinfo: string
+  /** How many copies. */
+  filenum: number
+  /** A picture of it, "" for none. */
+  feidemo: string
+}
+
+/** What only one kind of product has, or what its publisher hasn't filled in yet, may be missing. */
+interface OwnFacts extends Supplier, VisaTexts {
+  maxnum: number
+  addnum: number
+  feein: string
+  feenotin: string
+  groupchuxingtime: string
+  files: VisaFile[]
+}
+
 /** The publisher's own product, with the fields of its form under their names. */
-export interface OwnProduct {
+export interface OwnProduct extends Partial<OwnFacts> {
   id: number
+  version: string | null
   statusid: number
   statusremark: string
+  wasOnSale: boolean
   name: string
+  /** HTML. */
   info: string
-  [field: string]: any
+  /** Addresses joined by ";". */
+  imgs: string
+  /** Continent and country; "" for none. */
+  diqu: Id
+  diquname: string
+  guojia: Id
+  guojianame: string
+  specs: { packageType?: string; departure?: string; roomType?: string; price: number; quantity: number }[]
+}
+
+/** What the pages of tours and of visa services show alike. */
+interface ProductDetail {
+  id: number
+  typeid: number
+  statusid: number
+  statusremark: string
+  addcode: Id
+  name: string
+  /** In yuan, of the cheapest choice. */
+  fee: number
+  yishou: number
+  imgs: string
+  info: string
+  merchant: {
+    userid: Id
+    nickname: string
+    name: string
+    avatar: string
+    company: string
+    renzhengQy: number
+  }
+  reviewList: Review[]
+  reviewnum: number
+  reviewscore: number
+  recommendList: Product[]
+}
+
+export interface TourDetail extends ProductDetail {
+  groupRegistered: number
+  groupTotal: number
+  groupWaitlist: number
+  groupWaitlistTotal: number
+  groupchuxingtime: string
+  /** The moment after which nobody can book it any more. */
+  leftAt: number | null
+  costIncludes: { label: string; content: string }[]
+  costExcludes: string
+}
+
+export interface VisaDetail extends ProductDetail, VisaTexts {
+  files: VisaFile[]
 }
 
 /** A choice of a product: a package of a visa service, or departure and room of a tour. */
@@ -120,7 +197,8 @@ export const productApi = {
 
   getTours: (query: PageQuery) => http.get<ProductPage>('/open/durad/pro/group', query),
 
-  getDetail: (id: Id) => http.get<Record<string, any> | null>(`/open/durad/pro/detail/${id}`, {}, QUIETLY),
+  getDetail: (id: Id) =>
+    http.get<TourDetail | VisaDetail | null>(`/open/durad/pro/detail/${id}`, {}, QUIETLY),
 
   getSkus: (id: Id) => http.get<Sku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
 

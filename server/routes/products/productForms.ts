@@ -11,6 +11,7 @@ import { readTime } from '../../http/time'
 import { KIND } from '../../services/content/kinds'
 import { deleteExhibition, takeExhibitionOffline } from '../../services/exhibitions/publishing'
 import { sentFiles } from '../../services/files/files'
+import { type TourFacts, VISA_TEXTS, type VisaFacts } from '../../services/products/facts'
 import {
   deleteProduct,
   type ProductForm,
@@ -22,16 +23,6 @@ import {
 } from '../../services/products/publishing'
 
 const MOST = 1_000_000
-
-const VISA_TEXTS = {
-  visatype: 30,
-  visamianshizhiwen: 30,
-  visayouxiaoqi: 10,
-  visatingliutianshu: 10,
-  visarujingcishu: 30,
-  visadingdanyouxiaoqi: 20,
-  visasoulidiqu: 20,
-}
 
 /** What publishers do with their group tours and visa services. */
 export const productFormRoutes: Routes = (app, context) => {
@@ -72,7 +63,7 @@ export const productFormRoutes: Routes = (app, context) => {
     takeProductOffline(context, requireUser(request), id(request, 'id')),
   )
 
-  function visaFacts(request: FastifyRequest): Record<string, unknown> {
+  function visaFacts(request: FastifyRequest): VisaFacts {
     const files = rowsOf(request, 'files').map((row, index) => ({
       ...readForm({ filename: '', filetype: '', fileinfo: '' }, row, {
         filename: 20,
@@ -93,17 +84,19 @@ export const productFormRoutes: Routes = (app, context) => {
 
 const supplier = (request: FastifyRequest) => texts(request, { gongyingshang: 20, gongyingshangphone: 20 })
 
-const texts = (request: FastifyRequest, limits: Record<string, number>): Record<string, string> =>
-  Object.fromEntries(Object.entries(limits).map(([name, max]) => [name, text(request, name, max)]))
+const texts = <Name extends string>(request: FastifyRequest, limits: Record<Name, number>) =>
+  Object.fromEntries(
+    Object.entries<number>(limits).map(([name, max]) => [name, text(request, name, max)]),
+  ) as Record<Name, string>
 
-const tourFacts = (request: FastifyRequest): Record<string, unknown> => ({
+const tourFacts = (request: FastifyRequest): TourFacts => ({
   ...supplier(request),
   ...texts(request, { feein: 200, feenotin: 200, groupchuxingtime: 30 }),
   maxnum: whole(request, 'maxnum', 0, 0, MOST),
   addnum: whole(request, 'addnum', 0, 0, MOST),
 })
 
-function readProduct(request: FastifyRequest, facts: Record<string, unknown>): ProductForm {
+function readProduct(request: FastifyRequest, facts: ProductForm['facts']): ProductForm {
   const [start, end] = text(request, 'groupchuxingtime').split('至')
   return {
     isSubmitted: whole(request, 'statusid', STATE.draft, STATE.draft, STATE.offlineInReview) !== STATE.draft,

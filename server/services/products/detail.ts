@@ -5,32 +5,25 @@ import { DELETED_NAME, findUser, verification } from '../accounts/users'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { FIRST_REVIEWS, listReviews } from '../content/reviews'
+import { factsOf, type TourFacts, VISA_TEXTS, type VisaFacts } from './facts'
 import { leftAt, type ProductKind, productsOf, productType, similarProducts } from './lists'
 import { seatsOf } from './skus'
 
 type Product = ContentRow & { kind: ProductKind }
 
-/** What its publisher has filled in, beside what every content has. */
-interface Facts {
-  groupchuxingtime?: string
-  feein?: string
-  feenotin?: string
-  files?: { feidemo?: string }[]
-  [visaFact: string]: unknown
-}
+type VisaName = keyof typeof VISA_TEXTS
+const VISA_NAMES = Object.keys(VISA_TEXTS) as VisaName[]
 
-const VISA_FACTS = [
-  'visatype',
-  'visamianshizhiwen',
-  'visayouxiaoqi',
-  'visatingliutianshu',
-  'visarujingcishu',
-  'visadingdanyouxiaoqi',
-  'visasoulidiqu',
-]
+interface Access {
+  id: number
+  typeid: number
+  statusid: number
+  addcode: number
+}
+type WholeProduct = ReturnType<typeof wholeProduct>
 
 /** A tour or visa service as its page shows it. Before and after its sale, others get only what says why. */
-export function productDetail(context: Context, me: number, id: number) {
+export function productDetail(context: Context, me: number, id: number): Access | (Access & WholeProduct) {
   const product = findProduct(context, id)
   const isOwn = product.user_id === me
   if (product.public && !canSee(context, me, id)) fail(460, '无权查看该内容')
@@ -63,7 +56,7 @@ function wholeProduct(context: Context, me: number, product: Product) {
     total: reviewnum,
     avgScore: reviewscore,
   } = listReviews(context, me, product.id, 'all', FIRST_REVIEWS)
-  const facts = JSON.parse(product.data) as Facts
+  const facts = factsOf(product)
   return {
     name,
     fee,
@@ -93,12 +86,16 @@ function merchantOf({ db }: Context, userid: number) {
   }
 }
 
-const visaFacts = (facts: Facts) => ({
-  ...Object.fromEntries(VISA_FACTS.map((name) => [name, facts[name] ?? ''])),
+const visaFacts = (facts: Partial<VisaFacts>) => ({
+  ...(Object.fromEntries(VISA_NAMES.map((name) => [name, facts[name] ?? ''])) as Record<VisaName, string>),
   files: (facts.files ?? []).map((file) => ({ ...file, feidemo: mediaUrl(file.feidemo) })),
 })
 
-function tourFacts(context: Context, product: Product, { groupchuxingtime, feein, feenotin }: Facts) {
+function tourFacts(
+  context: Context,
+  product: Product,
+  { groupchuxingtime, feein, feenotin }: Partial<TourFacts>,
+) {
   const { total, waiting, taken } = seatsOf(context, product)
   return {
     groupRegistered: Math.min(taken, total),

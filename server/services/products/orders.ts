@@ -20,6 +20,7 @@ import { orderNumber } from '../orders/number'
 import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
 import { requireSeller } from '../orders/seller'
 import { settleOrders } from '../orders/settle'
+import { factsOf } from './facts'
 import { leftAt } from './lists'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
 
@@ -48,7 +49,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
     refuse(orderFault(travelers, booker, product.kind === KIND.groupTour)?.text)
     if ((leftAt(product) ?? Infinity) <= context.now()) fail(409, '该展团已出发，无法预订')
 
-    refuseOtherTime(order.shownDates, String(JSON.parse(product.data).groupchuxingtime ?? ''))
+    refuseOtherTime(order.shownDates, factsOf(product).groupchuxingtime ?? '')
     const sku = takeStock(context, me, product, order)
     refuseOtherPrice(order.shownFee, sku.price * people)
     return addOrder(context, me, product, sku, order)

@@ -18,6 +18,7 @@ import { sentPictures } from '../files/files'
 import { tellReviewed } from '../notices'
 import { settings } from '../../settings'
 import { zoneIn } from '../zones'
+import { factsOf, type TourFacts, type VisaFacts } from './facts'
 import type { ProductKind } from './lists'
 
 const ON_SALE = '商品已上架，请先下架后再修改'
@@ -42,8 +43,7 @@ export interface ProductForm {
   imgs: string
   countryId: number
   specs: ProductSpec[]
-  /** What its kind has besides, under the names of the form. */
-  facts: Record<string, unknown>
+  facts: TourFacts | VisaFacts
   startAt: number | null
   endAt: number | null
 }
@@ -66,7 +66,7 @@ export function saveProduct(
       const isUnsaid = !save.over && before?.public && !before.isKnownToBeOut
       if (isUnsaid) return saysTheSame(before, columns) ? before.id : fail(409, ON_SALE)
 
-      const { groupchuxingtime } = form.facts // its dates stand in columns, too
+      const { groupchuxingtime }: Partial<TourFacts> = form.facts // its dates stand in columns, too
       const facts = { ...JSON.parse(before?.data ?? '{}'), ...save.said(form.facts), groupchuxingtime }
       const status = statusAfter(before, form.isSubmitted)
       const row = { ...columns, status, data: JSON.stringify(facts) }
@@ -179,7 +179,7 @@ const specsOf = (db: Context['db'], contentId: number) =>
 export function productForm(context: Context, me: number, kind: ProductKind, id: number) {
   const { db } = context
   const row = ownProduct(context, me, id, kind)
-  const facts = JSON.parse(row.data) as Record<string, unknown> & { files?: { feidemo?: string }[] }
+  const facts = factsOf(row)
   const region = db.get<{ id: number; name: string; parentId: number; parentName: string }>(
     `SELECT d.id, d.name, p.id AS parentId, p.name AS parentName FROM dics d LEFT JOIN dics p ON p.id = d.parent_id
      WHERE d.id = ?`,

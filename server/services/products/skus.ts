@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, visibleContent } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
+import { factsOf } from './facts'
 
 export interface SkuRow {
   id: number
@@ -36,7 +37,7 @@ export function listSkus(context: Context, me: number, id: number) {
 
 /** A tour's places on its present dates and, once those are taken, the waiting list behind them. */
 export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
-  const { maxnum, addnum } = JSON.parse(data) as Record<string, unknown>
+  const { maxnum, addnum } = factsOf({ data })
   const [total, waiting] = [Number(maxnum) || 0, Number(addnum) || 0]
   const taken = db.value(
     `SELECT ifnull(sum(qty), 0) FROM orders

@@ -1,12 +1,28 @@
-import type { Id, Review } from '@/api/records'
+import type { TourDetail, VisaDetail } from '@/api/products'
+import type { Id, Product, Review } from '@/api/records'
 import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { decodeEntities } from '#rules/htmlEntities'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { formatPrice, formatSales } from '@/utils/text/price'
 
-/** A tour or visa service as it was sent. Some fields have an older name as well. */
-export type SentProduct = Record<string, any>
+/** A record as it was sent, with the names that its API knows and those that other servers use. */
+export type Sent<Known, Other extends string> = { [name in keyof Known | Other]?: any }
+
+/** A tour or visa service as it was sent. */
+export type SentProduct = Sent<TourDetail & VisaDetail, OtherName>
+
+type OtherName =
+  | ('adduserid' | 'author' | 'minFee' | 'detailImages' | 'merchantBg' | 'reviews' | 'reviewCount')
+  | ('avgScore' | 'reviewAvgScore' | 'reviewScore' | 'guessLike' | 'requiredDocs' | 'groupTime')
+  | ('maxnum' | 'addnum' | 'yibaomingnum' | 'buweizhong' | 'visa' | 'visaInfo' | 'visaData' | 'ext')
+
+type SentMerchant = Sent<TourDetail['merchant'], 'id' | 'userId' | 'addcode' | 'renzheng_qy'>
+type SentSuggestion = Sent<
+  Product,
+  'lordid' | 'img' | 'title' | 'price' | 'salecount' | 'saleNum' | 'badge' | 'key'
+>
+type SentDocument = Sent<VisaDetail['files'][number], 'name' | 'filemark' | 'filedesc'>
 
 export interface Merchant {
   id: Id
@@ -37,7 +53,7 @@ export interface ShownProduct {
 }
 
 /** The first of these fields that holds anything. */
-export function first(record: SentProduct, ...names: string[]): any {
+export function first<Row extends object>(record: Row, ...names: (keyof Row)[]): any {
   return names.map((name) => record[name]).find((value) => value != null && value !== '')
 }
 
@@ -73,7 +89,7 @@ const imagesOf = (joined: unknown): string[] =>
     .map((path) => resolveMediaUrl(path))
 
 export function merchantOf(sent: SentProduct): Merchant {
-  const merchant: SentProduct = sent.merchant || sent.author || {}
+  const merchant: SentMerchant = sent.merchant || sent.author || {}
   const chatId = first(merchant, 'userid', 'userId', 'addcode') ?? ''
   return {
     id: chatId || (merchant.id ?? ''),
@@ -85,10 +101,10 @@ export function merchantOf(sent: SentProduct): Merchant {
   }
 }
 
-const SALES = ['salecount', 'sales', 'yishou', 'saleNum']
+const SALES = ['salecount', 'sales', 'yishou', 'saleNum'] as const
 
 export function suggestionsOf(sent: SentProduct): ProductSuggestion[] {
-  const items: SentProduct[] = first(sent, 'recommendList', 'guessLike') ?? []
+  const items: SentSuggestion[] = first(sent, 'recommendList', 'guessLike') ?? []
   return items.map((item) => ({
     id: first(item, 'lordid', 'id') ?? '',
     cover: resolveMediaUrl(first(item, 'cover', 'img'), '/static/img/bg01.png'),
@@ -99,7 +115,8 @@ export function suggestionsOf(sent: SentProduct): ProductSuggestion[] {
   }))
 }
 
-const VISA_FACTS = [
+/** Each with its label, its name, and the names that other servers give it. */
+const VISA_FACTS: [label: string, name: keyof VisaDetail, ...others: string[]][] = [
   ['签证类型', 'visatype', 'visaType', 'type', 'visa_type', 'visatypeid'],
   ['面试/录指纹', 'visamianshizhiwen', 'visaMianshiZhiwen', 'mianshiZhiwen', 'interview', 'isInterview'],
   ['有效期', 'visayouxiaoqi', 'visaYouxiaoqi', 'youxiaoqi', 'validPeriod', 'expiryDate'],
@@ -129,7 +146,7 @@ export interface VisaDocument {
 }
 
 export function documentsOf({ files, requiredDocs }: SentProduct): VisaDocument[] {
-  const documents: SentProduct[] = files?.length ? files : (requiredDocs ?? [])
+  const documents: SentDocument[] = files?.length ? files : (requiredDocs ?? [])
   return documents.map((document) => ({
     name: first(document, 'filename', 'name') ?? '',
     kind: document.filetype ?? '',
@@ -149,7 +166,7 @@ export interface TourSeats {
 }
 
 export function seatsOf(sent: SentProduct): TourSeats {
-  const count = (...names: string[]): number => Number(first(sent, ...names)) || 0
+  const count = (...names: (keyof SentProduct)[]): number => Number(first(sent, ...names)) || 0
   const waitingTotal = first(sent, 'groupWaitlistTotal', 'addnum')
   return {
     registered: count('groupRegistered', 'yibaomingnum'),

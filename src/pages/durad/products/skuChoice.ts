@@ -1,8 +1,8 @@
 import type { Sku } from '@/api/products'
-import { first, type SentProduct } from './record'
+import { first, type Sent } from './record'
 
-/** A choice as it was sent. Some fields have an older name as well. */
-type SentSku = Partial<Sku> & SentProduct
+/** A choice as it was sent. */
+type SentSku = Sent<Sku, 'skuname' | 'packageType' | 'skuitem'>
 
 /** What one chooses, such as the place of departure. */
 export interface SpecGroup {
