@@ -47,17 +47,14 @@ export const LOCATION_CACHE_TTL = {
 }
 
 function load(): LocationCacheRecord {
-  const record = { coords: {}, geo: {}, ip: null, probe: null, ...stored() }
-  if (!isRecord(record.coords)) record.coords = {}
-  if (!isRecord(record.geo)) record.geo = {}
-  return record
+  const { coords, geo, ip = null, probe = null } = stored()
+  return { coords: isRecord(coords) ? coords : {}, geo: isRecord(geo) ? geo : {}, ip, probe }
 }
 
 function stored(): Partial<LocationCacheRecord> {
   try {
     const saved = storage.get<unknown>(KEY)
-    const value: unknown = typeof saved === 'string' ? JSON.parse(saved) : saved
-    return isRecord(value) ? value : {}
+    return Object(typeof saved === 'string' ? JSON.parse(saved) : saved)
   } catch {
     return {}
   }
@@ -87,7 +84,7 @@ export function cachedFix(maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
 export function keepFix({ latitude, longitude, accuracy }: Fix): void {
   if (!latitude || !longitude || accuracy > WORST_ACCURACY_M) return
 
-  save({ coords: { [COORDINATES]: { latitude, longitude, accuracy: accuracy || 0, ts: Date.now() } } })
+  save({ coords: { [COORDINATES]: { latitude, longitude, accuracy, ts: Date.now() } } })
 }
 
 const cellOf = (latitude: number, longitude: number): string =>

@@ -47,8 +47,7 @@ export async function getIpLocation(): Promise<IpPlace> {
   const known = cachedIpPlace()
   if (known) {
     logger.log('[location] IP 归属地命中缓存:', known.province, known.city)
-    const { province, city, latitude, longitude } = known
-    return { province, city, latitude: latitude || 0, longitude: longitude || 0 }
+    return known
   }
 
   const hasLeft = watchForLeaving()

@@ -58,9 +58,9 @@ async function takeFix(timeout: number): Promise<LocationFix> {
     forgetProbe()
     throw error
   }
-  if (!fix) throw new Error('getLocation:timeout')
+  // Nobody may learn or store where a user was who has left meanwhile.
+  if (!fix || hasLeft()) throw new Error('getLocation:timeout')
 
-  if (hasLeft()) throw new Error('getLocation:abort') // nobody may learn or store where they were
   keepFix(fix)
   return fix
 }
