@@ -9,8 +9,9 @@ export {
 export { distanceText } from '#rules/distance'
 export { getIpLocation, reverseGeocode } from './places'
 export { getLocation, type LocationFix, type LocationOptions } from './position'
-export { DEFAULT_LATITUDE, DEFAULT_LONGITUDE, PROVINCE_CAPITAL_COORDS } from './provinceCapitals'
 export {
+  DEFAULT_LATITUDE,
+  DEFAULT_LONGITUDE,
   getCurrentCityName,
   getProfileRegion,
   getProvinceCity,

@@ -1,4 +1,4 @@
-/** [latitude, longitude] of each province's capital. */
+/** [latitude, longitude] of each province's capital. Import it from here: only one page needs the table. */
 export const PROVINCE_CAPITAL_COORDS: Record<string, [number, number]> = {
   北京: [39.9042, 116.4074],
   天津: [39.3434, 117.3616],
@@ -32,6 +32,3 @@ export const PROVINCE_CAPITAL_COORDS: Record<string, [number, number]> = {
   新疆: [43.7928, 87.6177],
   西藏: [29.652, 91.1721],
 }
-
-/** Beijing, for whom nothing better is known. */
-export const [DEFAULT_LATITUDE, DEFAULT_LONGITUDE] = PROVINCE_CAPITAL_COORDS.北京

@@ -7,9 +7,12 @@ import type { IpPlace, Place } from './cache'
 import { normalizeCityName, normalizeProvinceName } from './names'
 import { reverseGeocode } from './places'
 import { getGpsCoordinates } from './position'
-import { DEFAULT_LATITUDE, DEFAULT_LONGITUDE } from './provinceCapitals'
 
 export type ProvinceCityResult = IpPlace
+
+/** Beijing, when nothing better is known. */
+export const DEFAULT_LATITUDE = 39.9042
+export const DEFAULT_LONGITUDE = 116.4074
 
 const CITY_TIMEOUT = 4000
 

@@ -3,9 +3,9 @@ import {
   DEFAULT_LONGITUDE,
   getProfileRegion,
   getProvinceCity,
-  PROVINCE_CAPITAL_COORDS,
   reportUserLocation,
 } from '@/utils/location'
+import { PROVINCE_CAPITAL_COORDS } from '@/utils/location/provinceCapitals'
 
 const SAME_DEGREES = 0.000001
 
