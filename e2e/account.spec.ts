@@ -4,7 +4,7 @@ import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
 import { enter } from './support/login'
-import { cutNetwork } from './support/network'
+import { cutNetwork, loseFirstReplies, loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
 
@@ -30,11 +30,15 @@ async function twoPhones(page: Page, { context }: OwnServer): Promise<Page> {
   return other
 }
 
-test('a new password logs the other phone out, and a new number shows at once', async ({ page, server }) => {
+test('a new password logs the other phone out, and a new number shows at once, though replies get lost', async ({
+  page,
+  server,
+}) => {
   const other = await twoPhones(page, server)
   await other.goto('/#/pages/create/list_set_xiaoxi')
   await expect(other.getByRole('switch', { name: '系统消息', checked: true })).toBeVisible()
 
+  await loseFirstReplies(page, '**/open/mine/{password,phone}/*')
   await page.goto('/#/pages/mine/more')
   await row(page, '账号与密码').tap()
   await row(page, '密码 更换').tap()
@@ -89,7 +93,7 @@ test('a switch that cannot be saved goes back, and one that is saved holds on ev
   await expect(reminders(other)).not.toBeChecked()
 })
 
-test('a deleted account leaves the phone signed out, also when the first reply was lost', async ({
+test('a deleted account leaves the phone signed out, also when its reply was lost', async ({
   page,
   server,
 }) => {
@@ -114,19 +118,13 @@ test('a deleted account leaves the phone signed out, also when the first reply w
   await page.getByRole('checkbox').tap()
   await page.getByRole('radio', { name: '删除我发布的全部内容' }).tap()
 
-  let losesReply = true
-  await page.route('**/open/auth/deleteAccount', async (route) => {
-    expect(route.request().postDataJSON()).toEqual({ keepContent: false })
-    if (losesReply) await route.fetch()
-    await (losesReply ? route.abort() : route.continue())
-    losesReply = false
-  })
-  for (const answer of ['注销失败，请稍后重试', '账号已注销']) {
-    await end.tap()
-    await expect(page.getByRole('alertdialog')).toContainText('注销后无法再申请退款')
-    await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
-    await told(page, answer)
-  }
+  await loseReply(page, '**/open/auth/deleteAccount')
+  const asked = page.waitForRequest('**/open/auth/deleteAccount')
+  await end.tap()
+  await expect(page.getByRole('alertdialog')).toContainText('注销后无法再申请退款')
+  await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
+  await told(page, '账号已注销')
+  expect((await asked).postDataJSON()).toEqual({ keepContent: false })
   await expect(page).toHaveURL(/pages\/index\/index/)
   expect(await page.evaluate(() => localStorage.getItem('app:token'))).toBeNull()
 })

@@ -156,8 +156,6 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
   await told(page, '验证码已发送')
   await loseReply(page, '**/loginByCode')
   await logInBy(server.codes[1])
-  await told(page, '登录失败，请稍后重试')
-  await submit(page)
   await told(page, '登录成功')
   expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: PHONE }])
 })

@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addChoices } from '../server/db/seed/choices'
+import { loseReply } from './support/network'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { addPhoto, agree, INTRODUCTION, paste } from './support/publishing'
@@ -49,6 +50,7 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await page.goto('about:blank')
   await page.goto(`/#/pages/post/post_zhan?id=${id}`)
   await expect(page.getByText('该展会已上架，暂不可编辑。如需修改请先下架。')).toBeVisible()
+  await loseReply(page, '**/products/offline')
   await agree(page, '下架')
   await expect(page.getByRole('button', { name: '举办地区/国家 中国 · 上海市' })).toBeVisible()
   await expect(page.getByRole('button', { name: '展会类别 消费品 · 家具' })).toBeVisible()

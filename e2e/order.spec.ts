@@ -6,7 +6,7 @@ import { hashPassword } from '../server/services/secrets'
 import { PRODUCT_STATE } from '#rules/states'
 import { addKeyboard } from './support/keyboard'
 import { enter, logInOnPage } from './support/login'
-import { loseReply, routeNext } from './support/network'
+import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { told } from './support/told'
 
@@ -43,10 +43,9 @@ async function fillForm(page: Page, people: number): Promise<void> {
   await page.getByLabel('手机').fill('13800000001')
 }
 
-/** Nor does the app learn afterwards what has become of the order. */
+/** Neither the order nor its repetition gets a reply. */
 async function loseOrderReply(page: Page): Promise<void> {
-  await loseReply(page, '**/order/create')
-  await routeNext(page, '**/order/create*clientId=*', (route) => route.abort())
+  for (const _try of [1, 2]) await loseReply(page, '**/order/create')
 }
 
 const submit = (page: Page) => page.getByRole('button', { name: '提交订单' }).tap()

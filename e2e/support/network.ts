@@ -47,6 +47,18 @@ export const loseReply = (from: Page | BrowserContext, url: string): Promise<voi
     await route.abort()
   })
 
+/** The same for the first request of every write below `url`. The app repeats each of them. */
+export async function loseFirstReplies(page: Page, url: string): Promise<void> {
+  const seen = new Set<string>()
+  await page.route(url, async (route) => {
+    const key = route.request().headers()['idempotency-key']
+    if (!key || seen.has(key)) return route.fallback()
+    seen.add(key)
+    await route.fetch()
+    await route.abort()
+  })
+}
+
 const MARK = 'test:offline'
 
 /** Some browsers let a page that their worker has brought believe that it is online. */

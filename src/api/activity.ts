@@ -1,5 +1,4 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { postSettled } from '@/utils/request/postSettled'
 import type { ActivityForm } from '#rules/activityForm'
 import type { Registrant } from '#rules/signUp'
 import type { SaveNames } from './publishing'
@@ -263,7 +262,7 @@ export const activityApi = {
     http.get<PageOf<Activity & { signupCount: number }>>('/open/api/activity/mine', { statusId, page }),
 
   /** Resolves with the activity's id. */
-  save: (activity: ActivitySubmission) => postSettled<number>('/open/api/activity/save', activity),
+  save: (activity: ActivitySubmission) => http.post<number>('/open/api/activity/save', activity),
 
   delete: (id: Id) => http.post<null>('/open/api/activity/delete', { id }),
 

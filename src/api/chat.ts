@@ -1,6 +1,5 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { sendOnce } from '@/utils/request/postOnce'
-import { postSettled } from '@/utils/request/postSettled'
 import { type ChatMessageType, MESSAGE } from '#rules/messages'
 import type { CARD_STATE } from '#rules/states'
 import { type Id, type Page } from './records'
@@ -370,7 +369,7 @@ export const chatApi = {
 
   /** The reply may carry a text for the user. */
   handleCard: (cardId: Id, decision: CardAnswer) =>
-    postSettled<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
+    http.post<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
 
   deleteCard: (cardId: Id) => http.postJson<null>('/open/chat/card/delete', { cardId }),
 

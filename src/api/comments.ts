@@ -1,6 +1,5 @@
 import { http } from '@/utils/request'
 import { postOnce } from '@/utils/request/postOnce'
-import { postSettled } from '@/utils/request/postSettled'
 import type { CommentPage } from './home'
 import type { Id } from './records'
 
@@ -32,7 +31,7 @@ export const commentsApi = {
     postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, written),
 
   setLiked: (reviewid: Id, isLiked: boolean) =>
-    postSettled<null>('/open/interaction/review/like', { reviewid, action: isLiked ? 1 : 0 }),
+    http.post<null>('/open/interaction/review/like', { reviewid, action: isLiked ? 1 : 0 }),
 
   remove: (reviewid: Id) => http.post<null>('/open/interaction/review/delete', { reviewid }),
 }

@@ -1,6 +1,5 @@
 import type { BoothForm, Visitor } from '#rules/booking'
 import { http, type RequestOptions } from '@/utils/request'
-import { postSettled } from '@/utils/request/postSettled'
 import {
   type Exhibition,
   type Id,
@@ -86,7 +85,7 @@ export const exhibitionApi = {
     }),
 
   markVisited: (lordid: Id, state: 0 | 1) =>
-    postSettled<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
+    http.post<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
 
   bookTicket: (lordid: Id, visitors: Visitor[], clientId: string) =>
     http.post<null>('/open/exhibition/book/ticket', {

@@ -1,5 +1,4 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { postSettled } from '@/utils/request/postSettled'
 import {
   type CreatedOrder,
   type OwnProduct,
@@ -12,7 +11,7 @@ import { type Id, type ReviewPage, type ReviewQuery } from './records'
 
 /** "/open/group": group tours. */
 export const groupApi = {
-  save: (tour: TourSubmission) => postSettled<SavedProduct>('/open/group/save', tour),
+  save: (tour: TourSubmission) => http.post<SavedProduct>('/open/group/save', tour),
 
   /** As its publisher sees it. The form says itself what has failed. */
   getDetail: (id: Id) => http.get<OwnProduct>('/open/group/detail', { id }, { silent: true }),

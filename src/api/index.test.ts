@@ -1,13 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { PlatformError } from '@/platform/errors'
 import * as network from '@/platform/network'
 import { privacy } from '@/utils/privacy'
 import { api } from '.'
-import { activityApi, type ActivitySubmission } from './activity'
-import { commentsApi } from './comments'
-import { submitBookReview, submitOrderReview } from './mine'
-import type { TourSubmission, VisaSubmission } from './products'
-import { type PostSubmission, savePost } from './publishing'
 
 vi.mock('@/platform/network')
 
@@ -112,21 +106,6 @@ test.each([
   expect(request).toHaveBeenCalledOnce()
   expect(request.mock.calls[0][0]).toMatchObject({ method, url: expect.stringMatching(`${path}$`) })
   expect(request.mock.calls[0][0].data).toEqual(data)
-})
-
-test.each([
-  ['a post', () => savePost({} as PostSubmission)],
-  ['a tour', () => api.group.save({} as TourSubmission)],
-  ['a visa', () => api.visa.save({} as VisaSubmission)],
-  ['an activity', () => activityApi.save({} as ActivitySubmission)],
-  ['a review of an order', () => submitOrderReview({ orderId: 1, score: 5, content: '', imgs: '' })],
-  ['a review of a booking', () => submitBookReview({ bookId: 1, score: 5, content: '', imgs: '' })],
-  ['a like of a comment', () => commentsApi.setLiked(1, true)],
-])('%s whose reply was lost is sent once more, as it was', async (_what, send) => {
-  request.mockRejectedValueOnce(new PlatformError('request', 'no reply'))
-  await send()
-  const [first, again] = request.mock.calls.map(([{ url, data }]) => [url, data])
-  expect(again).toEqual(first)
 })
 
 test('a second like of the same post shares the first one', async () => {

@@ -1,7 +1,6 @@
 /** The signed-in user's own data. */
 import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/postOnce'
-import { postSettled } from '@/utils/request/postSettled'
 import { ownZone } from '@/utils/text/momentText'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
@@ -147,10 +146,10 @@ export const planSheetPath = (ids: Id[]): string =>
   `/open/mine/plan/export?${new URLSearchParams({ ids: ids.join(), zone: ownZone(), t: `${Date.now()}` })}`
 
 export const submitOrderReview = (review: BoughtReview & { orderId: Id }) =>
-  postSettled<null>('/open/mine/order/review', review)
+  http.post<null>('/open/mine/order/review', review)
 
 export const submitBookReview = (review: BoughtReview & { bookId: Id }) =>
-  postSettled<null>('/open/mine/book/review', review)
+  http.post<null>('/open/mine/book/review', review)
 
 export const getMineSettings = () => http.get<Partial<MineSettings>>('/open/mine/settings')
 
@@ -187,7 +186,7 @@ export const addSticker = (url: string, label = '自定义') =>
 export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/delete', { id }, once)
 
 export const addToBlacklist = (blockedUserId: Id) =>
-  postSettled<null>('/open/mine/blacklist/add', { blockedUserId }, once)
+  http.post<null>('/open/mine/blacklist/add', { blockedUserId }, once)
 
 /** Somebody whom the user has blocked; `id` is that of the entry. */
 export interface BlacklistEntry {
@@ -201,4 +200,4 @@ export interface BlacklistEntry {
 export const getBlacklist = (page: number, pageSize = 20) =>
   http.get<Page<BlacklistEntry>>('/open/mine/blacklist', { page, pageSize })
 
-export const removeFromBlacklist = (id: Id) => postSettled<null>('/open/mine/blacklist/remove', { id }, once)
+export const removeFromBlacklist = (id: Id) => http.post<null>('/open/mine/blacklist/remove', { id }, once)

@@ -1,5 +1,4 @@
 import { http } from '@/utils/request'
-import { postSettled } from '@/utils/request/postSettled'
 import type { Id, Visibility } from './records'
 
 /** By which the server takes a save once, and knows what it may write over. */
@@ -43,7 +42,7 @@ export interface PostSubmission extends SaveNames, PostOptionFields {
 
 /** Answers the id of the post. */
 export const savePost = (post: PostSubmission) =>
-  postSettled<number>('/open/home/txtadd', post, { dedupe: true, contentType: 'json' })
+  http.post<number>('/open/home/txtadd', post, { dedupe: true, contentType: 'json' })
 
 /** Which of these saves have arrived, by name: true while their entry is still there. A form does without an answer. */
 export async function getArrivedSaves(names: string[]): Promise<Record<string, boolean>> {

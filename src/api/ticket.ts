@@ -1,6 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/postOnce'
-import { postSettled } from '@/utils/request/postSettled'
 import type { Id, Page } from './records'
 
 /** One person's place in an activity. The list names its times one by one, the ticket's own page in one text. */
@@ -39,10 +38,10 @@ export const ticketApi = {
   getTicket: (id: Id, options?: RequestOptions) =>
     http.get<TicketRecord>('/open/mine/ticket/info', { id }, options),
 
-  refund: (id: Id) => postSettled<null>('/open/mine/ticket/refund', { id }),
+  refund: (id: Id) => http.post<null>('/open/mine/ticket/refund', { id }),
 
   /** Takes it out of the wallet and leaves it as it is. */
-  remove: (id: Id) => postSettled<null>('/open/mine/ticket/delete', { id }),
+  remove: (id: Id) => http.post<null>('/open/mine/ticket/delete', { id }),
 
   /** For the organiser, at the entrance. Scanned again after a lost reply, it lets the same guest in. */
   checkIn: (id: Id, options?: RequestOptions) => postOnce<null>('/open/mine/ticket/checkin', { id }, options),

@@ -1,5 +1,4 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { postSettled } from '@/utils/request/postSettled'
 import {
   type CreatedOrder,
   type OwnProduct,
@@ -12,7 +11,7 @@ import { type Id, type ReviewPage, type ReviewQuery } from './records'
 
 /** "/open/visa": visa services. */
 export const visaApi = {
-  save: (visa: VisaSubmission) => postSettled<SavedProduct>('/open/visa/save', visa),
+  save: (visa: VisaSubmission) => http.post<SavedProduct>('/open/visa/save', visa),
 
   /** As its publisher sees it. The form says itself what has failed. */
   getDetail: (id: Id) => http.get<OwnProduct>('/open/visa/detail', { id }, { silent: true }),

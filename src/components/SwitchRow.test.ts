@@ -1,7 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as dialogs from '@/platform/dialogs'
-import { PlatformError } from '@/platform/errors'
 import { held } from '@/testing/fakeServer'
 import SwitchRow from './SwitchRow.vue'
 
@@ -49,19 +48,6 @@ test('what can not be saved moves back', async () => {
   await flushPromises()
   expect([isOn(), server.holds]).toEqual([true, true])
   expect(dialogs.toast).toHaveBeenCalledWith('保存失败')
-})
-
-test('when only the reply is lost, the switch shows what the server holds', async () => {
-  const { row, isOn } = open(false)
-  const save = vi.fn(async (wanted: boolean) => {
-    server.holds = wanted
-    if (save.mock.calls.length === 1) throw new PlatformError('request', 'no reply')
-  })
-  await row.setProps({ save })
-  await row.trigger('click')
-  await flushPromises()
-  expect([isOn(), server.holds]).toEqual([true, true])
-  expect(dialogs.toast).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -3,7 +3,6 @@ import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from './logger'
 import type { ApiError } from './request'
-import { sendSettled } from './request/sendSettled'
 import { failureText } from './request/showFailure'
 
 export interface CardSendResult {
@@ -32,19 +31,14 @@ export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult
   }
 
   dialogs.showLoading('发送中...', { mask: true })
-  let isAgain = false
   try {
-    const { data } = await sendSettled((again) => {
-      isAgain = again
-      return chatApi.sendCard(targetUserId)
-    })
+    const { data } = await chatApi.sendCard(targetUserId)
     dialogs.hideLoading()
     return { ok: true, duplicate: false, data: data ?? null, msg: '' }
   } catch (error) {
     dialogs.hideLoading()
     logger.error('发送名片失败', error)
     const { code, message = '' } = error as ApiError
-    if (code === ALREADY_SENT && isAgain) return { ok: true, duplicate: false, data: null, msg: '' }
     if (code === ALREADY_SENT) {
       dialogs.toast('您已向该用户递出过名片')
       return { ok: true, duplicate: true, data: null, msg: message }

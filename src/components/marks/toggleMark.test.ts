@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import { type FakeReply, fakeServer, held, ok, refused } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
@@ -39,17 +38,15 @@ test('any other failure changes nothing and tells nobody', async () => {
   expect(heard).toEqual([])
 })
 
-test('a like whose reply is lost is sent once more, and shows as what it has become', async () => {
-  const replies = ['no reply' as const, refused(409, '已点赞')]
+test('a like whose reply is lost is sent once more, and counts', async () => {
+  const replies = ['no reply' as const, ok()]
   const seen = fakeServer(() => replies.shift()!)
-  const toast = vi.spyOn(dialogs, 'toast')
   expect(await toggleLike(6, { active: false, count: 4 })).toEqual({
     active: true,
     count: 5,
     isAccepted: true,
   })
   expect(seen.map(({ body }) => String(body))).toEqual(['lordid=6&state=1', 'lordid=6&state=1'])
-  expect(toast.mock.calls).toEqual([['已点赞']])
 })
 
 test.each([

@@ -4,7 +4,6 @@ import * as dialogs from '@/platform/dialogs'
 import { type InteractionKind, listInteractionState } from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
 import { ensureLogin } from '@/utils/login/loginGuard'
-import { sendSettled } from '@/utils/request/sendSettled'
 
 /** A like or collect as the screen shows it at the tap. */
 export interface ShownMark {
@@ -89,12 +88,8 @@ async function toggle(
   if (!id || !ensureLogin() || inFlight.has(key)) return { active, isAccepted: false }
 
   inFlight.add(key)
-  let isAgain = false
   try {
-    await sendSettled((again) => {
-      isAgain = again
-      return send()
-    })
+    await send()
     changedAt.set(key, Date.now())
     return { active: !active, isAccepted: true }
   } catch (error) {
@@ -102,8 +97,7 @@ async function toggle(
     logger.log(`[marks] ${key} 没有更改：`, message)
     const [, word] = TRUE_STATE.exec(message) ?? []
     if (word) changedAt.set(key, Date.now())
-    const isOn = word ? word === '已' : active
-    return { active: isOn, isAccepted: isAgain && isOn !== active } // the first try had arrived
+    return { active: word ? word === '已' : active, isAccepted: false }
   } finally {
     inFlight.delete(key)
   }

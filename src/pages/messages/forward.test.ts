@@ -13,15 +13,13 @@ test('after a lost reply the same message from a new page is still one; forwarde
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const arrived = new Set<string>()
-  let isReplyLost = true
+  let lostReplies = 2 // that of the repeated request, too
   fakeServer(({ path, body }) => {
     if (path === '/open/chat/private') return ok({ sessionId: 2 })
     if (path !== '/open/chat/send') return ok({ list: [], hasMore: false })
 
     arrived.add(new URLSearchParams(body ?? '').get('clientMsgId')!)
-    if (!isReplyLost) return ok({})
-    isReplyLost = false
-    return 'no reply'
+    return lostReplies-- > 0 ? 'no reply' : ok({})
   })
 
   const seen: number[] = []

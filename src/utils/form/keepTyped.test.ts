@@ -6,7 +6,7 @@ import * as storage from '@/platform/storage'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { auth } from '@/utils/auth'
 import { setUserInfo } from '@/utils/login/session'
-import { ApiError, http } from '@/utils/request'
+import { http } from '@/utils/request'
 import { privacy } from '@/utils/privacy'
 import { DAY_MS } from '#rules/durations'
 import { keepTyped, type KeptOrder } from './keepTyped'
@@ -76,28 +76,6 @@ test('a form whose reply was lost keeps its name, whatever is changed; the next 
   expect(dialogs.modal).not.toHaveBeenCalled() // it never arrived, or was cancelled meanwhile
   await again.type('E2')
   expect([await again.send('b'), await again.send('c')]).toEqual(['a', 'c'])
-})
-
-test.each([
-  { failure: new Error('no reply'), isThere: true, names: ['a', 'a'], then: 'done' },
-  { failure: new Error('no reply'), isThere: false, names: ['a'], then: 'no reply' },
-  {
-    failure: new ApiError('已售罄', { code: 409, msg: '', data: null }),
-    isThere: true,
-    names: ['a'],
-    then: '已售罄',
-  },
-])('after "$then" it goes out as $names', async ({ failure, isThere, names, then }) => {
-  hasArrived.mockResolvedValue(isThere)
-  const sent: string[] = []
-  const { vm } = mount(Form)
-  const reply = vm.kept!.send('a', async (name) => {
-    sent.push(name)
-    if (sent.length === 1) throw failure
-    return 'done'
-  })
-  expect(await reply.catch(({ message }) => message)).toBe(then)
-  expect(sent).toEqual(names)
 })
 
 test('nobody reads of a failure when it has arrived', async () => {

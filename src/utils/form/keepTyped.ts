@@ -4,7 +4,6 @@ import * as storage from '@/platform/storage'
 import { keptUser } from '@/utils/login/session'
 import { forgetOldOrders, ORDER_PREFIX } from '@/utils/login/userData'
 import { isInFront } from '@/utils/page/isInFront'
-import { type ApiError, loadUnasked } from '@/utils/request'
 import { answerOr } from '@/utils/within'
 import { fillMissing } from './fillMissing'
 
@@ -45,8 +44,6 @@ export function keepTyped(owner: Owner, options: Options): KeptOrder {
   const form = owner as unknown as Record<string, unknown>
   const typed = (): string =>
     JSON.stringify(Object.fromEntries(Object.keys(fields).map((field) => [field, form[field]])))
-  /** If nobody knows, the server will know the form again. */
-  const isThere = (clientId: string): Promise<boolean> => answerOr(false, hasArrived(clientId))
   const storageKey = (): string => `${ORDER_PREFIX}${name}_${keptUser()}`
 
   forgetOldOrders()
@@ -65,7 +62,8 @@ export function keepTyped(owner: Owner, options: Options): KeptOrder {
   }
 
   async function tellOfArrival(clientId: string): Promise<void> {
-    if (!(await isThere(clientId)) || sentAs !== clientId || !isInFront(owner)) return
+    const isThere = await answerOr(false, hasArrived(clientId)) // without an answer, the server will know the form again
+    if (!isThere || sentAs !== clientId || !isInFront(owner)) return
 
     const { confirmed, isDismissed } = await dialogs.modal({
       title: '上次提交已成功',
@@ -85,11 +83,7 @@ export function keepTyped(owner: Owner, options: Options): KeptOrder {
     async send(clientId, send) {
       sentAs ||= clientId
       keep()
-      const reply = await loadUnasked(() => send(sentAs)).catch(async (error) => {
-        const isRefused = (error as Partial<ApiError>).code !== undefined
-        if (isRefused || !(await isThere(sentAs))) throw error
-        return send(sentAs) // it gets the answer that was lost
-      })
+      const reply = await send(sentAs)
       sentAs = ''
       storage.remove(storageKey())
       return reply

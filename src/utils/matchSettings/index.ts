@@ -2,7 +2,6 @@ import * as events from '@/platform/events'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
 import { http } from '@/utils/request'
-import { sendSettled } from '@/utils/request/sendSettled'
 import {
   DEFAULT_MATCH_SETTINGS,
   type MatchSettings,
@@ -71,7 +70,7 @@ async function saveAll(own: typeof state): Promise<void> {
   while (own.unsent && own === state) {
     const sent = own.unsent
     own.unsent = null
-    await sendSettled(() => http.postJson(PATH, sent, { silent: true }))
+    await http.postJson(PATH, sent, { silent: true })
     if (own === state) keep(withChange(acceptedSettings() ?? DEFAULT_MATCH_SETTINGS, sent))
   }
 }

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { PlatformError } from '@/platform/errors'
 import * as events from '@/platform/events'
 import { http } from '@/utils/request'
 import { changeMatchSettings, knownMatchSettings, loadMatchSettings } from '.'
@@ -43,13 +42,6 @@ test('what the server has not accepted does not hold', async () => {
   post.mockRejectedValueOnce(new Error('no network'))
   await expect(changeMatchSettings({ range: '5km内' })).rejects.toThrow()
   expect(knownMatchSettings()?.range).toBe('1km内')
-})
-
-test('what the server has taken holds, though its reply was lost', async () => {
-  await loadMatchSettings()
-  post.mockRejectedValueOnce(new PlatformError('request', 'no reply'))
-  await changeMatchSettings({ range: '5km内' })
-  expect(knownMatchSettings()?.range).toBe('5km内')
 })
 
 test('the next account meets nothing of a write that ends late', async () => {

@@ -20,8 +20,8 @@ export const isShownInPlace = (): boolean => isRunning
 let isUnasked = false
 
 /**
- * The same for a load that nobody has asked for, or a write that is sent again: its failure changes nothing yet, and
- * doesn't even tell of a lost connection.
+ * The same for a load that nobody has asked for, or a write that may have arrived all the same: its failure changes
+ * nothing yet, and doesn't even tell of a lost connection.
  */
 export function loadUnasked<Reply>(load: () => Reply): Reply {
   isUnasked = true

@@ -37,7 +37,12 @@ test('JSON travels with the token as it was issued, whatever the caller says', a
   const header = { Authorization: 'other', 'X-Trace': '1' }
   const [seen] = await sent(() => http.postJson('/save', [1, null], { header }))
   expect(seen.body).toBe('[1,null]')
-  expect(seen.headers).toEqual({ 'Content-Type': 'application/json', Authorization: 'abc', 'X-Trace': '1' })
+  expect(seen.headers).toEqual({
+    'Content-Type': 'application/json',
+    Authorization: 'abc',
+    'Idempotency-Key': expect.any(String),
+    'X-Trace': '1',
+  })
 })
 
 test.each<{ rule: string; body: unknown }>([
@@ -195,6 +200,21 @@ test('consent and token count as they are at the call', async () => {
   expect(seen[0].headers.Authorization).toBe('abc')
 })
 
+test('a write without a reply is repeated once, by its key, and nobody hears of the first failure', async () => {
+  const listener = vi.fn()
+  const unsubscribe = networkState.subscribeRequest(listener)
+  const replies = ['no reply' as const, ok(1)]
+  const seen = fakeServer(() => replies.shift()!)
+  setToken('abc')
+  const call = http.post('/close', { id: 1 })
+  setToken('') // who has signed out meanwhile still gets it through
+  expect(await call).toMatchObject({ data: 1 })
+  expect(seen).toHaveLength(2)
+  expect(seen[1]).toEqual(seen[0])
+  expect(listener.mock.calls).toEqual([[true, undefined]])
+  unsubscribe()
+})
+
 test('no reply makes the app offline, with one toast and no secret in the log', async () => {
   fakeServer(() => 'no reply')
   const call = () => http.post('/open/auth/qrconfirm?token=s3cret', { password: 's3cret' })
@@ -210,6 +230,19 @@ test('no reply makes the app offline, with one toast and no secret in the log', 
   fakeServer(() => ({ status: 500 }))
   await http.get('/any').catch(() => {})
   expect(networkState.isOffline()).toBe(false)
+})
+
+test.each([
+  { what: 'a write that gets no reply at all', send: () => http.post('/close'), count: 2 },
+  { what: 'a read', send: () => http.get('/list'), count: 1 },
+  { what: 'a write of the app itself', send: () => http.post('/seen', {}, { background: true }), count: 1 },
+  { what: 'a write without a network', send: () => http.post('/close'), isOnline: false, count: 1 },
+])('$what is sent $count times', async ({ send, isOnline = true, count }) => {
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline)
+  const seen = fakeServer(() => 'no reply')
+  await expect(send()).rejects.toThrow('no reply')
+  expect(seen).toHaveLength(count)
+  onLine.mockRestore()
 })
 
 async function sent(call: () => Promise<unknown>) {

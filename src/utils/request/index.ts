@@ -5,6 +5,7 @@ import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
+import { randomId } from '../randomId'
 import { noteServerTime } from '../serverTime'
 import { markTold } from './showFailure'
 import { endOldRun } from '@/utils/login/run'
@@ -21,6 +22,8 @@ export { ApiError, type ApiResponse, type RequestOptions } from './types'
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 const TIMEOUT_MS = 30000
+/** Timeout of a repeated write. It is short, because the user has already waited for the first try. */
+const REPEAT_TIMEOUT_MS = 8000
 const LOGGED_CHARACTERS = 300
 
 const inFlight = new Map<string, Promise<ApiResponse>>()
@@ -77,15 +80,19 @@ async function send(
   logger.log(`[HTTP] ${sent.title}`, data)
 
   const page = options.background ? null : navigation.pages().at(-1)
+  const request = {
+    url,
+    method,
+    data: content(method, data, options),
+    headers: headers(method, sent),
+    timeout: options.timeout || TIMEOUT_MS,
+    credentials: true,
+  }
   let reply: network.HttpReply
   try {
-    reply = await network.request({
-      url,
-      method,
-      data: content(method, data, options),
-      headers: headers(method, sent),
-      timeout: options.timeout || TIMEOUT_MS,
-      credentials: true,
+    reply = await network.request(request).catch((failure) => {
+      if (method === 'GET' || options.background || !network.isConnected()) throw failure
+      return network.request({ ...request, timeout: REPEAT_TIMEOUT_MS }) // nobody knows whether the first try has arrived
     })
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
@@ -113,6 +120,7 @@ function headers(method: Method, { token, options }: Sent): Record<string, strin
     ...(type && { 'Content-Type': type }),
     ...options.header,
     ...(token && { Authorization: token }),
+    ...(method !== 'GET' && { 'Idempotency-Key': randomId() }), // a repeated write gets the first answer
   }
 }
 
@@ -124,7 +132,7 @@ function logReply({ title }: Sent, { status, data }: network.HttpReply): void {
 
 /**
  * The way to the server. Every call resolves with the reply's envelope and rejects when there is none or it
- * says no; the user has then been told, unless the options keep it quiet.
+ * says no; the user has then been told, unless the options keep it quiet. A write without a reply is repeated once.
  */
 export const http = {
   get: <T = any>(url: string, params: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>

@@ -4,7 +4,7 @@ import { DAY_MS } from '#rules/durations'
 import { keptUser } from '../login/session'
 import { UNSETTLED_PREFIX } from '../login/userData'
 import { randomId } from '../randomId'
-import { postSettled } from './postSettled'
+import { http } from './index'
 import type { ApiResponse, RequestOptions } from './types'
 
 /** So long the server knows a name. */
@@ -54,4 +54,4 @@ export const postOnce = <Data>(
   options?: RequestOptions,
   content: unknown = form,
 ): Promise<ApiResponse<Data>> =>
-  sendOnce([path, content], randomId(), (clientId) => postSettled<Data>(path, { ...form, clientId }, options))
+  sendOnce([path, content], randomId(), (clientId) => http.post<Data>(path, { ...form, clientId }, options))

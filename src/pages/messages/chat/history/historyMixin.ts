@@ -6,7 +6,6 @@ import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { ApiError, type RequestOptions } from '@/utils/request'
 import { wantsToast } from '@/utils/request/reply'
-import { sendTwice } from '@/utils/request/sendSettled'
 import { serverNow } from '@/utils/serverTime'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 import {
@@ -251,9 +250,8 @@ export const historyMixin = defineComponent({
     async _fetch(before: number | null, options: RequestOptions = {}): Promise<ListedMessage[]> {
       const ask = (timeout = options.timeout) =>
         chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, { ...options, timeout })
-      const { data } = await (wantsToast(options)
-        ? ask()
-        : sendTwice((isAgain) => ask(isAgain ? undefined : HANGS_MS)))
+      const askAgain = (error: unknown) => (error instanceof PlatformError ? ask() : Promise.reject(error))
+      const { data } = await (wantsToast(options) ? ask() : ask(HANGS_MS).catch(askAgain))
       return (data ?? []).map(toListed).reverse()
     },
 
