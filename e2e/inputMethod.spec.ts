@@ -53,6 +53,10 @@ test('a line over a video has its last word, too', async ({ page, server }) => {
   await tap(page, '发送')
   const { db } = server.context
   await expect.poll(() => db.value("SELECT body FROM comments WHERE kind = 'danmu'")).toBe('Lights on')
+
+  await expect(page.getByPlaceholder('发个弹幕')).toBeHidden()
+  await tap(page, '发弹幕')
+  await expect(page.getByRole('button', { name: '发送', exact: true })).not.toHaveClass(/ready/)
 })
 
 test('a question goes on to its second step whole', async ({ page, server }) => {

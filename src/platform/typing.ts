@@ -5,14 +5,14 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 
 /** What stood in a field before its last change. An input method changes it many times, which count as one. */
 let before: { field: EventTarget | null; text: string } | undefined
-/** The element in which an input method composes a word. */
-const composing = shallowRef<EventTarget | null>(null)
+/** The element in which an input method composes a word; the document when there is none. */
+const composing = shallowRef<EventTarget | null>(document)
 
-const FOCUS_EVENTS = ['blur', 'focusout', 'focus', 'focusin']
+const FOCUS_EVENTS = ['blur', 'focus']
 
 function note({ type, target }: Event): void {
   if (composing.value !== target) before = { field: target, text: (target as Field).value }
-  if (type !== 'beforeinput') composing.value = type === 'compositionstart' ? target : null
+  if (type !== 'beforeinput') composing.value = type === 'compositionstart' ? target : document
 }
 
 for (const type of ['beforeinput', 'compositionstart', 'compositionend'])
@@ -26,8 +26,7 @@ export function textBefore(field: Field): string | undefined {
 }
 
 /** Whether a word is being composed in this field: it holds text that `v-model` gets only when the word ends. */
-export const isComposing = (field: Field | undefined): boolean =>
-  composing.value === field && field !== undefined
+export const isComposing = (field: Field | undefined): boolean => composing.value === field
 
 /**
  * Ends the composition before a button or Enter uses the text. Keyboards on Android compose every word until a space
@@ -35,9 +34,8 @@ export const isComposing = (field: Field | undefined): boolean =>
  * hears of it.
  */
 function endComposing(): void {
-  const field = document.activeElement as Field
-  // The rich text editor handles compositions itself.
-  if (field !== composing.value || !field.matches('input, textarea')) return
+  const field = document.activeElement as HTMLElement
+  if (field !== composing.value || !('value' in field)) return // the rich text editor handles compositions itself
 
   const hide = (event: Event) => event.stopImmediatePropagation()
   for (const type of FOCUS_EVENTS) addEventListener(type, hide, true)
