@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { startServer } from '../testing'
+
+interface Entry {
+  name: string
+  table: string
+  sql: string
+}
+
+const HEAD = `-- The schema that all migrations together make, for reading; schema.test.ts writes it.
+-- After a new migration: npx vitest run server/db/schema.test.ts -u`
+
+/** SQLite puts columns that a later migration has added behind the last one: here, each stands on a line of its own. */
+function readable({ sql }: Entry): string {
+  if (!/^CREATE TABLE.*\n/.test(sql)) return `${sql};`
+  const lines = sql.replace(/\n?, (?=\w+ (INT|INTEGER|TEXT|REAL)\b)/g, ',\n  ')
+  return `${lines.replace(/([^\n])\)$/, '$1\n)')};`
+}
+
+test('schema.sql shows what the migrations make', async () => {
+  const { context } = await startServer()
+  const entries = (types: string) =>
+    context.db.all<Entry>(
+      `SELECT name, tbl_name AS "table", sql FROM sqlite_schema WHERE sql IS NOT NULL AND type IN (SELECT value FROM json_each(?))
+         AND name NOT GLOB 'sqlite_*' AND name NOT IN (SELECT name FROM pragma_table_list WHERE type = 'shadow')
+       ORDER BY type = 'trigger', name`,
+      types,
+    )
+  const parts = entries('["index", "trigger"]')
+  const tables = entries('["table", "view"]')
+  const text = tables.map((table) =>
+    [table, ...parts.filter((part) => part.table === table.name)].map(readable).join('\n'),
+  )
+  await expect(`${[HEAD, ...text].join('\n\n')}\n`).toMatchFileSnapshot('./schema.sql')
+})
