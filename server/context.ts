@@ -8,8 +8,8 @@ export interface Context {
   db: Database
   /** Epoch ms; the tests set the clock. */
   now: () => number
-  /** Hands a login code to its phone number or e-mail address. */
-  sendCode: (target: string, code: string) => void | Promise<void>
+  /** Hands a login code to its phone number or e-mail address; it can be used for so many minutes. */
+  sendCode: (target: string, code: string, minutes: number) => void | Promise<void>
   /** Sends a text message to a phone number. */
   sendText: (phone: string, text: string) => void | Promise<void>
   /** Sends a frame to every open app of a user. */

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { HOUR_MS, MINUTE_MS } from '#rules/durations'
+import { CODE_MINUTES } from '#rules/validity'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { isOwnAddress } from './sessions'
@@ -7,7 +8,7 @@ import { sameText, sha256, signature } from '../secrets'
 
 export type Purpose = 'login' | 'password' | 'phone' | 'email'
 
-const LIFETIME_MS = 5 * MINUTE_MS
+const LIFETIME_MS = CODE_MINUTES * MINUTE_MS
 /** A code that could not be sent counts for so long, not for an hour: a short outage would lock out who tries again. */
 const UNSENT_MS = 10 * MINUTE_MS
 const PER_TARGET_AND_HOUR = 5
@@ -61,7 +62,7 @@ export async function sendNewCode(
     expires_at: now() + LIFETIME_MS,
   })
   try {
-    await context.sendCode(target, code)
+    await context.sendCode(target, code, CODE_MINUTES)
   } catch (error) {
     console.error('A code could not be sent:', error)
     // It may arrive all the same, and nobody has to wait for the next one.

@@ -1,10 +1,10 @@
 import type { Point } from '#rules/distance'
 import { DAY_MS } from '#rules/durations'
+import { LOGIN_DAYS } from '#rules/validity'
 import type { Context } from '../../context'
 import { randomToken, sha256 } from '../secrets'
 
-/** After its last use. */
-const LIFETIME_MS = 30 * DAY_MS
+const LIFETIME_MS = LOGIN_DAYS * DAY_MS
 
 /** The user whom a login token belongs to; 0 when it is unknown or has run out. Its use, noted once a day, extends it. */
 export function userOfToken({ db, now }: Context, token: string): number {

@@ -1,3 +1,4 @@
+import { CODE_MINUTES, LOGIN_DAYS } from '#rules/validity'
 import { OPERATOR } from './operator'
 import type { LegalDoc } from './types'
 
@@ -15,7 +16,7 @@ export const infoList: LegalDoc = {
       title: '账号与登录',
       items: [
         { title: '手机号码', desc: '注册、登录和找回账号，接收验证码' },
-        { title: '短信验证码', desc: '确认手机号由您本人使用，五分钟内有效' },
+        { title: '短信验证码', desc: `确认手机号由您本人使用，${CODE_MINUTES}分钟内有效` },
         { title: '登录密码', desc: '您设置密码后用于登录；单向加密保存，我们无法看到原文' },
       ],
     },
@@ -81,7 +82,7 @@ export const infoList: LegalDoc = {
     {
       type: 'group',
       title: '账号安全',
-      items: [{ title: '登录地址', desc: '登录时的网络地址和时间，用于识别异常登录，保存三十天' }],
+      items: [{ title: '登录地址', desc: `登录时的网络地址和时间，用于识别异常登录，保存${LOGIN_DAYS}天` }],
     },
     {
       type: 'group',
