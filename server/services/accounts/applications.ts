@@ -13,6 +13,7 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { settings } from '../../settings'
 import { keepPrivate, signedUrl } from '../files/files'
+import { noticeTexts } from '../noticeTexts'
 import { tellReviewed } from '../notices'
 import { findUser, verification } from './users'
 
@@ -166,7 +167,6 @@ export function reviewApplication(
 
     const { user_id, kind } = db.get<Application>('SELECT * FROM applications WHERE id = ?', id)!
     const { name, page } = KINDS[kind]
-    const answer = refusal ? `未通过：${refusal}` : '已通过'
-    tellReviewed(context, { user_id, content: `你的${name}${answer}`, link: page })
+    tellReviewed(context, { user_id, content: noticeTexts.verified(name, refusal), link: page })
   })
 }

@@ -6,6 +6,7 @@ import { fail } from '../../http/reply'
 import { timeText } from '../../http/time'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
+import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
@@ -47,7 +48,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
       user_id: activity.user_id,
       type: NOTICE.activity,
       actor_id: me,
-      content: `《${activity.title}》有${quantity}人报名`,
+      content: noticeTexts.signedUp(activity.title, quantity),
       link: pageOfContent(activity),
       img: firstPicture(activity),
     }

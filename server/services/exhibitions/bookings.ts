@@ -14,6 +14,7 @@ import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
+import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { requireSeller } from '../orders/seller'
@@ -100,7 +101,7 @@ function addBooking(context: Context, me: number, exhibition: ContentRow, bookin
       user_id: organiser,
       type: NOTICE.system,
       actor_id: me,
-      content: `《${title}》收到新的预订：${what}`,
+      content: noticeTexts.booked(title, what),
       link: pageOfContent(exhibition),
       img: firstPicture(exhibition),
     }

@@ -3,6 +3,7 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { ContentRow } from '../content/content'
 import { firstPicture, pageOfContent } from '../content/content'
+import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { LISTED_ORDERS, type ListedOrder } from './records'
 import { type OrderRow, type OrderStatus, ownOrder } from './steps'
@@ -55,7 +56,7 @@ export function reviewOrder(
       user_id: content.user_id,
       type: NOTICE.system,
       actor_id: me,
-      content: `《${content.title}》收到${review.score}星评价`,
+      content: noticeTexts.rated(content.title, review.score),
       link: pageOfContent(content),
       img: firstPicture(content),
     })

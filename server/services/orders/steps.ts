@@ -2,6 +2,7 @@ import { NOTICE } from '#rules/messages'
 import { toYuan } from '#rules/money'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
+import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 
 export type OrderStatus = 'unpaid' | 'open' | 'used' | 'done' | 'cancelled' | 'refunding' | 'refunded'
@@ -46,7 +47,7 @@ interface Step {
 }
 
 /** All that can happen to an order, a booking or a sign-up. Nothing else changes its status. */
-const STEPS = {
+export const STEPS = {
   pay: {
     of: 'product',
     from: 'unpaid',
@@ -186,7 +187,7 @@ function tell(context: StepContext, order: OrderRow, user_id: number, what: stri
     user_id,
     type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
     actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
-    content: `《${order.title}》${what}`,
+    content: noticeTexts.moved(order.title, what),
     link,
     img: imgs?.split(';')[0],
   }

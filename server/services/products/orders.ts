@@ -15,6 +15,7 @@ import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
 import { KIND } from '../content/kinds'
+import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
 import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
@@ -124,7 +125,7 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     user_id: product.user_id,
     type: NOTICE.system,
     actor_id: me,
-    content: `《${product.title}》收到新的订单：${people}人`,
+    content: noticeTexts.ordered(product.title, people),
     link: pageOfContent(product),
     img: firstPicture(product),
   }

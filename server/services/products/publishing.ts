@@ -15,6 +15,7 @@ import { announce } from '../content/publishing'
 import { removeOwn } from '../content/removal'
 import { type Replaced, takeSave } from '../content/saves'
 import { sentPictures } from '../files/files'
+import { noticeTexts } from '../noticeTexts'
 import { tellReviewed } from '../notices'
 import { settings } from '../../settings'
 import { zoneIn } from '../zones'
@@ -302,7 +303,7 @@ export function reviewProduct(
     const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'
     tellReviewed(context, {
       user_id: product.user_id,
-      content: `《${product.title}》${refusal ? `未通过审核：${refusal}` : '已通过审核，现已上架'}`,
+      content: noticeTexts.reviewed(product.title, refusal),
       link: refusal ? `${form}?id=${id}` : pageOfContent(product),
       img: firstPicture(product),
     })

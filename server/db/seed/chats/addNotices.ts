@@ -3,31 +3,11 @@ import { NOTICE } from '#rules/messages'
 import type { Context } from '../../../context'
 import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'
+import { noticeTexts } from '../../../services/noticeTexts'
+import { STEPS } from '../../../services/orders/steps'
 import { BY } from '../authors'
-import { FIRST, idOf } from '../publish'
 
 const ME = BY.planner
-
-const SYSTEM_NOTICES = [
-  '你关注的《{expo}》开幕了',
-  '欢迎来到柏舟集，先去看看今天开幕的展会吧',
-  '你的个人认证已通过',
-  '你的企业认证已通过，现在可以发布展会和商品了',
-  '你的展位预订已提交，主办方会在两个工作日内联系你',
-  '你报名的活动明天开始，记得带上身份证件',
-  '本周你的名片被查看了 36 次',
-  '商品“伦敦礼品展春季团”已提交审核',
-  '商品“海岛团建式逛展”未通过审核，请补充说明',
-  '你的作品上了话题“布展日记”的热榜',
-  '有买家申请退款，请到“售后订单”处理',
-  '你收藏的展会更新了开放时间',
-]
-
-const ACTIVITY_NOTICES = [
-  ['跟着馆长走一遍后台', '“跟着馆长走一遍后台”明天开始'],
-  ['设计师之夜：只许说失败的项目', '“设计师之夜”还剩 14 个名额'],
-  ['撤展后的第一顿火锅', '你的票已使用，欢迎分享现场照片'],
-]
 
 interface NoticeRow extends Record<string, unknown> {
   created_at: number
@@ -40,18 +20,8 @@ export function addNotices(context: Context): void {
     const created_at = now() - (2 + i * 9) * HOUR_MS
     notices.push({ user_id: ME, type, created_at, read_at: i < 2 ? null : created_at + HOUR_MS, ...row })
   }
-  const exhibition = db.get<{ title: string; imgs: string }>(
-    'SELECT title, imgs FROM content WHERE id = ?',
-    FIRST.exhibition,
-  )!
-  SYSTEM_NOTICES.forEach((notice, i) => {
-    const content = notice.replace('{expo}', exhibition.title)
-    const leadsOn = content.includes(exhibition.title)
-    add(NOTICE.system, i, {
-      content,
-      ...(leadsOn && { link: `/pages/info/zhan?id=${FIRST.exhibition}`, img: exhibition.imgs.split(';')[0] }),
-    })
-  })
+  tradeNews(context).forEach((notice, i) => add(NOTICE.system, i, notice))
+  signUpNews(context).forEach((notice, i) => add(NOTICE.activity, i, notice))
 
   const posts = db.all<{ id: number; kind: Kind; imgs: string }>(
     'SELECT id, kind, imgs FROM content WHERE user_id = ? AND kind = ? AND power = 0',
@@ -78,10 +48,83 @@ export function addNotices(context: Context): void {
       content: `@林小舟 ${['你来看', '这是不是你说的那家', '在吗'][i]}`,
     })
   })
-  ACTIVITY_NOTICES.forEach(([title, content], i) =>
-    add(NOTICE.activity, i, { content, link: `/pages/durad/activeinfo?id=${idOf(context, title)}` }),
-  )
-
   // The lists go by id: later ones come later.
   for (const notice of notices.sort((a, b) => a.created_at - b.created_at)) db.insert('notices', notice)
 }
+
+interface Sale {
+  id: number
+  buyer_id: number
+  title: string
+  qty: number
+  content_id: number
+  kind: Kind
+  imgs: string
+}
+
+/** What has happened lately to what the main account sells, as the services tell it. */
+function tradeNews({ db }: Context): object[] {
+  const sale = (kind: string, status: string): Sale =>
+    db.get<Sale>(
+      `SELECT o.id, o.buyer_id, o.title, o.qty, o.content_id, c.kind, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
+       WHERE o.seller_id = ? AND o.kind = ? AND o.status = ? ORDER BY o.created_at DESC, o.id LIMIT 1`,
+      ME,
+      kind,
+      status,
+    )!
+  const about = ({ buyer_id, content_id, kind, imgs }: Sale) => ({
+    actor_id: buyer_id,
+    link: pageOfContent({ kind, id: content_id }),
+    img: firstPicture({ imgs }),
+  })
+  const [ordered, paid, asked] = ['unpaid', 'open', 'refunding'].map((status) => sale('product', status))
+  const [booth, ticket] = ['booth', 'ticket'].map((kind) => sale(kind, 'open'))
+  const moved = ({ title }: Sale, words: string): string => noticeTexts.moved(title, words)
+  const orderPage = ({ id }: Sale): string => `/pages/create/orderinfo?orderId=${id}`
+  const ratings = db.all<Sale & { stars: number }>(
+    `SELECT r.score AS stars, r.user_id AS buyer_id, c.id AS content_id, c.title, c.kind, c.imgs
+     FROM comments r JOIN content c ON c.id = r.content_id WHERE r.kind = 'review' AND c.user_id = ? ORDER BY r.id DESC LIMIT 3`,
+    ME,
+  )
+  const refused = db.get<Sale & { remark: string }>(
+    `SELECT id, title, remark, imgs FROM content WHERE user_id = ? AND kind = ${KIND.groupTour} AND remark IS NOT NULL`,
+    ME,
+  )!
+  return [
+    { ...about(ordered), content: noticeTexts.ordered(ordered.title, ordered.qty) },
+    ...ratings.map((rating) => ({
+      ...about(rating),
+      content: noticeTexts.rated(rating.title, rating.stars),
+    })),
+    { ...about(paid), content: moved(paid, STEPS.pay.sellerReads), link: orderPage(paid) },
+    { ...about(booth), content: noticeTexts.booked(booth.title, '展位') },
+    { ...about(ticket), content: noticeTexts.booked(ticket.title, '1张门票') },
+    {
+      ...about(asked),
+      content: moved(asked, STEPS.askRefund.sellerReads),
+      link: '/pages/create/qiyehao_list_shouhou',
+    },
+    {
+      content: noticeTexts.reviewed(refused.title, refused.remark),
+      link: `/pages/post/post_group?id=${refused.id}`,
+      img: firstPicture(refused),
+    },
+    { content: noticeTexts.verified('企业认证'), link: '/pages/renzheng/qiye' },
+    { content: noticeTexts.verified('个人认证'), link: '/pages/renzheng/geren' },
+  ]
+}
+
+/** The last ones who have signed up for its activity. */
+const signUpNews = ({ db }: Context): object[] =>
+  db
+    .all<Sale>(
+      `SELECT o.buyer_id, o.title, o.qty, o.content_id, c.kind, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
+       WHERE o.seller_id = ? AND o.kind = 'signup' AND o.status = 'open' AND c.public = 1 ORDER BY o.id DESC LIMIT 3`,
+      ME,
+    )
+    .map(({ buyer_id, title, qty, content_id, kind, imgs }) => ({
+      actor_id: buyer_id,
+      content: noticeTexts.signedUp(title, qty),
+      link: pageOfContent({ kind, id: content_id }),
+      img: firstPicture({ imgs }),
+    }))
