@@ -12,6 +12,12 @@ const INTERACTIONS = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE.like
 /** The rows keep what they say; and whoever reads the list has not asked for this. */
 const QUIETLY = { silent: true }
 
+/** Where the newest notice comes from, and which field shows it. A new `NoticeKind` has to be entered here. */
+const PREVIEWS = {
+  system: { load: messageApi.getSystemMessages, field: 'systemPreview' },
+  activity: { load: messageApi.getActivityMessages, field: 'activityPreview' },
+} as const satisfies Record<Exclude<NoticeKind, 'interact'>, object>
+
 /** The newest notice of each kind, and how many are unread. */
 export const noticePreviewsMixin = defineComponent({
   data() {
@@ -45,11 +51,10 @@ export const noticePreviewsMixin = defineComponent({
       if (notice || !this.interactPreview) this.interactPreview = toPreview(notice)
     },
 
-    async loadNoticePreview(kind: NoticeKind): Promise<void> {
-      const ask = kind === 'system' ? messageApi.getSystemMessages : messageApi.getActivityMessages
-      const [notice] = noticesOf(await ask(1, 1, QUIETLY))
-      if (kind === 'system') this.systemPreview = toPreview(notice)
-      else this.activityPreview = toPreview(notice)
+    async loadNoticePreview(kind: keyof typeof PREVIEWS): Promise<void> {
+      const { load, field } = PREVIEWS[kind]
+      const [notice] = noticesOf(await load(1, 1, QUIETLY))
+      this[field] = toPreview(notice)
     },
 
     async loadNotices(): Promise<void> {
