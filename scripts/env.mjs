@@ -4,7 +4,7 @@ import { installPackages, settings, stop } from './setup.mjs'
 // What root has made, nobody else can change.
 process.on('uncaughtException', (error) => {
   if (error.code === 'EACCES')
-    stop(`No access to ${error.path}. Run this as the user who runs the server; that should be his, too.`)
+    stop(`No access to ${error.path}. Run this as the user who runs the server; they should own it, too.`)
   if (error.code?.startsWith('ERR_PARSE_ARGS')) stop(error.message)
   console.error(error)
   process.exit(1)

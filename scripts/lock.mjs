@@ -17,7 +17,8 @@ export async function withLock(work) {
   const lock = createServer((caller) => caller.destroy())
   const listen = async () => {
     mkdirSync('.cache', { recursive: true })
-    await once(lock.listen(SOCKET), 'listening')
+    // For all users: nobody else could tell whether a command of root still lives.
+    await once(lock.listen({ path: SOCKET, writableAll: true }), 'listening')
   }
   let isTold = false
   while ((await faultOf(listen)) === 'EADDRINUSE') {
