@@ -80,6 +80,7 @@ for (const second of SECOND_TAPS) {
     await settled(page, next)
     await expect(page.getByRole('dialog', { name: '下单成功' })).toBeVisible()
     expect(orders(server)).toBe(1)
+    expect(await page.evaluate(() => String(getSelection()))).toBe('') // a double tap selects a word
   })
 
   for (const [button, fields] of Object.entries(BOOKINGS))

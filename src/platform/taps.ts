@@ -49,6 +49,16 @@ export function dropSecondTaps(): void {
     event.stopPropagation()
   }
   addEventListener('click', drop, true)
+  addEventListener('mousedown', keepUnselected(), true)
+}
+
+/** A double tap selects a word. Where the second tap meets something else than the first, it would select there. */
+function keepUnselected(): (press: MouseEvent) => void {
+  let pressed: EventTarget | null = null
+  return (press) => {
+    if (press.detail > 1 && press.target !== pressed) press.preventDefault()
+    pressed = press.target
+  }
 }
 
 /** What ignores a tap lets it through. What lies below, such as a video, wasn't meant either. */
