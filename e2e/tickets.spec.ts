@@ -6,7 +6,7 @@ import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { scanPhoto, signUp } from './support/buying'
 import { pictureOfCode } from './support/codePicture'
-import { loseReply } from './support/network'
+import { cutNetwork, loseReply } from './support/network'
 import { loaded, served } from './support/platform'
 import { enterAs, type OwnServer, test as base } from './support/ownServer'
 import { told } from './support/told'
@@ -113,6 +113,13 @@ test('a page asks for a login that has ended at once, and the tickets open witho
   await guest.getByRole('button', { name: /已保存的票券/ }).tap()
   await guest.getByRole('button', { name: '手冲茶会' }).tap()
   await expect(guest.getByRole('img', { name: '票券二维码' })).toBeVisible()
+
+  await cutNetwork(guest) // the app says so, above the code
+  const room = await guest.waitForFunction(() => {
+    const [toast, code] = ['[role=alert]', '[alt=票券二维码]'].map((it) => document.querySelector(it))
+    return toast && [code!.getBoundingClientRect().top - toast.getBoundingClientRect().bottom]
+  })
+  expect((await room.jsonValue())![0]).toBeGreaterThanOrEqual(0)
 })
 
 test.describe('with the app on the phone', () => {

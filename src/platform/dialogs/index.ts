@@ -18,6 +18,11 @@ export function toast(text: string, { duration = TOAST_MS } = {}): void {
   toastTimer = setTimeout(() => (state.toast = null), duration)
 }
 
+/** Finds the place of a toast anew: the page below it has changed. */
+export function placeToast(): void {
+  if (state.toast) state.toast = { ...state.toast }
+}
+
 /** Shows that something runs, or changes the text of it. With `mask` nothing below takes touches until it ends. */
 export function showLoading(text: string, { mask = state.loading?.mask ?? false } = {}): void {
   attach()

@@ -1,5 +1,6 @@
 import { type ComponentOptions, defineComponent } from 'vue'
 import * as device from '@/platform/device'
+import * as dialogs from '@/platform/dialogs'
 import { installDragGuard } from '@/platform/dragGuard'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
@@ -39,6 +40,7 @@ export const pageBehaviour = defineComponent({
   onShow() {
     resetLoginModals()
     events.emit('bz:page-show')
+    dialogs.placeToast()
     setTimeout(() => {
       if (networkState.isDeviceOffline()) networkState.notifyOffline()
     }, OFFLINE_TOAST_DELAY_MS)
