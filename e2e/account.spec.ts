@@ -111,6 +111,8 @@ test('a deleted account leaves the phone signed out, also when its reply was los
   await page.goto('/#/pages/mine/zhuxiao')
   await row(page, '1个已付款的展团订单 去申请退款').tap()
   await expect(page.getByText('柏林七日')).toBeVisible()
+  await page.getByRole('button', { name: '申请退款' }).tap()
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消', exact: true }).tap()
   await page.goBack()
   const end = page.getByRole('contentinfo').getByRole('button', { name: '确认注销' })
   await end.tap()

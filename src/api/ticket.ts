@@ -26,6 +26,8 @@ export interface TicketRecord {
   deleted?: boolean
   /** It can be returned until it is used or all is over: its activity has another time or place since, or no organiser. */
   moved?: boolean
+  /** It cost money. */
+  paid?: boolean
   /** Whom it lets in. */
   visitors?: { name?: string }[]
 }

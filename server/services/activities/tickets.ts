@@ -20,6 +20,7 @@ interface TicketRow {
   no: string
   buyer_id: number
   title: string
+  total: number
   status: 'open' | 'used' | 'refunded' | 'cancelled'
   people: string
   /** When it was used or given back. */
@@ -41,8 +42,8 @@ interface TicketRow {
 
 /** The activity is read as it is now: it may have moved since the ticket was taken. */
 const TICKETS = `
-  SELECT o.id, o.no, o.buyer_id, c.title, o.status, o.people, o.changed_at, o.moved, c.imgs, c.place, c.address, c.start_at,
-    c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category,
+  SELECT o.id, o.no, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.moved, c.imgs, c.place,
+    c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category,
     ifnull(ifnull(c.end_at, c.start_at) <= coalesce(c.deleted_at, host.deleted_at, :now), 0) AS over
   FROM orders o JOIN content c ON c.id = o.content_id JOIN users host ON host.id = c.user_id
     LEFT JOIN dics type ON type.id = c.cat_id
@@ -91,6 +92,7 @@ const commonFields = (ticket: TicketRow) => ({
   status: STATUS[ticket.status],
   deleted: ticket.deleted_at !== null,
   moved: ticket.moved === 1 && !ticket.over,
+  paid: ticket.total > 0,
   startAt: ticket.start_at,
   endAt: ticket.end_at,
   /** Only the name: the rest is for the organiser. */

@@ -15,6 +15,7 @@ export interface Ticket {
   startAt?: number | null
   endAt?: number | null
   isMoved?: boolean
+  isPaid?: boolean
   address: string
   category: string
   status: number
@@ -58,6 +59,7 @@ export function readTicket(record: TicketRecord): Ticket {
     statusText: record.statusText ?? '',
     isGone: Boolean(record.deleted),
     isMoved: Boolean(record.moved),
+    isPaid: Boolean(record.paid),
     holder: record.visitors?.[0]?.name ?? '',
   }
 }
