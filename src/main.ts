@@ -66,7 +66,6 @@ async function finishStart(): Promise<void> {
   await updates.appOpened()
 }
 
-const styles = runtime.stylesLoaded() // asked before those of a page are on their way, too
 const app = startApp(App, routes)
   .component('status-bar', StatusBar)
   .mixin(pageBehaviour)
@@ -81,4 +80,4 @@ const app = startApp(App, routes)
       void whenIdle().then(finishStart)
     },
   })
-void styles.then(() => app.mount('#app'))
+void runtime.stylesLoaded().then(() => app.mount('#app'))

@@ -44,10 +44,10 @@ const SPLASH_SEEN_MS = 500
  * built before has no sizes. If the file is lost, this never resolves: the splash stays and offers another try.
  */
 export async function stylesLoaded(): Promise<void> {
-  if (getComputedStyle(document.documentElement).getPropertyValue('--brand')) return
-  await new Promise((resolve) =>
-    document.querySelector('link[rel=stylesheet]')?.addEventListener('load', resolve),
-  )
+  const link = document.querySelector<HTMLLinkElement>('link[rel=stylesheet]')
+  if (!link || link.sheet?.cssRules.length) return // in development there is no link
+
+  await new Promise((resolve) => link.addEventListener('load', resolve))
 }
 
 /** Uncovers the app; any number of times. How a splash that was seen goes is a matter of its styles. */
