@@ -49,16 +49,13 @@ export function dropSecondTaps(): void {
     event.stopPropagation()
   }
   addEventListener('click', drop, true)
-  addEventListener('mousedown', keepUnselected(), true)
-}
-
-/** A double tap selects a word. Where the second tap meets something else than the first, it would select there. */
-function keepUnselected(): (press: MouseEvent) => void {
-  let pressed: EventTarget | null = null
-  return (press) => {
-    if (press.detail > 1 && press.target !== pressed) press.preventDefault()
-    pressed = press.target
+  let pressed: EventTarget | null
+  const select = (event: MouseEvent) => {
+    // A double tap selects a word, also where the second tap meets something else than the first.
+    if (event.detail > 1 && event.target !== pressed) event.preventDefault()
+    pressed = event.target
   }
+  addEventListener('mousedown', select, true)
 }
 
 /** What ignores a tap lets it through. What lies below, such as a video, wasn't meant either. */
