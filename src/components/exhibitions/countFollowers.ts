@@ -1,0 +1,17 @@
+import type { ComponentPublicInstance } from 'vue'
+import * as events from '@/platform/events'
+import type { LordInteraction } from '@/utils/marks/listInteractionState'
+import { endWith } from '@/utils/page/endWith'
+import type { ExhibitionCard } from './exhibitionCard'
+
+/** Updates the number of followers on the cards of a list when the user taps "加入计划" on an exhibition's page. */
+export function countFollowers(
+  list: Pick<ComponentPublicInstance, '$'>,
+  cards: () => ExhibitionCard[],
+): void {
+  const update = ({ lordId, kind, count }: LordInteraction): void => {
+    if (kind !== 'collect' || count === undefined) return
+    for (const card of cards()) if (String(card.id) === lordId) card.followCount = count
+  }
+  endWith(list, events.on('lord:interaction', update))
+}
