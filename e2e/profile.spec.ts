@@ -71,6 +71,12 @@ test('every change of the profile shows on another phone, but nothing that is hi
 
   await row(page, /我的标签/).tap()
   await page.getByRole('button', { name: '摄影' }).tap()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await row(page, /我的标签/).tap()
+  await expect(page.getByRole('button', { name: '摄影', exact: true })).toHaveAttribute(
+    'aria-pressed',
+    'true',
+  )
   await save(page)
   await saved(page)
 
