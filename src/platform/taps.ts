@@ -49,11 +49,12 @@ export function dropSecondTaps(): void {
     event.stopPropagation()
   }
   addEventListener('click', drop, true)
-  let pressed: EventTarget | null
+  let first: MouseEvent | undefined
   const select = (event: MouseEvent) => {
     // A double tap selects a word, also where the second tap meets something else than the first.
-    if (event.detail > 1 && event.target !== pressed) event.preventDefault()
-    pressed = event.target
+    if (event.detail > 1 && first && first.target !== event.target && isNear(first, event))
+      event.preventDefault()
+    first = event
   }
   addEventListener('mousedown', select, true)
 }
