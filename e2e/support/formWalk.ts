@@ -15,6 +15,8 @@ type Device = Step['device']
 interface Asleep {
   store: Record<string, string>
   form?: Form
+  /** It was begun before, and nothing was sent from there since. */
+  isOffered?: boolean
 }
 
 const DEVICES: Device[] = ['phone', 'tablet']
@@ -36,7 +38,6 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   let device: Device = 'phone'
   let form: Form | undefined
   const asleep: { [Name in Device]?: Asleep } = { tablet: { store: { ...localStorage } } }
-  /** It was begun before, and nothing was sent from here since. */
   let isOffered = false
   /** What was tapped last, until its reply is there. */
   let sent: { words: string; isPublished: boolean } | undefined
@@ -71,13 +72,14 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   }
 
   function takeUp(next: Device): void {
-    const { store, form: left } = asleep[next] ?? {}
+    const { store, form: left, isOffered: wasOffered = false } = asleep[next] ?? {}
     if (!store) return
     delete asleep[next]
-    asleep[device] = { form, store: { ...localStorage } }
+    asleep[device] = { form, isOffered, store: { ...localStorage } }
     localStorage.clear()
     Object.assign(localStorage, store)
     form = left
+    isOffered = wasOffered
     device = next
   }
 
@@ -98,7 +100,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   }
 
   async function open(entry?: Entry): Promise<void> {
-    leave('the page')
+    await leave('the page')
     const { loading } = network
     form = phone.begin()
     void form.openForm(entry && `${entry.id}`)
@@ -164,19 +166,17 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     else if (isAlone) faults.push(`"${words}" was stored, he is told, and there is "${entry?.words}"`)
     if (isAlone && entry?.isOut !== knownOut.has(id))
       faults.push(`he doesn't know whether "${words}" is public`)
-    if (isPublished) leave('the page')
+    if (isPublished) void leave('the page')
   }
 
-  function leave(how: Step['leaves']): void {
+  async function leave(how: Step['leaves']): Promise<void> {
     if (!form || how === 'nothing') return
     tell(`leaves ${how}`)
     if (sent?.isPublished) writer.allowOut(sent.words)
     if (how === 'the page') phone.leave(form)
-    else {
-      phone.end(form)
-      network.dropReplies()
-    }
+    else phone.end(form)
     form = sent = undefined
+    if (how === 'the app') await network.endApp()
   }
 
   async function take(step: Step): Promise<void> {
@@ -197,7 +197,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     if (!form || step.opens !== 'what is open') await open(step.opens === 'an entry' ? entry : undefined)
     await write(step.writes)
     await tap(step.taps)
-    leave(step.leaves)
+    await leave(step.leaves)
   }
 
   /** In the end he looks for all that he has written, on both devices, and keeps what he finds. */
@@ -205,19 +205,19 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     for (const place of DEVICES) {
       takeUp(place)
       story.push(`in the end, ${place}`)
-      leave('the app')
+      await leave('the app')
       for (let offered = 0; offered < MOST_OFFERED; offered++) {
         await open()
         if (!kind.words(form!)) break
         await tap('存草稿')
-        leave('the app')
+        await leave('the app')
       }
       for (const entry of phone.entries()) {
         if (entry.isOut) phone.takeOffline(entry.id)
         await open(entry)
         if (kind.words(form!) !== entry.words) await tap('存草稿')
       }
-      leave('the app')
+      await leave('the app')
     }
   }
 

@@ -9,6 +9,7 @@ export class LossyNetwork {
   loading: Step['loading'] = 'works'
   saving: Step['saving'] = 'works'
   private underWay = 0
+  private hasEnded = false
   private late: (() => Promise<unknown>)[] = []
   private heldReplies: (() => void)[] = []
 
@@ -40,9 +41,12 @@ export class LossyNetwork {
     for (const send of this.late.splice(0)) await send()
   }
 
-  /** The app that waits for them has ended. It never hears of a failure, after which it would send again. */
-  dropReplies(): void {
-    this.heldReplies = []
+  /** The app that waits for them has ended: what it would send after a lost reply goes nowhere. */
+  async endApp(): Promise<void> {
+    this.hasEnded = true
+    this.heldReplies.splice(0).forEach((answer) => answer())
+    await this.settle()
+    this.hasEnded = false
   }
 
   private async hold(): Promise<void> {
@@ -57,11 +61,12 @@ export class LossyNetwork {
 
   private async save({ send }: Request): Promise<FakeReply | 'no reply'> {
     const { saving } = this
+    if (this.hasEnded) return 'no reply'
     if (saving === 'is late') this.late.push(send)
     if (saving === 'is late' || saving === 'loses the request') return 'no reply'
 
     const reply = await send()
     if (saving === 'is slow') await this.hold()
-    return saving === 'loses the reply' ? 'no reply' : reply
+    return this.hasEnded || saving === 'loses the reply' ? 'no reply' : reply
   }
 }

@@ -65,7 +65,11 @@ test.each(FORMS)(
     const last = { ...title('戊'), ...published }
     expect(idOf(await save('e', 'c', last))).toBe(id)
     expect(idOf(await save('same from the tablet', 'c', last))).toBe(id)
-    expect((await save('f', 'c', { ...last, ...title('戊。') })).data).toEqual({ version: 'e', isOut: true })
+    expect((await save('f', 'c', { ...last, ...title('戊。') })).data).toEqual({
+      id,
+      version: 'e',
+      isOut: true,
+    })
     expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // it never heard that this is out
     expect(context.db.get('SELECT title, status FROM content')).toEqual({ title: '己', status: 0 })
     const arrived = { a: true, g: true, 'same from the tablet': true }

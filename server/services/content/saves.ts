@@ -67,7 +67,7 @@ function askUnlessSame(
     nameOf(version),
   )
   if (!isOut(newer) || sent !== words)
-    fail(409, '内容已在别处修改', 'version', { version, isOut: isOut(newer) })
+    fail(409, '内容已在别处修改', 'version', { id: newer.id, version, isOut: isOut(newer) })
   noteNames(context, me, newer.id, [name, ...over])
   return newer.id
 }

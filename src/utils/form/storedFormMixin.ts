@@ -170,6 +170,7 @@ export const storedFormMixin = (key: string) =>
         const { code, field, data } = (error as Partial<ApiError>).data ?? {}
         if (field !== 'version' || this.isLeft) return false
 
+        this.draftId ||= data?.id ?? 0 // the reply that named the entry may have been lost
         dialogs.toast('') // the question says more
         const choice = await (code === GONE ? askToSaveAsNew() : askWhichStays())
         if (!choice) return false
