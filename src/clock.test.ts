@@ -5,7 +5,8 @@ import { canRecallMessage } from '@/pages/messages/chat/menu/messageActions'
 import { formatTime } from '@/pages/messages/shared/times'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { http } from '@/utils/request'
-import { readTicket, ticketState } from '@/utils/tickets/ticket'
+import { readTicket } from '@/utils/tickets/readTicket'
+import { ticketState } from '@/utils/tickets/ticket'
 import { HOUR_MS, MINUTE_MS } from '#rules/durations'
 
 const NOW = Date.parse('2026-03-10T10:05:00+08:00')

@@ -1,5 +1,4 @@
 import { DAY_MS, MINUTE_MS } from '#rules/durations'
-import { unpack } from './archive'
 import { PlatformError } from './errors'
 import { exchange } from './exchange'
 import { chooseFiles } from './fileChooser'
@@ -167,10 +166,6 @@ export async function saveToDownloads(path: string, name: string): Promise<void>
   link.download = name.replace(/[\\/:*?"<>|]/g, '_') || `file_${Date.now()}`
   link.click()
   setTimeout(() => URL.revokeObjectURL(address), MINUTE_MS) // browsers begin to read some time after the click
-}
-
-export async function unzip(path: string): Promise<Map<string, Uint8Array>> {
-  return unpack(await open('unzip', path))
 }
 
 /** Loads `url` into the document folder as "_doc/" + `name`; resolves with that path. */

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { readTicket, ticketLabel, ticketState, ticketTime } from './ticket'
+import { readTicket } from './readTicket'
+import { ticketState } from './ticket'
+import { ticketLabel, ticketTime } from './ticketTexts'
 
 const past = { activityTime: '2026-03-08 09:00 ~ 2026-03-09 12:00' }
 

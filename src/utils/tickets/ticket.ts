@@ -1,6 +1,4 @@
-import type { TicketRecord } from '@/api/ticket'
-import { momentOf, toTimestamp } from '#rules/date'
-import { periodTime } from '#rules/activityTime'
+import { momentOf } from '#rules/date'
 import { TICKET_STATE } from '#rules/states'
 import { passingNow } from '@/utils/passingTime'
 
@@ -28,40 +26,10 @@ export interface Ticket {
 /** What a ticket is good for. "" stands for a status that this version doesn't know. */
 export type TicketState = 'open' | 'used' | 'refunded' | 'expired' | 'gone' | ''
 
-export const TICKET_LABELS: Record<TicketState, string> = {
-  open: '待验票',
-  used: '已验票',
-  refunded: '已退款',
-  expired: '已过期',
-  gone: '已失效',
-  '': '--',
-}
-
 const STATES: Record<number, TicketState | undefined> = {
   [TICKET_STATE.open]: 'open',
   [TICKET_STATE.used]: 'used',
   [TICKET_STATE.refunded]: 'refunded',
-}
-
-export function readTicket(record: TicketRecord): Ticket {
-  const [start = '', end = ''] = (record.activityTime ?? '').split('~').map((time) => time.trim())
-  return {
-    id: String(record.id),
-    title: record.title || '活动标题',
-    coverImage: record.coverImage ?? '',
-    startTime: record.startTime || start,
-    endTime: record.endTime || end,
-    startAt: record.startAt,
-    endAt: record.endAt,
-    address: record.address ?? '',
-    category: record.category ?? '',
-    status: Number(record.status) || 0,
-    statusText: record.statusText ?? '',
-    isGone: Boolean(record.deleted),
-    isMoved: Boolean(record.moved),
-    isPaid: Boolean(record.paid),
-    holder: record.visitors?.[0]?.name ?? '',
-  }
 }
 
 /** One that was used or given back doesn't expire. */
@@ -81,17 +49,6 @@ export function inOrderOfUse(tickets: Ticket[]): Ticket[] {
   const start = ({ startAt, startTime }: Ticket): number => momentOf(startAt, startTime) || 0
   const byStart = (a: Ticket, b: Ticket): number => start(a) - start(b)
   return [...open.sort(byStart), ...spent.sort((a, b) => byStart(b, a))]
-}
-
-export const ticketLabel = (ticket: Ticket): string => {
-  const state = ticketState(ticket)
-  return (state === '' && ticket.statusText) || TICKET_LABELS[state]
-}
-
-/** "周六 03.08 09:00-17:30", with the day of an end on another day. */
-export function ticketTime({ startTime, endTime }: Ticket): string {
-  const end = isNaN(toTimestamp(endTime)) ? '' : endTime
-  return periodTime(startTime, end, '-') || '--'
 }
 
 /** The server says of which: whose organiser has gone gives it back also after its end, as nobody has let him in. */

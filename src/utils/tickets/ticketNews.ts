@@ -7,7 +7,8 @@ import { isLoggedIn, keptUser } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { loadUnasked } from '@/utils/request'
 import { storedTickets, ticketsKey } from './keptTickets'
-import { inOrderOfUse, readTicket, type Ticket } from './ticket'
+import { readTicket } from './readTicket'
+import { inOrderOfUse, type Ticket } from './ticket'
 
 // What becomes of the tickets that this phone keeps. Apart from them, since every start looks whether there are any.
 

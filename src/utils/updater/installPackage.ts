@@ -1,3 +1,4 @@
+import { unpack } from '@/platform/archive'
 import { PlatformError } from '@/platform/errors'
 import * as files from '@/platform/files'
 import * as network from '@/platform/network'
@@ -139,7 +140,7 @@ async function versionsLine(path: string): Promise<string> {
 
 async function versionOfPackage(path: string): Promise<{ name: string; code: number } | null> {
   try {
-    const manifest = (await files.unzip(path)).get('manifest.json')
+    const manifest = (await unpack(await files.read(path))).get('manifest.json')
     const { version } = JSON.parse(new TextDecoder().decode(manifest))
     return { name: String(version?.name ?? ''), code: Number(version?.code) || 0 }
   } catch (error) {

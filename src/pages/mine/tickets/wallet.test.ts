@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { readTicket } from '@/utils/tickets/ticket'
+import { readTicket } from '@/utils/tickets/readTicket'
 import TicketWallet from '../piaojia.vue'
 
 const over = { startTime: '2020-03-08 09:00', endTime: '2020-03-08 12:00' }
