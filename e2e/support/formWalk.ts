@@ -39,6 +39,8 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   let form: Form | undefined
   const asleep: { [Name in Device]?: Asleep } = { tablet: { store: { ...localStorage } } }
   let isOffered = false
+  /** The button that was tapped last, by the words that it sent. */
+  const lastTaps = new Map<string, Step['taps']>()
   /** What was tapped last, until its reply is there. */
   let sent: { words: string; isPublished: boolean } | undefined
   /** The entries as their writer was told that they are stored, and those that he knows to be out. */
@@ -85,6 +87,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
 
   function changeElsewhere(how: Step['elsewhere'], entry: Entry | undefined): void {
     if (!entry || how === 'nothing') return
+    if (how !== 'deletes it' && !kind.states) return // posts are moved by their form alone
     const { id, words, isOut } = entry
     story.push(`elsewhere somebody ${how}: "${words}"`)
     if (how === 'takes it offline' && isOut) {
@@ -112,6 +115,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
       await network.settle()
     }
     if (entry?.isOut) knownOut.add(entry.id)
+    else if (entry && lastTaps.get(entry.words) === '存草稿') knownOut.delete(entry.id) // taken back late
     isOffered = !entry
     const words = kind.words(form)
     tell(`opens ${entry ? 'an entry' : '⊕'} (loading ${loading}) and reads "${words}"`)
@@ -122,11 +126,11 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     const words = kind.words(form!)
     if (how === 'nothing' || form!.isLocked || (how === 'a sign less' && words.length < 2)) return
     if (how === 'something else') {
-      // What is out already, though he never heard of it, stays.
+      // What he has published stays if it is out already, though he never heard of it.
       const isOut = phone
         .entries()
         .some((entry) => entry.words === words && entry.isOut && !knownOut.has(entry.id))
-      if (!isOffered || !isOut) writer.giveUp(words)
+      if (!isOffered || !isOut || lastTaps.get(words) !== '发布') writer.giveUp(words)
     }
     const change = {
       'a sign more': () => writer.goOn(words),
@@ -144,6 +148,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     tell(`taps ${button} (the network ${network.saving})`)
     for (const [id, words] of told) if (isItsEntry(id, words)) told.delete(id)
     isOffered = false
+    lastTaps.set(words, button)
     sent = { words, isPublished: button === '发布' }
     void form![sent.isPublished ? 'publish' : 'saveDraft']()
     form!.onConfirmClick?.()
