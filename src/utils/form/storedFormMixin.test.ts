@@ -411,6 +411,19 @@ test('whoever goes back from the question which words stay has sent nothing', as
   expect(form).toMatchObject({ title: '改过', draftId: 7 })
 })
 
+test('words that replace a locked entry wait over it, though their form had never heard of the entry', async () => {
+  const form = await open()
+  form.title = '甲'
+  const changed = { code: 409, msg: '', field: 'version', data: { version: 'b', isOut: true, id: 7 } }
+  const locked = { code: 409, msg: '', data: null }
+  const send = vi.fn().mockRejectedValueOnce(new ApiError('', changed))
+  send.mockRejectedValueOnce(new ApiError('', locked))
+  vi.spyOn(dialogs, 'modal').mockResolvedValueOnce({ confirmed: true, text: '' })
+  await expect(form.sendDraft(false, send)).rejects.toThrow()
+  expect((await open()).title).toBe('')
+  expect((await open('7')).title).toBe('甲')
+})
+
 test.each([false, true])(
   'a change whose reply was lost has arrived; the entry is locked: %s',
   async (isLocked) => {
