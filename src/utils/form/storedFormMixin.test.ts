@@ -461,6 +461,20 @@ test('what can only be looked at is shown as it is, and the words that were left
   expect((await open('7')).title).toBe('改过')
 })
 
+test('a locked entry that its user has seen is not taken back by the words that a new form has left', async () => {
+  const form = await open()
+  const { seen, send } = sender()
+  form.title = '甲'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  form.title = '乙'
+  form.saveLocalDraft()
+  Object.assign(onServer, { title: '甲', version: seen[0]!.clientId, isOut: true, isLocked: true })
+  expect((await open('7')).title).toBe('甲')
+  expect((await open()).title).toBe('')
+  onServer.isLocked = false
+  expect((await open('7')).title).toBe('乙')
+})
+
 test.each([
   { kept: 'sent as a draft', marks: { isSent: true, sentForm: '' }, over: ID },
   { kept: 'never sent', marks: { isSent: false }, over: '' },

@@ -249,8 +249,12 @@ export const storedFormMixin = (key: string) =>
         // What was sent without a reply may stand there in place of what was saved.
         const isAsSaved = this.formNow() === this.savedForm && !saves.last
         if (isAsSaved || this.isEmptied()) return this.dropLocalDraft()
+        this.keepForm(this.keptAs, { fields: draft, begunAt: this.$page?.fullPath, isNew, entryId, saves })
+      },
+
+      keepForm(id: string, { fields, ...marks }: KeptForm): void {
         try {
-          this.keptForms.keep(this.keptAs, draft, { begunAt: this.$page?.fullPath, isNew, entryId, saves })
+          this.keptForms.keep(id, fields, marks)
         } catch (error) {
           logger.warn(`[${key}] 本地草稿保存失败`, error)
         }
@@ -346,7 +350,11 @@ export const storedFormMixin = (key: string) =>
             this.keptForms.drop(id)
             continue
           }
-          if (isLocked) continue
+          if (isLocked) {
+            // The user sees that it is public: a draft of these words must not take it back.
+            this.keepForm(id, { ...kept, entryId: this.draftId, saves: { ...kept.saves, knows: true } })
+            continue
+          }
 
           const { names } = kept.saves
           this.loading = false // whoever is asked sees what is there
