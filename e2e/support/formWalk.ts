@@ -118,6 +118,8 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     else if (entry && lastTaps.get(entry.words) === '存草稿') knownOut.delete(entry.id) // taken back late
     isOffered = !entry
     const words = kind.words(form)
+    // Sent from ⊕ the new text is another entry, but here he sees what it replaces.
+    if (entry && writer.hasReplaced(entry.words, words)) writer.giveUp(entry.words)
     tell(`opens ${entry ? 'an entry' : '⊕'} (loading ${loading}) and reads "${words}"`)
     if (isAlone && !writer.hasLeft(words)) faults.push(`he reads "${words}", which he had left otherwise`)
   }
@@ -135,7 +137,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     const change = {
       'a sign more': () => writer.goOn(words),
       'a sign less': () => writer.takeBack(words),
-      'something else': () => writer.goOn(''),
+      'something else': () => writer.replace(words),
     }
     phone.type(form!, change[how]())
     tell(`writes "${kind.words(form!)}"`)

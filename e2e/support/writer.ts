@@ -9,6 +9,8 @@ export class Writer {
   private readonly texts: string[] = []
   /** How each stands now. */
   private readonly latest: string[] = []
+  /** What stood in the form before each text, by its first sign. */
+  private readonly replaced = new Map<string, string>()
   private readonly givenUp = new Set<string>()
   private readonly mayBeTwice = new Set<string>()
   private readonly mayBeOut = new Set<string>()
@@ -18,6 +20,17 @@ export class Writer {
     const text = words ? this.textOf(words) : this.texts.length
     this.texts[text] = (this.texts[text] ?? '') + sign
     return (this.latest[text] = words + sign)
+  }
+
+  /** Begins another text in the same form. */
+  replace(words: string): string {
+    const sign = this.goOn('')
+    this.replaced.set(sign, words)
+    return sign
+  }
+
+  hasReplaced(words: string, by: string): boolean {
+    return this.replaced.get(by[0]!) === words
   }
 
   takeBack(words: string): string {
@@ -45,9 +58,13 @@ export class Writer {
     this.mayBeTwice.add(words[0]!)
   }
 
-  /** For all that he knows: other words are another entry then, and the same ones are not. */
+  /**
+   * For all that he knows: other words are another entry then, and the same ones are not. What the form had sent before may
+   * stay behind as it was.
+   */
   allowOut(words: string): void {
-    this.mayBeOut.add(words[0]!)
+    for (let text: string | undefined = words; text; text = this.replaced.get(text[0]!))
+      this.mayBeOut.add(text[0]!)
   }
 
   isOneText(words: string, others: string): boolean {
