@@ -71,6 +71,14 @@ test('an answer is for its sender alone, for two minutes, and not for the next r
   expect(shares()).toBe(4)
 })
 
+test('a refusal is not kept: floods of refused requests leave nothing in memory', async () => {
+  const { me, lordid, send, context } = await startWithSender()
+  const share = async () => (await send('/open/interaction/share', { lordid: lordid + 1 })).code
+  expect(await share()).not.toBe(0)
+  addContent(context, { kind: KIND.picturePost, user_id: me.id })
+  expect(await share()).toBe(0)
+})
+
 test('what is done already is a success for a user who asks again by hand, since no reply came', async () => {
   const { context, user } = await startServer()
   const [me, friend] = [user(), user()]

@@ -9,7 +9,8 @@ const KEPT_MS = 2 * MINUTE_MS
 /**
  * Idempotency for every write: a request that is repeated with the same `Idempotency-Key`, because its reply was lost,
  * gets the answer of the first one. That one may still be running, or have ended the session that both were sent with.
- * Answers stay in memory, since some hold a login token. What is repeated hours later has a `clientId`: see `once`.
+ * Answers stay in memory, since some hold a login token. Refusals are not kept: a flood of
+ * refused requests would fill it. What is repeated hours later has a `clientId`: see `once`.
  */
 export function answerRepeats(app: FastifyInstance, { now }: Pick<Context, 'now'>): void {
   const answers = new Map<string, { answer: unknown; at: number }>() // the oldest first
@@ -26,9 +27,13 @@ export function answerRepeats(app: FastifyInstance, { now }: Pick<Context, 'now'
         answers.delete(old)
       }
       const name = sha256(JSON.stringify([authorization, request.url, key]))
-      const known = answers.get(name) ?? { answer: handle.call(this, request, reply), at: now() }
-      answers.set(name, known)
-      return known.answer
+      const known = answers.get(name)
+      if (known) return known.answer
+
+      const answer = Promise.resolve(handle.call(this, request, reply))
+      answers.set(name, { answer, at: now() })
+      answer.catch(() => answers.delete(name))
+      return answer
     }
   })
 }
