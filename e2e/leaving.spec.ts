@@ -21,7 +21,7 @@ const ANNA = { id: 4711001, phone: '13800004711', nickname: '安娜·岑' }
 const BEN = { id: 4711002, phone: '13800004712', nickname: '本·陆' }
 const MUNICH = { latitude: 48.1212, longitude: 11.5112 }
 
-/** What may be found on Anna's phone while she uses it, by what it says of her. */
+/** Texts that the phone stores while Anna uses it, by what they tell of her. */
 const TRACES = {
   id: '4711001',
   phone: ANNA.phone,

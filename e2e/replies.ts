@@ -116,7 +116,7 @@ type Whole<Service extends (...args: never[]) => unknown> = () => OrUnknown<
   Extract<ReturnType<Service>, { content: unknown } | { info: unknown }>
 >
 
-/** What is never fits everything. */
+/** Replaces `never`, which would fit everything. */
 type OrUnknown<Reply> = [Reply] extends [never] ? unknown : Reply
 
 /** With all the fields that may be missing: these have the same names on both sides, too. */

@@ -17,7 +17,7 @@ export async function withLock(work) {
   const lock = createServer((caller) => caller.destroy())
   const listen = async () => {
     mkdirSync('.cache', { recursive: true })
-    // For all users: nobody else could tell whether a command of root still lives.
+    // Writable for all users: they have to connect to see whether a command of root still runs.
     await once(lock.listen({ path: SOCKET, writableAll: true }), 'listening')
   }
   let isTold = false

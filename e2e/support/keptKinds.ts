@@ -16,7 +16,7 @@ export interface KeptKind extends Pick<FormKind, 'page'> {
   open(form: any): unknown
   fill(form: any, uploaded: Uploaded): void
   send(form: any): unknown
-  /** What is kept of it while it is empty. */
+  /** The stored fields of an empty form. */
   empty(form: any): object
 }
 

@@ -47,7 +47,7 @@ export const loseReply = (from: Page | BrowserContext, url: string): Promise<voi
     await route.abort()
   })
 
-/** The same for the first request of every write below `url`. The app repeats each of them. */
+/** Loses the reply to the first try of each write to `url`. The app repeats them. */
 export async function loseFirstReplies(page: Page, url: string): Promise<void> {
   const seen = new Set<string>()
   await page.route(url, async (route) => {

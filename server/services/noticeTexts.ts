@@ -4,7 +4,7 @@ export const noticeTexts = {
   booked: (title: string, what: string) => `《${title}》收到新的预订：${what}`,
   signedUp: (title: string, people: number) => `《${title}》有${people}人报名`,
   rated: (title: string, stars: number) => `《${title}》收到${stars}星评价`,
-  /** What has become of an order, as `STEPS` words it. */
+  /** A new status of an order; `words` are those of `STEPS`. */
   moved: (title: string | null, words: string) => `《${title}》${words}`,
   /** A reviewer's answer about a tour or visa service. */
   reviewed: (title: string, refusal?: string) =>

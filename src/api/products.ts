@@ -65,7 +65,7 @@ interface VisaFile {
   feidemo: string
 }
 
-/** What only one kind of product has, or what its publisher hasn't filled in yet, may be missing. */
+/** Fields that only one kind of product has, or that its publisher may not have filled in yet. */
 interface OwnFacts extends Supplier, VisaTexts {
   maxnum: number
   addnum: number
@@ -95,7 +95,7 @@ export interface OwnProduct extends Partial<OwnFacts> {
   specs: { packageType?: string; departure?: string; roomType?: string; price: number; quantity: number }[]
 }
 
-/** What the pages of tours and of visa services show alike. */
+/** The fields that tours and visa services have in common. */
 interface ProductDetail {
   id: number
   typeid: number

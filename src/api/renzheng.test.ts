@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
 import { auth } from '@/utils/auth'
+import { setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import { getCachedRenzhengStatus, getRenzhengStatus, refreshRenzhengStatus } from './renzheng'
 
@@ -22,7 +23,7 @@ let logins = 0
 
 function signIn(userId: number): void {
   auth.setToken(`login ${++logins}`)
-  auth.setUserInfo({ userId })
+  setUserInfo({ userId })
 }
 
 async function answer(reply: FakeReply | 'no reply') {

@@ -26,7 +26,7 @@ export interface TicketRecord {
   deleted?: boolean
   /** It can be returned until it is used or all is over: its activity has another time or place since, or no organiser. */
   moved?: boolean
-  /** It cost money. */
+  /** Whether the ticket cost money. */
   paid?: boolean
   /** Whom it lets in. */
   visitors?: { name?: string }[]

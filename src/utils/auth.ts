@@ -185,7 +185,6 @@ export const auth = {
   getToken: session.getToken,
   setToken: session.setToken,
   getUserInfo: session.getUserInfo,
-  setUserInfo: session.setUserInfo,
   isLoggedIn: session.isLoggedIn,
   currentUserId: session.currentUserId,
   beginSession,

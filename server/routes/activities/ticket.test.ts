@@ -306,7 +306,7 @@ test('who closes his account gives back the places that he has not used yet, in 
   ])
 })
 
-test('an organiser who has turned notices off hears whom he may owe money, and nothing of free tickets', async () => {
+test('an organiser who has turned notices off hears of refunds that they may owe, and nothing of free tickets', async () => {
   const news = async (price: number): Promise<string[]> => {
     const { host, buyer, first } = await teaParty({ price })
     const paid = async () => (await buyer.get('/open/auth/paidAhead')).data.tickets

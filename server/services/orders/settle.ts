@@ -22,7 +22,10 @@ export function settleOrders(context: StepContext): void {
   for (const id of db.column(travelled, now() - DAY_MS)) takeStep(context, id, 'finish')
 }
 
-/** For the operator: a visa is done when they say so, a tour only after its last day. Until then its buyer may ask for a refund. */
+/**
+ * Marks an order as done, for the operator: that of a visa at any time, that of a tour only after its last day. Until then
+ * its buyer may ask for a refund.
+ */
 export function finishOrder(context: StepContext, id: number): void {
   const { db, now } = context
   const isAhead = 'SELECT 1 FROM orders WHERE id = ? AND ifnull(returns_at, leaves_at) > ?'

@@ -16,7 +16,7 @@ interface Supplier {
   gongyingshangphone: string
 }
 
-/** What the form of a tour has besides the columns of `content`. */
+/** The fields in the form of a tour that have no column in `content`. */
 export interface TourFacts extends Supplier {
   maxnum: number
   addnum: number
@@ -26,7 +26,7 @@ export interface TourFacts extends Supplier {
   groupchuxingtime: string
 }
 
-/** The same of a visa service. */
+/** The fields in the form of a visa service that have no column in `content`. */
 export interface VisaFacts extends Supplier, Record<keyof typeof VISA_TEXTS, string> {
   /** The documents that an applicant needs. */
   files: { filename: string; filetype: string; fileinfo: string; filenum: number; feidemo: string }[]

@@ -28,7 +28,7 @@ export function dayText(date: Date): string {
 /** "2026-03-05 14:00", as the phone's clock shows it. */
 export const phoneTime = (): string => laterBy(0, serverDate())
 
-/** What a clock shows so many milliseconds after `time`, such as "2026-03-05 14:00". */
+/** Adds milliseconds to a clock time, such as "2026-03-05 14:00". No time zone applies: every day has 24 hours. */
 export const laterBy = (ms: number, time: string | Date): string =>
   new Date(parseClock(time).getTime() + ms).toISOString().slice(0, 16).replace('T', ' ')
 

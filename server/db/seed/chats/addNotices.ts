@@ -62,7 +62,7 @@ interface Sale {
   imgs: string
 }
 
-/** What has happened lately to what the main account sells, as the services tell it. */
+/** Notices about the newest orders, ratings and reviews of the main account, in the texts that the services send. */
 function tradeNews({ db }: Context): object[] {
   const sale = (kind: string, status: string): Sale =>
     db.get<Sale>(
@@ -114,7 +114,7 @@ function tradeNews({ db }: Context): object[] {
   ]
 }
 
-/** The last ones who have signed up for its activity. */
+/** Notices about the newest sign-ups for the main account's activities. */
 const signUpNews = ({ db }: Context): object[] =>
   db
     .all<Sale>(

@@ -9,7 +9,7 @@ export interface ProductStatus {
   isOfflinePreview: boolean
 }
 
-/** What the preview of a product says of itself. That it was rejected is said below, with the reason. */
+/** The line above the preview of a product. `statusNotice` tells of a rejection, with the reason. */
 export function previewText({ noun }: ProductKind, { statusid, isOfflinePreview }: ProductStatus): string {
   if (statusid === STATE.offlineInReview) return `${noun}已下架，正在审核中，此页面为预览，仅自己可见`
   if (isOfflinePreview || statusid === STATE.offline) return `${noun}已下架，此页面为预览，仅自己可见`

@@ -12,7 +12,7 @@ const INTERACTIONS = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE.like
 /** The rows keep what they say; and whoever reads the list has not asked for this. */
 const QUIETLY = { silent: true }
 
-/** Where the newest notice comes from, and which field shows it. A new `NoticeKind` has to be entered here. */
+/** By kind of notice: the request for the newest one, and the field that shows it. Add each new `NoticeKind` here. */
 const PREVIEWS = {
   system: { load: messageApi.getSystemMessages, field: 'systemPreview' },
   activity: { load: messageApi.getActivityMessages, field: 'activityPreview' },

@@ -3,7 +3,7 @@
  * sign, but in "a@b.com" or "C#" it is none.
  */
 const TYPED = /(?<![\w.+-])([@#])([^\s@#]{0,29})$/
-/** Its second sign begins no other one. */
+/** A finished topic, "#展会#": its second sign begins no new one. */
 const WHOLE_TOPIC = /#[^\s@#]+#/g
 
 export interface TypedName {
