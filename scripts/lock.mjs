@@ -1,29 +1,35 @@
 // Uses Node alone, since nothing else may be there yet.
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdirSync, rmSync } from 'node:fs'
+import { linkSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** Relative to the project, since the path of a socket must be short. */
-const SOCKET = '.cache/lock'
 const RETRY_MS = 200
 
 /**
  * A lock between the commands of this project: runs `work` once no other command holds it. It is a Unix socket, because
  * the system closes that with its process, even after SIGKILL: a dead command blocks nobody. `work` gets its file
  * descriptor; a program that inherits this holds the lock, too.
+ *
+ * A socket gets the name of the lock only when it listens already, so one that refuses a connection is dead. Its name
+ * stays, and the others go on to the next number: a command that removed it could hit the new socket of another one.
  */
 export async function withLock(work) {
-  const lock = createServer((caller) => caller.destroy())
-  const listen = async () => {
+  const socket = createServer((caller) => caller.destroy())
+  const own = `.cache/${randomUUID()}` // relative to the project, since the path of a socket must be short
+  let number = 0
+  const name = () => `.cache/lock-${number}`
+  await faultOf(async () => {
     mkdirSync('.cache', { recursive: true })
     // Writable for all users: they have to connect to see whether a command of root still runs.
-    await once(lock.listen({ path: SOCKET, writableAll: true }), 'listening')
-  }
+    await once(socket.listen({ path: own, writableAll: true }), 'listening')
+  })
   let isTold = false
-  while ((await faultOf(listen)) === 'EADDRINUSE') {
-    if (await isDead()) {
-      rmSync(SOCKET, { force: true })
+  let fault
+  while ((fault = await faultOf(async () => linkSync(own, name()))) === 'EEXIST') {
+    if (await isDead(name())) {
+      number++
       continue
     }
     if (!isTold) console.log('Waiting for another command, which installs or builds …')
@@ -31,14 +37,15 @@ export async function withLock(work) {
     await delay(RETRY_MS)
   }
   try {
-    return await work(lock._handle?.fd) // a few file systems have no sockets: there it runs without a lock
+    return await work(socket._handle?.fd) // a few file systems have no sockets: there it runs without a lock
   } finally {
-    lock.close()
+    if (!fault) rmSync(name(), { force: true })
+    socket.close()
   }
 }
 
-async function isDead() {
-  const caller = connect(SOCKET)
+async function isDead(name) {
+  const caller = connect(name)
   const fault = await faultOf(() => once(caller, 'connect'))
   caller.on('error', () => {}).destroy()
   return fault === 'ECONNREFUSED'

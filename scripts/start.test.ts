@@ -121,6 +121,26 @@ test.each([0, 1])(
   },
 )
 
+test('after a command was killed, only one of those that start together gets its lock', async () => {
+  const { folder, run } = project()
+  const program = `
+    import { setTimeout as delay } from 'node:timers/promises'
+    import { withLock } from './lock.mjs'
+    process.chdir(${JSON.stringify(folder)})
+    if (process.env.IS_KILLED) await withLock(() => process.kill(process.pid, 'SIGKILL'))
+    let holders = 0
+    async function work() {
+      console.log(++holders)
+      await delay(10)
+      holders--
+    }
+    await Promise.all([withLock(work), withLock(work), withLock(work)])`
+  writeFileSync(join(folder, 'scripts/together.mjs'), program)
+  for (const _killed of [1, 2]) expect((await run('together.mjs', { IS_KILLED: '1' })).ended).toBe('SIGKILL')
+  const { said } = await run('together.mjs', {})
+  expect(said.replace(/^Waiting .*\n/gm, '')).toBe('1\n1\n1\n')
+})
+
 test.each([
   { DATA_DIR: 'package-lock.json' },
   { DATA_DIR: 'package-lock.json/data' },
