@@ -15,8 +15,8 @@ type Device = Step['device']
 interface Asleep {
   store: Record<string, string>
   form?: Form
-  /** It was begun before, and nothing was sent from there since. */
-  isOffered?: boolean
+  /** The words that ⊕ has offered there, until something is sent. */
+  offered?: string
 }
 
 const DEVICES: Device[] = ['phone', 'tablet']
@@ -38,9 +38,11 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   let device: Device = 'phone'
   let form: Form | undefined
   const asleep: { [Name in Device]?: Asleep } = { tablet: { store: { ...localStorage } } }
-  let isOffered = false
+  let offered = ''
   /** The button that was tapped last, by the words that it sent. */
   const lastTaps = new Map<string, Step['taps']>()
+  /** Published words whose form has become another entry. They may arrive at any time, as if somebody else had written them. */
+  const leftBehind = new Set<string>()
   /** What was tapped last, until its reply is there. */
   let sent: { words: string; isPublished: boolean } | undefined
   /** The entries as their writer was told that they are stored, and those that he knows to be out. */
@@ -52,7 +54,8 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   vi.spyOn(dialogs, 'modal').mockImplementation(async ({ title, confirmText }) => {
     const words = kind.words(form!)
     tell(`is asked "${title}" and answers "${answer}"`)
-    if (isAlone) faults.push('somebody is asked, though only he has written')
+    const isOwn = !phone.entries().some(({ words }) => leftBehind.has(words))
+    if (isAlone && isOwn) faults.push('somebody is asked, though only he has written')
     if (answer === 'back') return { confirmed: false, text: '', isDismissed: true }
 
     writer.allowTwice(words)
@@ -74,14 +77,14 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   }
 
   function takeUp(next: Device): void {
-    const { store, form: left, isOffered: wasOffered = false } = asleep[next] ?? {}
+    const { store, form: left, offered: before = '' } = asleep[next] ?? {}
     if (!store) return
     delete asleep[next]
-    asleep[device] = { form, isOffered, store: { ...localStorage } }
+    asleep[device] = { form, offered, store: { ...localStorage } }
     localStorage.clear()
     Object.assign(localStorage, store)
     form = left
-    isOffered = wasOffered
+    offered = before
     device = next
   }
 
@@ -116,8 +119,8 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     }
     if (entry?.isOut) knownOut.add(entry.id)
     else if (entry && lastTaps.get(entry.words) === '存草稿') knownOut.delete(entry.id) // taken back late
-    isOffered = !entry
     const words = kind.words(form)
+    offered = entry ? '' : words
     // Sent from ⊕ the new text is another entry, but here he sees what it replaces.
     if (entry && writer.hasReplaced(entry.words, words)) writer.giveUp(entry.words)
     tell(`opens ${entry ? 'an entry' : '⊕'} (loading ${loading}) and reads "${words}"`)
@@ -132,7 +135,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
       const isOut = phone
         .entries()
         .some((entry) => entry.words === words && entry.isOut && !knownOut.has(entry.id))
-      if (!isOffered || !isOut || lastTaps.get(words) !== '发布') writer.giveUp(words)
+      if (!offered || !isOut || lastTaps.get(words) !== '发布') writer.giveUp(words)
     }
     const change = {
       'a sign more': () => writer.goOn(words),
@@ -149,7 +152,8 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     if (button === 'nothing' || form!.isLocked || !words) return
     tell(`taps ${button} (the network ${network.saving})`)
     for (const [id, words] of told) if (isItsEntry(id, words)) told.delete(id)
-    isOffered = false
+    if (words !== offered && lastTaps.get(offered) === '发布') leftBehind.add(offered)
+    offered = ''
     lastTaps.set(words, button)
     sent = { words, isPublished: button === '发布' }
     void form![sent.isPublished ? 'publish' : 'saveDraft']()
@@ -213,7 +217,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
       takeUp(place)
       story.push(`in the end, ${place}`)
       await leave('the app')
-      for (let offered = 0; offered < MOST_OFFERED; offered++) {
+      for (let times = 0; times < MOST_OFFERED; times++) {
         await open()
         if (!kind.words(form!)) break
         await tap('存草稿')
