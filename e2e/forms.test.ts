@@ -150,7 +150,6 @@ test('words for an activity that was published elsewhere meanwhile come back onc
 
   changed.takeOffline()
   changed.onConfirmClick!()
-  await answer('用这里的')
   await expect.poll(() => [read(changed), changed.stage]).toEqual(['乙', 'offline'])
   await save(changed, 'publish')
   expect(titles()).toEqual(['乙 is out'])

@@ -469,10 +469,15 @@ test('a locked entry that its user has seen is not taken back by the words that 
   form.title = '乙'
   form.saveLocalDraft()
   Object.assign(onServer, { title: '甲', version: seen[0]!.clientId, isOut: true, isLocked: true })
-  expect((await open('7')).title).toBe('甲')
+  const locked = await open('7')
+  expect(locked.title).toBe('甲')
   expect((await open()).title).toBe('')
-  onServer.isLocked = false
-  expect((await open('7')).title).toBe('乙')
+
+  const asked = vi.spyOn(dialogs, 'modal').mockClear()
+  Object.assign(onServer, { version: 'taken offline', isOut: false, isLocked: false })
+  await locked.loadStored()
+  expect(locked.title).toBe('乙')
+  expect(asked).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -115,11 +115,14 @@ export const storedFormMixin = (key: string) =>
         this.isRestored = false
         try {
           await this.awaitEarlier(this.keptForms.sending(this.draftId))
+          const shown = this.formNow()
+          const [shownVersion] = this.saves.names
           const record = await (this as unknown as StoredForm).loadRecord(this.draftId)
           this.saves = onTopOf(noSaves(), record.version, record.isOut)
           this.isNew = false
           this.savedForm = this.formNow()
-          if (!this.isLeft) await this.offerChanges(record)
+          const movedFrom = this.savedForm === shown ? shownVersion : undefined // as when its user takes it offline
+          if (!this.isLeft) await this.offerChanges(record, movedFrom)
         } catch (error) {
           logger.error(`[${key}] 加载失败:`, error)
           this.loadFailed = true
@@ -339,9 +342,13 @@ export const storedFormMixin = (key: string) =>
 
       /**
        * Offers the words that were left here over this record; if something else stands there by now, the user chooses. Words
-       * that have arrived are dropped, also where the record is locked and the others have to wait.
+       * that have arrived are dropped, also where the record is locked and the others have to wait. `movedFrom` is the version
+       * that the form has shown until now, if the record still says the same.
        */
-      async offerChanges({ version: name = '', isOut, isLocked = false }: StoredRecord): Promise<void> {
+      async offerChanges(
+        { version: name = '', isOut, isLocked = false }: StoredRecord,
+        movedFrom = name,
+      ): Promise<void> {
         for (const id of this.keptForms.over(this.draftId, name)) {
           if (!(await this.keptForms.take(id))) continue
 
@@ -358,7 +365,7 @@ export const storedFormMixin = (key: string) =>
 
           const { names } = kept.saves
           this.loading = false // whoever is asked sees what is there
-          const isKnown = !name || !names.length || names.includes(name)
+          const isKnown = !name || !names.length || names.includes(name) || names.includes(movedFrom)
           const isSame = this.formName(kept.fields) === this.formName(this.draftNow())
           const choice = isKnown || isSame ? 'over it' : await askWhichStays()
           const saves = choice ? onTopOf(kept.saves, name, isOut) : kept.saves // who hasn't chosen is asked again
