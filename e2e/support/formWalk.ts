@@ -41,6 +41,8 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
   let offered = ''
   /** The button that was tapped last, by the words that it sent. */
   const lastTaps = new Map<string, Step['taps']>()
+  /** Words whose request may still arrive, since nothing was sent after them. No phone can know that once its app has ended. */
+  let late = ''
   /** Published words whose form has become another entry. They may arrive at any time, as if somebody else had written them. */
   const leftBehind = new Set<string>()
   /** What was tapped last, until its reply is there. */
@@ -124,7 +126,8 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     // Sent from ⊕ the new text is another entry, but here he sees what it replaces.
     if (entry && writer.hasReplaced(entry.words, words)) writer.giveUp(entry.words)
     tell(`opens ${entry ? 'an entry' : '⊕'} (loading ${loading}) and reads "${words}"`)
-    if (isAlone && !writer.hasLeft(words)) faults.push(`he reads "${words}", which he had left otherwise`)
+    if (isAlone && !writer.hasLeft(words) && words !== late)
+      faults.push(`he reads "${words}", which he had left otherwise`)
   }
 
   async function write(how: Step['writes']): Promise<void> {
@@ -154,6 +157,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
     for (const [id, words] of told) if (isItsEntry(id, words)) told.delete(id)
     if (words !== offered && lastTaps.get(offered) === '发布') leftBehind.add(offered)
     offered = ''
+    late = network.saving === 'is late' ? words : ''
     lastTaps.set(words, button)
     sent = { words, isPublished: button === '发布' }
     void form![sent.isPublished ? 'publish' : 'saveDraft']()
