@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import * as events from '@/platform/events'
-import { setUserInfo } from '@/utils/login/session'
+import { auth } from '@/utils/auth'
+import { removeSession, setUserInfo } from '@/utils/login/session'
 import { newMessage } from '../listedMessage'
 import { forgetUnsent, keepUnsent, unsentOf } from './unsentMessages'
 
@@ -36,5 +37,15 @@ test('a chat that opens again follows a message that is still on its way', () =>
 
   forgetUnsent('user_2', message)
   restart()
+  expect(unsentOf('user_2')).toEqual([])
+})
+
+test('what is written after the session has expired is there when its writer signs in again', () => {
+  removeSession({ byItself: true })
+  keepUnsent('user_2', newMessage(null, null, { messageType: 0, content: '你好' }))
+  auth.beginSession('token', { userId: 1 })
+  expect(unsentOf('user_2')).toHaveLength(1)
+
+  auth.beginSession('token', { userId: 2 })
   expect(unsentOf('user_2')).toEqual([])
 })
