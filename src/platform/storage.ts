@@ -8,6 +8,13 @@ const held = new Map<string, string>(Object.entries(history.state?.held ?? {}))
 /** Goes into the state of the history when the app starts anew by itself: else that would sign its user out. */
 export const heldValues = (): Record<string, string> => Object.fromEntries(held)
 
+let isReadOnly = false
+
+/** Stops all writes of this page, for good. Other windows go on writing. */
+export function freeze(): void {
+  isReadOnly = true
+}
+
 /** The value under `key`, with its type; null when it is absent or cannot be read. */
 export function get<T = unknown>(key: string): T | null {
   try {
@@ -21,6 +28,7 @@ const textUnder = (key: string): string | null => held.get(key) ?? store()?.getI
 
 /** Stores any JSON value. Throws when the store is full, with nothing left to give up. */
 export function set(key: string, value: unknown): void {
+  if (isReadOnly) return
   const text = JSON.stringify(value ?? null)
   const place = store()
   if (!place) return void held.set(key, text)
@@ -58,6 +66,7 @@ export function onFull(giveUpOldest: () => boolean): void {
 }
 
 export function remove(key: string): void {
+  if (isReadOnly) return
   held.delete(key)
   store()?.removeItem(PREFIX + key)
 }

@@ -28,6 +28,7 @@ beforeAll(() =>
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(storage, 'freeze').mockImplementation(() => {}) // no page goes here when another user signs in
   auth.clearLocalAuth()
   localStorage.clear()
   privacy.markAgreed()

@@ -5,14 +5,17 @@ import { fakeServer, ok } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
 import { http } from '@/utils/request'
 import { followOtherWindows } from './run'
-import { removeSession, setToken, setUserInfo } from './session'
+import { getUserInfo, removeSession, setToken, setUserInfo } from './session'
 
 vi.mock('@/platform/runtime', { spy: true })
+vi.mock('@/platform/storage', { spy: true })
+
+const hear = () => window.dispatchEvent(new StorageEvent('storage', { key: 'app:user_info' }))
 
 test('what one user has begun is never sent by the next, and every window hears of the change', async () => {
   const restart = vi.mocked(runtime.restart).mockImplementation(() => {})
+  const freeze = vi.mocked(storage.freeze).mockImplementation(() => {})
   const seen = fakeServer(() => ok())
-  const hear = () => window.dispatchEvent(new StorageEvent('storage', { key: 'app:user_info' }))
   privacy.markAgreed()
   followOtherWindows()
 
@@ -39,4 +42,14 @@ test('what one user has begun is never sent by the next, and every window hears 
   setToken('t') // a logout comes here step by step, and this goes last
   hear()
   expect(restart).toHaveBeenCalledTimes(4)
+  freeze.mockReset()
+})
+
+test('until the browser has left the page of the last user, a late reply changes nothing of the next', () => {
+  vi.mocked(runtime.restart).mockImplementation(() => {})
+  setUserInfo({ userId: 2 })
+  hear()
+  setUserInfo({ userId: 1 })
+  storage.remove('user_info')
+  expect(getUserInfo()).toEqual({ userId: 2 })
 })

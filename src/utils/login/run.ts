@@ -29,16 +29,25 @@ export function watchForLeaving(): () => boolean {
   return () => (user !== '' && lastUser() !== user) || (hadConsent && !privacy.isAgreed())
 }
 
+/**
+ * Restarts the app for the next user. On a slow network the old page lives on for seconds: a late reply must not store
+ * anything of the last user, or overwrite the next one's data.
+ */
+export function beginNewRun(page = ''): void {
+  storage.freeze()
+  runtime.restart(page)
+}
+
 /** Comes before everything that is sent, since a window in the background may not have heard of the change yet. */
 export function endOldRun(): void {
   if (!isRunOver()) return
-  runtime.restart()
+  beginNewRun()
   throw new Error('您还没有登录')
 }
 
 /** Ends this run as soon as another window has signed its user out, or somebody else in. */
 export function followOtherWindows(): void {
   storage.onChange(USER_KEY, () => {
-    if (isRunOver() || hasOwnerLeft()) runtime.restart()
+    if (isRunOver() || hasOwnerLeft()) beginNewRun()
   })
 }

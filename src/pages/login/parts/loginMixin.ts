@@ -1,12 +1,11 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
-import * as runtime from '@/platform/runtime'
 import { auth, type LoggedInUser } from '@/utils/auth'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { HOME_PAGE } from '@/utils/page/guide'
 import { logger } from '@/utils/logger'
-import { isRunOver } from '@/utils/login/run'
+import { beginNewRun, isRunOver } from '@/utils/login/run'
 import { getToken } from '@/utils/login/session'
 import { hasUnsentWords } from '@/utils/login/unsentWords'
 import { networkState } from '@/utils/offline/networkState'
@@ -130,7 +129,7 @@ export const loginMixin = defineComponent({
       if (!data || !isNew) return this.toast(failed)
 
       auth.beginSession(token, user)
-      if (isRunOver()) return runtime.restart(this.redirectUrl)
+      if (isRunOver()) return beginNewRun(this.redirectUrl)
 
       this.toast('登录成功')
       this.isLeaving = true
