@@ -157,7 +157,7 @@ test('a tap right after the one that opens a sheet opens no second one', async (
   await expect(page.getByRole('dialog')).toHaveAccessibleName('展位预定')
 })
 
-test('a second tap on "follow" does not open the author, whose name takes its place', async ({
+test('a second tap on "follow" does not open the author, whose name takes its place, and "back" answers at once', async ({
   page,
   server,
 }) => {
@@ -165,11 +165,16 @@ test('a second tap on "follow" does not open the author, whose name takes its pl
   const user_id = addUser(server.context, { nickname: '茶友' })
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
   await page.goto(`/#/pages/info/info?id=${id}`)
-  const author = page.getByRole('button', { name: '茶友' })
-  const follow = page.getByRole('banner').filter({ has: author }).getByRole('button', { name: '关注' })
-  await tapTwice(page, follow, 'when the answer shows', () => follow.waitFor({ state: 'detached' }))
-  await author.tap({ trial: true })
-  await expect(page).toHaveURL(/info\/info/)
+  const header = page.getByRole('banner').filter({ has: page.getByRole('button', { name: '茶友' }) })
+  const follow = header.getByRole('button', { name: '关注' })
+  const [place, back] = [await centreOf(follow), await centreOf(header.getByRole('button', { name: '返回' }))]
+  const goOn = await slowMotion(page)
+  await page.touchscreen.tap(place.x, place.y)
+  await follow.waitFor({ state: 'detached' })
+  await page.touchscreen.tap(place.x, place.y)
+  await page.touchscreen.tap(back.x, back.y)
+  await expect(page).toHaveURL(/index\/index/) // from the author's page it would lead to the post
+  await goOn()
 })
 
 test('a second tap takes back no like, and a later one does', async ({ page, server }) => {

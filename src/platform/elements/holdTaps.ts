@@ -8,6 +8,7 @@ import { holdTaps } from '../taps'
  */
 export const holdTapsDirective: Directive<HTMLElement, unknown> = {
   updated(element, { value, oldValue }) {
-    if (value !== oldValue) holdTaps(element, !(Number(value) < Number(oldValue)))
+    const hasSunk = typeof value === 'number' && value < Number(oldValue)
+    if (value !== oldValue) holdTaps(element, !hasSunk)
   },
 }
