@@ -1,4 +1,5 @@
-import { expect, onTestFinished, test } from 'vitest'
+import fs from 'node:fs'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Database } from '../db/database'
 import { addContent } from '../db/seed/insert'
 import { zoneAt } from '../db/zoneAt'
@@ -153,6 +154,14 @@ test('a town next to a border goes by the clock of its own country', () => {
     ['El_Paso', 'America/Denver'],
     ['Ciudad_Juárez', 'America/Ciudad_Juarez'],
   ])
+})
+
+test('a place next to a border has its time zone also while an update replaces the installed packages', () => {
+  const open = vi.spyOn(fs, 'openSync').mockImplementation(() => {
+    throw new Error('ENOENT')
+  })
+  onTestFinished(() => open.mockRestore())
+  expect(zoneAt(36.17, -115.14)).toBe('America/Los_Angeles')
 })
 
 test('a tour leaves by the clock of the city where it begins, and whoever has booked it leaves with it', async () => {
