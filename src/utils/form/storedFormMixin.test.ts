@@ -315,6 +315,25 @@ test.each([
   },
 )
 
+test('words over a deleted entry are offered, though what was left last had arrived before its entry was deleted', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1 })
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '甲'
+  form.saveLocalDraft()
+  vi.setSystemTime(2)
+  onServer.version = 'b'
+  const { seen, send } = sender()
+  const arrived = await open('8')
+  arrived.title = '乙'
+  await expect(arrived.sendDraft(true, send)).rejects.toThrow()
+  vi.useRealTimers()
+
+  fakeServer(() => ok({ a: false, b: false, [seen[0]!.clientId]: false }))
+  const next = await open()
+  await vi.waitFor(() => expect(next.title).toBe('甲'))
+})
+
 test('once it has arrived, nothing of it is offered', async () => {
   const first = await open()
   first.title = '展会见闻'

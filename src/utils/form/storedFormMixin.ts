@@ -303,9 +303,8 @@ export const storedFormMixin = (key: string) =>
         const arrived = await this.keptForms.askWhatArrived(ids)
         const isLost = (id: string): boolean =>
           this.keptForms.read(id).saves.names.some((name) => arrived?.[name] === false)
-        const lost = ids.find(isLost)
-        if (lost && this.isUntouched(skip) && (await this.keptForms.take(lost)))
-          this.takeDraft(lost, skip, arrived)
+        for (const id of ids.filter(isLost))
+          if (this.isUntouched(skip) && (await this.keptForms.take(id))) this.takeDraft(id, skip, arrived)
       },
 
       takeDraft(id: string, skip: string[], arrived: Arrived): boolean {
