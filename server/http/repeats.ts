@@ -9,8 +9,8 @@ const KEPT_MS = 2 * MINUTE_MS
 /**
  * Idempotency for every write: a request that is repeated with the same `Idempotency-Key`, because its reply was lost,
  * gets the answer of the first one. That one may still be running, or have ended the session that both were sent with.
- * Answers stay in memory, since some hold a login token. Refusals are not kept: a flood of them
- * would fill it. What is repeated hours later has a `clientId`: see `once`.
+ * Answers stay in memory, since some hold a login token; refusals don't, since a flood of them would fill it. What is
+ * repeated hours later has a `clientId`: see `once`.
  */
 export function answerRepeats(app: FastifyInstance, { now }: Pick<Context, 'now'>): void {
   const answers = new Map<string, { answer: unknown; at: number }>() // the oldest first
