@@ -6,7 +6,7 @@ import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { HOME_PAGE } from '@/utils/page/guide'
 import { logger } from '@/utils/logger'
 import { beginNewRun, isRunOver } from '@/utils/login/run'
-import { getToken } from '@/utils/login/session'
+import { currentUserId, getToken } from '@/utils/login/session'
 import { hasUnsentWords } from '@/utils/login/unsentWords'
 import { networkState } from '@/utils/offline/networkState'
 import { openPage } from '@/utils/page/open'
@@ -38,6 +38,8 @@ export const loginMixin = defineComponent({
       pendingSliderAction: null as (() => void) | null,
       /** Of the login that an earlier user may have left behind. */
       _tokenBefore: '',
+      /** The signed-in user when the request was sent. */
+      _userBefore: '',
     }
   },
 
@@ -103,6 +105,7 @@ export const loginMixin = defineComponent({
         async () => {
           if (await networkState.confirmOffline()) return void tellOffline()
           this._tokenBefore = getToken()
+          this._userBefore = currentUserId()
           try {
             return await http.post<T>(path, fields)
           } catch (error) {
@@ -122,6 +125,8 @@ export const loginMixin = defineComponent({
 
     /** Begins the session that a login reply brings; `failed` tells of a reply that brings none. */
     completeLogin({ code, msg, data }: ApiResponse<LoginReply | undefined>, failed: string): void {
+      const present = currentUserId()
+      if (present && present !== this._userBefore) return // another user has signed in since: the reply is too late
       if (code === undefined) return this.toast(msg || failed)
 
       const { token, ...user } = data ?? {}

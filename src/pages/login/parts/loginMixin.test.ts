@@ -1,0 +1,21 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { fakeServer, type FakeReply, held, ok } from '@/testing/fakeServer'
+import { auth } from '@/utils/auth'
+import { privacy } from '@/utils/privacy'
+import { loginMixin } from './loginMixin'
+
+test('a slow login signs nobody out who has signed in meanwhile', async () => {
+  privacy.markAgreed()
+  const late = held<FakeReply>()
+  const seen = fakeServer(() => late.reply)
+  const { vm } = mount(defineComponent({ mixins: [loginMixin], render: () => null }))
+  const reply = vm.send<object>('/open/auth/login', {}, { title: '', loading: '', failed: '' })
+  await vi.waitFor(() => expect(seen).toHaveLength(1))
+
+  auth.beginSession('token-2', { userId: 2 })
+  late.give(ok({ token: 'token-1', userId: 1 }))
+  vm.completeLogin((await reply)!, '')
+  expect([auth.getToken(), auth.currentUserId()]).toEqual(['token-2', '2'])
+})
