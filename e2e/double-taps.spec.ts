@@ -5,6 +5,7 @@ import { CHOICE } from '../server/services/choices'
 import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
+import { toggleMark } from '../server/services/content/marks'
 import { enterAs, type OwnServer, test } from './support/ownServer'
 import { addKeyboard, fieldHasSunk } from './support/keyboard'
 import { photo } from './support/photos'
@@ -237,6 +238,37 @@ test('a tap opens no conversation that has just come below the finger, and any t
   await goOn()
   await page.goBack()
   await expect(page).toHaveURL(/messages\/messages$/)
+})
+
+test('a tap opens no notice that has just come below the finger', async ({
+  page,
+  server: { context },
+  server,
+}) => {
+  const [me, fan] = [await enterAs(page, server, '小舟'), addUser(context)]
+  const like = (title: string) =>
+    toggleMark(context, fan, 'like', addContent(context, { kind: KIND.question, user_id: me, title }), true)
+  like('哪里有梯子？')
+  await page.goto('/#/pages/messages/messages_zan')
+  const notices = page.getByRole('main').getByRole('button', { name: '赞了你的作品' })
+  const place = await centreOf(notices)
+  const answered = await page.getByRole('main').evaluateHandle((list) => {
+    const taps = { count: 0 }
+    list.addEventListener(
+      'click',
+      ({ target }) => (taps.count += Number(!!(target as Element).closest('button'))),
+    )
+    return taps
+  })
+
+  const goOn = await slowMotion(page)
+  like('几点撤展？')
+  await expect(notices).toHaveCount(2)
+  await page.touchscreen.tap(place.x, place.y)
+  expect(await answered.evaluate(({ count }) => count)).toBe(0)
+  await goOn()
+  await notices.first().tap()
+  await expect(page).toHaveURL(/info\/wenda/)
 })
 
 test('tags tapped one right after the other are all chosen, and a removal takes no second one', async ({
