@@ -12,8 +12,11 @@ let lastAt = 0
 /** From now on, double taps open one page and personal pages ask for a login instead of opening. */
 function initRouteGuard(): void {
   // After a failure the same path may be tried in another way at once.
-  navigation.intercept(['push', 'redirect', 'relaunch'], allow, () => (lastPath = ''))
+  navigation.intercept(['push', 'redirect', 'relaunch'], allow, forgetLastPath)
 }
+
+/** For a navigation that is no tap, such as a link: it may follow another one to the same path at once. */
+const forgetLastPath = (): void => void (lastPath = '')
 
 function allow(url: string): boolean {
   const path = url.split('?')[0]
@@ -35,4 +38,4 @@ function checkAuth(): boolean {
   return false
 }
 
-export const routeGuard = { initRouteGuard, checkAuth }
+export const routeGuard = { initRouteGuard, forgetLastPath, checkAuth }
