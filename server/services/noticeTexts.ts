@@ -5,7 +5,7 @@ export const noticeTexts = {
   signedUp: (title: string, people: number) => `《${title}》有${people}人报名`,
   rated: (title: string, stars: number) => `《${title}》收到${stars}星评价`,
   /** A new status of an order; `words` are those of `STEPS`. */
-  moved: (title: string | null, words: string) => `《${title}》${words}`,
+  orderChanged: (title: string | null, words: string) => `《${title}》${words}`,
   /** A reviewer's answer about a tour or visa service. */
   reviewed: (title: string, refusal?: string) =>
     `《${title}》${refusal ? `未通过审核：${refusal}` : '已通过审核，现已上架'}`,

@@ -112,7 +112,7 @@ export interface ActivityDetail {
 }
 
 /** An activity on its way. */
-export interface ActivitySubmission extends ActivityForm, SaveNames {
+interface ActivitySubmission extends ActivityForm, SaveNames {
   /** 0 for a new one. */
   id: Id
   /** What the server finds by itself goes along as well. */

@@ -25,7 +25,7 @@ export interface PostOptionFields extends Visibility {
 }
 
 /** What every post is sent with. What its kind has besides goes along. */
-export interface PostSubmission extends SaveNames, PostOptionFields {
+interface PostSubmission extends SaveNames, PostOptionFields {
   typeid: number
   /** 0 draft, 5 public */
   statusid: number

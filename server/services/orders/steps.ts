@@ -187,7 +187,7 @@ function tell(context: StepContext, order: OrderRow, user_id: number, what: stri
     user_id,
     type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
     actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
-    content: noticeTexts.moved(order.title, what),
+    content: noticeTexts.orderChanged(order.title, what),
     link,
     img: imgs?.split(';')[0],
   }

@@ -6,7 +6,7 @@ import { http } from '@/utils/request'
 import { clearSearchHistory } from '@/utils/searchHistory'
 import { ALBUM_FOLDER, keysUnder, LAST_VIEW_PREFIX, STICKERS_KEY } from './userData'
 
-// What a logout itself leaves undone.
+// The steps of leaving a device that follow the logout itself.
 
 /**
  * An outbox for logouts without a reply: until the server hears of one, it shows others where the user is. It stores the

@@ -79,7 +79,6 @@ function tradeNews({ db }: Context): object[] {
   })
   const [ordered, paid, asked] = ['unpaid', 'open', 'refunding'].map((status) => sale('product', status))
   const [booth, ticket] = ['booth', 'ticket'].map((kind) => sale(kind, 'open'))
-  const moved = ({ title }: Sale, words: string): string => noticeTexts.moved(title, words)
   const orderPage = ({ id }: Sale): string => `/pages/create/orderinfo?orderId=${id}`
   const ratings = db.all<Sale & { stars: number }>(
     `SELECT r.score AS stars, r.user_id AS buyer_id, c.id AS content_id, c.title, c.kind, c.imgs
@@ -96,12 +95,16 @@ function tradeNews({ db }: Context): object[] {
       ...about(rating),
       content: noticeTexts.rated(rating.title, rating.stars),
     })),
-    { ...about(paid), content: moved(paid, STEPS.pay.sellerReads), link: orderPage(paid) },
+    {
+      ...about(paid),
+      content: noticeTexts.orderChanged(paid.title, STEPS.pay.sellerReads),
+      link: orderPage(paid),
+    },
     { ...about(booth), content: noticeTexts.booked(booth.title, '展位') },
     { ...about(ticket), content: noticeTexts.booked(ticket.title, '1张门票') },
     {
       ...about(asked),
-      content: moved(asked, STEPS.askRefund.sellerReads),
+      content: noticeTexts.orderChanged(asked.title, STEPS.askRefund.sellerReads),
       link: '/pages/create/qiyehao_list_shouhou',
     },
     {
