@@ -4,7 +4,7 @@ import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 import { newFunctions, newGlobals } from './scripts/browserSupport.mjs'
 
-const source = ['src/**/*.{ts,vue}', 'rules/**/*.ts']
+const source = ['src/**/*.{ts,vue}', 'shared/**/*.ts']
 
 /** What stands above each layer; an import never points upwards. */
 const above = {
@@ -81,12 +81,12 @@ export default tseslint.config(
             {
               target: './server',
               from: './src',
-              message: 'What app and server hold alike stands in `rules`.',
+              message: 'What app and server hold alike stands in `shared`.',
             },
             {
-              target: './rules',
+              target: './shared',
               from: ['./src', './server'],
-              message: 'App and server know the rules, not the other way.',
+              message: 'App and server import `shared`, not the other way.',
             },
           ],
         },

@@ -91,7 +91,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'app',
-          include: ['src/**/*.test.ts', 'rules/**/*.test.ts', 'e2e/**/*.test.ts'],
+          include: ['src/**/*.test.ts', 'shared/**/*.test.ts', 'e2e/**/*.test.ts'],
           environment: 'happy-dom',
           // Newer versions of Node have a localStorage of their own, which hides the one of the environment.
           execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],

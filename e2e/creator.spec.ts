@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { addView, follow, toggleMark } from '../server/services/content/marks'

@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { CHOICE } from '../server/services/choices'
 import { openPrivateChat } from '../server/services/chats/chats'

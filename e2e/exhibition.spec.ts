@@ -1,5 +1,5 @@
 import { type Browser, expect, type Page } from '@playwright/test'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { addContent, addUser, type NewContent } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'

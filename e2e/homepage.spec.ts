@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { addContent, addMark } from '../server/db/seed/insert'
 import { unblock } from '../server/services/accounts/blacklist'
 import { KIND } from '../server/services/content/kinds'

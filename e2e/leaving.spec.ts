@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { SEEN_BY } from '#rules/audience'
+import { SEEN_BY } from '#shared/audience'
 import { addChoices } from '../server/db/seed/choices'
 import { addContent, addFile, addUser } from '../server/db/seed/insert'
 import { endSessions, startSession } from '../server/services/accounts/sessions'

@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test'
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#rules/durations'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { reviewProduct } from '../server/services/products/publishing'

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword, sha256 } from '../server/services/secrets'

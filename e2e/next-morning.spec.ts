@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { DAY_MS, HOUR_MS } from '#rules/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND, type Kind } from '../server/services/content/kinds'
 import { lookAway } from './support/lookAway'

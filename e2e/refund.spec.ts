@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { addContent } from '../server/db/seed/insert'
 import { endSessions } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'

@@ -157,7 +157,7 @@ export async function buildApp(before = async () => {}) {
   const written = builtIn(env)
   const files = fingerprint([
     'src',
-    'rules',
+    'shared',
     'public',
     'scripts',
     'index.html',

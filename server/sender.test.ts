@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { senderIn } from './sender'
 import { startServer } from './testing'
 

@@ -1,5 +1,5 @@
 import { isIP } from 'node:net'
-import { operatorIn } from '#rules/operator'
+import { operatorIn } from '#shared/operator'
 
 const { env } = process
 

@@ -7,7 +7,7 @@ import { fakeServer, ok } from '@/testing/fakeServer'
 import { http } from '@/utils/request'
 import { readTicket } from '@/utils/tickets/readTicket'
 import { ticketState } from '@/utils/tickets/ticket'
-import { HOUR_MS, MINUTE_MS } from '#rules/durations'
+import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 
 const NOW = Date.parse('2026-03-10T10:05:00+08:00')
 

@@ -6,7 +6,7 @@ import PostVideo from '@/pages/post/post_video4.vue'
 import PostVisa from '@/pages/post/post_visa.vue'
 import PostQuestion from '@/pages/post/post_wenda1.vue'
 import PostExhibition from '@/pages/post/post_zhan.vue'
-import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
+import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#shared/states'
 
 /** What the server has for the forms to choose from. */
 export const CHOICES = [

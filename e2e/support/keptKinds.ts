@@ -5,9 +5,9 @@ import TicketSheet from '@/pages/info/exhibition/TicketSheet.vue'
 import ApplyAsPerson from '@/pages/renzheng/geren2.vue'
 import ApplyAsFirm from '@/pages/renzheng/qiye2.vue'
 import ApplyForRole from '@/pages/renzheng/juese2.vue'
-import { emptyBoothForm, emptyVisitor } from '#rules/booking'
-import { emptyBooker, emptyTraveler } from '#rules/productOrder'
-import { VERIFICATION } from '#rules/states'
+import { emptyBoothForm, emptyVisitor } from '#shared/booking'
+import { emptyBooker, emptyTraveler } from '#shared/productOrder'
+import { VERIFICATION } from '#shared/states'
 import { type FormKind, forms, type Uploaded } from './formKinds'
 
 /** A form that phones keep while it is unfinished. */

@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { openPrivateChat } from '../../server/services/chats/chats'
 import { fieldHasSunk } from './keyboard'
 import { enterAs, type OwnServer } from './ownServer'

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page } from '@playwright/test'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { FILMS } from '../../server/db/seed/films'
 import { addContent, addFile, addUser } from '../../server/db/seed/insert'
 import { KIND } from '../../server/services/content/kinds'

@@ -1,5 +1,5 @@
-import { DAY_MS } from '#rules/durations'
-import { DRAFT } from '#rules/states'
+import { DAY_MS } from '#shared/durations'
+import { DRAFT } from '#shared/states'
 import type { Context } from '../context'
 import { addChoices } from '../db/seed/choices'
 import { zoneAt } from '../db/zoneAt'

@@ -1,6 +1,6 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { buildApp, type Running } from '../app'
 import { everyPath } from '../routes/paths'
 import { startSession } from '../services/accounts/sessions'

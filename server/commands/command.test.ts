@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import type { Context } from '../context'
 import { addContent } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'

@@ -1,4 +1,4 @@
-import { KIND, type Kind } from '#rules/kinds'
+import { KIND, type Kind } from '#shared/kinds'
 
 /** The app's page of each kind of content. */
 export const CONTENT_PAGES: Record<Kind, string> = {

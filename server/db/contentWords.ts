@@ -1,5 +1,5 @@
-import { htmlToLine } from '#rules/htmlText'
-import { KIND } from '#rules/kinds'
+import { htmlToLine } from '#shared/htmlText'
+import { KIND } from '#shared/kinds'
 import { pairsOf, phraseOf } from './pairs'
 
 /** So much of a text is searched. */

@@ -1,6 +1,6 @@
 import Sqlite from 'better-sqlite3'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { startSession, userOfToken } from '../services/accounts/sessions'
 import { startServer } from '../testing'
 import { Database } from './database'

@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { cut } from '#rules/characters'
+import { cut } from '#shared/characters'
 import { isIntricate } from './intricate'
 import { fail } from './reply'
 

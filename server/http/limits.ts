@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../context'
 import { refuseWithoutSpace } from '../services/files/space'
 import { requireUser } from './login'

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import type { Context } from '../context'
 import { text } from './input'
 import { requireUser } from './login'

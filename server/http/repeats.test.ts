@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { addContent, addMark } from '../db/seed/insert'
 import { KIND, type Kind } from '../services/content/kinds'
 import { hashPassword } from '../services/secrets'

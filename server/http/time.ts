@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '#rules/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 
 /**
  * By whose clocks something begins and ends, such as "Europe/Berlin"; null for China's. Everybody reads the time that the

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { MESSAGE, NOTICE } from '#rules/messages'
+import { MESSAGE, NOTICE } from '#shared/messages'
 import type { Context } from '../context'
 import type { ContentRow } from './content/content'
 import { removeUnshown } from './files/unshown'

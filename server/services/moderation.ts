@@ -1,5 +1,5 @@
-import { htmlToLine } from '#rules/htmlText'
-import { NOTICE } from '#rules/messages'
+import { htmlToLine } from '#shared/htmlText'
+import { NOTICE } from '#shared/messages'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { endSessions } from './accounts/sessions'

@@ -1,4 +1,4 @@
-import { NOTICE, type NoticeType } from '#rules/messages'
+import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
 import { mediaUrl } from '../http/media'
 import type { Paging } from '../http/paging'

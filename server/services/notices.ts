@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { NOTICE, type NoticeType } from '#rules/messages'
+import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
 
 /** The switch of the receiver's settings that turns a type off. */

@@ -1,4 +1,4 @@
-import { htmlToText } from '#rules/htmlText'
+import { htmlToText } from '#shared/htmlText'
 import type { Context } from '../context'
 import { fail } from '../http/reply'
 import { type ContentRow, pageOfContent } from './content/content'

@@ -1,6 +1,6 @@
 import { http, type RequestOptions } from '@/utils/request'
-import type { ActivityForm } from '#rules/activityForm'
-import type { Registrant } from '#rules/signUp'
+import type { ActivityForm } from '#shared/activityForm'
+import type { Registrant } from '#shared/signUp'
 import type { SaveNames } from './publishing'
 import type { Activity, Id, Page } from './records'
 

@@ -1,7 +1,7 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
 import { sendOnce } from '@/utils/request/postOnce'
-import { type ChatMessageType, MESSAGE } from '#rules/messages'
-import type { CARD_STATE } from '#rules/states'
+import { type ChatMessageType, MESSAGE } from '#shared/messages'
+import type { CARD_STATE } from '#shared/states'
 import { type Id, type Page } from './records'
 import { getUnreadChats } from './unread'
 

@@ -1,4 +1,4 @@
-import type { BoothForm, Visitor } from '#rules/booking'
+import type { BoothForm, Visitor } from '#shared/booking'
 import { http, type RequestOptions } from '@/utils/request'
 import {
   type Exhibition,

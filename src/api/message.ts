@@ -1,6 +1,6 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { signListImages } from '@/utils/media/signedUrl'
-import type { NoticeType } from '#rules/messages'
+import type { NoticeType } from '#shared/messages'
 import { type Id } from './records'
 import { getUnreadNotices } from './unread'
 

@@ -12,7 +12,7 @@ export interface Page<T> {
 }
 
 /** What a kind of content is, in the field `typeid`. */
-export { KIND as ContentType } from '#rules/kinds'
+export { KIND as ContentType } from '#shared/kinds'
 
 export interface User {
   userId: number

@@ -3,7 +3,7 @@ import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { logger } from '@/utils/logger'
 import { currentUserId, getToken } from '@/utils/login/session'
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
-import { UNKNOWN_STATE } from '#rules/states'
+import { UNKNOWN_STATE } from '#shared/states'
 import type { Id } from './records'
 
 const RENZHENG_STATUS_CACHE_KEY = CACHE_KEYS.verification

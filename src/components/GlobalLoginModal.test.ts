@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { auth } from '@/utils/auth'
 import { ensureLogin, liveLoginModals, requireLogin, resetLoginModals } from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import GlobalLoginModal from './GlobalLoginModal.vue'
 
 const redirectToLogin = vi.spyOn(auth, 'redirectToLogin').mockResolvedValue()

@@ -1,4 +1,4 @@
-import { DAY_MS, MINUTE_MS } from '#rules/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { PlatformError } from './errors'
 import { exchange } from './exchange'
 import { chooseFiles } from './fileChooser'

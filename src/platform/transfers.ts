@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { PlatformError } from './errors'
 import { exchange } from './exchange'
 import * as files from './files'

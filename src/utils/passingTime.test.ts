@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { timeAgo } from '#rules/date'
-import { HOUR_MS, MINUTE_MS } from '#rules/durations'
+import { timeAgo } from '#shared/date'
+import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { passingNow } from './passingTime'
 
 const WRITTEN = new Date('2026-03-10T12:00:00+08:00')

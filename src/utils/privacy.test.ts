@@ -3,7 +3,7 @@ import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
 import { openPages, startEmptyApp } from '@/testing/app'
 import { shownQuestion } from '@/testing/shown'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { privacy } from './privacy'
 
 beforeAll(() => startEmptyApp(['pages/index/index', 'pages/privacy/consent']))

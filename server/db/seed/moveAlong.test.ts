@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS, HOUR_MS } from '#rules/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { dateText, dayOf, readTime } from '../../http/time'
 import { startSession } from '../../services/accounts/sessions'
 import type { ContentRow } from '../../services/content/content'

@@ -1,4 +1,4 @@
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import type { Kind } from '../../services/content/kinds'
 import { seedOf } from './pictures/random'

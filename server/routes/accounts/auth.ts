@@ -1,4 +1,4 @@
-import { isPhone } from '#rules/contacts'
+import { isPhone } from '#shared/contacts'
 import type { Routes } from '../../context'
 import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { signInByPassword } from '../../services/accounts/accounts'
 import { endSessions, startSession } from '../../services/accounts/sessions'
 import { hashPassword } from '../../services/secrets'

@@ -12,7 +12,7 @@ import {
   ownApplications,
   ownStates,
 } from '../../services/accounts/applications'
-import { APPLICATION_LIMITS } from '#rules/verification'
+import { APPLICATION_LIMITS } from '#shared/verification'
 
 /** "/open/renzheng": being verified. */
 export const renzhengRoutes: Routes = (app, context) => {

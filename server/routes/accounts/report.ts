@@ -5,7 +5,7 @@ import { requireUser } from '../../http/login'
 import { once } from '../../http/once'
 import { fail } from '../../http/reply'
 import { addReport, isReportType } from '../../services/reports'
-import { LIMITS } from '#rules/limits'
+import { LIMITS } from '#shared/limits'
 
 /** "/open/mine/report": what a user thinks should not be here. */
 export const reportRoutes: Routes = (app, context) => {

@@ -1,8 +1,8 @@
 import type { FastifyRequest } from 'fastify'
-import type { ActivityForm } from '#rules/activityForm'
-import type { Point } from '#rules/distance'
-import { LIMITS } from '#rules/limits'
-import { ACTIVITY_STATE as STATE } from '#rules/states'
+import type { ActivityForm } from '#shared/activityForm'
+import type { Point } from '#shared/distance'
+import { LIMITS } from '#shared/limits'
+import { ACTIVITY_STATE as STATE } from '#shared/states'
 import type { Routes } from '../../context'
 import {
   flag,

@@ -1,4 +1,4 @@
-import { CARD_STATE } from '#rules/states'
+import { CARD_STATE } from '#shared/states'
 import type { Routes } from '../../context'
 import { fields, flag, id, optionalId, whole } from '../../http/input'
 import { perMinute } from '../../http/limits'

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { addMark, addUser } from '../../db/seed/insert'
 import { startServer, type TestUser } from '../../testing'
 

@@ -15,7 +15,7 @@ import {
 import { createGroup, groupAccess, groupInfo, joinGroup, listMembers } from '../../services/chats/groups'
 import { saveAnnouncement, saveGroup } from '../../services/chats/groupSettings'
 import { searchGroups } from '../../services/chats/messageSearch'
-import { LIMITS } from '#rules/limits'
+import { LIMITS } from '#shared/limits'
 
 /** "/open/chat": groups, their members and who may do what in them. */
 export const groupRoutes: Routes = (app, context) => {

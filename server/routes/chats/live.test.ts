@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WebSocket } from 'ws'
-import { DAY_MS, MINUTE_MS } from '#rules/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { LiveConnections } from '../../services/chats/live'
 import { startSession } from '../../services/accounts/sessions'
 import { startServer } from '../../testing'

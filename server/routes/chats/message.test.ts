@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { NOTICE, type NoticeType } from '#rules/messages'
+import { NOTICE, type NoticeType } from '#shared/messages'
 import { addContent, addMark } from '../../db/seed/insert'
 import type { Frame } from '../../services/chats/live'
 import { KIND } from '../../services/content/kinds'

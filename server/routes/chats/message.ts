@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { NOTICE, type NoticeType } from '#rules/messages'
+import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Routes } from '../../context'
 import { id, ids, text } from '../../http/input'
 import { requireUser } from '../../http/login'

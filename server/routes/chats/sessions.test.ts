@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { addMark, addUser } from '../../db/seed/insert'
 import { openPrivateChat } from '../../services/chats/chats'
 import { sendMessage } from '../../services/chats/messages'

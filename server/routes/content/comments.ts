@@ -1,4 +1,4 @@
-import { lengthOf } from '#rules/characters'
+import { lengthOf } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, ids, number, optionalId, rawText, text } from '../../http/input'
 import { perMinute } from '../../http/limits'
@@ -9,7 +9,7 @@ import { fail } from '../../http/reply'
 import { sentPictures } from '../../services/files/files'
 import { listComments } from '../../services/content/commentList'
 import { addComment, deleteComment, hasComment, likeComment } from '../../services/content/comments'
-import { LIMITS } from '#rules/limits'
+import { LIMITS } from '#shared/limits'
 
 const { text: MOST_CHARS, pictures: MOST_PICTURES, mentions: MOST_NAMES } = LIMITS.comment
 

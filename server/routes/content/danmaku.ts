@@ -1,4 +1,4 @@
-import { lengthOf } from '#rules/characters'
+import { lengthOf } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, number, rawText } from '../../http/input'
 import { perMinute } from '../../http/limits'

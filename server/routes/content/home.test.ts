@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS, MINUTE_MS } from '#rules/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { addContent, addMark } from '../../db/seed/insert'
 import { KIND, type Kind, POSTS } from '../../services/content/kinds'
 import { startServer } from '../../testing'

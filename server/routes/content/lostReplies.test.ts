@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { Database } from '../../db/database'
 import { addFile } from '../../db/seed/insert'
 import { removeContent } from '../../services/content/removal'

@@ -1,6 +1,6 @@
 import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { KIND, type Kind } from '../../services/content/kinds'
 import { startServer } from '../../testing'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { addFile, addMark } from '../../db/seed/insert'
 import { timeText } from '../../http/time'
 import { reviewProduct } from '../../services/products/publishing'

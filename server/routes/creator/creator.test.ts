@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { addComment, addContent, addFile, addMark, fileKey } from '../../db/seed/insert'
 import { deleteAccount } from '../../services/accounts/deletion'
 import { KIND } from '../../services/content/kinds'

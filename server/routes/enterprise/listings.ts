@@ -1,4 +1,4 @@
-import { ACTIVITY_STATE as STATE } from '#rules/states'
+import { ACTIVITY_STATE as STATE } from '#shared/states'
 import type { Routes } from '../../context'
 import { id, text, whole } from '../../http/input'
 import { requireUser } from '../../http/login'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { addFile } from '../../db/seed/insert'
 import { startServer, type TestUser } from '../../testing'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { addContent, addMark } from '../../db/seed/insert'
 import { CHOICE } from '../../services/choices'
 import { KIND } from '../../services/content/kinds'

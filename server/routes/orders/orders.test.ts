@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS, HOUR_MS } from '#rules/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addFile, fileKey } from '../../db/seed/insert'
 import { leaveFrame } from '../../services/frames'
 import { KIND } from '../../services/content/kinds'

@@ -19,7 +19,7 @@ import {
 } from '../../services/orders/bought'
 import { type NewReview, reviewOrder } from '../../services/orders/review'
 import { isTaken } from '../../services/orders/steps'
-import { LIMITS } from '#rules/limits'
+import { LIMITS } from '#shared/limits'
 
 const { text: MOST_CHARS, pictures: MOST_PICTURES, stars: MOST_STARS } = LIMITS.review
 

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
-import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
-import { PRODUCT_STATE as STATE } from '#rules/states'
+import { MOST_ROWS, TOO_MANY_ROWS } from '#shared/productForm'
+import { PRODUCT_STATE as STATE } from '#shared/states'
 import type { Routes } from '../../context'
 import { id, json, optionalId, plainText, rawText, readForm, text, whole } from '../../http/input'
 import { LONG_TEXT, perMinute } from '../../http/limits'

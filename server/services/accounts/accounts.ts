@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
-import { isPhone } from '#rules/contacts'
-import { MINUTE_MS } from '#rules/durations'
+import { isPhone } from '#shared/contacts'
+import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches, sha256 } from '../secrets'

@@ -1,11 +1,11 @@
-import { VERIFICATION } from '#rules/states'
+import { VERIFICATION } from '#shared/states'
 import {
   emptyEnterpriseApplication,
   emptyPersonApplication,
   enterpriseFault,
   FANS_FOR_ROLE,
   personFault,
-} from '#rules/verification'
+} from '#shared/verification'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { origin } from '../../http/media'

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
-import { HOUR_MS, MINUTE_MS } from '#rules/durations'
-import { CODE_MINUTES } from '#rules/validity'
+import { HOUR_MS, MINUTE_MS } from '#shared/durations'
+import { CODE_MINUTES } from '#shared/validity'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { isOwnAddress } from './sessions'

@@ -1,4 +1,4 @@
-import { EMAIL_MAX, isEmail, isPhone, passwordFault } from '#rules/contacts'
+import { EMAIL_MAX, isEmail, isPhone, passwordFault } from '#shared/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hashPassword, passwordMatches } from '../secrets'

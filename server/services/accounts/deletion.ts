@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { NOTICE } from '#rules/messages'
+import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { voidTickets } from '../activities/tickets'
 import { forgetFounder, leaveGroup } from '../chats/groups'

@@ -1,5 +1,5 @@
-import { calcMatchScore } from '#rules/matchScore'
-import { namedIdentities } from '#rules/matchSettings'
+import { calcMatchScore } from '#shared/matchScore'
+import { namedIdentities } from '#shared/matchSettings'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { cardFields, cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'

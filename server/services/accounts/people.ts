@@ -1,4 +1,4 @@
-import { CARD_STATE } from '#rules/states'
+import { CARD_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
 import { mediaUrl } from '../../http/media'

@@ -1,6 +1,6 @@
-import type { Point } from '#rules/distance'
-import { DAY_MS } from '#rules/durations'
-import { LOGIN_DAYS } from '#rules/validity'
+import type { Point } from '#shared/distance'
+import { DAY_MS } from '#shared/durations'
+import { LOGIN_DAYS } from '#shared/validity'
 import type { Context } from '../../context'
 import { randomToken, sha256 } from '../secrets'
 

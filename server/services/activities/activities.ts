@@ -1,5 +1,5 @@
-import { distanceText, type Point } from '#rules/distance'
-import { listTime } from '#rules/activityTime'
+import { distanceText, type Point } from '#shared/distance'
+import { listTime } from '#shared/activityTime'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { readTime, timeText, type Zone } from '../../http/time'

@@ -1,4 +1,4 @@
-import type { Point } from '#rules/distance'
+import type { Point } from '#shared/distance'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'

@@ -1,4 +1,4 @@
-import { ACTIVITY_STATE } from '#rules/states'
+import { ACTIVITY_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fitting, MAX_ROWS } from '../../http/paging'

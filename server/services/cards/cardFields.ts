@@ -1,4 +1,4 @@
-import type { MatchProfile } from '#rules/matchScore'
+import type { MatchProfile } from '#shared/matchScore'
 import {
   CONTACT,
   DEFAULT_MATCH_SETTINGS,
@@ -6,7 +6,7 @@ import {
   namedIdentities,
   OWN_CHOICE,
   withChange,
-} from '#rules/matchSettings'
+} from '#shared/matchSettings'
 import { shown, type UserRow } from '../accounts/users'
 
 /** How far two users know each other. */

@@ -1,4 +1,4 @@
-import { VERIFICATION } from '#rules/states'
+import { VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
 import { knownUser, type UserRow, verification } from '../accounts/users'
 

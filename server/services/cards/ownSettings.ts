@@ -1,4 +1,4 @@
-import { type MatchSettings, withChange } from '#rules/matchSettings'
+import { type MatchSettings, withChange } from '#shared/matchSettings'
 import type { Context } from '../../context'
 import { findUser } from '../accounts/users'
 import { cardSettings } from './cardFields'

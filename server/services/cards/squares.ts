@@ -1,4 +1,4 @@
-import { distanceKm, type Point } from '#rules/distance'
+import { distanceKm, type Point } from '#shared/distance'
 
 const KM_A_DEGREE = 111
 /** North to south, in degrees: 2 km. */

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { GROUP_ROLE, MESSAGE } from '#rules/messages'
+import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail, Refusal } from '../../http/reply'

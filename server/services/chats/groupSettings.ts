@@ -1,4 +1,4 @@
-import { cut } from '#rules/characters'
+import { cut } from '#shared/characters'
 import type { Context } from '../../context'
 import { plainText } from '../../http/input'
 import { mediaKey } from '../../http/media'
@@ -6,8 +6,8 @@ import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
 import { groupAs } from './groupMembers'
 import { tellMembers } from './groups'
-import { LIMITS } from '#rules/limits'
-import { GROUP_ROLE } from '#rules/messages'
+import { LIMITS } from '#shared/limits'
+import { GROUP_ROLE } from '#shared/messages'
 
 /** As long as a new group's name: its owner may save something else. */
 const MAX_NAME = 200

@@ -1,4 +1,4 @@
-import { GROUP_ROLE, MESSAGE } from '#rules/messages'
+import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'

@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { phraseOf } from '../../db/pairs'
-import { cut } from '#rules/characters'
+import { cut } from '#shared/characters'
 import { fitting, pageFrom, type Paging } from '../../http/paging'
 import { timeText } from '../../http/time'
 import { ownChat } from './chats'

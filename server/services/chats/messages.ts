@@ -1,4 +1,4 @@
-import { type ChatMessageType, MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'

@@ -1,5 +1,5 @@
-import { MESSAGE } from '#rules/messages'
-import { messageSummary } from '#rules/messageSummary'
+import { MESSAGE } from '#shared/messages'
+import { messageSummary } from '#shared/messageSummary'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fitting } from '../../http/paging'

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { MESSAGE } from '#rules/messages'
+import { MESSAGE } from '#shared/messages'
 import { addContent, addFile } from '../../db/seed/insert'
 import { Database } from '../../db/database'
 import { startServer, type TestUser } from '../../testing'

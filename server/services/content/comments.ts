@@ -1,5 +1,5 @@
-import { OPEN_TO } from '#rules/audience'
-import { NOTICE, type NoticeType } from '#rules/messages'
+import { OPEN_TO } from '#shared/audience'
+import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, firstPicture, pageOfContent, visibleContent } from './content'

@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#rules/audience'
+import { SEEN_BY } from '#shared/audience'
 import type { Context } from '../../context'
 import { CONTENT_PAGES } from '../../db/contentLinks'
 import { fail } from '../../http/reply'

@@ -1,5 +1,5 @@
-import { htmlToLine } from '#rules/htmlText'
-import { DRAFT } from '#rules/states'
+import { htmlToLine } from '#shared/htmlText'
+import { DRAFT } from '#shared/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { htmlToLine } from '#rules/htmlText'
+import { htmlToLine } from '#shared/htmlText'
 import { excerpt } from './excerpt'
 
 test('a list shows a typed reference and a typed tag as they were typed', () => {

@@ -1,6 +1,6 @@
-import { cut } from '#rules/characters'
-import { keepTypedReferences } from '#rules/htmlEntities'
-import { typedText } from '#rules/htmlText'
+import { cut } from '#shared/characters'
+import { keepTypedReferences } from '#shared/htmlEntities'
+import { typedText } from '#shared/htmlText'
 
 const MOST = 500
 /** A text of nothing but "<" takes four characters for each. */

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { type Page, pageFrom, type Paging } from '../../http/paging'
 import { LISTED } from './content'

@@ -1,5 +1,5 @@
-import { KIND, type Kind } from '#rules/kinds'
-import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
+import { KIND, type Kind } from '#shared/kinds'
+import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#shared/states'
 
 export { KIND, type Kind }
 

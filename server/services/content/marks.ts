@@ -1,4 +1,4 @@
-import { NOTICE } from '#rules/messages'
+import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { firstPicture, pageOfContent, visibleContent } from './content'

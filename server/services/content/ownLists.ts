@@ -1,4 +1,4 @@
-import { DRAFT } from '#rules/states'
+import { DRAFT } from '#shared/states'
 import type { Context } from '../../context'
 import { keysIn, mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'

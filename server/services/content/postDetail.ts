@@ -1,5 +1,5 @@
-import { SEEN_BY } from '#rules/audience'
-import { POST_STATE } from '#rules/states'
+import { SEEN_BY } from '#shared/audience'
+import { POST_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'

@@ -1,4 +1,4 @@
-import { PRODUCT_TYPE } from '#rules/kinds'
+import { PRODUCT_TYPE } from '#shared/kinds'
 import type { Context } from '../../context'
 import type { Page, Paging } from '../../http/paging'
 import { findUser, haveExchangedCards, shown } from '../accounts/users'

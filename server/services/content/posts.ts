@@ -1,5 +1,5 @@
-import { cut } from '#rules/characters'
-import { htmlToLine } from '#rules/htmlText'
+import { cut } from '#shared/characters'
+import { htmlToLine } from '#shared/htmlText'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText, timeText, type Zone } from '../../http/time'

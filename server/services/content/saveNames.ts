@@ -1,4 +1,4 @@
-import { PRODUCT_STATE } from '#rules/states'
+import { PRODUCT_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import type { ContentRow } from './content'
 import { PRODUCTS } from './kinds'

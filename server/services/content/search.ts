@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#rules/audience'
+import { SEEN_BY } from '#shared/audience'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import type { Paging } from '../../http/paging'

@@ -1,5 +1,5 @@
-import { toYuan } from '#rules/money'
-import { POST_STATE, PRODUCT_STATE, VERIFICATION } from '#rules/states'
+import { toYuan } from '#shared/money'
+import { POST_STATE, PRODUCT_STATE, VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'

@@ -5,10 +5,10 @@ import {
   FIELD_LIMITS,
   ticketFault,
   type Visitor,
-} from '#rules/booking'
-import type { Fault } from '#rules/faults'
-import { NOTICE } from '#rules/messages'
-import { toFen } from '#rules/money'
+} from '#shared/booking'
+import type { Fault } from '#shared/faults'
+import { NOTICE } from '#shared/messages'
+import { toFen } from '#shared/money'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'

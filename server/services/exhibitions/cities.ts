@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#rules/audience'
+import { SEEN_BY } from '#shared/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { CHOICE, type ChoiceNode, choiceTree } from '../choices'

@@ -1,4 +1,4 @@
-import { distanceText, type Point } from '#rules/distance'
+import { distanceText, type Point } from '#shared/distance'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { dateText, type Zone } from '../../http/time'

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { dayStart } from '../../http/time'

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { Refusal } from '../../http/reply'
 import type { FileKind } from './fileTypes'

@@ -1,4 +1,4 @@
-import { MESSAGE } from '#rules/messages'
+import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { removeFile } from './files'
 import { kindOfFile } from './fileTypes'

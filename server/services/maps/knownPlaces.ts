@@ -1,5 +1,5 @@
-import { SEEN_BY } from '#rules/audience'
-import { distanceKm, type Point } from '#rules/distance'
+import { SEEN_BY } from '#shared/audience'
+import { distanceKm, type Point } from '#shared/distance'
 import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { CHOICE } from '../choices'

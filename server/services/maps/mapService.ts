@@ -1,4 +1,4 @@
-import { cut } from '#rules/characters'
+import { cut } from '#shared/characters'
 import type { Context } from '../../context'
 import { plainText } from '../../http/input'
 import { settings } from '../../settings'

@@ -1,4 +1,4 @@
-import { toFen, toYuan } from '#rules/money'
+import { toFen, toYuan } from '#shared/money'
 import { fail } from '../../http/reply'
 
 /**

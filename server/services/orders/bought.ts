@@ -1,5 +1,5 @@
-import { DAY_MS } from '#rules/durations'
-import { toYuan } from '#rules/money'
+import { DAY_MS } from '#shared/durations'
+import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { mediaUrls } from '../../http/media'
 import { type Paging, selectPage } from '../../http/paging'

@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '#rules/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { fail } from '../../http/reply'
 import { settings } from '../../settings'
 import { type StepContext, takeStep } from './steps'

@@ -1,5 +1,5 @@
-import { BOOKING_TYPE } from '#rules/booking'
-import { toYuan } from '#rules/money'
+import { BOOKING_TYPE } from '#shared/booking'
+import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'

@@ -1,5 +1,5 @@
-import { NOTICE } from '#rules/messages'
-import { toYuan } from '#rules/money'
+import { NOTICE } from '#shared/messages'
+import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { noticeTexts } from '../noticeTexts'

@@ -1,5 +1,5 @@
-import { NOTICE } from '#rules/messages'
-import { toYuan } from '#rules/money'
+import { NOTICE } from '#shared/messages'
+import { toYuan } from '#shared/money'
 import {
   type Booker,
   emptyBooker,
@@ -9,7 +9,7 @@ import {
   orderFault,
   stockFault,
   type Traveler,
-} from '#rules/productOrder'
+} from '#shared/productOrder'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { fail } from '../../http/reply'

@@ -1,4 +1,4 @@
-import { toYuan } from '#rules/money'
+import { toYuan } from '#shared/money'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { canSee, type ContentRow, visibleContent } from '../content/content'

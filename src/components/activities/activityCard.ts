@@ -3,8 +3,8 @@ import type { Activity, Id } from '@/api/records'
 import { type ActivityStatus, getActivityStatus } from './activityStatus'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { listTime } from '#rules/activityTime'
-import { ACTIVITY_STATE } from '#rules/states'
+import { listTime } from '#shared/activityTime'
+import { ACTIVITY_STATE } from '#shared/states'
 
 /** Of an activity without a picture. */
 export const ACTIVITY_COVER = '/static/img/bg02.png'

@@ -1,4 +1,4 @@
-import { momentOf } from '#rules/date'
+import { momentOf } from '#shared/date'
 import type { Activity } from '@/api/records'
 import { serverNow } from '@/utils/serverTime'
 

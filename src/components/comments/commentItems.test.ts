@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { removeComment, toCommentItem } from './commentItems'
 import { readCommentPage } from './commentPage'
 import { commentTime } from './commentTime'

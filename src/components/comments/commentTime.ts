@@ -1,4 +1,4 @@
-import { parseMoment, timeAgo } from '#rules/date'
+import { parseMoment, timeAgo } from '#shared/date'
 import { passingNow } from '@/utils/passingTime'
 
 /** How long ago a comment was written; its date when that is a month or more. Whatever is no time stays as it is. */

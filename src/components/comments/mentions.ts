@@ -1,6 +1,6 @@
 import { userApi } from '@/api/user'
 import { type Fan, loadFans, toFan } from '@/components/share/fanShare'
-import { LIMITS } from '#rules/limits'
+import { LIMITS } from '#shared/limits'
 
 const MOST = LIMITS.comment.mentions
 

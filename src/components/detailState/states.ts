@@ -1,6 +1,6 @@
 import { currentUserId } from '@/utils/login/session'
-import { SEEN_BY } from '#rules/audience'
-import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#rules/states'
+import { SEEN_BY } from '#shared/audience'
+import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#shared/states'
 
 /** Why a page shows something else than its content. */
 export type DetailStateType =

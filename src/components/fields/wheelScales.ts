@@ -1,7 +1,7 @@
 import type { Wheel } from '@/platform/elements/WheelPicker.vue'
-import { pageTime } from '#rules/activityTime'
-import { parseClock } from '#rules/date'
-import { DAY_MS } from '#rules/durations'
+import { pageTime } from '#shared/activityTime'
+import { parseClock } from '#shared/date'
+import { DAY_MS } from '#shared/durations'
 import { serverDate } from '@/utils/serverTime'
 
 /** The chosen row of each wheel. */

@@ -2,7 +2,7 @@ import type { LoggedInUser } from '@/utils/login/session'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import type { ShareInfo } from '@/utils/sharer'
 import { userShareLink } from '@/utils/sharer/links'
-import { MESSAGE } from '#rules/messages'
+import { MESSAGE } from '#shared/messages'
 
 /** Whose homepage it is, as the server sends oneself or others. */
 export type HomepageRecord = LoggedInUser

@@ -4,7 +4,7 @@ import { defineComponent } from 'vue'
 import * as storage from '@/platform/storage'
 import { fakeServer, type FakeReply, ok } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
-import { DAY_MS, MINUTE_MS } from '#rules/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { LEGAL_DOCS } from './texts'
 import { legalDocMixin } from './legalDocMixin'
 

@@ -4,7 +4,7 @@ import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
 import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
 import { http } from '@/utils/request'
-import { DAY_MS, MINUTE_MS } from '#rules/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { EMPTY_DOC, LEGAL_DOCS, type LegalDoc, type LegalDocBlock } from './texts'
 
 const KEY_PREFIX = CACHE_KEYS.legalTexts

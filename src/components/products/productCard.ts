@@ -1,8 +1,8 @@
 import type { Id, Product } from '@/api/records'
 import { openGroupTour, openVisa } from '@/utils/page/open'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { decodeEntities } from '#rules/htmlEntities'
-import { PRODUCT_TYPE } from '#rules/kinds'
+import { decodeEntities } from '#shared/htmlEntities'
+import { PRODUCT_TYPE } from '#shared/kinds'
 import { formatPrice, formatSales } from '@/utils/text/price'
 
 const DEFAULT_COVER = '/static/img/bg01.png'

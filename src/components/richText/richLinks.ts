@@ -4,7 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { topicUrl, userUrl } from '@/utils/page/open'
-import { calledNames, TOPIC, USER } from '#rules/mentions'
+import { calledNames, TOPIC, USER } from '#shared/mentions'
 
 export interface Segment {
   type: 'text' | 'topic' | 'user'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, held, ok } from '@/testing/fakeServer'
-import { HOUR_MS, MINUTE_MS } from '#rules/durations'
+import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { followNews, getFollowLastView, markFollowViewed, refreshFollowNews } from './followFeed'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { serverNow } from '@/utils/serverTime'

@@ -1,5 +1,5 @@
 import { DOMParser as HtmlReader, DOMSerializer, type Node, Schema } from 'prosemirror-model'
-import { keepTypedReferences, resolveTwiceEscaped } from '#rules/htmlEntities'
+import { keepTypedReferences, resolveTwiceEscaped } from '#shared/htmlEntities'
 
 const leaf = { group: 'inline', inline: true, selectable: false }
 

@@ -1,5 +1,5 @@
 import { textBefore } from '@/platform/typing'
-import { cut, lengthOf } from '#rules/characters'
+import { cut, lengthOf } from '#shared/characters'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 type Clean = (text: string) => string

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
-import { charactersOf } from '#rules/characters'
+import { charactersOf } from '#shared/characters'
 import { holdTyped } from './holdTyped'
 
 const TIP_PAUSE_MS = 2000

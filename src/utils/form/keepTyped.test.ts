@@ -8,7 +8,7 @@ import { auth } from '@/utils/auth'
 import { setUserInfo } from '@/utils/login/session'
 import { http } from '@/utils/request'
 import { privacy } from '@/utils/privacy'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { keepTyped, type KeptOrder } from './keepTyped'
 
 vi.mock('@/platform/dialogs')

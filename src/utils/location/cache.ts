@@ -1,7 +1,7 @@
 import * as storage from '@/platform/storage'
 import { msSince } from '@/utils/msSince'
 import { CACHE_KEYS } from '@/utils/offline/cacheKeys'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 
 export interface Fix {
   latitude: number

@@ -6,7 +6,7 @@ export {
   probeLocationAvailability,
   requestLocationPermission,
 } from './availability'
-export { distanceText } from '#rules/distance'
+export { distanceText } from '#shared/distance'
 export { getIpLocation, reverseGeocode } from './places'
 export { getLocation, type LocationFix, type LocationOptions } from './position'
 export {

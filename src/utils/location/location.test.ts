@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as storage from '@/platform/storage'
 import { fakeServer, ok, refused } from '@/testing/fakeServer'
-import { DAY_MS, MINUTE_MS } from '#rules/durations'
+import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import type * as locationModule from '.'
 
 const GUANGZHOU = { latitude: 23.1291, longitude: 113.2644, accuracy: 20 }

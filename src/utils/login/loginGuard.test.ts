@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shownQuestion } from '@/testing/shown'
 import { auth } from '@/utils/auth'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { answerLoginGuard, ensureLogin, liveLoginModals, requireLogin } from './loginGuard'
 import { privacy } from '@/utils/privacy'
 

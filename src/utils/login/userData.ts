@@ -7,7 +7,7 @@ import { logger } from '@/utils/logger'
 import { clearNolikeIds } from '@/utils/marks/nolike'
 import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { keptUser } from './session'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */

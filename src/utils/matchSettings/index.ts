@@ -7,9 +7,9 @@ import {
   type MatchSettings,
   type MatchSettingsChange,
   withChange,
-} from '#rules/matchSettings'
+} from '#shared/matchSettings'
 
-export * from '#rules/matchSettings'
+export * from '#shared/matchSettings'
 
 const KEY = 'card_yu_set'
 const PATH = '/open/mine/match/setting'

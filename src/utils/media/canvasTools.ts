@@ -1,5 +1,5 @@
 import { type CanvasTool } from '@/platform/canvas'
-import { charactersOf } from '#rules/characters'
+import { charactersOf } from '#shared/characters'
 import { within } from '@/utils/within'
 
 type Context = CanvasRenderingContext2D

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as network from '@/platform/network'
 import { shownToast } from '@/testing/shown'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { networkState as state } from './networkState'
 
 const failure = { errMsg: 'request:fail no reply' }

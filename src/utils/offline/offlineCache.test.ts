@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as storage from '@/platform/storage'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { offlineCache } from './offlineCache'
 
 const OVERHEAD = JSON.stringify({ v: 1, ts: Date.now(), payload: '' }).length

@@ -1,5 +1,5 @@
 import * as storage from '@/platform/storage'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { CACHE_KEYS } from './cacheKeys'
 import { imgCache } from '../media/imgCache'
 

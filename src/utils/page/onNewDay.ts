@@ -4,8 +4,8 @@ import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/offline/networkState'
 import { loadUnasked } from '@/utils/request'
 import { serverNow } from '@/utils/serverTime'
-import { dayInChina } from '#rules/date'
-import { HOUR_MS } from '#rules/durations'
+import { dayInChina } from '#shared/date'
+import { HOUR_MS } from '#shared/durations'
 import { isInFront } from './isInFront'
 
 const LATER_MS = HOUR_MS

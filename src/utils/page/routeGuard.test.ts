@@ -4,7 +4,7 @@ import { openPages, startEmptyApp } from '@/testing/app'
 import { auth } from '@/utils/auth'
 import { liveLoginModals } from '@/utils/login/loginGuard'
 import { privacy } from '@/utils/privacy'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { routeGuard } from './routeGuard'
 
 const prompted = vi.fn()

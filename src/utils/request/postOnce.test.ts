@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { privacy } from '../privacy'
 import { setUserInfo } from '../login/session'
 import { postOnce, sendOnce } from './postOnce'

@@ -1,6 +1,6 @@
 import * as storage from '@/platform/storage'
 import { textHash } from '@/platform/textHash'
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import { keptUser } from '../login/session'
 import { UNSETTLED_PREFIX } from '../login/userData'
 import { randomId } from '../randomId'

@@ -1,4 +1,4 @@
-import { type ChatMessageType, MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import { DEFAULT_SHARE_THUMB } from '../media/mediaUrl'
 import { type ShareInfo } from '.'
 

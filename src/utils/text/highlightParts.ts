@@ -1,4 +1,4 @@
-import { charactersOf } from '#rules/characters'
+import { charactersOf } from '#shared/characters'
 
 export interface TextPart {
   text: string

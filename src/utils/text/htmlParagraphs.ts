@@ -1,7 +1,7 @@
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { decodeEntities } from '#rules/htmlEntities'
+import { decodeEntities } from '#shared/htmlEntities'
 import { IMG_TAG, pickImageSrc } from './htmlImages'
-import { stripTags, trimLines } from '#rules/htmlText'
+import { stripTags, trimLines } from '#shared/htmlText'
 
 /** A text, or pictures that follow each other; never both. */
 export interface HtmlParagraph {

@@ -1,4 +1,4 @@
-import { parseMoment } from '#rules/date'
+import { parseMoment } from '#shared/date'
 
 /**
  * When something has happened, "2026-03-05 14:03:00" as the server writes it, by the clock of whoever reads it. What is

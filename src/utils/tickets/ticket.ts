@@ -1,5 +1,5 @@
-import { momentOf } from '#rules/date'
-import { TICKET_STATE } from '#rules/states'
+import { momentOf } from '#shared/date'
+import { TICKET_STATE } from '#shared/states'
 import { passingNow } from '@/utils/passingTime'
 
 /** A ticket as the app keeps and shows it. */

@@ -1,5 +1,5 @@
-import { periodTime } from '#rules/activityTime'
-import { toTimestamp } from '#rules/date'
+import { periodTime } from '#shared/activityTime'
+import { toTimestamp } from '#shared/date'
 import { type Ticket, type TicketState, ticketState } from './ticket'
 
 export const TICKET_LABELS: Record<TicketState, string> = {

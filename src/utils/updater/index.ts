@@ -1,6 +1,6 @@
 import * as navigation from '@/platform/navigation'
 import * as storage from '@/platform/storage'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { promptPackageUpdate, runHotUpdate } from './offers'

@@ -1,5 +1,5 @@
 import { whenIdle } from '@/platform/idle'
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
 

@@ -1,5 +1,5 @@
-import { HOUR_MS } from '#rules/durations'
-import { toFen } from '#rules/money'
+import { HOUR_MS } from '#shared/durations'
+import { toFen } from '#shared/money'
 import type { Context } from '../../../context'
 import { dayStart, timeText } from '../../../http/time'
 import { orderNumber } from '../../../services/orders/number'

@@ -1,5 +1,5 @@
-import { HOUR_MS } from '#rules/durations'
-import { GROUP_ROLE, MESSAGE } from '#rules/messages'
+import { HOUR_MS } from '#shared/durations'
+import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'

@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '#rules/durations'
+import { DAY_MS, HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'

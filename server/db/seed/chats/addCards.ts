@@ -1,4 +1,4 @@
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { BY } from '../authors'
 

@@ -1,5 +1,5 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#rules/durations'
-import { GROUP_ROLE, MESSAGE } from '#rules/messages'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
+import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../../context'
 import { openPrivateChat } from '../../../services/chats/chats'
 import { booth } from '../pictures'

@@ -1,5 +1,5 @@
-import { HOUR_MS } from '#rules/durations'
-import { NOTICE } from '#rules/messages'
+import { HOUR_MS } from '#shared/durations'
+import { NOTICE } from '#shared/messages'
 import type { Context } from '../../../context'
 import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'

@@ -1,5 +1,5 @@
-import { HOUR_MS } from '#rules/durations'
-import { DRAFT } from '#rules/states'
+import { HOUR_MS } from '#shared/durations'
+import { DRAFT } from '#shared/states'
 import type { Context } from '../../../context'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'

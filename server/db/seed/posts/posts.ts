@@ -1,4 +1,4 @@
-import { SEEN_BY } from '#rules/audience'
+import { SEEN_BY } from '#shared/audience'
 import type { Author } from '../authors'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'

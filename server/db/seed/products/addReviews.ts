@@ -1,4 +1,4 @@
-import { HOUR_MS } from '#rules/durations'
+import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { addComment } from '../insert'
 import { crowd, idOf } from '../publish'

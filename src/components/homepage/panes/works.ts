@@ -2,7 +2,7 @@ import type { Page, Post } from '@/api/records'
 import { type FeedCard, feedCard } from '@/components/feed/feedItems'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import type { ApiResponse } from '@/utils/request'
-import { parseMoment } from '#rules/date'
+import { parseMoment } from '#shared/date'
 
 /** A post on the homepage of its author. */
 export interface WorkCard extends FeedCard {

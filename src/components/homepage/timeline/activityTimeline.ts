@@ -1,8 +1,8 @@
 import type { PastActivity } from '@/api/activity'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { listTime } from '#rules/activityTime'
-import { momentOf, parseDate } from '#rules/date'
+import { listTime } from '#shared/activityTime'
+import { momentOf, parseDate } from '#shared/date'
 import { serverNow } from '@/utils/serverTime'
 import type { TimelineEntry } from './months'
 

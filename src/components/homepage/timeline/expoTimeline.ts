@@ -2,7 +2,7 @@ import type { ExpoHistoryItem } from '@/api/homepage'
 import type { Exhibition } from '@/api/records'
 import { cachedImgFit } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { parseDate, parseMoment } from '#rules/date'
+import { parseDate, parseMoment } from '#shared/date'
 import type { HomepageRecord } from '../owner'
 import type { TimelineEntry } from './months'
 

@@ -1,4 +1,4 @@
-import { operatorIn } from '#rules/operator'
+import { operatorIn } from '#shared/operator'
 
 const { name, email, icp, psb } = operatorIn(import.meta.env)
 

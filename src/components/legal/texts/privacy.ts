@@ -1,4 +1,4 @@
-import { CODE_MINUTES, LOGIN_DAYS } from '#rules/validity'
+import { CODE_MINUTES, LOGIN_DAYS } from '#shared/validity'
 import { DATES, OPERATOR } from './operator'
 import type { LegalDoc } from './types'
 

@@ -3,11 +3,11 @@ import { ContentType } from '@/api/records'
 import { type FeedCard, feedCard, type FeedItem } from '@/components/feed/feedItems'
 import { openPost, openVideo } from '@/components/feed/openPost'
 import type { PagePath, PageUrl } from '@/platform/navigation'
-import { distanceKm, type Point } from '#rules/distance'
-import { PRODUCT_TYPE } from '#rules/kinds'
+import { distanceKm, type Point } from '#shared/distance'
+import { PRODUCT_TYPE } from '#shared/kinds'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { listTime } from '#rules/activityTime'
+import { listTime } from '#shared/activityTime'
 
 /** Something in one of the user's own lists. */
 export interface OwnCard {

@@ -1,6 +1,6 @@
 import type { Order } from '@/api/orders'
 import { formatPrice } from '@/utils/text/price'
-import { ORDER_STATE, SALE_STATE } from '#rules/orderStates'
+import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 
 /** Events after which the other side, or a command, may have moved an order on. */
 export const ORDER_NEWS = ['bz:order-changed', 'bz:unread-poll'] as const

@@ -1,7 +1,7 @@
 import { type BoughtReview, submitBookReview, submitOrderReview } from '@/api/mine'
 import type { Booking, Order } from '@/api/orders'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { BOOKING_TYPE } from '#rules/booking'
+import { BOOKING_TYPE } from '#shared/booking'
 import { orDash } from './orderTexts'
 
 export const COVER_MISSING = '/static/img/createitemimg.png'

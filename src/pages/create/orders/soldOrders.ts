@@ -4,9 +4,9 @@ import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { activityUrl, exhibitionUrl } from '@/utils/page/open'
 import type { PageUrl } from '@/platform/navigation'
-import { BOOKING_TYPE } from '#rules/booking'
-import { PRODUCT_TYPE } from '#rules/kinds'
-import { SALE_STATE } from '#rules/orderStates'
+import { BOOKING_TYPE } from '#shared/booking'
+import { PRODUCT_TYPE } from '#shared/kinds'
+import { SALE_STATE } from '#shared/orderStates'
 import { priceOf, sellerTone, type Tone } from './orderTexts'
 
 /** Something that the user has sold, as its card shows it. */

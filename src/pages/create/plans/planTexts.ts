@@ -1,5 +1,5 @@
 import { getBrowseHistory } from '@/api/mine'
-import { parseMoment } from '#rules/date'
+import { parseMoment } from '#shared/date'
 
 const LOOKED_AT = 100
 

@@ -11,7 +11,7 @@ import { recordView } from '@/utils/marks/recordView'
 import { endWith } from '@/utils/page/endWith'
 import { onNewDay } from '@/utils/page/onNewDay'
 import { ApiError } from '@/utils/request'
-import { ACTIVITY_STATE } from '#rules/states'
+import { ACTIVITY_STATE } from '#shared/states'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
 import { viewpointMixin } from './viewpointMixin'
 

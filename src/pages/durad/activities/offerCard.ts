@@ -1,8 +1,8 @@
 import type { BuddyOffer } from '@/api/activity'
 import { DEFAULT_AVATAR, resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { listTime } from '#rules/activityTime'
-import { decodeEntities } from '#rules/htmlEntities'
-import { stripTags } from '#rules/htmlText'
+import { listTime } from '#shared/activityTime'
+import { decodeEntities } from '#shared/htmlEntities'
+import { stripTags } from '#shared/htmlText'
 
 /** What somebody offers to do together, ready to be shown. */
 export interface OfferCard {

@@ -1,5 +1,5 @@
 import { ContentType } from '@/api/records'
-import { PRODUCT_TYPE } from '#rules/kinds'
+import { PRODUCT_TYPE } from '#shared/kinds'
 import { groupTourUrl, openGroupTour, openVisa, visaUrl } from '@/utils/page/open'
 
 /** What sets the pages of visa services and of group tours apart. */

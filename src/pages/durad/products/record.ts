@@ -2,7 +2,7 @@ import type { TourDetail, VisaDetail } from '@/api/products'
 import type { Id, Product, Review } from '@/api/records'
 import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { decodeEntities } from '#rules/htmlEntities'
+import { decodeEntities } from '#shared/htmlEntities'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
 import { formatPrice, formatSales } from '@/utils/text/price'
 

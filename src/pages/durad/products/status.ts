@@ -1,4 +1,4 @@
-import { PRODUCT_STATE as STATE } from '#rules/states'
+import { PRODUCT_STATE as STATE } from '#shared/states'
 import type { ProductKind } from './kinds'
 
 export interface ProductStatus {

@@ -3,7 +3,7 @@ import { ACTIVITY_COVER } from '@/components/activities/activityCard'
 import { DEFAULT_AVATAR, firstImageUrl } from '@/utils/media/mediaUrl'
 import { openActivity, openExhibition, openTopic } from '@/utils/page/open'
 import { ACTIVITY_ICON, NEARBY_IMAGE_1, NEARBY_IMAGE_2 } from '@/utils/pictures'
-import { formatDateRange } from '#rules/date'
+import { formatDateRange } from '#shared/date'
 
 const SHOWN_AVATARS = 3
 

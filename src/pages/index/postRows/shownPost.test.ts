@@ -3,7 +3,7 @@ import type { RowPost } from '@/api/home'
 import * as navigation from '@/platform/navigation'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { formatNumber } from '@/utils/text/counts'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { formatTime, getIntro, openShownPost, toShownPost } from './shownPost'
 
 const NOW = new Date(2026, 2, 10, 12).getTime()

@@ -5,10 +5,10 @@ import { openPost, openVideo } from '@/components/feed/openPost'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { openActivity, openGroupTour, openVisa } from '@/utils/page/open'
 import { countOf } from '@/utils/text/counts'
-import { parseMoment, timeAgo } from '#rules/date'
-import { cut } from '#rules/characters'
-import { htmlToLine } from '#rules/htmlText'
-import { PRODUCT_TYPE } from '#rules/kinds'
+import { parseMoment, timeAgo } from '#shared/date'
+import { cut } from '#shared/characters'
+import { htmlToLine } from '#shared/htmlText'
+import { PRODUCT_TYPE } from '#shared/kinds'
 
 /** A post as the row keeps it, with the viewer's marks. */
 export interface ShownPost extends RowPost {

@@ -12,7 +12,7 @@ import { loadBeside } from '@/utils/offline/loadBeside'
 import { goBackOr } from '@/utils/page/goBack'
 import { recordView } from '@/utils/marks/recordView'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
-import { POST_STATE } from '#rules/states'
+import { POST_STATE } from '#shared/states'
 import { picturesOf } from '../post/record'
 import { type ExhibitionRecord, formatNum, isExhibition, type Organiser } from './record'
 

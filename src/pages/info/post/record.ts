@@ -1,8 +1,8 @@
 import type { Id, PostDetail } from '@/api/records'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
-import { OPEN_TO } from '#rules/audience'
-import { parseMoment } from '#rules/date'
+import { OPEN_TO } from '#shared/audience'
+import { parseMoment } from '#shared/date'
 import type { ExhibitionRecord, PostSection } from './sections'
 
 /** A post as the server sends it. Some lack fields, and some hold them under an older name. */

@@ -1,4 +1,4 @@
-import { htmlToParagraphs } from '#rules/htmlText'
+import { htmlToParagraphs } from '#shared/htmlText'
 import { bodyOf, type PostRecord } from './record'
 
 /** A part of a post with a heading of its own. The server may send types that the app does not show. */

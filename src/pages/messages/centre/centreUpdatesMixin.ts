@@ -3,7 +3,7 @@ import { authApi } from '@/api/auth'
 import * as events from '@/platform/events'
 import { isLoggedIn } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 
 /** News come in bursts: one refresh serves all of them. */
 const BURST_MS = 400

@@ -1,5 +1,5 @@
 import { type CardExchangeRequest, chatApi } from '@/api/chat'
-import { CARD_STATE } from '#rules/states'
+import { CARD_STATE } from '#shared/states'
 
 /** Requests that wait for the user's answer. */
 export async function loadOpenCards(): Promise<CardExchangeRequest[]> {

@@ -1,7 +1,7 @@
 import type { ChatSession } from '@/api/chat'
 import type { Id } from '@/api/records'
-import { parseMoment } from '#rules/date'
-import { DAY_MS } from '#rules/durations'
+import { parseMoment } from '#shared/date'
+import { DAY_MS } from '#shared/durations'
 import { passingNow } from '@/utils/passingTime'
 
 /** Where the newest one is shown by itself; "interact" are follows, likes, collects, comments and mentions. */

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
 import { isUnreadSocketOpen, startUnreadSocket } from '@/utils/unread/socket'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 
 const POLL_MS = 15_000
 /** While the server announces news by itself. */

@@ -7,7 +7,7 @@ import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
 import { logger } from '@/utils/logger'
 import { openPage } from '@/utils/page/open'
 import { showFailure } from '@/utils/request/showFailure'
-import type { NoticeType } from '#rules/messages'
+import type { NoticeType } from '#shared/messages'
 
 interface MenuEntry {
   key: string

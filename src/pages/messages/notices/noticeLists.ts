@@ -1,5 +1,5 @@
 import { messageApi, type Notice } from '@/api/message'
-import { NOTICE } from '#rules/messages'
+import { NOTICE } from '#shared/messages'
 
 /** One of the lists of notices: what is asked for, and how the screen speaks of it. */
 export interface NoticeListSettings {

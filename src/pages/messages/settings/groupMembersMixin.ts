@@ -8,7 +8,7 @@ import { currentUserId } from '@/utils/login/session'
 import { showFailure } from '@/utils/request/showFailure'
 import type { RequestOptions } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
-import { GROUP_ROLE } from '#rules/messages'
+import { GROUP_ROLE } from '#shared/messages'
 
 interface GroupHost {
   /** Asks anew for the members and how many there are. */

@@ -1,4 +1,4 @@
-import { parseMoment } from '#rules/date'
+import { parseMoment } from '#shared/date'
 import { passingNow } from '@/utils/passingTime'
 
 const MINUTE_S = 60

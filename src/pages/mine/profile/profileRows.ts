@@ -1,7 +1,7 @@
 import type { MineProfile } from '@/api/mine'
 import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
-import { UNKNOWN_STATE, VERIFICATION } from '#rules/states'
+import { UNKNOWN_STATE, VERIFICATION } from '#shared/states'
 
 /** One line of the profile, and the editor behind it. */
 export interface ProfileRow {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { MINUTE_MS } from '#rules/durations'
+import { MINUTE_MS } from '#shared/durations'
 import { CodeInSight } from './codeInSight'
 
 beforeEach(() => void vi.useFakeTimers())

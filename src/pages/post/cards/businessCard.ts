@@ -1,4 +1,4 @@
-import { CARD_BASE_FIELDS, CARD_VISIBLE_FIELDS } from '#rules/matchSettings'
+import { CARD_BASE_FIELDS, CARD_VISIBLE_FIELDS } from '#shared/matchSettings'
 
 type Text = string | null
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { htmlParagraphs } from '@/utils/text/htmlParagraphs'
-import { htmlToLine, htmlToParagraphs, typedText } from '#rules/htmlText'
+import { htmlToLine, htmlToParagraphs, typedText } from '#shared/htmlText'
 import { documentOf, schema, textOf } from '@/platform/richText/document'
 
 const publish = (...lines: string[]): string => {

@@ -3,7 +3,7 @@ import type { ChoiceNode } from '@/api/exhibitionLists'
 import type { PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
 import type { TreePath } from '@/components/fields/TreeSheet.vue'
-import { type ExhibitionNumbers, NUMBER_NAMES } from '#rules/exhibitionForm'
+import { type ExhibitionNumbers, NUMBER_NAMES } from '#shared/exhibitionForm'
 import { type ListingFields } from '../listing/listingFormMixin'
 import { defaultOptions, optionsOf, type PublishOptions } from '../options/publishOptions'
 

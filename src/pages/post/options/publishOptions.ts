@@ -1,7 +1,7 @@
 import type { PostOptionFields } from '@/api/publishing'
 import type { Id, PostDetail } from '@/api/records'
 import type { MarkedPlace } from '@/components/fields/places'
-import { OPEN_TO, SEEN_BY } from '#rules/audience'
+import { OPEN_TO, SEEN_BY } from '#shared/audience'
 
 /** What one chooses for a post besides its text and pictures. Unfinished forms on phones keep it under these names. */
 export interface PublishOptions {

@@ -1,7 +1,7 @@
 import * as dialogs from '@/platform/dialogs'
-import type { Rule } from '#rules/faults'
+import type { Rule } from '#shared/faults'
 import { isCount } from '@/utils/form/numbers'
-import { MOST_ROWS, TOO_MANY_ROWS } from '#rules/productForm'
+import { MOST_ROWS, TOO_MANY_ROWS } from '#shared/productForm'
 
 export interface Priced {
   price: string

@@ -1,4 +1,4 @@
-import { parseMoment } from '#rules/date'
+import { parseMoment } from '#shared/date'
 
 /**
  * What a server knows of an earlier application. Servers differ in the names, in their spelling and in the shape of

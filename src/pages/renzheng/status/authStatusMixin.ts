@@ -3,7 +3,7 @@ import { knownRenzhengStatus, refreshRenzhengStatus } from '@/api/renzheng'
 import { endWith } from '@/utils/page/endWith'
 import { onReviewed } from '@/utils/page/onReviewed'
 import { loadInPlace } from '@/utils/request'
-import { UNKNOWN_STATE, VERIFICATION } from '#rules/states'
+import { UNKNOWN_STATE, VERIFICATION } from '#shared/states'
 
 /** A page that depends on how far one is with being verified: it begins with what was last known. */
 export const authStatusMixin = defineComponent({

@@ -1,6 +1,6 @@
 import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
-import { VERIFICATION } from '#rules/states'
+import { VERIFICATION } from '#shared/states'
 
 /** The page from which every way of being verified sets out, and to which it comes back. */
 export const HUB: PageUrl = '/pages/renzheng/renzheng'

@@ -5,7 +5,7 @@ import { logger } from '@/utils/logger'
 import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
 import { openPage } from '@/utils/page/open'
 import { loadInPlace } from '@/utils/request'
-import { VERIFICATION } from '#rules/states'
+import { VERIFICATION } from '#shared/states'
 import { authStatusMixin } from './authStatusMixin'
 import type { VerificationKind } from './kinds'
 

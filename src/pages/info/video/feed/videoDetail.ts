@@ -3,7 +3,7 @@ import { currentUserId } from '@/utils/login/session'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { countOf } from '@/utils/text/counts'
-import { typedText } from '#rules/htmlText'
+import { typedText } from '#shared/htmlText'
 
 /** A video as the player shows it. Marks and counts change here, so that they still stand on the way back. */
 export interface VideoDetail {

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { parseMoment } from '#rules/date'
+import { parseMoment } from '#shared/date'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 
 /** The smallest id in the list: older messages stand before it. Null when none has come from the server. */

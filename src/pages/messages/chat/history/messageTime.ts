@@ -1,5 +1,5 @@
-import { parseMoment } from '#rules/date'
-import { MINUTE_MS } from '#rules/durations'
+import { parseMoment } from '#shared/date'
+import { MINUTE_MS } from '#shared/durations'
 
 /** A longer silence is marked with the time. */
 const PAUSE_MS = 5 * MINUTE_MS

@@ -1,6 +1,6 @@
 import * as storage from '@/platform/storage'
 import { coverOf, resizedImageUrl } from '@/utils/media/mediaUrl'
-import { type ChatMessageType, MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import { chatFileIcon } from '../tools/chatFiles'
 import { getCardTitle } from '../kinds/contents'
 import type { ListedMessage } from '../listedMessage'

@@ -1,7 +1,7 @@
 import type { Rect } from '@/platform/view'
-import { parseMoment } from '#rules/date'
-import { MESSAGE } from '#rules/messages'
-import { messageSummary } from '#rules/messageSummary'
+import { parseMoment } from '#shared/date'
+import { MESSAGE } from '#shared/messages'
+import { messageSummary } from '#shared/messageSummary'
 import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
 import { serverNow } from '@/utils/serverTime'
 

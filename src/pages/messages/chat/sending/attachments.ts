@@ -6,7 +6,7 @@ import { logger } from '@/utils/logger'
 import { resolveMediaUrl, stripStaticHost } from '@/utils/media/mediaUrl'
 import { uploadCover, uploadMedia } from '@/utils/media/ossUpload'
 import { cardText } from '@/utils/sharer/cards'
-import { MESSAGE } from '#rules/messages'
+import { MESSAGE } from '#shared/messages'
 import type { PickedFile } from '../tools/chatFiles'
 import type { ListedMessage, MessageDraft } from '../listedMessage'
 

@@ -4,7 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isInFront } from '@/utils/page/isInFront'
 import { ApiError, loadUnasked } from '@/utils/request'
-import { type ChatMessageType, MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import { historyMixin } from '../history/historyMixin'
 import { inOrder, markSent } from '../history/messageList'
 import {

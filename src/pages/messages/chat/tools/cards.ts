@@ -2,7 +2,7 @@ import type { ChatSession } from '@/api/chat'
 import type { Exhibition, User } from '@/api/records'
 import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { cardText } from '@/utils/sharer/cards'
-import { type ChatMessageType, MESSAGE } from '#rules/messages'
+import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { MessageDraft } from '../listedMessage'
 
 // Messages that pass on what the app knows: an exhibition, somebody, or a group.

@@ -1,4 +1,4 @@
-import { DAY_MS } from '#rules/durations'
+import { DAY_MS } from '#shared/durations'
 
 /** Where the text was silent: the year, the last day, or that the end lies in the next year. */
 export type Guess = 'year' | 'endDate' | 'endYear'
