@@ -2,10 +2,10 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
-import { appWorker } from './scripts/appWorker.ts'
-import { contentPolicy } from './scripts/contentPolicy.ts'
-import { lostFiles } from './scripts/lostFiles.ts'
-import { picturesAtStart } from './scripts/pictures/atStart.ts'
+import { serviceWorkerPlugin } from './scripts/serviceWorker.ts'
+import { contentSecurityPolicy } from './scripts/contentSecurityPolicy.ts'
+import { chunkRetry } from './scripts/chunkRetry.ts'
+import { inlineIcons } from './scripts/pictures/inlineIcons.ts'
 import { picturesPlugin } from './scripts/pictures/plugin.ts'
 
 /** `52rpx` in a style is 52/750 of the app column's width, whatever the window measures. */
@@ -65,11 +65,11 @@ export default defineConfig({
   plugins: [
     vue({ template: { transformAssetUrls: false } }),
     picturesPlugin(),
-    picturesAtStart(),
+    inlineIcons(),
     eagerStart,
-    lostFiles(),
-    contentPolicy(),
-    appWorker(),
+    chunkRetry(),
+    contentSecurityPolicy(),
+    serviceWorkerPlugin(),
   ],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   css: { postcss: { plugins: [designUnit] } },

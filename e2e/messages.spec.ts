@@ -4,7 +4,7 @@ import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
 import { follow, toggleMark } from '../server/services/content/marks'
-import { tellReviewed } from '../server/services/notices'
+import { notifyReviewed } from '../server/services/notices'
 import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
 import { told } from './support/told'
@@ -143,7 +143,7 @@ test('notices are read, deleted by a swipe and lead to their pages', async ({ br
   await row(anna, '系统消息').tap()
   await expect(page.getByText('暂无系统消息')).toBeVisible()
   for (const content of ['商品审核未通过', '商品已上架']) {
-    tellReviewed(context, { user_id: anna.userId, content })
+    notifyReviewed(context, { user_id: anna.userId, content })
     await expect(page.getByText(content)).toBeVisible()
   }
   await page.getByRole('button', { name: '返回' }).tap()

@@ -14,7 +14,7 @@ import type { signUp } from '../server/services/activities/signUp'
 import type { listTickets, ticketDetail } from '../server/services/activities/tickets'
 import type { activityPage, attendedActivities, ownTrail } from '../server/services/activities/trail'
 import type { activityTags, activityType } from '../server/services/activities/types'
-import type { rainFigures } from '../server/services/cards/figures'
+import type { rainStats } from '../server/services/cards/stats'
 import type { levelOfUser } from '../server/services/cards/level'
 import type { matchWith } from '../server/services/cards/matching'
 import type { cardStatus, exchangedCards, receivedCards, sentCards } from '../server/services/cards/requests'
@@ -34,7 +34,7 @@ import type { listReviews } from '../server/services/content/reviews'
 import type { searchContent } from '../server/services/content/search'
 import type { listTopics, searchTopics, topicDetail, topicsNear } from '../server/services/content/topics'
 import type { worksOf } from '../server/services/content/works'
-import type { dashboard, fansAnalysis, overview } from '../server/services/creator/figures'
+import type { dashboard, fansAnalysis, overview } from '../server/services/creator/stats'
 import type { hotWorks, ownWorks } from '../server/services/creator/works'
 import type { enterpriseDashboard, ownActivities, ownListings } from '../server/services/enterprise/listings'
 import type { citiesWithExhibitions } from '../server/services/exhibitions/cities'
@@ -50,11 +50,11 @@ import type {
   upcoming,
 } from '../server/services/exhibitions/lists'
 import type { plans } from '../server/services/exhibitions/plans'
-import type { seenExhibitions } from '../server/services/exhibitions/seen'
+import type { viewedExhibitions } from '../server/services/exhibitions/viewed'
 import type { unreadNotices } from '../server/services/notices'
 import type { bookingDetail, bookings, boughtOrders, orderDetail } from '../server/services/orders/bought'
 import type { aftersaleOrders, soldBookings, soldOrders, soldSignUps } from '../server/services/orders/sold'
-import type { citiesOf, placeOfPoint, provinces } from '../server/services/places'
+import type { citiesOf, reverseGeocode, provinces } from '../server/services/places'
 import type { productDetail, productWords } from '../server/services/products/detail'
 import type { newestProducts, productsBy, recommendProducts } from '../server/services/products/lists'
 import type { createOrder } from '../server/services/products/orders'
@@ -140,7 +140,7 @@ export type Replies = [
   Fits<typeof activityPage, typeof activityApi.getPage>,
   Fits<typeof attendedActivities, typeof activityApi.getHistory>,
   Fits<typeof ownTrail, typeof activityApi.getProfile>,
-  Fits<typeof rainFigures, typeof cardRainApi.getStat>,
+  Fits<typeof rainStats, typeof cardRainApi.getStat>,
   Fits<typeof matchWith, typeof cardRainApi.getMatch>,
   Fits<typeof levelOfUser, typeof cardRainApi.getLevel>,
   Fits<typeof listSessions, typeof chatApi.getSessions>,
@@ -183,10 +183,10 @@ export type Replies = [
   Fits<typeof worksOf, typeof getMineWorks>,
   Fits<typeof exhibitionsBy, typeof getMineZhanList>,
   Fits<typeof productsBy, typeof getMineProductList>,
-  Fits<typeof seenExhibitions, typeof fetchUserExpoHistory>,
+  Fits<typeof viewedExhibitions, typeof fetchUserExpoHistory>,
   Fits<typeof ownRecord, typeof getMineUserInfo>,
   Fits<typeof publicRecord, typeof userApi.getUserInfo>,
-  Fits<typeof placeOfPoint, typeof locationApi.placeOfPoint>,
+  Fits<typeof reverseGeocode, typeof locationApi.placeOfPoint>,
   Fits<typeof unreadNotices, typeof messageApi.getStats>,
   Fits<typeof draftsOf, typeof getDraftList>,
   Fits<typeof markedBy, typeof getCollectList>,

@@ -8,7 +8,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import app from '../package.json' with { type: 'json' }
-import { openDatabase } from '../server/db/existing.ts'
+import { openExistingDatabase } from '../server/db/existingDatabase.ts'
 import { settings } from '../server/settings.ts'
 import { buildApp, stop } from './setup.mjs'
 import { makePackage } from './updatePackage.ts'
@@ -42,7 +42,7 @@ console.log(`${file}: version ${versionName} is offered to older apps.`)
 
 function openFor(dataDir) {
   try {
-    return openDatabase(dataDir)
+    return openExistingDatabase(dataDir)
   } catch (error) {
     return stop(error.message)
   }

@@ -17,7 +17,7 @@ import {
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import util from 'node:util' // whole: an old Node, which `installPackages` refuses, has no `parseEnv`
-import { folderFault } from '../server/place.mjs'
+import { folderError } from '../server/startupChecks.mjs'
 import { withLock } from './lock.mjs'
 import { privateKey, publicKey } from './updateKey.mjs'
 
@@ -152,7 +152,7 @@ const FORMER = '.cache/former'
 /** Builds the app into `dist/` unless the build there is of these very sources and settings; `before` runs only if not. */
 export async function buildApp(before = async () => {}) {
   const env = settings()
-  const fault = folderFault(env.DATA_DIR || 'data') // it holds the key that is built in
+  const fault = folderError(env.DATA_DIR || 'data') // it holds the key that is built in
   if (fault) stop(fault)
   const written = builtIn(env)
   const files = fingerprint([

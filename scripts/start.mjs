@@ -1,5 +1,5 @@
 // `npm start`: a living app from a fresh clone, and within seconds from then on.
-import { addressFault } from '../server/place.mjs'
+import { addressError } from '../server/startupChecks.mjs'
 import { buildApp, installPackages, run, settings, stop } from './setup.mjs'
 
 await installPackages()
@@ -9,6 +9,6 @@ process.exit(await run(process.execPath, ['--import', 'tsx', 'server/main.ts'], 
 /** Says before a build what the server would say after it. */
 async function refuseAddress() {
   const { HOST, PORT } = settings()
-  const fault = await addressFault(HOST || 'localhost', PORT || 8080)
+  const fault = await addressError(HOST || 'localhost', PORT || 8080)
   if (fault) stop(fault)
 }

@@ -36,7 +36,8 @@ rmdir installing
 function project() {
   const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  for (const name of ['scripts', 'server/place.mjs']) cpSync(name, join(folder, name), { recursive: true })
+  for (const name of ['scripts', 'server/startupChecks.mjs'])
+    cpSync(name, join(folder, name), { recursive: true })
   writeFileSync(join(folder, 'package-lock.json'), '{}')
   mkdirSync(join(folder, 'bin'))
   for (const [name, text] of [

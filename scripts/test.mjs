@@ -2,7 +2,7 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { runChecks } from './checks.mjs'
 import { browser, buildApp, installPackages, tool } from './setup.mjs'
-import { checkLimits } from './limits.mjs'
+import { checkBundleSize } from './bundleSize.mjs'
 
 const UNIT_REPORT = '.cache/unit-tests.json'
 const BROWSER_REPORT = '.cache/browser-tests.json'
@@ -38,7 +38,7 @@ async function browserTests() {
 const steps = [
   ['unit and server tests', unitTests],
   ['build', buildApp],
-  ['limits', checkLimits],
+  ['limits', checkBundleSize],
   ['browser tests', browserTests],
 ]
 

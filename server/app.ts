@@ -6,30 +6,31 @@ import fastify, { type FastifyError, type FastifyInstance } from 'fastify'
 import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 import type { Context } from './context'
 import { Database } from './db/database'
-import { keepFolderPrivate } from './db/private'
-import { readBodies } from './http/bodies'
-import { holdWrites, Limits, ORDINARY_BODY } from './http/limits'
+import { restrictFolder } from './db/filePermissions'
+import { addBodyParsers } from './http/bodyParsers'
+import { RateLimiter } from './http/rateLimiter'
+import { DEFAULT_BODY_LIMIT, enforceRateLimits } from './http/rateLimits'
 import { compressReplies } from './http/compression'
 import { resolveLogins } from './http/login'
 import { rememberOrigins } from './http/media'
-import { forgetAnswers } from './http/once'
-import { answerRepeats } from './http/repeats'
-import { Refusal, WholeReply } from './http/reply'
-import { takeTurns } from './http/turns'
+import { deleteExpiredAnswers } from './http/idempotency'
+import { replayAnswers } from './http/replay'
+import { ApiError, RawReply } from './http/reply'
+import { queueRequests } from './http/fairQueue'
 import { routes } from './routes'
-import { liveRoute } from './routes/chats/live'
+import { webSocketRoute } from './routes/chats/webSocket'
 import { sharedLinks } from './routes/app/sharedLinks'
 import { storageRoutes } from './routes/files/storage'
 import { serveUpdates } from './routes/app/updates'
 import { serveWebsite, WEBSITE } from './routes/app/website'
-import { LiveConnections } from './services/chats/live'
+import { WebSocketConnections } from './services/chats/webSockets'
 import { finishDeletions } from './services/accounts/deletion'
-import { isDiskFull } from './services/files/space'
-import { lookAtOldFilms } from './services/files/filmLength'
-import { deliverFrames } from './services/frames'
+import { isDiskFull } from './services/files/storageQuota'
+import { inspectStoredVideos } from './services/files/videoDuration'
+import { sendQueuedFrames } from './services/outbox'
 import { removeAllLeftovers } from './services/leftovers'
-import { forgetBuyers } from './services/orders/buyerGone'
-import { settleOrders } from './services/orders/settle'
+import { redactBuyers } from './services/orders/redactBuyers'
+import { processDueOrders } from './services/orders/dueOrders'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
@@ -41,7 +42,7 @@ const LONGEST_UPLOAD_MS = 30 * MINUTE_MS
 
 const SECOND_MS = 1000
 
-export interface Options {
+export interface ServerOptions {
   dataDir: string
   appDir?: string
   now?: Context['now']
@@ -51,18 +52,18 @@ export interface Options {
   freeBytes?: Context['freeBytes']
 }
 
-export interface Running {
+export interface RunningServer {
   app: FastifyInstance
   context: Context
 }
 
-interface Prepared extends Running {
+interface Prepared extends RunningServer {
   /** Opens the data folder, lets `fill` add to it, and then answers whoever has asked meanwhile. */
   open: <Filled>(fill: () => Filled | Promise<Filled>) => Promise<Filled>
 }
 
 /** The whole server on one data folder, ready to listen. */
-export async function buildApp(options: Options): Promise<Running> {
+export async function buildApp(options: ServerOptions): Promise<RunningServer> {
   const { app, context, open } = await prepareApp(options)
   await open(() => {})
   return { app, context }
@@ -72,18 +73,18 @@ export async function buildApp(options: Options): Promise<Running> {
  * The same before it has touched its folder, which another server may be using: the two can't have the same port, so
  * whoever listens before `open` knows that there is none.
  */
-export async function prepareApp(options: Options): Promise<Prepared> {
+export async function prepareApp(options: ServerOptions): Promise<Prepared> {
   const filesDir = join(options.dataDir, 'files')
   const tempDir = join(options.dataDir, 'unfinished')
-  const live = new LiveConnections()
+  const live = new WebSocketConnections()
   const now = options.now ?? Date.now
   const context = {
     now,
-    limits: new Limits(now),
+    rateLimiter: new RateLimiter(now),
     sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
     sendText: options.sendText ?? ((phone, text) => console.log(`Text for ${phone}: ${text}`)),
-    notify: (userId, frame) => live.send(userId, frame),
-    hangUp: (userId) => live.hangUp(userId),
+    pushFrame: (userId, frame) => live.send(userId, frame),
+    disconnectSignedOut: (userId) => live.disconnectSignedOut(userId),
     filesDir,
     makeFile: options.makeFile ?? (async () => {}),
     freeBytes: options.freeBytes ?? (() => freeBytes(filesDir)),
@@ -93,31 +94,31 @@ export async function prepareApp(options: Options): Promise<Prepared> {
   let answer = (): void => {}
   const opened = new Promise<void>((resolve) => (answer = resolve))
   const app = fastify({
-    bodyLimit: ORDINARY_BODY,
+    bodyLimit: DEFAULT_BODY_LIMIT,
     connectionTimeout: IDLE_MS,
     requestTimeout: LONGEST_UPLOAD_MS,
     routerOptions: { ignoreTrailingSlash: true },
     trustProxy: settings.trustedProxies, // they say whose request they bring
   })
   app.addHook('onRequest', () => opened)
-  protectReplies(app)
-  await readBodies(app)
+  setSecurityHeaders(app)
+  await addBodyParsers(app)
   await app.register(multipart)
   await app.register(websocket, { options: { maxPayload: 1024 } })
-  if (settings.appOrigin) admitApp(app, settings.appOrigin)
+  if (settings.appOrigin) allowCors(app, settings.appOrigin)
   rememberOrigins(app)
   resolveLogins(app, context)
-  holdWrites(app, context)
-  takeTurns(app)
-  answerFailures(app)
+  enforceRateLimits(app, context)
+  queueRequests(app)
+  handleErrors(app)
   await app.register(async (scope) => {
     wrapReplies(scope)
-    answerRepeats(scope, context)
+    replayAnswers(scope, context)
     compressReplies(scope)
     for (const add of routes) add(scope, context)
   })
   storageRoutes(app, context)
-  await app.register(async (scope) => liveRoute(scope, context, live))
+  await app.register(async (scope) => webSocketRoute(scope, context, live))
   sharedLinks(app, context)
   serveUpdates(app, join(options.dataDir, 'updates'))
   serveWebsite(app, options.appDir ?? settings.appDir)
@@ -132,12 +133,12 @@ export async function prepareApp(options: Options): Promise<Prepared> {
     context,
     async open(fill) {
       rmSync(tempDir, { recursive: true, force: true })
-      for (const folder of [filesDir, tempDir]) keepFolderPrivate(folder) // photos of identity cards are among the files
+      for (const folder of [filesDir, tempDir]) restrictFolder(folder) // photos of identity cards are among the files
       context.db = new Database(join(options.dataDir, 'baizhou.sqlite'))
-      context.db.clearGaps()
+      context.db.vacuum()
       context.secret = ownSecret(context.db)
       const filled = await fill()
-      stopChores = doChores(context)
+      stopChores = startBackgroundJobs(context)
       answer()
       return filled
     },
@@ -145,7 +146,7 @@ export async function prepareApp(options: Options): Promise<Prepared> {
 }
 
 /** What the server does by itself. */
-function doChores(context: Context): () => void {
+function startBackgroundJobs(context: Context): () => void {
   const every = (ms: number, chore: (context: Context) => void) =>
     setInterval(() => {
       try {
@@ -155,31 +156,31 @@ function doChores(context: Context): () => void {
       }
     }, ms)
   const timers = [
-    every(SECOND_MS, deliverFrames),
-    every(60 * SECOND_MS, settleOrders),
-    every(60 * SECOND_MS, function keepRoom({ db }) {
-      db.keepRoom()
+    every(SECOND_MS, sendQueuedFrames),
+    every(60 * SECOND_MS, processDueOrders),
+    every(60 * SECOND_MS, function reserveSpace({ db }) {
+      db.reserveSpace()
     }),
-    every(30 * SECOND_MS, function clearIndexes({ db }) {
-      db.clearIndexes()
+    every(30 * SECOND_MS, function mergeSearchIndexes({ db }) {
+      db.mergeSearchIndexes()
     }),
-    every(HOUR_MS, function clearJournal(context) {
-      if (!isDiskFull(context)) context.db.clearJournal() // its room is for logins
+    every(HOUR_MS, function truncateWal(context) {
+      if (!isDiskFull(context)) context.db.truncateWal() // its room is for logins
     }),
-    every(HOUR_MS, forgetBuyers),
-    every(HOUR_MS, forgetAnswers),
-    every(HOUR_MS, goOnDeleting),
-    every(HOUR_MS, function renewStatistics({ db }) {
-      db.renewStatistics()
+    every(HOUR_MS, redactBuyers),
+    every(HOUR_MS, deleteExpiredAnswers),
+    every(HOUR_MS, resumeDeletions),
+    every(HOUR_MS, function analyze({ db }) {
+      db.analyze()
     }),
   ]
-  goOnDeleting(context)
-  lookAtOldFilms(context).catch(complainOf(context, 'The stored films could not be looked at:'))
+  resumeDeletions(context)
+  inspectStoredVideos(context).catch(complainOf(context, 'The stored films could not be looked at:'))
   return () => timers.forEach(clearInterval)
 }
 
 /** With what was being deleted when a server stopped or something failed. */
-function goOnDeleting(context: Context): void {
+function resumeDeletions(context: Context): void {
   finishDeletions(context)
     .then(() => removeAllLeftovers(context))
     .catch(complainOf(context, 'Something could not be deleted whole:'))
@@ -196,7 +197,7 @@ const complainOf =
  * What is stored here is shown as what it is and runs nothing, even when somebody opens it by itself. The app says in
  * its own page what it may do; other sites can't put it into theirs.
  */
-function protectReplies(app: FastifyInstance): void {
+function setSecurityHeaders(app: FastifyInstance): void {
   const frames = `frame-ancestors 'self' ${settings.appOrigin}`.trim()
   const headers = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'same-origin' }
   const stored = `default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'; ${frames}`
@@ -207,7 +208,7 @@ function protectReplies(app: FastifyInstance): void {
 }
 
 /** Lets an app from another origin read the replies; its browser asks first whether it may send a login. */
-function admitApp(app: FastifyInstance, origin: string): void {
+function allowCors(app: FastifyInstance, origin: string): void {
   app.addHook('onRequest', async (request, reply) => {
     reply.headers({
       'access-control-allow-origin': origin,
@@ -233,16 +234,16 @@ function wrapReplies(app: FastifyInstance): void {
     route.handler = async function (request, reply) {
       const result = await handle.call(this, request, reply)
       if (result === reply) return reply
-      return result instanceof WholeReply ? result.body : { code: 0, msg: '', data: result }
+      return result instanceof RawReply ? result.body : { code: 0, msg: '', data: result }
     }
   })
 }
 
-function answerFailures(app: FastifyInstance): void {
+function handleErrors(app: FastifyInstance): void {
   app.setNotFoundHandler((_request, reply) => reply.code(404).send({ code: 404, msg: '接口不存在' }))
 
-  app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
-    if (error instanceof Refusal) {
+  app.setErrorHandler((error: FastifyError | ApiError, request, reply) => {
+    if (error instanceof ApiError) {
       const { code, message: msg, field, data } = error
       return reply.code(error.httpStatus).send({ code, msg, field, data })
     }

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { Database } from './db/database'
-import type { Limits } from './http/limits'
-import type { Frame } from './services/chats/live'
+import type { RateLimiter } from './http/rateLimiter'
+import type { Frame } from './services/chats/webSockets'
 
 /** What the routes and services work with; made once for a running server. */
 export interface Context {
@@ -13,11 +13,11 @@ export interface Context {
   /** Sends a text message to a phone number. */
   sendText: (phone: string, text: string) => void | Promise<void>
   /** Sends a frame to every open app of a user. */
-  notify: (userId: number, frame: Frame) => void
+  pushFrame: (userId: number, frame: Frame) => void
   /** Ends the connections of those apps of a user that are signed out. */
-  hangUp: (userId: number) => void
+  disconnectSignedOut: (userId: number) => void
   /** What one user may do in a minute. */
-  limits: Limits
+  rateLimiter: RateLimiter
   /** Folder of the uploaded files. */
   filesDir: string
   /** Makes a known file that is not there yet: a demo picture is drawn when it is first wanted. */

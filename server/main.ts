@@ -1,18 +1,18 @@
 import { prepareApp } from './app'
-import { hadNoRoom, UnreadableDatabase } from './db/database'
-import { fillWhenNew } from './db/seed'
+import { isDiskFullError, UnreadableDatabase } from './db/database'
+import { seedNewDatabase } from './db/seed'
 import { drawPicture, drawPictures } from './db/seed/drawing'
-import { hasDemoAccounts, moveDemoData } from './db/seed/moveAlong'
+import { hasDemoAccounts, shiftDemoData } from './db/seed/shiftDates'
 import { demoPassword } from './db/seed/password'
-import { folderFault, listeningFault } from './place.mjs'
-import { senderIn } from './sender'
-import { beginReaders } from './services/files/pictureReader'
+import { folderError, listenError } from './startupChecks.mjs'
+import { loadSender } from './sender'
+import { startImageWorkers } from './services/files/imageWorkers'
 import { settings } from './settings'
 
 const { dataDir, port, host, demoData, unnamed } = settings
 const sender =
   settings.sender &&
-  (await senderIn(settings.sender).catch(({ message }) =>
+  (await loadSender(settings.sender).catch(({ message }) =>
     stop(`SENDER=${settings.sender} can't send anything: ${message}.`),
   ))
 const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture, ...sender })
@@ -21,14 +21,14 @@ const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture
 try {
   await app.listen({ port, host })
 } catch (error) {
-  stop(listeningFault(error, host, port))
+  stop(listenError(error, host, port))
 }
-const fault = folderFault(dataDir)
+const fault = folderError(dataDir)
 if (fault) stop(fault)
 
 const { isNew, isYoung, hasDemo, password } = await open(async () => {
-  const isNew = fillWhenNew(context, demoData)
-  const isYoung = moveAlong()
+  const isNew = seedNewDatabase(context, demoData)
+  const isYoung = shiftDates()
   const hasDemo = hasDemoAccounts(context)
   return {
     isNew,
@@ -38,7 +38,7 @@ const { isNew, isYoung, hasDemo, password } = await open(async () => {
   }
 }).catch((error) => {
   if (error instanceof UnreadableDatabase) stop(error.message)
-  if (hadNoRoom(error)) stop(`The disk of "${dataDir}" is full. Make room there and start again.`)
+  if (isDiskFullError(error)) stop(`The disk of "${dataDir}" is full. Make room there and start again.`)
   throw error
 })
 
@@ -57,7 +57,7 @@ const lines = [
     `The terms that people agree to don't say with whom: ${unnamed.join(', ')} must be set.`,
   !sender && 'A login by code works with any number; its code appears here.',
 ]
-beginReaders()
+startImageWorkers()
 console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
 
 if (hasDemo)
@@ -66,9 +66,9 @@ if (hasDemo)
   )
 
 /** The demo data is nothing that a start would depend on. */
-function moveAlong(): boolean {
+function shiftDates(): boolean {
   try {
-    return moveDemoData(context)
+    return shiftDemoData(context)
   } catch (error) {
     console.error('The demo data could not be moved to today:', error)
     return true

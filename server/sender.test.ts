@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { HOUR_MS } from '#shared/durations'
-import { senderIn } from './sender'
+import { loadSender } from './sender'
 import { startServer } from './testing'
 
 function write(module: string): string {
@@ -15,7 +15,7 @@ function write(module: string): string {
 }
 
 test('a module that sends nothing is refused at the start', async () => {
-  await expect(senderIn(write('export const send = () => {}'))).rejects.toThrow('sendCode and sendText')
+  await expect(loadSender(write('export const send = () => {}'))).rejects.toThrow('sendCode and sendText')
 })
 
 test('a code that the sender could not send keeps nobody waiting, and stands in no log', async () => {
@@ -23,7 +23,7 @@ test('a code that the sender could not send keeps nobody waiting, and stands in 
   const sent: string[] = []
   Object.assign(globalThis, { sent, isDown: true })
   const module = 'export function sendCode(to, code) { sent.push(code); if (isDown) throw new Error("down") }'
-  Object.assign(context, await senderIn(write(`${module}\nexport const sendText = sendCode`)))
+  Object.assign(context, await loadSender(write(`${module}\nexport const sendText = sendCode`)))
   const log = vi.spyOn(console, 'error')
   const ask = (path: string, more = {}) => guest.post(`/open/auth/${path}`, { phone: '13800000001', ...more })
 

@@ -5,7 +5,7 @@ import type { Context } from './context'
 type Sender = Pick<Context, 'sendCode' | 'sendText'>
 
 /** The operator's own module that sends messages. */
-export async function senderIn(file: string): Promise<Sender> {
+export async function loadSender(file: string): Promise<Sender> {
   const { sendCode, sendText } = (await import(pathToFileURL(resolve(file)).href)) as Sender
   if (typeof sendCode !== 'function' || typeof sendText !== 'function')
     throw new Error('it should export the functions sendCode and sendText')

@@ -1,5 +1,5 @@
 import { isIP } from 'node:net'
-import { operatorIn } from '#shared/operator'
+import { readOperator } from '#shared/operator'
 
 const { env } = process
 
@@ -21,7 +21,7 @@ export const settings = {
   /** Database, uploads, keys and the demo password. */
   dataDir: env.DATA_DIR || 'data',
   /** Who runs this: OPERATOR_NAME, OPERATOR_EMAIL, OPERATOR_ICP and OPERATOR_PSB, which the app has built in, too. */
-  operator: operatorIn(env),
+  operator: readOperator(env),
   /** What is missing of that for real people; a number of the police comes later. */
   unnamed: ['OPERATOR_NAME', 'OPERATOR_EMAIL', 'OPERATOR_ICP'].filter((name) => !env[name]),
   /** A module that sends messages to phones and mailboxes; without one, login codes appear in the console. */

@@ -55,15 +55,15 @@ const namesIn = (code: string): string[] =>
   [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1])
 
 /** Every name by which a path reads something, for the checks that leave none out. */
-export const everyName = new Set(Object.values(sources).flatMap(namesIn))
+export const allParameterNames = new Set(Object.values(sources).flatMap(namesIn))
 
 /** The names that a path may read: those of the file where it is made, and what all paths share. */
-export function namesFor(url: string): string[] {
+export function parameterNames(url: string): string[] {
   const near = Object.entries(sources).filter(([, code]) => code.includes(`'${url}'`))
   const shared = Object.entries(sources).filter(([path]) => path.startsWith('./http/'))
   return near.length
     ? [...new Set([...near, ...shared].flatMap(([, code]) => namesIn(code)))]
-    : [...everyName]
+    : [...allParameterNames]
 }
 
 /** A server of its own on an empty folder; it ends with the test that started it. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { boothFault, emptyBoothForm, emptyVisitor, ticketFault } from './booking'
+import { boothError, emptyBoothForm, emptyVisitor, ticketError } from './booking'
 
 const visitor = { ...emptyVisitor(), comname: '一苇工作室', lxrname: '林小舟', lxrphone: '13800000001' }
 const booth = { ...emptyBoothForm(), ...visitor, zhantype: '标摊', zhanmianji: '18' }
@@ -15,13 +15,13 @@ test.each([
   { change: { lxrphone: '23800000001' }, fault: '请填写正确的观展人2手机号' },
   { change: { cardno: 'E1' }, fault: '请选择观展人2的证件类型' },
 ])('a second visitor with $change: "$fault"', ({ change, fault }) => {
-  expect(ticketFault([visitor, { ...visitor, ...change }])?.text ?? '').toBe(fault)
+  expect(ticketError([visitor, { ...visitor, ...change }])?.text ?? '').toBe(fault)
 })
 
 test('twenty people can come at once', () => {
   const group = Array<typeof visitor>(20).fill(visitor)
-  expect(ticketFault(group)?.text ?? '').toBe('')
-  expect(ticketFault([...group, emptyVisitor()])?.text ?? '').toBe('单次最多添加20位观展人')
+  expect(ticketError(group)?.text ?? '').toBe('')
+  expect(ticketError([...group, emptyVisitor()])?.text ?? '').toBe('单次最多添加20位观展人')
 })
 
 test.each([
@@ -35,5 +35,5 @@ test.each([
   { change: { zhanmianji: '' }, fault: '请输入展位面积' },
   { change: { cardno: 'E1' }, fault: '请选择证件类型' },
 ])('a booth with $change: "$fault"', ({ change, fault }) => {
-  expect(boothFault({ ...booth, ...change })?.text ?? '').toBe(fault)
+  expect(boothError({ ...booth, ...change })?.text ?? '').toBe(fault)
 })

@@ -1,11 +1,11 @@
 import { isValidMobile } from './contacts'
-import { type Fault, firstFault, type Rule } from './faults'
+import { type FieldError, firstError, type Rule } from './fieldErrors'
 
 /** What is booked at an exhibition: `typeId` in replies. */
 export const BOOKING_TYPE = { booth: 1, ticket: 2 } as const
 
 /** Who comes to an exhibition with a ticket. */
-export interface Visitor {
+export interface TicketVisitor {
   comname: string
   lxrname: string
   lxrphone: string
@@ -15,7 +15,7 @@ export interface Visitor {
 }
 
 /** What an exhibitor asks for. */
-export interface BoothForm extends Visitor {
+export interface BoothForm extends TicketVisitor {
   zhantype: string
   zhanmianji: string
 }
@@ -24,7 +24,7 @@ export const ID_TYPES = ['身份证', '护照', '港澳通行证', '台胞证']
 const MAX_VISITORS = 20
 
 /** How long each field may be; the app's inputs and the server hold it. */
-export const FIELD_LIMITS: Record<keyof BoothForm, number> = {
+export const BOOKING_LIMITS: Record<keyof BoothForm, number> = {
   comname: 20,
   zhantype: 20,
   zhanmianji: 20,
@@ -35,7 +35,7 @@ export const FIELD_LIMITS: Record<keyof BoothForm, number> = {
   cardno: 30,
 }
 
-export const emptyVisitor = (): Visitor => ({
+export const emptyVisitor = (): TicketVisitor => ({
   comname: '',
   lxrname: '',
   lxrphone: '',
@@ -59,12 +59,15 @@ export const emptyBoothForm = (): BoothForm => ({
 export const isValidContactPhone = (text: string): boolean => /^\d{7,11}$/.test(text.trim())
 
 /** The first thing that is missing or wrong. The fields of a visitor bear a number. */
-export function ticketFault(visitors: Visitor[]): Fault | undefined {
+export function ticketError(visitors: TicketVisitor[]): FieldError | undefined {
   const isCrowd = visitors.length > MAX_VISITORS
-  return firstFault([['', isCrowd, `单次最多添加${MAX_VISITORS}位观展人`], ...visitors.flatMap(visitorRules)])
+  return firstError([['', isCrowd, `单次最多添加${MAX_VISITORS}位观展人`], ...visitors.flatMap(visitorRules)])
 }
 
-function visitorRules({ comname, lxrname, lxrphone, cardtype, cardno }: Visitor, index: number): Rule[] {
+function visitorRules(
+  { comname, lxrname, lxrphone, cardtype, cardno }: TicketVisitor,
+  index: number,
+): Rule[] {
   const number = index + 1
   const visitor = `观展人${number}`
   return [
@@ -76,9 +79,9 @@ function visitorRules({ comname, lxrname, lxrphone, cardtype, cardno }: Visitor,
   ]
 }
 
-export function boothFault(form: BoothForm): Fault | undefined {
+export function boothError(form: BoothForm): FieldError | undefined {
   const { comname, zhantype, zhanmianji, lxrname, lxrphone, cardtype, cardno } = form
-  return firstFault([
+  return firstError([
     ['comname', !comname.trim(), '请输入参展公司名称'],
     ['zhantype', !zhantype.trim(), '请输入展位类型'],
     ['zhanmianji', !zhanmianji.trim(), '请输入展位面积'],

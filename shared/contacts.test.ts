@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { passwordFault } from './contacts'
+import { passwordError } from './contacts'
 
 const TOO_SHORT = '密码长度不能少于8位'
 const TOO_PLAIN = '密码需包含字母、数字、符号中的至少两种'
@@ -13,5 +13,5 @@ test.each([
   { password: '柏舟柏舟柏舟柏舟1', fault: TOO_PLAIN },
   { password: '````~~~~a', fault: TOO_PLAIN },
 ])('the password $password is answered $fault', ({ password, fault }) => {
-  expect(passwordFault(password)).toBe(fault)
+  expect(passwordError(password)).toBe(fault)
 })

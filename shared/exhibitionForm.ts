@@ -1,4 +1,4 @@
-import type { Rule } from './faults'
+import type { Rule } from './fieldErrors'
 
 const NUMBER_MAX = 1_000_000
 

@@ -52,10 +52,10 @@ export function decodeEntities(value: unknown): unknown {
 }
 
 /** HTML in which a reference that somebody has typed, such as "&lt;", is none to `decodeEntities` either. */
-export const keepTypedReferences = (html: string): string => html.replace(/&amp;(?=#?\w+;)/g, '&#x26;')
+export const protectTypedEntities = (html: string): string => html.replace(/&amp;(?=#?\w+;)/g, '&#x26;')
 
 /** The same HTML as `decodeEntities` reads it, for what reads it otherwise: nothing in it is escaped twice. */
-export const resolveTwiceEscaped = (html: string): string =>
+export const resolveDoubleEscapes = (html: string): string =>
   html.replace(/&amp;(#?\w+;)/g, (written, name) =>
     decodeEntities(`&${name}`) === `&${name}` ? written : `&${name}`,
   )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { htmlToParagraphs, htmlToText, typedText } from './htmlText'
+import { htmlToParagraphs, htmlToText, editorHtmlToText } from './htmlText'
 
 test.each([
   ['<p>一</p><p class="x">二<br/>三<br >四</p>', ['一', '二', '三', '四']],
@@ -28,5 +28,5 @@ test.each([
 
 test('a text keeps what its author has typed, tags and blank lines included', () => {
   const html = '<p>用 &lt;b&gt; 加粗</p><p></p><p></p><p><b>3</b> &lt; 5<br>完</p>'
-  expect(typedText(html)).toBe('用 <b> 加粗\n\n3 < 5\n完')
+  expect(editorHtmlToText(html)).toBe('用 <b> 加粗\n\n3 < 5\n完')
 })

@@ -39,7 +39,7 @@ export function htmlToLine(html: string | null | undefined): string {
 }
 
 /** What somebody has written in an editor, with its line breaks: a "<b>" that they typed stands there. */
-export function typedText(html: string): string {
+export function editorHtmlToText(html: string): string {
   const text = replaceTags(html, LINE_BREAK, '\n').replace(/<\/p\s*>/gi, '\n')
   return trimLines(decodeEntities(stripTags(text)).replace(/\n{3,}/g, '\n\n'))
 }

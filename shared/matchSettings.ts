@@ -100,7 +100,7 @@ export const DEFAULT_MATCH_SETTINGS: MatchSettings = {
  * The settings with a change, member by member. It may be any part of them and come from anywhere: what is none of
  * the choices counts as missing.
  */
-export function withChange(settings: MatchSettings, change: unknown): MatchSettings {
+export function mergeMatchSettings(settings: MatchSettings, change: unknown): MatchSettings {
   const { range, identities, priority, privacy, cardVisibleCustom } = record(change)
   const { discover, contact, cardVisible, discoverIdentities } = record(privacy)
   const known = settings.privacy

@@ -1,8 +1,8 @@
 /** "#展台设计#" in a text leads to a topic. */
-export const TOPIC = /#([^#\r\n]{1,30})#/g
+export const TOPIC_PATTERN = /#([^#\r\n]{1,30})#/g
 
 /** "@小舟" leads to a user, an address such as "li@firm.com" to none. */
-export const USER = /@(?<!\w@(?=[\w-]+\.\w))([\w\u4e00-\u9fa5·\-.．]{1,30})/g
+export const MENTION_PATTERN = /@(?<!\w@(?=[\w-]+\.\w))([\w\u4e00-\u9fa5·\-.．]{1,30})/g
 
 /** Where a name may end: no letter follows, not even behind a point, as in an address. */
 const NAME_END = /(?<=\S)(?![·\-.．]*[\p{L}\p{N}_])/gu
@@ -11,7 +11,7 @@ const NAME_END = /(?<=\S)(?![·\-.．]*[\p{L}\p{N}_])/gu
  * The names that each "@" of a text may begin, the longest first: names hold blanks and emoji, and nothing tells where
  * one ends. "@Anna Li 来了" may call "Anna Li 来了", "Anna Li" or "Anna". Behind the first `most` nothing is read.
  */
-export function calledNames(text: string, most: number): string[][] {
+export function mentionCandidates(text: string, most: number): string[][] {
   const calls: string[][] = []
   for (const [, after] of text.matchAll(/@([^@\r\n]{1,30})/gu)) {
     calls.push([...after.matchAll(NAME_END)].map(({ index }) => after.slice(0, index)).reverse())
@@ -21,7 +21,7 @@ export function calledNames(text: string, most: number): string[][] {
 }
 
 /** The first names that a pattern finds, each once. */
-export function namesIn(text: string, pattern: typeof TOPIC, most: number): string[] {
+export function matchedNames(text: string, pattern: typeof TOPIC_PATTERN, most: number): string[] {
   const names = new Set<string>()
   for (const [, name] of text.matchAll(pattern)) {
     if (name.trim()) names.add(name.trim())

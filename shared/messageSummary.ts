@@ -1,4 +1,4 @@
-import { cut } from './characters'
+import { truncate } from './characters'
 import { MESSAGE } from './messages'
 
 const LABELS: Record<number, string | undefined> = {
@@ -15,4 +15,4 @@ const MAX_LENGTH = 100
 
 /** A message in one line: what it is, or how it begins. */
 export const messageSummary = (type: number, content: string): string =>
-  LABELS[type] ?? cut(content.replace(/\s+/g, ' '), MAX_LENGTH)
+  LABELS[type] ?? truncate(content.replace(/\s+/g, ' '), MAX_LENGTH)

@@ -16,7 +16,7 @@ const OF_A_DEMO: Operator = {
 }
 
 /** Whom the settings name; without a name it is a demo. */
-export function operatorIn(settings: Record<string, string | undefined>): Operator {
+export function readOperator(settings: Record<string, string | undefined>): Operator {
   const { OPERATOR_NAME: name, OPERATOR_EMAIL, OPERATOR_ICP, OPERATOR_PSB } = settings
   if (!name) return OF_A_DEMO
   return { name, email: OPERATOR_EMAIL ?? '', icp: OPERATOR_ICP ?? '', psb: OPERATOR_PSB ?? '' }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { emptyBooker, emptyTraveler, orderFault, stockFault, totalOf } from './productOrder'
+import { emptyBooker, emptyTraveler, orderError, stockError, totalOf } from './productOrder'
 
 const traveler = { ...emptyTraveler(), name: '林小舟', cardNo: 'E1', phone: '13800000001' }
 const booker = { ...emptyBooker(), name: '林小舟', phone: '13800000001' }
@@ -13,7 +13,7 @@ test.each([
   { travelers: [traveler], by: { ...booker, phone: '' }, fault: '请填写预定人手机' },
   { travelers: [{ ...traveler, email: 'no address' }], fault: '' },
 ])('the form says "$fault"', ({ travelers, by = booker, isTour = false, fault }) => {
-  expect(orderFault(travelers, by, isTour)?.text ?? '').toBe(fault)
+  expect(orderError(travelers, by, isTour)?.text ?? '').toBe(fault)
 })
 
 test('a total has no more decimals than its price', () => {
@@ -21,7 +21,7 @@ test('a total has no more decimals than its price', () => {
 })
 
 test('whoever wants more than is left learns how much that is', () => {
-  expect([0, 2, 3].map((left) => stockFault(left, 3))).toEqual([
+  expect([0, 2, 3].map((left) => stockError(left, 3))).toEqual([
     '该规格已售罄，请选择其他规格',
     '该规格仅剩2份，请减少数量',
     '',

@@ -1,9 +1,9 @@
 import { isValidMobile } from './contacts'
-import { type Fault, firstFault, type Rule } from './faults'
+import { type FieldError, firstError, type Rule } from './fieldErrors'
 import { toFen, toYuan } from './money'
 
 /** Somebody for whom a tour or a visa is ordered. */
-export interface Traveler {
+export interface OrderTraveler {
   name: string
   cardType: string
   cardNo: string
@@ -24,7 +24,7 @@ export const MAX_PEOPLE = 99
 /** How long each field may be; the app's inputs and the server hold it. */
 export const ORDER_LIMITS = { name: 20, cardType: 20, cardNo: 20, phone: 11, email: 60, remark: 100 }
 
-export const emptyTraveler = (): Traveler => ({
+export const emptyTraveler = (): OrderTraveler => ({
   name: '',
   cardType: '身份证',
   cardNo: '',
@@ -41,13 +41,17 @@ export const totalOf = (fee: number, people: number): number => toYuan(toFen(fee
  * The first thing that is missing or wrong. `isNumbered`: a traveller is named by number even when there is no other.
  * The fields of travellers always bear one.
  */
-export function orderFault(travelers: Traveler[], booker: Booker, isNumbered: boolean): Fault | undefined {
-  const rulesOf = (traveler: Traveler, index: number): Rule[] =>
+export function orderError(
+  travelers: OrderTraveler[],
+  booker: Booker,
+  isNumbered: boolean,
+): FieldError | undefined {
+  const rulesOf = (traveler: OrderTraveler, index: number): Rule[] =>
     travelerRules(traveler, index + 1, isNumbered || travelers.length > 1)
-  return firstFault([...travelers.flatMap(rulesOf), ...bookerRules(booker)])
+  return firstError([...travelers.flatMap(rulesOf), ...bookerRules(booker)])
 }
 
-function travelerRules({ name, cardNo, phone }: Traveler, number: number, isNumbered: boolean): Rule[] {
+function travelerRules({ name, cardNo, phone }: OrderTraveler, number: number, isNumbered: boolean): Rule[] {
   const traveler = `出行人${isNumbered ? number : ''}`
   return [
     [`name${number}`, !name.trim(), `请填写${traveler}姓名`],
@@ -66,7 +70,7 @@ function bookerRules({ name, phone }: Booker): Rule[] {
 }
 
 /** Why so many cannot be had any more; "" when they can. */
-export function stockFault(left: number, wanted: number): string {
+export function stockError(left: number, wanted: number): string {
   if (left <= 0) return '该规格已售罄，请选择其他规格'
   return wanted > left ? `该规格仅剩${left}份，请减少数量` : ''
 }

@@ -1,9 +1,9 @@
 import { isValidMobile } from './contacts'
-import { type Fault, firstFault, type Rule } from './faults'
+import { type FieldError, firstError, type Rule } from './fieldErrors'
 import { momentOf } from './date'
 
 /** Somebody who takes a place in an activity. */
-export interface Registrant {
+export interface ActivityRegistrant {
   name: string
   /** One of `CERT_TYPES`; empty until one is chosen. */
   certType: string
@@ -14,7 +14,7 @@ export interface Registrant {
 export const CERT_TYPES = ['身份证', '护照', '港澳台居民居住证', '军官证']
 
 /** How long each field may be; the app's inputs and the server hold it. */
-export const REGISTRANT_LIMITS: Record<keyof Registrant, number> = {
+export const REGISTRANT_LIMITS: Record<keyof ActivityRegistrant, number> = {
   name: 20,
   certType: 20,
   certNo: 20,
@@ -22,7 +22,7 @@ export const REGISTRANT_LIMITS: Record<keyof Registrant, number> = {
 }
 
 /** For an activity that sets no limit of its own. */
-export const MOST_PLACES = 99
+export const MAX_PLACES = 99
 
 interface Places {
   joinedCount?: number
@@ -41,13 +41,13 @@ export function closedText(activity: Places, now: number): string {
 
 /** How many can come together. */
 export const placesLeft = ({ joinedCount = 0, maxPeople }: Places): number =>
-  Math.min(MOST_PLACES, maxPeople ? maxPeople - joinedCount : Infinity)
+  Math.min(MAX_PLACES, maxPeople ? maxPeople - joinedCount : Infinity)
 
 /** The first thing that is missing or wrong. The fields of a registrant bear a number. */
-export const signUpFault = (registrants: Registrant[]): Fault | undefined =>
-  firstFault(registrants.flatMap(registrantRules))
+export const signUpError = (registrants: ActivityRegistrant[]): FieldError | undefined =>
+  firstError(registrants.flatMap(registrantRules))
 
-function registrantRules({ name, certNo, phone }: Registrant, index: number): Rule[] {
+function registrantRules({ name, certNo, phone }: ActivityRegistrant, index: number): Rule[] {
   const number = index + 1
   const registrant = `请填写报名人${number}的`
   return [

@@ -1,4 +1,4 @@
-import { type Fault, firstFault } from './faults'
+import { type FieldError, firstError } from './fieldErrors'
 
 /** The fans that somebody needs who takes a role. */
 export const FANS_FOR_ROLE = 100
@@ -26,8 +26,8 @@ export const emptyEnterpriseApplication = () => ({
   idcardBack: '',
 })
 
-export type PersonApplication = ReturnType<typeof emptyPersonApplication>
-export type EnterpriseApplication = ReturnType<typeof emptyEnterpriseApplication>
+export type PersonalRenzhengApplication = ReturnType<typeof emptyPersonApplication>
+export type EnterpriseRenzhengApplication = ReturnType<typeof emptyEnterpriseApplication>
 
 const CHINESE_NAME = /^[\u4e00-\u9fa5]{2,20}$/
 /** Place, birthday, number and check sign of an identity card. */
@@ -40,8 +40,8 @@ export const chineseOnly = (text: string): string => text.replace(/[^\u4e00-\u9f
 export const idCardOnly = (text: string): string => text.replace(/[^\dXx]/g, '').toUpperCase()
 export const creditCodeOnly = (text: string): string => text.replace(/[^\da-z]/gi, '').toUpperCase()
 
-export function personFault(form: PersonApplication): Fault | undefined {
-  return firstFault([
+export function personError(form: PersonalRenzhengApplication): FieldError | undefined {
+  return firstError([
     ['realname', !form.realname.trim(), '请输入姓名'],
     ['realname', !CHINESE_NAME.test(form.realname), '请输入正确的中文姓名'],
     ['idcard', form.idcard.length !== APPLICATION_LIMITS.idCard, '请输入正确的身份证号'],
@@ -52,9 +52,9 @@ export function personFault(form: PersonApplication): Fault | undefined {
   ])
 }
 
-export function enterpriseFault(form: EnterpriseApplication): Fault | undefined {
+export function enterpriseError(form: EnterpriseRenzhengApplication): FieldError | undefined {
   const [term, idcardValid] = form.idcardValid.split('|')
-  return firstFault([
+  return firstError([
     ['licenseImg', !form.licenseImg, '请上传营业执照'],
     ['companyName', !form.companyName.trim(), '请输入公司名称'],
     ['creditCode', form.creditCode.length !== APPLICATION_LIMITS.creditCode, '请输入正确的统一社会信用代码'],

@@ -14,7 +14,7 @@ import type * as app from '../../server/app'
 import type * as insert from '../../server/db/seed/insert'
 import type * as sessions from '../../server/services/accounts/sessions'
 import type { ContentRow } from '../../server/services/content/content'
-import type * as saveNames from '../../server/services/content/saveNames'
+import type * as saveVersions from '../../server/services/content/saveVersions'
 import { CHOICES, type FormKind } from './formKinds'
 
 /** What the tests do with a form; its page has more. */
@@ -78,7 +78,7 @@ const config = {
   optionMergeStrategies: { onUnload: (to: unknown, from: unknown) => [to ?? [], from ?? []].flat() },
 }
 
-type Server = typeof app & typeof insert & typeof saveNames & typeof sessions
+type Server = typeof app & typeof insert & typeof saveVersions & typeof sessions
 
 /** As Node runs it: Vite would take its files for those of a website. */
 async function startServer() {
@@ -87,7 +87,7 @@ async function startServer() {
     './app.ts',
     './db/seed/insert.ts',
     './services/accounts/sessions.ts',
-    './services/content/saveNames.ts',
+    './services/content/saveVersions.ts',
   ]
   const server: Server = Object.assign({}, ...(await Promise.all(files.map((file) => tsImport(file, here)))))
   const dataDir = mkdtempSync(join(tmpdir(), 'forms-'))
@@ -123,7 +123,7 @@ const networks = {
 
 /** A phone that was not used yet. Its forms run as in the app, in front of the real server. */
 export async function startPhone({ page, fill, words, states }: FormKind) {
-  const { app, context, clock, userId, token, upload, isOut } = await starting
+  const { app, context, clock, userId, token, upload, isPublicOrInReview } = await starting
   const { db } = context
   const uploaded = { picture: upload(`${clock.now}.jpg`), film: upload(`${clock.now}.mp4`) }
   const pass = (ms: number): void => void (clock.now += ms)
@@ -163,7 +163,11 @@ export async function startPhone({ page, fill, words, states }: FormKind) {
         `SELECT c.*, e.row ->> 'title' AS edited FROM content c LEFT JOIN edits e ON e.content_id = c.id
          WHERE deleted_at IS NULL ORDER BY c.id`,
       )
-      .map((entry) => ({ id: entry.id, words: entry.edited ?? entry.title, isOut: isOut(entry) }))
+      .map((entry) => ({
+        id: entry.id,
+        words: entry.edited ?? entry.title,
+        isOut: isPublicOrInReview(entry),
+      }))
   const move = (id: number, state: 'public' | 'offline'): void =>
     void (states && db.run('UPDATE content SET status = ? WHERE id = ?', states[state], id))
 

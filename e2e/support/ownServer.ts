@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Page, test as base } from '@playwright/test'
-import { buildApp, type Running } from '../../server/app'
+import { buildApp, type RunningServer } from '../../server/app'
 import { addUser } from '../../server/db/seed/insert'
 import { startSession } from '../../server/services/accounts/sessions'
 import { enter } from './login'
@@ -14,7 +14,7 @@ export const builtApp = process.env.APP_DIR ?? 'dist'
 export interface OwnServer {
   url: string
   dataDir: string
-  context: Running['context']
+  context: RunningServer['context']
   /** How far its clock runs ahead, in ms. Phones go by it, too, when it `isTold`. */
   clock: { aheadMs: number; isTold?: boolean }
   /** Every login code that it has sent, the newest last. */

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, type Page } from '@playwright/test'
 import { MINUTE_MS } from '#shared/durations'
-import { FILMS } from '../../server/db/seed/films'
+import { VIDEO_FILES } from '../../server/db/seed/videoFiles'
 import { addContent, addFile, addUser } from '../../server/db/seed/insert'
 import { KIND } from '../../server/services/content/kinds'
 import type { OwnServer } from './ownServer'
@@ -9,7 +9,7 @@ import type { OwnServer } from './ownServer'
 /** Publishes so many videos, the first one as the newest; each third one is wide. Their titles count them. */
 export function addVideos({ context }: OwnServer, count: number): void {
   const author = addUser(context)
-  const films = [FILMS.hall, FILMS.tea, FILMS.city].map(({ name, width, height }) => {
+  const films = [VIDEO_FILES.hall, VIDEO_FILES.tea, VIDEO_FILES.city].map(({ name, width, height }) => {
     const bytes = readFileSync(new URL(`../../server/db/seed/films/${name}`, import.meta.url))
     return { videos: addFile(context, author, name, bytes), videoWidth: width, videoHeight: height }
   })

@@ -2,7 +2,7 @@ import { DAY_MS } from '#shared/durations'
 import { DRAFT } from '#shared/states'
 import type { Context } from '../context'
 import { addChoices } from '../db/seed/choices'
-import { zoneAt } from '../db/zoneAt'
+import { timeZoneAt } from '../db/timeZoneAt'
 import { CHOICE } from '../services/choices'
 import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
 
@@ -121,7 +121,7 @@ export function fill(context: Context): void {
       lat,
       lng,
       region_id,
-      zone: zoneAt(lat, lng),
+      zone: timeZoneAt(lat, lng),
       cat_id:
         kind === KIND.exhibition
           ? oneOf(categories.expo)

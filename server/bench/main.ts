@@ -1,8 +1,8 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
 import { MINUTE_MS } from '#shared/durations'
-import { buildApp, type Running } from '../app'
-import { everyPath } from '../routes/paths'
+import { buildApp, type RunningServer } from '../app'
+import { allPaths } from '../routes/paths'
 import { startSession } from '../services/accounts/sessions'
 import { LISTED } from '../services/content/content'
 import { KIND } from '../services/content/kinds'
@@ -24,7 +24,7 @@ const LONGEST_MS = 15 * MINUTE_MS
 new Worker(`setTimeout(() => process.kill(process.pid), ${LONGEST_MS})`, { eval: true }).unref()
 
 const { app, context } = await openFilled()
-context.limits.hold = () => {} // nobody asks as often as this
+context.rateLimiter.consume = () => {} // nobody asks as often as this
 const newest = context.db.value('SELECT max(id) FROM users')!
 const people = [1, newest].map((id) => ({ authorization: startSession(context, id) }))
 const contentOf = (kind: number): number =>
@@ -57,7 +57,7 @@ for (const url of asked) {
 }
 
 const known = new Set(asked.map((url) => url.split('?')[0]))
-const others = everyPath().filter(
+const others = allPaths().filter(
   ({ method, url }) => method === 'GET' && !known.has(url) && !url.includes(':'),
 )
 if (!process.argv[2]) console.log(`\nNot asked: ${others.map(({ url }) => url).join(' ')}`)
@@ -82,7 +82,7 @@ async function crowdMs(url: string): Promise<number> {
   return performance.now() - start
 }
 
-async function openFilled(): Promise<Running> {
+async function openFilled(): Promise<RunningServer> {
   const isThere = existsSync(FILLED)
   if (!isThere) rmSync(FOLDER, { recursive: true, force: true })
   const running = await buildApp({ dataDir: FOLDER })
@@ -90,7 +90,7 @@ async function openFilled(): Promise<Running> {
 
   console.log('Filling a database with 100,000 posts, once …')
   fill(running.context)
-  running.context.db.renewStatistics()
+  running.context.db.analyze()
   writeFileSync(FILLED, '')
   return running
 }

@@ -3,9 +3,9 @@ import { DAY_MS } from '#shared/durations'
 import type { Context } from '../context'
 import { addContent } from '../db/seed/insert'
 import { KIND } from '../services/content/kinds'
-import { takeStep } from '../services/orders/steps'
+import { applyTransition } from '../services/orders/transitions'
 import { startServer } from '../testing'
-import { type Commands, Misused } from './command'
+import { type Commands, UsageError } from './command'
 import { moderation } from './moderation'
 import { orders } from './orders'
 import { reviews } from './reviews'
@@ -33,7 +33,7 @@ test('a command for two records does nothing, and says which argument is too man
 test('a command without a number, or with that of no record, says so', async () => {
   const { context } = await startServer()
   for (const name of Object.keys(commands).filter((name) => commands[name].asks)) {
-    await expect(run(context, name), name).rejects.toThrow(Misused)
+    await expect(run(context, name), name).rejects.toThrow(UsageError)
     await expect(run(context, name, 'x1'), name).rejects.toThrow('"x1" is not a number')
     await expect(run(context, name, '99999'), name).rejects.toThrow(/99999|订单不存在/)
   }
@@ -47,7 +47,7 @@ test('a tour is done after its last day, and a visa when the operator says so', 
     const facts = { no: String(content), kind: 'product', buyer_id: user().id, seller_id: seller.id }
     const columns = { ...facts, content_id: content, qty: 1, unit: 1, total: 1, people: [], contact: {} }
     const id = context.db.insert('orders', { ...columns, status: 'unpaid', created_at: clock.now })
-    takeStep(context, id, 'pay')
+    applyTransition(context, id, 'pay')
     return String(id)
   }
   const tour = orderOf({ start_at: clock.now + DAY_MS, end_at: clock.now + 3 * DAY_MS })

@@ -11,8 +11,8 @@ import { hashPassword } from '../services/secrets'
 import { moderation } from './moderation'
 
 /** As `npm run admin` does it, which has less at hand than the server. */
-async function run({ db, now, notify, secret, filesDir }: Context, command: string): Promise<void> {
-  const desk = { db, now, notify, secret, dataDir: dirname(filesDir), home: '' }
+async function run({ db, now, pushFrame, secret, filesDir }: Context, command: string): Promise<void> {
+  const desk = { db, now, pushFrame, secret, dataDir: dirname(filesDir), home: '' }
   const [, name, words] = /^([a-z ]+) (.*)$/.exec(command)!
   await moderation[name].run(desk, words.split(' '))
 }

@@ -1,10 +1,10 @@
-import { finishOrder } from '../services/orders/settle'
-import { openOrders, takeStep } from '../services/orders/steps'
-import { act, type Commands, list } from './command'
+import { finishOrder } from '../services/orders/dueOrders'
+import { openOrders, applyTransition } from '../services/orders/transitions'
+import { recordCommand, type Commands, listCommand } from './command'
 
 export const orders: Commands = {
-  orders: list(openOrders),
-  pay: act((desk, id) => takeStep(desk, id, 'pay')),
-  finish: act(finishOrder),
-  refund: act((desk, id) => takeStep(desk, id, 'refund')),
+  orders: listCommand(openOrders),
+  pay: recordCommand((desk, id) => applyTransition(desk, id, 'pay')),
+  finish: recordCommand(finishOrder),
+  refund: recordCommand((desk, id) => applyTransition(desk, id, 'refund')),
 }

@@ -5,9 +5,9 @@ import Sqlite from 'better-sqlite3'
 import { fail } from '../http/reply'
 import { settings } from '../settings'
 import { linkedId } from './contentLinks'
-import { hadNoRoom } from './database'
-import { databaseIn } from './existing'
-import { keepFolderPrivate, keepPrivate } from './private'
+import { isDiskFullError } from './database'
+import { findDatabase } from './existingDatabase'
+import { restrictFolder, restrictFile } from './filePermissions'
 
 const MB = 1024 * 1024
 
@@ -22,7 +22,7 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
   const target = resolve(folder)
   if (existsSync(target)) fail(409, `${folder} is there already: a backup needs a new folder.`)
 
-  const db = new Sqlite(databaseIn(dataDir)) // as it is: the server alone brings it to a new version
+  const db = new Sqlite(findDatabase(dataDir)) // as it is: the server alone brings it to a new version
   // Earlier versions have indexes over it, and whoever updates makes a backup first.
   db.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
   mkdirSync(dirname(target), { recursive: true })
@@ -33,7 +33,7 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
     renameSync(unfinished, target)
   } catch (error) {
     await rm(unfinished, { recursive: true, force: true })
-    if (hadNoRoom(error)) fail(507, `The disk of ${folder} is full.`)
+    if (isDiskFullError(error)) fail(507, `The disk of ${folder} is full.`)
     throw error
   } finally {
     db.close()
@@ -42,11 +42,11 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
 
 async function copyAll(db: Sqlite.Database, dataDir: string, target: string): Promise<void> {
   const [from, to] = [join(dataDir, 'files'), join(target, 'files')]
-  keepFolderPrivate(to)
+  restrictFolder(to)
   // First the files: what somebody deletes a moment later still stands in the database that is copied then.
   await copyFiles(db, from, to)
   const path = join(target, 'baizhou.sqlite')
-  keepPrivate(path)
+  restrictFile(path)
   db.prepare('VACUUM INTO ?').run(path)
 
   const copy = new Sqlite(path, { readonly: true })
@@ -71,7 +71,7 @@ async function copyFiles(db: Sqlite.Database, from: string, to: string): Promise
 /** On the server's own disk a backup leaves as much free as uploads do. */
 function refuseWithoutRoom(db: Sqlite.Database, dataDir: string, parent: string): void {
   const files = db.prepare('SELECT ifnull(sum(size), 0) FROM files').pluck().get() as number
-  const needed = files + statSync(databaseIn(dataDir)).size
+  const needed = files + statSync(findDatabase(dataDir)).size
   const isSameDisk = statSync(parent).dev === statSync(dataDir).dev
   const { bavail, bsize } = statfsSync(parent)
   const free = bavail * bsize - (isSameDisk ? settings.spareDiskMb * MB : 0)

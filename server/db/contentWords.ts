@@ -1,6 +1,6 @@
 import { htmlToLine } from '#shared/htmlText'
 import { KIND } from '#shared/kinds'
-import { pairsOf, phraseOf } from './pairs'
+import { bigramsOf, bigramPhrase } from './bigrams'
 
 /** So much of a text is searched. */
 const FOUND_CHARS = 1000
@@ -22,7 +22,7 @@ const KIND_NAMES: Record<number, string> = {
 const HAPPENING: readonly number[] = [KIND.exhibition, KIND.activity]
 
 /** What `content_words` holds of one content. */
-export function wordsOf(
+export function contentIndexWords(
   kind: number,
   title: string,
   html: string,
@@ -32,8 +32,8 @@ export function wordsOf(
   const where = HAPPENING.includes(kind) ? [city, place] : []
   const texts = [KIND_NAMES[kind] ?? '', ...where, htmlToLine(html).slice(0, FOUND_CHARS)]
   return [
-    pairsOf(title, markOf(kind, 'title')),
-    ...texts.map((text) => pairsOf(text, markOf(kind, 'body'))),
+    bigramsOf(title, markOf(kind, 'title')),
+    ...texts.map((text) => bigramsOf(text, markOf(kind, 'body'))),
   ].join(' ')
 }
 
@@ -41,7 +41,7 @@ export function wordsOf(
 export const contentPhrase = (words: string[], kinds: readonly number[], parts: Part[]): string =>
   words
     .map((word) => {
-      const places = kinds.flatMap((kind) => parts.map((part) => phraseOf(word, markOf(kind, part))))
+      const places = kinds.flatMap((kind) => parts.map((part) => bigramPhrase(word, markOf(kind, part))))
       return `(${places.join(' OR ')})`
     })
     .join(' AND ')

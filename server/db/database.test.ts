@@ -97,12 +97,12 @@ test('a thousand people log in after the disk has become full', async () => {
   const { context, user } = await startServer()
   const { db } = context
   const { id } = user()
-  db.keepRoom()
+  db.reserveSpace()
   db.value(`PRAGMA max_page_count = ${db.value('PRAGMA page_count')}`)
 
   for (let i = 0; i < 1000; i++) startSession(context, id)
-  db.renewStatistics()
-  db.keepRoom()
+  db.analyze()
+  db.reserveSpace()
   const fill = () => db.insert('config', { key: 'x', value: 'x'.repeat(5_000_000) })
   expect(fill).toThrow('full')
   expect(userOfToken(context, startSession(context, id))).toBe(id)

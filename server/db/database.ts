@@ -1,12 +1,12 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import Sqlite from 'better-sqlite3'
-import { keysIn } from '../http/media'
-import { dayOf, sameTime, type Zone } from '../http/time'
+import { fileKeysIn } from '../http/media'
+import { dayOf, keepWallTime, type TimeZone } from '../time'
 import { linkedId } from './contentLinks'
-import { wordsOf } from './contentWords'
-import { pairsOf } from './pairs'
-import { keepPrivate } from './private'
-import { zoneAt } from './zoneAt'
+import { contentIndexWords } from './contentWords'
+import { bigramsOf } from './bigrams'
+import { restrictFile } from './filePermissions'
+import { timeZoneAt } from './timeZoneAt'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)
 
@@ -40,7 +40,7 @@ export class UnreadableDatabase extends Error {}
 const codeOf = (error: unknown): string => (error as { code?: string }).code ?? ''
 
 /** Also of what was written beside the database. */
-export const hadNoRoom = (error: unknown): boolean => FULL.test(codeOf(error))
+export const isDiskFullError = (error: unknown): boolean => FULL.test(codeOf(error))
 
 /** The SQLite file with every statement prepared once. Names of tables and columns come from code alone. */
 export class Database {
@@ -53,34 +53,38 @@ export class Database {
     private readonly isBeside = false,
   ) {
     try {
-      keepPrivate(path) // a new side file is as private as the database
-      for (const sideFile of [`${path}-wal`, `${path}-shm`].filter(existsSync)) keepPrivate(sideFile)
+      restrictFile(path) // a new side file is as private as the database
+      for (const sideFile of [`${path}-wal`, `${path}-shm`].filter(existsSync)) restrictFile(sideFile)
       this.file = new Sqlite(path)
-      this.prepareFile()
+      this.configure()
     } catch (error) {
       throw explained(path, error)
     }
   }
 
-  private prepareFile(): void {
+  private configure(): void {
     this.file.pragma('journal_mode = WAL')
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
     this.file.pragma('temp_store = MEMORY') // sorting needs no room on a full disk
     this.file.pragma('secure_delete = ON') // what is deleted can't be read in the file either
-    this.file.function('pairs', { deterministic: true, varargs: true }, pairsOf)
-    this.file.function('words', { deterministic: true, varargs: true }, wordsOf)
+    this.file.function('pairs', { deterministic: true, varargs: true }, bigramsOf)
+    this.file.function('words', { deterministic: true, varargs: true }, contentIndexWords)
     this.file.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
-    this.file.function('file_keys', { deterministic: true }, (text) => JSON.stringify(keysIn(text as string)))
+    this.file.function('file_keys', { deterministic: true }, (text) =>
+      JSON.stringify(fileKeysIn(text as string)),
+    )
     this.file.function('day', { deterministic: true }, (ms) => dayOf(ms as number))
     this.file.function('same_time', { deterministic: true }, (ms, from, to) =>
-      sameTime(ms as number | null, from as Zone, to as Zone),
+      keepWallTime(ms as number | null, from as TimeZone, to as TimeZone),
     )
-    this.file.function('zone_at', { deterministic: true }, (lat, lng) => zoneAt(lat as number, lng as number))
+    this.file.function('zone_at', { deterministic: true }, (lat, lng) =>
+      timeZoneAt(lat as number, lng as number),
+    )
     this.file.exec('CREATE TABLE IF NOT EXISTS migrations(name TEXT PRIMARY KEY) WITHOUT ROWID')
-    this.renewStatistics()
+    this.analyze()
     this.migrate()
-    this.renewStatistics()
+    this.analyze()
   }
 
   all<Row>(sql: string, ...values: Bound[]): Row[] {
@@ -132,9 +136,9 @@ export class Database {
    * Tells SQLite how its tables have grown, by which it chooses between indexes; takes a few milliseconds. The search
    * indexes always count as large: one that was measured while it was small is read from its beginning at every write.
    */
-  renewStatistics(): void {
+  analyze(): void {
     this.file.pragma('analysis_limit = 400')
-    this.unlessFull(() => {
+    this.skipIfDiskFull(() => {
       this.file.exec('ANALYZE migrations') // a new file has no statistics before this
       this.file.pragma('optimize = 0x10002')
       const shadows = "FROM pragma_table_list WHERE type = 'shadow'"
@@ -145,13 +149,13 @@ export class Database {
   }
 
   /** Takes room from the disk ahead of time, where people can still log in when nothing else is free. */
-  keepRoom(): void {
+  reserveSpace(): void {
     const free = this.value('PRAGMA freelist_count')! * this.value('PRAGMA page_size')!
-    if (free <= ROOM_BYTES / 2) this.takeRoom()
+    if (free <= ROOM_BYTES / 2) this.allocateSpace()
   }
 
-  private takeRoom(): void {
-    this.unlessFull(() => this.file.exec(`CREATE TABLE room AS SELECT zeroblob(${ROOM_BYTES})`))
+  private allocateSpace(): void {
+    this.skipIfDiskFull(() => this.file.exec(`CREATE TABLE room AS SELECT zeroblob(${ROOM_BYTES})`))
     this.file.exec('DROP TABLE IF EXISTS room')
     this.file.pragma('wal_checkpoint')
   }
@@ -160,7 +164,7 @@ export class Database {
    * The journal beside the file holds old pages until others are written over them. Everybody would wait for a backup that
    * still reads it, so that is left to the next time.
    */
-  clearJournal(): void {
+  truncateWal(): void {
     const patienceMs = this.file.pragma('busy_timeout', { simple: true }) as number
     this.file.pragma('busy_timeout = 0')
     try {
@@ -168,14 +172,14 @@ export class Database {
     } finally {
       this.file.pragma(`busy_timeout = ${patienceMs}`)
     }
-    this.takeRoom()
+    this.allocateSpace()
   }
 
   /**
    * Files from before `secure_delete` hold deleted words in their gaps. To write them anew takes seconds, once, in which
    * nobody else can write.
    */
-  clearGaps(): void {
+  vacuum(): void {
     if (!this.value("SELECT 1 FROM config WHERE key = 'gaps'")) return
     this.file.pragma('temp_store = FILE') // it needs as much room as the file
     try {
@@ -190,7 +194,7 @@ export class Database {
   }
 
   /** Goes on writing the search indexes anew, as long as they hold words of what is gone. */
-  clearIndexes(): void {
+  mergeSearchIndexes(): void {
     const merge = (name: string, pages: number): boolean => {
       const before = this.value('SELECT total_changes()')!
       this.run(`INSERT INTO ${name}(${name}, rank) VALUES('merge', ${pages})`)
@@ -207,7 +211,7 @@ export class Database {
   }
 
   close(): void {
-    this.renewStatistics()
+    this.analyze()
     this.file.close()
   }
 
@@ -218,11 +222,11 @@ export class Database {
   }
 
   /** For what can wait until there is room on the disk again. */
-  private unlessFull(work: () => void): void {
+  private skipIfDiskFull(work: () => void): void {
     try {
       this.transaction(work)
     } catch (error) {
-      if (!hadNoRoom(error)) throw error
+      if (!isDiskFullError(error)) throw error
     }
   }
 
@@ -255,7 +259,7 @@ function stored(value: unknown): unknown {
 function explained(path: string, error: unknown): unknown {
   const code = codeOf(error)
   const { message } = error as Error
-  if (hadNoRoom(error)) return error
+  if (isDiskFullError(error)) return error
   if (DAMAGED.test(code))
     return new UnreadableDatabase(
       `The database ${path} is damaged (${message}). Put a backup in its place, without "${path}-wal" and "${path}-shm"; or move all three away, and the next start makes a new one.`,

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
-import { cut } from '#shared/characters'
-import { isIntricate } from './intricate'
+import { truncate } from '#shared/characters'
+import { isTooComplex } from './jsonComplexity'
 import { fail } from './reply'
 
 const LIST_LIMIT = 500
@@ -25,7 +25,7 @@ const namedBody = ({ body }: FastifyRequest): Record<string, unknown> =>
 
 /** A text without blanks around it, cut to `max` characters; "" when absent. */
 export function text(request: FastifyRequest, name: string, max = 200): string {
-  return cut(rawText(request, name).trim(), max)
+  return truncate(rawText(request, name).trim(), max)
 }
 
 /** A text exactly as it was sent (a password). */
@@ -40,7 +40,7 @@ export function readForm<Form extends object>(
   const given = (sent ?? {}) as Record<string, unknown>
   const texts = (Object.keys(empty) as (keyof Form & string)[]).map((name) => {
     const value = given[name]
-    return [name, typeof value === 'string' ? cut(value.trim(), limits[name]) : '']
+    return [name, typeof value === 'string' ? truncate(value.trim(), limits[name]) : '']
   })
   return Object.fromEntries(texts) as Form
 }
@@ -56,7 +56,7 @@ export const optionalNumber = (request: FastifyRequest, name: string): number | 
   isSent(request, name) ? number(request, name) : undefined
 
 /** A whole number held between `min` and `max`. */
-export function whole(
+export function integer(
   request: FastifyRequest,
   name: string,
   fallback: number,
@@ -97,7 +97,7 @@ export function json(request: FastifyRequest, name: string): unknown {
 
 function parsed(value: unknown): unknown {
   if (typeof value !== 'string') return value
-  if (isIntricate(value)) return fail(400, '参数格式不正确')
+  if (isTooComplex(value)) return fail(400, '参数格式不正确')
   try {
     return value ? JSON.parse(value) : undefined
   } catch {

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Context } from '../context'
 import { userOfToken } from '../services/accounts/sessions'
-import { Refusal } from './reply'
+import { ApiError } from './reply'
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -28,8 +28,8 @@ export function requireUser(request: FastifyRequest): number {
   const { userId } = request
   if (userId) return userId
   // Without a token the app opens its login page; with a stale one it also drops the session.
-  if (!request.headers.authorization) throw new Refusal(401, '请先登录', 401)
-  throw new Refusal(401, '登录已过期，请重新登录')
+  if (!request.headers.authorization) throw new ApiError(401, '请先登录', 401)
+  throw new ApiError(401, '登录已过期，请重新登录')
 }
 
 /** The user's id, or 0: for what everybody may read. */

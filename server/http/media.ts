@@ -9,7 +9,7 @@ const OWN_URL = new RegExp(`^https?://[^/]+/files/(${KEY})(?:[?#].*)?$`)
 const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY})(?=["'])`, 'g')
 
 /** The keys of our files that a text names, each once. */
-export const keysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY, 'g')))]
+export const fileKeysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY, 'g')))]
 
 /** No longer than names are: it stands before each picture of a list. */
 const HOST = /^([\w.-]{1,253}|\[[\da-f:]{2,39}\])(:\d{1,5})?$/i
@@ -43,4 +43,4 @@ export function mediaKey(value: string): string {
 }
 
 /** Stored HTML names our files by key, so that it outlives a change of address. */
-export const htmlOut = (html: string): string => html.replace(KEY_IN_HTML, `$1${origin()}/files/$2`)
+export const resolveHtmlMedia = (html: string): string => html.replace(KEY_IN_HTML, `$1${origin()}/files/$2`)

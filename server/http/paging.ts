@@ -1,13 +1,13 @@
 import type { FastifyRequest } from 'fastify'
 import type { Database } from '../db/database'
-import { whole } from './input'
+import { integer } from './input'
 
-/** No list shows more at once. Times the longest row, it stays below `LIST_BYTES`. */
-export const MAX_SIZE = 50
+/** No list shows more at once. Times the longest row, it stays below `MAX_LIST_BYTES`. */
+export const MAX_PAGE_SIZE = 50
 /** The same for rows that weigh much, or for each of which the database is asked again. */
-export const MAX_HEAVY = 20
+export const MAX_HEAVY_PAGE_SIZE = 20
 /** What the rows of a list may weigh: everybody waits while they are written. */
-export const LIST_BYTES = 200_000
+export const MAX_LIST_BYTES = 200_000
 const MAX_PAGE = 100_000
 /** So many rows beyond the page are counted: the longest list need not be read to its end for every page. */
 const COUNTED_ROWS = 1000
@@ -30,14 +30,14 @@ export interface Page<Item> {
 }
 
 /** Pages counted from 0, under `name` ("p" or "page"). */
-export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10, most = MAX_SIZE): Paging {
-  const page = whole(request, name, 0, 0, MAX_PAGE)
+export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10, most = MAX_PAGE_SIZE): Paging {
+  const page = integer(request, name, 0, 0, MAX_PAGE)
   return paging(request, page, page, size, most)
 }
 
 /** Pages counted from 1, under `name`. */
-export function pagesFrom1(request: FastifyRequest, size = 20, name = 'page', most = MAX_SIZE): Paging {
-  const page = whole(request, name, 1, 1, MAX_PAGE)
+export function pagesFrom1(request: FastifyRequest, size = 20, name = 'page', most = MAX_PAGE_SIZE): Paging {
+  const page = integer(request, name, 1, 1, MAX_PAGE)
   return paging(request, page, page - 1, size, most)
 }
 
@@ -49,15 +49,15 @@ function paging(
   page: number,
   index: number,
   defaultSize: number,
-  most = MAX_SIZE,
+  most = MAX_PAGE_SIZE,
 ): Paging {
-  const size = whole(request, 'pageSize', defaultSize, 1, most)
+  const size = integer(request, 'pageSize', defaultSize, 1, most)
   const offset = Math.min(index * size, MAX_ROWS)
   return { page, size: Math.min(size, MAX_ROWS - offset), offset }
 }
 
 /** A page of rows that are selected already. */
-export function pageOf<Item>(list: Item[], all: number, { page, size, offset }: Paging): Page<Item> {
+export function pageWithTotal<Item>(list: Item[], all: number, { page, size, offset }: Paging): Page<Item> {
   const total = Math.min(all, MAX_ROWS)
   const hasMore = offset + size < total
   const totalPages = size ? Math.ceil(total / size) : page
@@ -65,11 +65,11 @@ export function pageOf<Item>(list: Item[], all: number, { page, size, offset }: 
 }
 
 /** For lists whose length nobody shows: `rows` are those of the page and one more, when there is one. */
-export const pageFrom = <Item>(rows: Item[], paging: Paging): Page<Item> =>
-  pageOf(rows.slice(0, paging.size), paging.offset + rows.length, paging)
+export const pageWithMore = <Item>(rows: Item[], paging: Paging): Page<Item> =>
+  pageWithTotal(rows.slice(0, paging.size), paging.offset + rows.length, paging)
 
 /** As many of the first rows as fit into a reply: for lists that don't go on. */
-export function fitting<Item>(items: Item[], bytes = LIST_BYTES): Item[] {
+export function fitReplySize<Item>(items: Item[], bytes = MAX_LIST_BYTES): Item[] {
   let left = bytes
   const end = items.findIndex((item) => (left -= bytesOf(item) + 1) < 0)
   return end < 0 ? items : items.slice(0, end)
@@ -78,12 +78,12 @@ export function fitting<Item>(items: Item[], bytes = LIST_BYTES): Item[] {
 export const bytesOf = (item: unknown): number => Buffer.byteLength(JSON.stringify(item))
 
 /** The same for several lists in one reply: short ones come whole, and the room that they leave is for the long. */
-export function fairShares<Key, Item>(lists: Map<Key, Item[]>, bytes = LIST_BYTES): Map<Key, Item[]> {
+export function shareReplySize<Key, Item>(lists: Map<Key, Item[]>, bytes = MAX_LIST_BYTES): Map<Key, Item[]> {
   let left = bytes
   const shortestFirst = [...lists].sort(([, one], [, other]) => one.length - other.length)
   return new Map(
     shortestFirst.map(([key, items], i) => {
-      const shown = fitting(items, left / (lists.size - i))
+      const shown = fitReplySize(items, left / (lists.size - i))
       left -= bytesOf(shown)
       return [key, shown]
     }),
@@ -98,7 +98,7 @@ export function selectPage<Row, Item>(
   paging: Paging,
   toItem: (row: Row) => Item,
 ): Page<Item> {
-  if (!paging.size) return pageFrom([], paging)
+  if (!paging.size) return pageWithMore([], paging)
   const total = db.value(`SELECT count(*) FROM (${sql} LIMIT :_counted)`, {
     ...values,
     _counted: paging.offset + paging.size + COUNTED_ROWS,
@@ -108,5 +108,5 @@ export function selectPage<Row, Item>(
     _size: paging.size,
     _offset: paging.offset,
   })
-  return pageOf(rows.map(toItem), total, paging)
+  return pageWithTotal(rows.map(toItem), total, paging)
 }

@@ -1,5 +1,5 @@
 /** A request that is turned down. The app shows `message` to its user. */
-export class Refusal extends Error {
+export class ApiError extends Error {
   constructor(
     readonly code: number,
     message: string,
@@ -17,13 +17,13 @@ export class Refusal extends Error {
  * of a form that is wrong, as the app does; `data` is what the app needs to go on.
  */
 export function fail(code: number, text: string, field?: string, data?: object): never {
-  throw new Refusal(code, text, 200, field, data)
+  throw new ApiError(code, text, 200, field, data)
 }
 
 /** A reply that is not just `data`: with a text to show, or a field beside `data`. */
-export class WholeReply {
+export class RawReply {
   constructor(readonly body: unknown) {}
 }
 
 export const replyWith = (more: { msg?: string; data?: unknown; [field: string]: unknown }) =>
-  new WholeReply({ code: 0, msg: '', ...more })
+  new RawReply({ code: 0, msg: '', ...more })

@@ -5,31 +5,31 @@ import { fields, flag, isSent, text } from './input'
 /** What a form says of itself each time that it is saved, beside its words. */
 export interface Save {
   /** A form that got no reply sends the same again. */
-  name: string
+  version: string
   /** The names of the saves that it may replace. Apps that don't say so yet send the `id` of what they have. */
   over?: string[]
   id: number
   /** Its author was told that the entry is public. */
   knows: boolean
   /** Of these facts, by the names that are sent, those that it says anything of. An older app doesn't know them all. */
-  said: (facts: object) => Record<string, unknown>
+  pickSent: (facts: object) => Record<string, unknown>
   /** Stands for all that it says, apart from the names: to the letter the same for the same. */
-  words: string
+  contentHash: string
 }
 
 const ALL_NAMES = 10_000
 
 /** Joined by ",". */
-export const names = (request: FastifyRequest, name: string): string[] =>
+export const readVersions = (request: FastifyRequest, name: string): string[] =>
   text(request, name, ALL_NAMES).split(',').filter(Boolean)
 
 export const readSave = (request: FastifyRequest, id: number): Save => ({
   id,
-  name: text(request, 'clientId', 64),
-  over: isSent(request, 'over') ? names(request, 'over') : undefined,
+  version: text(request, 'clientId', 64),
+  over: isSent(request, 'over') ? readVersions(request, 'over') : undefined,
   knows: flag(request, 'knows'),
-  said: (facts) => Object.fromEntries(Object.entries(facts).filter(([name]) => isSent(request, name))),
-  words: wordsOf(request),
+  pickSent: (facts) => Object.fromEntries(Object.entries(facts).filter(([name]) => isSent(request, name))),
+  contentHash: wordsOf(request),
 })
 
 function wordsOf(request: FastifyRequest): string {

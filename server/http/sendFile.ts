@@ -59,7 +59,7 @@ const compressed = new Map<string, Compressed>()
  * The same for a text, which travels compressed where the client reads that. Only for files that are few: each
  * stays in memory in its short form.
  */
-export async function sendText(
+export async function sendCompressed(
   request: FastifyRequest,
   reply: FastifyReply,
   path: string,

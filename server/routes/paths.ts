@@ -11,7 +11,7 @@ export interface Path {
 }
 
 /** Every path that there is, whoever adds it: for the checks that leave none out. */
-export function everyPath(): Path[] {
+export function allPaths(): Path[] {
   const paths: Path[] = []
   const listed = (method: Path['method']) => (url: string, options: RouteShorthandOptions) =>
     paths.push({ method, url, isHeld: method !== 'GET' || options.config?.perMinute !== undefined })

@@ -36,8 +36,8 @@ function pagesIn(path: string, pageSize: number): Buffer {
 
 /** Which of them can still be read in the server's files, after it has done its chores. */
 function readable({ context: { db, filesDir } }: TestServer): string[] {
-  for (let i = 0; i < 10; i++) db.clearIndexes()
-  db.clearJournal()
+  for (let i = 0; i < 10; i++) db.mergeSearchIndexes()
+  db.truncateWal()
   const folder = dirname(filesDir)
   const files = readdirSync(folder).filter((name) => name.includes('sqlite'))
   const pageSize = db.value('PRAGMA page_size')!

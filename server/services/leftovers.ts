@@ -2,8 +2,8 @@ import { setImmediate } from 'node:timers/promises'
 import { MESSAGE, NOTICE } from '#shared/messages'
 import type { Context } from '../context'
 import type { ContentRow } from './content/content'
-import { removeUnshown } from './files/unshown'
-import { goneCard } from './chats/shareCards'
+import { removeUnusedFiles } from './files/unusedFiles'
+import { deletedCard } from './chats/shareCards'
 
 /** So many records change at a time, between the requests of others: there may be a hundred thousand. */
 const AT_ONCE = 50
@@ -34,7 +34,7 @@ async function removeFiles(context: Context, place: keyof typeof TABLES, id: num
   const owner = context.db.value(`SELECT user_id FROM ${TABLES[place]} WHERE id = ?`, id)!
   const files = 'SELECT key FROM shown_files WHERE id = ? AND place IN (?, ?)'
   const keys = context.db.column<string>(files, id, place, place === 'content' ? 'edit' : place)
-  await removeUnshown(context, owner, keys)
+  await removeUnusedFiles(context, owner, keys)
 }
 
 /** Goes on where a server was stopped. */
@@ -55,7 +55,7 @@ async function forgetContent(context: Context, id: number): Promise<void> {
   // What others have said to its author is his.
   const about = `SELECT id FROM notices WHERE about_id = ?
     AND type IN(${NOTICE.comment}, ${NOTICE.collect}, ${NOTICE.like}, ${NOTICE.at})`
-  await inPortions(db.column(about, id), (ids) =>
+  await inBatches(db.column(about, id), (ids) =>
     db.run(
       `UPDATE notices SET img = NULL, quote = NULL, content = iif(user_id = :author, content, NULL)
        WHERE id IN (SELECT value FROM json_each(:ids))`,
@@ -64,15 +64,15 @@ async function forgetContent(context: Context, id: number): Promise<void> {
   )
 
   const cards = `SELECT id FROM messages WHERE type = ${MESSAGE.share} AND about_id = ?`
-  await inPortions(db.column(cards, id), (ids) =>
+  await inBatches(db.column(cards, id), (ids) =>
     db.run(
       'UPDATE messages SET content = :card, media = NULL WHERE id IN (SELECT value FROM json_each(:ids))',
-      { card: goneCard({ kind, id }), ids },
+      { card: deletedCard({ kind, id }), ids },
     ),
   )
 
   // Nobody can read or delete what stands below it. It still counts among what its author has been told.
-  await inPortions(db.column('SELECT id FROM comments WHERE content_id = ?', id), async (ids) => {
+  await inBatches(db.column('SELECT id FROM comments WHERE content_id = ?', id), async (ids) => {
     const those = 'id IN (SELECT value FROM json_each(:ids))'
     const albums = db.column(`SELECT id FROM comments WHERE ${those} AND imgs <> ''`, { ids })
     db.transaction(() => {
@@ -111,12 +111,12 @@ async function forgetTopics({ db }: Context, ids: number[]): Promise<void> {
 }
 
 const forgetQuotes = ({ db }: Context, id: number): Promise<void> =>
-  inPortions(db.column('SELECT id FROM notices WHERE comment_id = ?', id), (ids) =>
+  inBatches(db.column('SELECT id FROM notices WHERE comment_id = ?', id), (ids) =>
     db.run('UPDATE notices SET quote = NULL WHERE id IN (SELECT value FROM json_each(?))', ids),
   )
 
 /** Hands over a portion of the ids at a time, as a JSON list. */
-export async function inPortions(ids: (number | string)[], work: (ids: string) => unknown): Promise<void> {
+export async function inBatches(ids: (number | string)[], work: (ids: string) => unknown): Promise<void> {
   for (let i = 0; i < ids.length; i += AT_ONCE) {
     await work(JSON.stringify(ids.slice(i, i + AT_ONCE)))
     await setImmediate()

@@ -67,7 +67,7 @@ export function restoreUser({ db }: Context, userId: number): void {
 
 /** He may want to object, so he hears it even if he wants no other news. */
 const tellAuthor = (context: Context, user_id: number, content: string): void =>
-  addNotice(context, { user_id, type: NOTICE.system, content }, { isOwed: true })
+  addNotice(context, { user_id, type: NOTICE.system, content }, { isEssential: true })
 
 function quote(text: string): string {
   const signs = [...text]

@@ -90,7 +90,7 @@ export function readNotices(
   userId: number,
   which: { types?: NoticeType[]; ids?: number[] },
 ) {
-  const { db, now, notify } = context
+  const { db, now, pushFrame } = context
   const read = db.run(
     `UPDATE notices SET read_at = :now WHERE user_id = :userId AND read_at IS NULL
        AND type IN (SELECT value FROM json_each(:types)) AND (:ids IS NULL OR id IN (SELECT value FROM json_each(:ids)))`,
@@ -101,24 +101,24 @@ export function readNotices(
       ids: which.ids ? JSON.stringify(which.ids) : null,
     },
   )
-  if (read) notify(userId, { type: 'unread' })
+  if (read) pushFrame(userId, { type: 'unread' })
 }
 
 /** Removes notices of the user; those that have gone already are no mistake. */
-export function deleteNotices({ db, notify }: Context, userId: number, ids: number[]): void {
+export function deleteNotices({ db, pushFrame }: Context, userId: number, ids: number[]): void {
   const deleted = db.run(
     'DELETE FROM notices WHERE id IN (SELECT value FROM json_each(?)) AND user_id = ?',
     JSON.stringify(ids),
     userId,
   )
-  if (deleted) notify(userId, { type: 'unread' })
+  if (deleted) pushFrame(userId, { type: 'unread' })
 }
 
-export function deleteNoticesOfTypes({ db, notify }: Context, userId: number, types: NoticeType[]): void {
+export function deleteNoticesOfTypes({ db, pushFrame }: Context, userId: number, types: NoticeType[]): void {
   const deleted = db.run(
     'DELETE FROM notices WHERE user_id = ? AND type IN (SELECT value FROM json_each(?))',
     userId,
     JSON.stringify(types),
   )
-  if (deleted) notify(userId, { type: 'unread' })
+  if (deleted) pushFrame(userId, { type: 'unread' })
 }

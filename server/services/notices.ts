@@ -32,19 +32,19 @@ export interface NewNotice {
 
 /**
  * Tells a user something, unless it was their own deed or they do not want to hear of it. Who has turned all reminders
- * off finds it in the lists, but no count and no phone speaks of it. Set `isOwed` where money or a right depends on the
+ * off finds it in the lists, but no count and no phone speaks of it. Set `isEssential` where money or a right depends on the
  * notice, such as a refund: the user gets it even with "系统消息" turned off.
  */
 export function addNotice(
-  { db, now, notify }: Pick<Context, 'db' | 'now' | 'notify'>,
+  { db, now, pushFrame }: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   notice: NewNotice,
-  { isOwed = false } = {},
+  { isEssential = false } = {},
 ): void {
   const { user_id, type, actor_id = null, link = null } = notice
   const stored = db.value<string>('SELECT settings FROM users WHERE id = ? AND deleted_at IS NULL', user_id)
   if (stored === undefined || user_id === actor_id) return // nobody is left to read it, or it is no news
   const settings = JSON.parse(stored)
-  if (!isOwed && settings[SWITCHES[type] ?? ''] === false) return
+  if (!isEssential && settings[SWITCHES[type] ?? ''] === false) return
 
   // Who likes, unlikes and likes again is announced once.
   const repeatable = type === NOTICE.follow || type === NOTICE.collect || type === NOTICE.like
@@ -53,16 +53,16 @@ export function addNotice(
 
   const isQuiet = settings.notifyEnabled === false
   db.insert('notices', { ...notice, created_at: now(), read_at: isQuiet ? now() : null })
-  if (!isQuiet) notify(user_id, { type: 'unread' })
+  if (!isQuiet) pushFrame(user_id, { type: 'unread' })
 }
 
 /** Who has waited for a reviewer's answer hears it even if he wants no other news, and an open page shows it. */
-export function tellReviewed(
-  context: Pick<Context, 'db' | 'now' | 'notify'>,
+export function notifyReviewed(
+  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   answer: Omit<NewNotice, 'type'>,
 ): void {
-  addNotice(context, { ...answer, type: NOTICE.system }, { isOwed: true })
-  context.notify(answer.user_id, { type: 'review' })
+  addNotice(context, { ...answer, type: NOTICE.system }, { isEssential: true })
+  context.pushFrame(answer.user_id, { type: 'review' })
 }
 
 /** So many are told at a time, between the requests of others. */
@@ -72,14 +72,14 @@ const AT_ONCE = 50
  * Tells the two sides of many orders or bookings what they are owed to know: the first at once, the rest within moments.
  * Call it last in a transaction, since it can't be taken back.
  */
-export async function addOwedNotices(
-  context: Pick<Context, 'db' | 'now' | 'notify'>,
+export async function addEssentialNotices(
+  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   notices: NewNotice[],
 ): Promise<void> {
   try {
     for (const [i, notice] of notices.entries()) {
       if (i && i % AT_ONCE === 0) await setImmediate()
-      addNotice(context, notice, { isOwed: true })
+      addNotice(context, notice, { isEssential: true })
     }
   } catch (error) {
     console.error('Not everybody could be told:', error)

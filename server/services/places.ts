@@ -7,13 +7,13 @@ export interface NamedPlace {
 }
 
 /** What is stored of a place that a form has marked; nulls for none, or one that is nowhere on earth. */
-export function pointOf(lat: number, lng: number): { lat: number | null; lng: number | null } {
+export function storedPoint(lat: number, lng: number): { lat: number | null; lng: number | null } {
   const isPlace = Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && Boolean(lat || lng)
   return isPlace ? { lat, lng } : { lat: null, lng: null }
 }
 
 /** The nearest city of the region tree and what it lies in: a province, or a country. */
-export function placeOfPoint({ db }: Context, latitude: number, longitude: number): NamedPlace | undefined {
+export function reverseGeocode({ db }: Context, latitude: number, longitude: number): NamedPlace | undefined {
   return db.get<NamedPlace>(
     `SELECT replace(region.name, '中国', '') province, city.name city FROM dics city JOIN dics region ON region.id = city.parent_id
      WHERE city.type = :type AND city.lat IS NOT NULL

@@ -17,7 +17,7 @@ export function ownSecret(db: Database): string {
 export const signature = (secret: string, text: string): string =>
   createHmac('sha256', secret).update(text).digest('base64url')
 
-export function sameText(one: string, other: string): boolean {
+export function constantTimeEqual(one: string, other: string): boolean {
   return timingSafeEqual(Buffer.from(sha256(one)), Buffer.from(sha256(other)))
 }
 
@@ -30,5 +30,5 @@ export async function hashPassword(password: string): Promise<string> {
 export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
   const [salt, hash] = (stored ?? `${'0'.repeat(32)}:`).split(':')
   const derived = await derive(password, Buffer.from(salt, 'hex'), 32)
-  return sameText(derived.toString('hex'), hash)
+  return constantTimeEqual(derived.toString('hex'), hash)
 }

@@ -1,6 +1,6 @@
 import { http, type RequestOptions } from '@/utils/request'
 import type { ActivityForm } from '#shared/activityForm'
-import type { Registrant } from '#shared/signUp'
+import type { ActivityRegistrant } from '#shared/signUp'
 import type { SaveNames } from './publishing'
 import type { Activity, Id, Page } from './records'
 
@@ -241,7 +241,7 @@ export const activityApi = {
   /** Takes a place for each of them, for what the user has read; resolves with the number of the first ticket. */
   signUp: (
     activityId: Id,
-    registrants: Registrant[],
+    registrants: ActivityRegistrant[],
     shown: { feeAmount: number; startTime: string },
     clientId: string,
   ) =>

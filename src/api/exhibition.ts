@@ -1,4 +1,4 @@
-import type { BoothForm, Visitor } from '#shared/booking'
+import type { BoothForm, TicketVisitor } from '#shared/booking'
 import { http, type RequestOptions } from '@/utils/request'
 import {
   type Exhibition,
@@ -87,7 +87,7 @@ export const exhibitionApi = {
   markVisited: (lordid: Id, state: 0 | 1) =>
     http.post<{ goend?: number } | null>('/open/interaction/go', { lordid, state }),
 
-  bookTicket: (lordid: Id, visitors: Visitor[], clientId: string) =>
+  bookTicket: (lordid: Id, visitors: TicketVisitor[], clientId: string) =>
     http.post<null>('/open/exhibition/book/ticket', {
       lordid,
       visitors: JSON.stringify(visitors),

@@ -7,13 +7,13 @@ import { addCards } from './chats/addCards'
 import { addChats } from './chats/addChats'
 import { addNotices } from './chats/addNotices'
 import { addExhibitions } from './exhibitions/addExhibitions'
-import { addFilms } from './films'
+import { addVideoFiles } from './videoFiles'
 import { addPicture } from './insert'
 import { addDrafts } from './mine/addDrafts'
-import { addFigures } from './mine/addFigures'
+import { addStats } from './mine/addStats'
 import { addHistory } from './mine/addHistory'
 import { addRetired } from './mine/addRetired'
-import { rememberDemoData } from './moveAlong'
+import { recordDemoData } from './shiftDates'
 import { addPeople, PEOPLE } from './people'
 import { allPictures, documents } from './pictures'
 import { addComments } from './posts/addComments'
@@ -28,7 +28,7 @@ const STEPS: ((context: Context) => void)[] = [
   addConfig,
   addChoices,
   addPeople,
-  addFilms,
+  addVideoFiles,
   addExhibitions,
   addPosts,
   addQuestions,
@@ -49,17 +49,17 @@ const STEPS: ((context: Context) => void)[] = [
   addDrafts,
   addRetired,
   addHistory,
-  addFigures,
+  addStats,
   addSearches,
   addPictures,
-  rememberDemoData,
+  recordDemoData,
 ]
 
 /**
  * Fills a new database, wholly or not at all: with the demo data, or with the lists from which users choose and nothing
  * else. Says whether it was new.
  */
-export function fillWhenNew(context: Context, withDemo: boolean): boolean {
+export function seedNewDatabase(context: Context, withDemo: boolean): boolean {
   const { db } = context
   if (db.value('SELECT 1 FROM users') || db.value('SELECT 1 FROM dics')) return false
   db.transaction(() => (withDemo ? addDemoData : addChoices)(context))

@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Context } from '../../context'
 import { hashPassword } from '../../services/secrets'
-import { keepPrivate } from '../private'
+import { restrictFile } from '../filePermissions'
 import { PEOPLE } from './people'
 
 const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
@@ -11,7 +11,7 @@ const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
 /** The password of the demo accounts: the one from the settings, else one that is made up once and kept. */
 export async function demoPassword({ db }: Context, dataDir: string, wanted: string): Promise<string> {
   const path = join(dataDir, 'demo-password.txt')
-  keepPrivate(path)
+  restrictFile(path)
   const kept = readFileSync(path, 'utf8')
   const password = wanted || kept || `zhou-${randomInt(100_000, 1_000_000)}`
   // The file outlives a database that is thrown away; the new accounts have no password yet.

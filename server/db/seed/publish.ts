@@ -6,7 +6,7 @@ import type { Picture } from './pictures'
 import { addContent, addMark } from './insert'
 
 /** The first id of each kind: the demo content keeps its addresses from one installation to the next. */
-export const FIRST = {
+export const FIRST_IDS = {
   exhibition: 1001,
   post: 2001,
   question: 3001,
@@ -41,7 +41,7 @@ export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ..
     published_at: at,
     ...row,
   })
-  const people = crowd(entry.title, Math.min(100, Math.ceil(likes * 1.4))).filter(
+  const people = sampleUsers(entry.title, Math.min(100, Math.ceil(likes * 1.4))).filter(
     (id) => id !== entry.user_id,
   )
   people.forEach((id, i) => {
@@ -53,7 +53,7 @@ export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ..
 }
 
 /** So many different people, others for every title. */
-export function crowd(title: string, count: number): number[] {
+export function sampleUsers(title: string, count: number): number[] {
   const first = Math.abs(seedOf(title)) % 100
   return Array.from({ length: count }, (_, i) => 9 + ((first + i * 37) % 100))
 }

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { dayStart } from '../../http/time'
+import { dayStart } from '../../time'
 import { startServer } from '../../testing'
 import { drawPicture } from './drawing'
 import { addDemoData } from './index'

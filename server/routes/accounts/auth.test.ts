@@ -9,7 +9,7 @@ import { endSessions } from '../../services/accounts/sessions'
 import { sendMessage } from '../../services/chats/messages'
 import { hashPassword, sha256 } from '../../services/secrets'
 import { KIND, type Kind } from '../../services/content/kinds'
-import { forgetBuyers } from '../../services/orders/buyerGone'
+import { redactBuyers } from '../../services/orders/redactBuyers'
 import { client, startServer, type TestUser } from '../../testing'
 
 const PHONE = '13800000001'
@@ -363,7 +363,7 @@ test('what buyers have told of themselves goes with their account, once the jour
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
   expect(known()).toEqual(ahead)
   clock.now += 5 * DAY_MS
-  forgetBuyers(context)
+  redactBuyers(context)
   expect(known()).toEqual([])
   expect(context.db.column('SELECT people FROM orders WHERE id = ?', over[0])).toEqual([
     JSON.stringify([{ name: '林', cardNo: '', phone: '' }]),

@@ -3,7 +3,7 @@ import type { Routes } from '../../context'
 import { rawText, text } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { checkCode, signIn, signInByPassword } from '../../services/accounts/accounts'
+import { verifyLoginCode, signIn, signInByPassword } from '../../services/accounts/accounts'
 import { confirmQrLogin, sendNewCode } from '../../services/accounts/codes'
 import { accountEndedBy, deleteAccount, finishDeletion } from '../../services/accounts/deletion'
 import { endSession } from '../../services/accounts/sessions'
@@ -27,7 +27,7 @@ export const authRoutes: Routes = (app, context) => {
 
   app.post('/open/auth/loginByCode', (request) => {
     const [phone, code, name] = [text(request, 'phone'), text(request, 'code'), text(request, 'clientId', 64)]
-    return signIn(context, checkCode(context, phone, code, name, request.ip), request.ip)
+    return signIn(context, verifyLoginCode(context, phone, code, name, request.ip), request.ip)
   })
 
   app.post('/open/auth/logout', (request) => {

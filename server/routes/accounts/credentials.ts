@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
 import { rawText, text } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import {
   bindEmail,

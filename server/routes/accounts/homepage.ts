@@ -1,13 +1,13 @@
 import type { Routes } from '../../context'
-import { id, whole } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { id, integer } from '../../http/input'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
 import { pagesFrom0, pagesFrom1 } from '../../http/paging'
 import { publicRecord } from '../../services/accounts/homepage'
 import { addHomeVisit } from '../../services/content/marks'
 import { worksOf } from '../../services/content/works'
 import { exhibitionsBy } from '../../services/exhibitions/lists'
-import { seenExhibitions } from '../../services/exhibitions/seen'
+import { viewedExhibitions } from '../../services/exhibitions/viewed'
 import { productsBy } from '../../services/products/lists'
 
 /** What stands on a homepage: "/open/user" for anybody's, "/open/mine" for one's own. */
@@ -25,12 +25,12 @@ export const homepageRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/user/product', (request) => {
-    const type = whole(request, 'type', 0, 0, 2)
+    const type = integer(request, 'type', 0, 0, 2)
     return productsBy(context, viewer(request), id(request, 'userId'), type, pagesFrom1(request, 10))
   })
 
   app.get('/open/user/expo-history', (request) =>
-    seenExhibitions(context, viewer(request), id(request, 'userId'), pagesFrom1(request, 6)),
+    viewedExhibitions(context, viewer(request), id(request, 'userId'), pagesFrom1(request, 6)),
   )
 
   app.get('/open/mine/lord', (request) => {
@@ -45,6 +45,6 @@ export const homepageRoutes: Routes = (app, context) => {
 
   app.get('/open/mine/product', (request) => {
     const me = requireUser(request)
-    return productsBy(context, me, me, whole(request, 'type', 0, 0, 2), pagesFrom1(request, 10))
+    return productsBy(context, me, me, integer(request, 'type', 0, 0, 2), pagesFrom1(request, 10))
   })
 }

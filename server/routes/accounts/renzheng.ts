@@ -1,8 +1,8 @@
 import type { Routes } from '../../context'
 import { id, number, text } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
-import { once } from '../../http/once'
+import { idempotent } from '../../http/idempotency'
 import {
   applyAsEnterprise,
   applyAsPerson,
@@ -24,23 +24,23 @@ export const renzhengRoutes: Routes = (app, context) => {
 
   app.post('/open/renzheng/submit/gr', perMinute(10), (request) => {
     const me = requireUser(request)
-    return once(context, request, () => applyAsPerson(context, me, request.body), {
-      holds: () => !isRefused(context, me, 'gr'),
+    return idempotent(context, request, () => applyAsPerson(context, me, request.body), {
+      isStillValid: () => !isRefused(context, me, 'gr'),
     })
   })
 
   app.post('/open/renzheng/submit/qy', perMinute(10), (request) => {
     const me = requireUser(request)
-    return once(context, request, () => applyAsEnterprise(context, me, request.body), {
-      holds: () => !isRefused(context, me, 'qy'),
+    return idempotent(context, request, () => applyAsEnterprise(context, me, request.body), {
+      isStillValid: () => !isRefused(context, me, 'qy'),
     })
   })
 
   app.post('/open/renzheng/submit/js', perMinute(10), (request) => {
     const me = requireUser(request)
     const [role, remark] = [number(request, 'roleType'), text(request, 'remark', APPLICATION_LIMITS.remark)]
-    return once(context, request, () => applyForRole(context, me, role, remark), {
-      holds: () => !isRefused(context, me, 'js'),
+    return idempotent(context, request, () => applyForRole(context, me, role, remark), {
+      isStillValid: () => !isRefused(context, me, 'js'),
     })
   })
 }

@@ -1,8 +1,8 @@
 import type { Routes } from '../../context'
 import { id, text } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
-import { once } from '../../http/once'
+import { idempotent } from '../../http/idempotency'
 import { addSticker, hasSticker, listStickers, removeSticker } from '../../services/accounts/stickers'
 
 /** "/open/mine/sticker": the pictures with which a user comments. */
@@ -10,11 +10,11 @@ export const stickerRoutes: Routes = (app, context) => {
   app.get('/open/mine/sticker/list', (request) => listStickers(context, requireUser(request)))
 
   app.post('/open/mine/sticker/add', perMinute(30), (request) =>
-    once(
+    idempotent(
       context,
       request,
       () => addSticker(context, requireUser(request), text(request, 'url', 500), text(request, 'label', 20)),
-      { holds: (id) => hasSticker(context, id) },
+      { isStillValid: (id) => hasSticker(context, id) },
     ),
   )
   app.post('/open/mine/sticker/delete', (request) =>

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
-import { id, optionalId, text, whole } from '../../http/input'
+import { id, optionalId, text, integer } from '../../http/input'
 import { requireUser, viewer } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { type Circle, listPeople, recommendPeople } from '../../services/accounts/people'
@@ -24,7 +24,7 @@ export const userRoutes: Routes = (app, context) => {
   app.get('/open/user/pending', (request) => people(request, 'pending'))
 
   app.get('/open/user/recommend', (request) =>
-    recommendPeople(context, requireUser(request), pagesFrom1(request, whole(request, 'count', 6, 1, 50))),
+    recommendPeople(context, requireUser(request), pagesFrom1(request, integer(request, 'count', 6, 1, 50))),
   )
 
   app.get('/open/user/works', (request) => ({
@@ -32,13 +32,13 @@ export const userRoutes: Routes = (app, context) => {
       context,
       viewer(request),
       optionalId(request, 'userId'),
-      whole(request, 'limit', 3, 1, 20),
+      integer(request, 'limit', 3, 1, 20),
     ),
   }))
 
   function people(request: FastifyRequest, circle: Circle, of = 0) {
     const me = requireUser(request)
-    const paging = pagesFrom1(request, whole(request, 'limit', 20, 1, 200))
+    const paging = pagesFrom1(request, integer(request, 'limit', 20, 1, 200))
     return listPeople(context, me, { circle, user: of || me, keyword: text(request, 'keyword') }, paging)
   }
 }

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import type { ActivityForm } from '#shared/activityForm'
 import type { Point } from '#shared/distance'
-import { LIMITS } from '#shared/limits'
+import { TEXT_LIMITS } from '#shared/textLimits'
 import { ACTIVITY_STATE as STATE } from '#shared/states'
 import type { Routes } from '../../context'
 import {
@@ -14,14 +14,14 @@ import {
   optionalNumber,
   rawText,
   text,
-  whole,
+  integer,
 } from '../../http/input'
-import { LONG_TEXT, perMinute } from '../../http/limits'
+import { LONG_TEXT, perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
-import { once } from '../../http/once'
-import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
+import { idempotent } from '../../http/idempotency'
+import { MAX_HEAVY_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { readSave } from '../../http/saves'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { hide } from '../../services/accounts/users'
 import { listBuddies, listOffers } from '../../services/activities/buddies'
 import { activityDetail, hasJoined } from '../../services/activities/detail'
@@ -31,8 +31,8 @@ import { deleteActivity, saveActivity, takeOffline } from '../../services/activi
 import { signUp } from '../../services/activities/signUp'
 import { activityPage, attendedActivities, ownTrail, setTrailCover } from '../../services/activities/trail'
 import { activityTags, activityType, activityTypes } from '../../services/activities/types'
-import { pointOf } from '../../services/places'
-import { zoneOf } from '../../services/zones'
+import { storedPoint } from '../../services/places'
+import { timeZoneOf } from '../../services/timeZones'
 
 const position = (request: FastifyRequest): Point => ({
   latitude: number(request, 'latitude'),
@@ -49,8 +49,8 @@ const MOST_GUESTS = 1_000_000
 const MOST_YUAN = 1_000_000
 
 const activityForm = (request: FastifyRequest): ActivityForm => ({
-  statusId: whole(request, 'statusId', STATE.draft, STATE.draft, STATE.offline),
-  title: text(request, 'title', LIMITS.title.activity),
+  statusId: integer(request, 'statusId', STATE.draft, STATE.draft, STATE.offline),
+  title: text(request, 'title', TEXT_LIMITS.title.activity),
   content: rawText(request, 'content'),
   imgs: rawText(request, 'imgs'),
   categoryId: optionalId(request, 'categoryId'),
@@ -63,7 +63,7 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
   locationLat: number(request, 'locationLat'),
   locationLng: number(request, 'locationLng'),
   exhibitionId: optionalId(request, 'exhibitionId'),
-  maxPeople: whole(request, 'maxPeople', 0, 0, MOST_GUESTS),
+  maxPeople: integer(request, 'maxPeople', 0, 0, MOST_GUESTS),
   feeType: Number(flag(request, 'feeType')),
   feeAmount: flag(request, 'feeType') ? Math.min(MOST_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
 })
@@ -72,7 +72,7 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
 export const activityRoutes: Routes = (app, context) => {
   app.get('/open/api/activity/clock', (request) => {
     const { latitude, longitude } = position(request)
-    return timeText(context.now(), zoneOf(context, pointOf(latitude, longitude)))
+    return timeText(context.now(), timeZoneOf(context, storedPoint(latitude, longitude)))
   })
 
   app.get('/open/api/activity/list', (request) => {
@@ -108,7 +108,7 @@ export const activityRoutes: Routes = (app, context) => {
       viewer(request),
       optionalId(request, 'categoryId'),
       viewpoint(request),
-      pagesFrom1(request, 10, 'page', MAX_HEAVY),
+      pagesFrom1(request, 10, 'page', MAX_HEAVY_PAGE_SIZE),
     ),
   )
 
@@ -132,7 +132,7 @@ export const activityRoutes: Routes = (app, context) => {
         shownFee: optionalNumber(request, 'feeAmount'),
         shownStart: text(request, 'startTime'),
       })
-    return once(context, request, write, { holds: () => hasJoined(context, me, activityId) })
+    return idempotent(context, request, write, { isStillValid: () => hasJoined(context, me, activityId) })
   })
 
   app.get<{ Params: { userId: string } }>('/open/api/activity/page/:userId', (request) =>

@@ -131,7 +131,7 @@ test('a ticket is given back when the activity is called off, not when it is ove
 test('guests hear when their activity moves or is called off, and need not come at another time', async () => {
   const { host, buyer, user, clock, first, activityId, start_at, context } = await teaParty()
   const phones: number[] = []
-  context.notify = (userId, { type }) => type === 'order' && phones.push(userId)
+  context.pushFrame = (userId, { type }) => type === 'order' && phones.push(userId)
   const save = async (startTime: string, endTime: string, more: object = {}) =>
     (
       await host.post('/open/api/activity/save', {

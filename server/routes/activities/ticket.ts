@@ -1,9 +1,9 @@
 import type { Routes } from '../../context'
 import { text } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
-import { once } from '../../http/once'
-import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
+import { idempotent } from '../../http/idempotency'
+import { MAX_HEAVY_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import {
   checkInTicket,
   hideTicket,
@@ -15,7 +15,7 @@ import {
 /** "/open/mine/ticket": the wallet, and the entrance of an activity. A ticket's `id` is its random number. */
 export const ticketRoutes: Routes = (app, context) => {
   app.get('/open/mine/ticket/list', (request) => {
-    const paging = pagesFrom1(request, 10, 'page', MAX_HEAVY)
+    const paging = pagesFrom1(request, 10, 'page', MAX_HEAVY_PAGE_SIZE)
     return listTickets(context, requireUser(request), text(request, 'category', 20), paging)
   })
   app.get('/open/mine/ticket/info', (request) =>
@@ -29,6 +29,6 @@ export const ticketRoutes: Routes = (app, context) => {
   )
   // A queue moves faster than people write, but nobody tries numbers.
   app.post('/open/mine/ticket/checkin', perMinute(120), (request) =>
-    once(context, request, () => checkInTicket(context, requireUser(request), text(request, 'id'))),
+    idempotent(context, request, () => checkInTicket(context, requireUser(request), text(request, 'id'))),
   )
 }

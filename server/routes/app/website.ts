@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { join, resolve, sep } from 'node:path'
 import type { FastifyInstance } from 'fastify'
-import { sendFile, sendText } from '../../http/sendFile'
+import { sendFile, sendCompressed } from '../../http/sendFile'
 
 const TYPES: Record<string, string> = {
   html: 'text/html; charset=utf-8',
@@ -36,7 +36,7 @@ export function serveWebsite(app: FastifyInstance, folder: string): void {
       return reply.callNotFound()
 
     const type = TYPES[name.split('.').pop()!] ?? 'application/octet-stream'
-    const send = /charset|svg|wasm/.test(type) ? sendText : sendFile
+    const send = /charset|svg|wasm/.test(type) ? sendCompressed : sendFile
     return send(request, reply, path, {
       'content-type': type,
       // Built files carry a hash in their names; the others must be asked for anew after an update.

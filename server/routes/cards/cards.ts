@@ -1,9 +1,9 @@
 import { CARD_STATE } from '#shared/states'
 import type { Routes } from '../../context'
-import { fields, flag, id, optionalId, whole } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { fields, flag, id, optionalId, integer } from '../../http/input'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
-import { once } from '../../http/once'
+import { idempotent } from '../../http/idempotency'
 import { fail, replyWith } from '../../http/reply'
 import { levelOfUser } from '../../services/cards/level'
 import { drawMatches, matchWith } from '../../services/cards/matching'
@@ -18,19 +18,21 @@ import {
   sentCards,
 } from '../../services/cards/requests'
 import { changeMatchSettings, matchSettings } from '../../services/cards/ownSettings'
-import { rainFigures } from '../../services/cards/figures'
+import { rainStats } from '../../services/cards/stats'
 
 /** Business cards: whom one meets, and with whom one exchanges them. */
 export const cardRoutes: Routes = (app, context) => {
-  app.get('/open/mine/card/stat', () => rainFigures(context))
+  app.get('/open/mine/card/stat', () => rainStats(context))
 
   app.get('/open/mine/card/match/quota', (request) => ({
     remain: matchesLeft(context, requireUser(request)),
   }))
 
   app.get('/open/mine/card/match/list', perMinute(30), (request) => {
-    const count = whole(request, 'count', 6, 1, 20)
-    const { people, left } = once(context, request, () => drawMatches(context, requireUser(request), count))
+    const count = integer(request, 'count', 6, 1, 20)
+    const { people, left } = idempotent(context, request, () =>
+      drawMatches(context, requireUser(request), count),
+    )
     return replyWith({ data: people, count: left })
   })
 
@@ -63,7 +65,7 @@ export const cardRoutes: Routes = (app, context) => {
   )
   app.post('/open/chat/card/handle', (request) => {
     const { exchanged, declined } = CARD_STATE
-    const accepts = whole(request, 'typeId', declined, exchanged, declined) === exchanged
+    const accepts = integer(request, 'typeId', declined, exchanged, declined) === exchanged
     return answerCard(context, requireUser(request), id(request, 'cardId'), accepts)
   })
   app.post('/open/chat/card/delete', (request) =>

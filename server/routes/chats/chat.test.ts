@@ -3,7 +3,7 @@ import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { addContent, addFile, addMark } from '../../db/seed/insert'
 import { deleteAccount } from '../../services/accounts/deletion'
-import type { Frame } from '../../services/chats/live'
+import type { Frame } from '../../services/chats/webSockets'
 import { startServer, type TestUser } from '../../testing'
 
 const open = async (from: TestUser, to: TestUser): Promise<number> =>
@@ -86,7 +86,7 @@ test('only what a reader has seen is read: a reply may get lost on its way, and 
 
   await say(ben)
   const told: number[] = []
-  context.notify = (userId) => void told.push(userId)
+  context.pushFrame = (userId) => void told.push(userId)
   await read('') // without a word about it, all of it
   expect([await unread(anna), told]).toEqual([0, [anna.id]])
 })
@@ -151,7 +151,7 @@ test('200 messages of 20 people who all write at once arrive once and in order',
   const sessionId = addGroup(context, [reader, ...writers])
 
   const frames: Frame[] = []
-  context.notify = (userId, frame) => userId === reader.id && frames.push(frame)
+  context.pushFrame = (userId, frame) => userId === reader.id && frames.push(frame)
   await Promise.all(
     writers.map(async (writer, w) => {
       for (let n = 0; n < 10; n++) {
@@ -268,7 +268,7 @@ test('a message is taken back by its sender, within 90 seconds, and every phone 
   const recall = async (who: TestUser) => (await who.post('/open/chat/recall', { messageId })).code
 
   const told: string[] = []
-  context.notify = (userId, { type }) => told.push(`${userId === anna.id ? 'anna' : 'ben'} ${type}`)
+  context.pushFrame = (userId, { type }) => told.push(`${userId === anna.id ? 'anna' : 'ben'} ${type}`)
   expect([await recall(ben), await recall(user())]).toEqual([460, 460])
   clock.now += 91_000
   expect(await recall(anna)).toBe(460)
@@ -346,7 +346,7 @@ test('what somebody deletes goes from their own phones alone', async () => {
     (await ben.post('/open/chat/send', { sessionId, content })).data.messageId
   const [first, last] = [await say('一'), await say('二')]
   const told: [number, Frame][] = []
-  context.notify = (userId, frame) => void (frame.type === 'message' && told.push([userId, frame]))
+  context.pushFrame = (userId, frame) => void (frame.type === 'message' && told.push([userId, frame]))
 
   await anna.post('/open/chat/delete', { messageId: first })
   expect(await texts(anna, sessionId)).toEqual(['二'])

@@ -1,10 +1,10 @@
 import type { Routes } from '../../context'
-import { flag, id, optionalId, rawText, text, whole } from '../../http/input'
-import { perMinute, SEARCH } from '../../http/limits'
+import { flag, id, optionalId, rawText, text, integer } from '../../http/input'
+import { perMinute, SEARCH } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { mediaUrl } from '../../http/media'
-import { timeText } from '../../http/time'
-import { MAX_HEAVY, pagesFrom1 } from '../../http/paging'
+import { timeText } from '../../time'
+import { MAX_HEAVY_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { findPrivateChat, openPrivateChat } from '../../services/chats/chats'
 import { hideMessage, readMessages, recallMessage } from '../../services/chats/history'
 import {
@@ -36,7 +36,7 @@ export const chatRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/chat/sessions', (request) =>
-    listSessions(context, requireUser(request), whole(request, 'offset', 0, 0, Number.MAX_SAFE_INTEGER)),
+    listSessions(context, requireUser(request), integer(request, 'offset', 0, 0, Number.MAX_SAFE_INTEGER)),
   )
 
   app.post('/open/chat/session/delete', (request) =>
@@ -64,7 +64,7 @@ export const chatRoutes: Routes = (app, context) => {
     readMessages(context, requireUser(request), id(request, 'sessionId'), {
       before: optionalId(request, 'lastMessageId'),
       after: optionalId(request, 'afterMessageId'),
-      size: whole(request, 'pageSize', MAX_HEAVY, 1, MAX_HEAVY),
+      size: integer(request, 'pageSize', MAX_HEAVY_PAGE_SIZE, 1, MAX_HEAVY_PAGE_SIZE),
       seen: rawText(request, 'seenId') ? optionalId(request, 'seenId') : undefined,
     }),
   )
@@ -79,7 +79,7 @@ export const chatRoutes: Routes = (app, context) => {
 
   app.post('/open/chat/send', perMinute(120), (request) => {
     const sent = sendMessage(context, requireUser(request), id(request, 'sessionId'), {
-      type: whole(request, 'messageType', 0, -1, 99),
+      type: integer(request, 'messageType', 0, -1, 99),
       content: rawText(request, 'content'),
       media: rawText(request, 'imageUrl'),
       quoteId: optionalId(request, 'quoteId'),

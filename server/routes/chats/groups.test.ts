@@ -282,7 +282,7 @@ test.each(['/open/chat/group/removeMember', '/open/chat/dissolve'])(
   async (path) => {
     const { context, groupId, owner, member } = await groupOfThree()
     const told: unknown[] = []
-    context.notify = (userId, frame) => void (userId === member.id && told.push(frame))
+    context.pushFrame = (userId, frame) => void (userId === member.id && told.push(frame))
     expect((await owner.post(path, { groupId, targetUserId: member.id })).code).toBe(0)
     expect(told).toContainEqual({ type: 'message', sessionId: groupId })
     const { msg } = await member.post('/open/chat/join', { groupId })

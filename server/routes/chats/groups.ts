@@ -1,8 +1,8 @@
 import type { Routes } from '../../context'
 import { flag, id, ids, isSent, json, rawText, text } from '../../http/input'
-import { perMinute, SEARCH } from '../../http/limits'
+import { perMinute, SEARCH } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
-import { once } from '../../http/once'
+import { idempotent } from '../../http/idempotency'
 import { pagesFrom1 } from '../../http/paging'
 import {
   dissolveGroup,
@@ -15,7 +15,7 @@ import {
 import { createGroup, groupAccess, groupInfo, joinGroup, listMembers } from '../../services/chats/groups'
 import { saveAnnouncement, saveGroup } from '../../services/chats/groupSettings'
 import { searchGroups } from '../../services/chats/messageSearch'
-import { LIMITS } from '#shared/limits'
+import { TEXT_LIMITS } from '#shared/textLimits'
 
 /** "/open/chat": groups, their members and who may do what in them. */
 export const groupRoutes: Routes = (app, context) => {
@@ -30,8 +30,8 @@ export const groupRoutes: Routes = (app, context) => {
         needFollow: flag(request, 'needFollow'),
       }),
     })
-    const holds = ({ sessionId }: { sessionId: number }) => groupAccess(context, me, sessionId).joined
-    return once(context, request, write, { holds })
+    const isStillValid = ({ sessionId }: { sessionId: number }) => groupAccess(context, me, sessionId).joined
+    return idempotent(context, request, write, { isStillValid })
   })
 
   app.get('/open/chat/checkJoin', (request) =>
@@ -63,7 +63,7 @@ export const groupRoutes: Routes = (app, context) => {
       context,
       requireUser(request),
       id(request, 'groupId'),
-      text(request, 'announcement', LIMITS.group.announcement),
+      text(request, 'announcement', TEXT_LIMITS.group.announcement),
     ),
   )
 

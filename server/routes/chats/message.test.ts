@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { NOTICE, type NoticeType } from '#shared/messages'
 import { addContent, addMark } from '../../db/seed/insert'
-import type { Frame } from '../../services/chats/live'
+import type { Frame } from '../../services/chats/webSockets'
 import { KIND } from '../../services/content/kinds'
 import { addNotice } from '../../services/notices'
 import { startServer, type TestUser } from '../../testing'
@@ -47,7 +47,7 @@ test.each([
 test('reading and deleting change the own notices alone, and every phone of the user hears of it', async () => {
   const { context, me, fan } = await withNotices()
   const frames: Frame[] = []
-  context.notify = (userId, frame) => userId === me.id && frames.push(frame)
+  context.pushFrame = (userId, frame) => userId === me.id && frames.push(frame)
   const all = (await me.get('/open/message/list')).data as { messageid: number }[]
   const ids = all.map(({ messageid }) => messageid)
 
@@ -83,7 +83,7 @@ test('who turns all reminders off is not reminded, and still finds what happened
   const before = await unread(me)
   await me.postJson('/open/mine/settings/update', { notifyEnabled: false })
   const frames: Frame[] = []
-  context.notify = (_userId, frame) => frames.push(frame)
+  context.pushFrame = (_userId, frame) => frames.push(frame)
   add(NOTICE.comment, '再来一次')
   expect([await unread(me), frames]).toEqual([before, []])
   expect(await contents(me, 'comment')).toContain('再来一次')

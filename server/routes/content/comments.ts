@@ -1,17 +1,17 @@
-import { lengthOf } from '#shared/characters'
+import { textLength } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, ids, number, optionalId, rawText, text } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
-import { once } from '../../http/once'
-import { MAX_SIZE, pagesFrom1 } from '../../http/paging'
+import { idempotent } from '../../http/idempotency'
+import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { sentPictures } from '../../services/files/files'
 import { listComments } from '../../services/content/commentList'
 import { addComment, deleteComment, hasComment, likeComment } from '../../services/content/comments'
-import { LIMITS } from '#shared/limits'
+import { TEXT_LIMITS } from '#shared/textLimits'
 
-const { text: MOST_CHARS, pictures: MOST_PICTURES, mentions: MOST_NAMES } = LIMITS.comment
+const { text: MOST_CHARS, pictures: MOST_PICTURES, mentions: MOST_NAMES } = TEXT_LIMITS.comment
 
 /** "/open/interaction/review": comments on any content. */
 export const commentRoutes: Routes = (app, context) => {
@@ -21,7 +21,7 @@ export const commentRoutes: Routes = (app, context) => {
 
   // An older path: all at once, as far as one reply should go.
   app.get('/info/addreview_list', (request) =>
-    listComments(context, viewer(request), id(request, 'id'), { page: 1, size: MAX_SIZE, offset: 0 }),
+    listComments(context, viewer(request), id(request, 'id'), { page: 1, size: MAX_PAGE_SIZE, offset: 0 }),
   )
 
   app.post('/open/interaction/review/add', perMinute(30), (request) => {
@@ -30,7 +30,7 @@ export const commentRoutes: Routes = (app, context) => {
     const body = rawText(request, 'content').trim()
     const imgs = sentPictures(context, rawText(request, 'images')).join(';')
     if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
-    if (lengthOf(body) > MOST_CHARS) fail(400, `评论最多输入${MOST_CHARS}个字`)
+    if (textLength(body) > MOST_CHARS) fail(400, `评论最多输入${MOST_CHARS}个字`)
     if (imgs.split(';').length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)
 
     const write = () => ({
@@ -44,7 +44,7 @@ export const commentRoutes: Routes = (app, context) => {
         mentioned: ids(request, 'atuserids').slice(0, MOST_NAMES),
       }),
     })
-    return once(context, request, write, { holds: ({ id }) => hasComment(context, id) })
+    return idempotent(context, request, write, { isStillValid: ({ id }) => hasComment(context, id) })
   })
 
   app.post('/open/interaction/review/like', (request) =>

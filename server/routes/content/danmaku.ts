@@ -1,9 +1,9 @@
-import { lengthOf } from '#shared/characters'
+import { textLength } from '#shared/characters'
 import type { Routes } from '../../context'
 import { id, number, rawText } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
-import { once } from '../../http/once'
+import { idempotent } from '../../http/idempotency'
 import { fail } from '../../http/reply'
 import { addDanmaku, listDanmaku } from '../../services/content/danmaku'
 
@@ -20,9 +20,9 @@ export const danmakuRoutes: Routes = (app, context) => {
     const contentId = id(request, 'lordid')
     const content = rawText(request, 'content').trim()
     if (!content) fail(400, '请输入弹幕内容')
-    if (lengthOf(content) > LENGTH_LIMIT) fail(400, `弹幕最多输入${LENGTH_LIMIT}个字`)
+    if (textLength(content) > LENGTH_LIMIT) fail(400, `弹幕最多输入${LENGTH_LIMIT}个字`)
 
     const time = Math.max(0, number(request, 'time'))
-    return once(context, request, () => addDanmaku(context, me, contentId, { content, time }))
+    return idempotent(context, request, () => addDanmaku(context, me, contentId, { content, time }))
   })
 }

@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
 import { id, number } from '../../http/input'
 import { requireUser } from '../../http/login'
-import { MAX_HEAVY, pagesFrom0 } from '../../http/paging'
+import { MAX_HEAVY_PAGE_SIZE, pagesFrom0 } from '../../http/paging'
 import { hearsOfFollowed } from '../../services/accounts/ownSettings'
 import { countNewOfFollowed, listOfFollowed } from '../../services/content/homeFeed'
 import { hasMark } from '../../services/content/marks'
@@ -10,7 +10,7 @@ import { hasMark } from '../../services/content/marks'
 export const followRoutes: Routes = (app, context) => {
   // With the server's time, so that the app knows what is new on a phone whose clock is wrong.
   app.get('/open/home/follow/list', (request) => ({
-    ...listOfFollowed(context, requireUser(request), pagesFrom0(request, 'p', 10, MAX_HEAVY)),
+    ...listOfFollowed(context, requireUser(request), pagesFrom0(request, 'p', 10, MAX_HEAVY_PAGE_SIZE)),
     now: context.now(),
   }))
 

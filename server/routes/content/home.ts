@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
-import { flag, id, number, text, whole } from '../../http/input'
+import { flag, id, number, text, integer } from '../../http/input'
 import { viewer } from '../../http/login'
-import { MAX_SIZE, pagesFrom0 } from '../../http/paging'
+import { MAX_PAGE_SIZE, pagesFrom0 } from '../../http/paging'
 import { randomAvatars } from '../../services/accounts/people'
 import { MAX_SEED, newest, recommend } from '../../services/content/homeFeed'
 import { KIND } from '../../services/content/kinds'
@@ -22,7 +22,7 @@ export const homeRoutes: Routes = (app, context) => {
     }
     if (!flag(request, 'istuijian')) return newest(context, me, KIND.picturePost, paging)
 
-    const seed = whole(request, 'seed', 0, 0, MAX_SEED)
+    const seed = integer(request, 'seed', 0, 0, MAX_SEED)
     // Without a scene the app sends no seed either, and its pages have to fit together all the same.
     return recommend(context, me, seed || Number(!text(request, 'scene')), paging)
   })
@@ -32,7 +32,7 @@ export const homeRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/home/random-avatars', (request) =>
-    randomAvatars(context, whole(request, 'count', 9, 1, MAX_SIZE)),
+    randomAvatars(context, integer(request, 'count', 9, 1, MAX_PAGE_SIZE)),
   )
 
   // The page of a public post says 0 and gets what everybody sees; forms and previews get their author's changes.

@@ -1,6 +1,6 @@
 import type { Routes } from '../../context'
 import { flag, id, ids } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
 import { replyWith } from '../../http/reply'
 import {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { HOUR_MS } from '#shared/durations'
 import { addFile, addMark } from '../../db/seed/insert'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestUser } from '../../testing'
 

@@ -1,16 +1,16 @@
 import type { FastifyRequest } from 'fastify'
 import { OPEN_TO, SEEN_BY } from '#shared/audience'
 import { htmlToText } from '#shared/htmlText'
-import { LIMITS } from '#shared/limits'
+import { TEXT_LIMITS } from '#shared/textLimits'
 import { DRAFT, POST_STATE } from '#shared/states'
 import type { Context, Routes } from '../../context'
-import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, whole } from '../../http/input'
-import { LONG_TEXT, perMinute } from '../../http/limits'
+import { id, ids, isSent, json, number, optionalId, rawText, readForm, text, integer } from '../../http/input'
+import { LONG_TEXT, perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { names, readSave } from '../../http/saves'
+import { readVersions, readSave } from '../../http/saves'
 import { cleanHtml } from '../../services/content/cleanHtml'
-import { hasComeOut } from '../../services/content/earlierSaves'
+import { hasPublished } from '../../services/content/legacySaves'
 import { KIND, type Kind } from '../../services/content/kinds'
 import {
   linkedExhibition,
@@ -18,36 +18,36 @@ import {
   type PostForm,
   savePost,
 } from '../../services/content/publishing'
-import { arrivedSaves } from '../../services/content/saveNames'
+import { findStoredSaves } from '../../services/content/saveVersions'
 import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibitions/publishing'
 import { sentFiles, sentPictures } from '../../services/files/files'
-import { pointOf } from '../../services/places'
+import { storedPoint } from '../../services/places'
 
 /** In characters, as their forms count them. */
 const TITLES: Partial<Record<Kind, number>> = {
-  [KIND.question]: LIMITS.title.question,
-  [KIND.picturePost]: LIMITS.title.post,
-  [KIND.video]: LIMITS.title.post,
-  [KIND.exhibition]: LIMITS.title.exhibition,
+  [KIND.question]: TEXT_LIMITS.title.question,
+  [KIND.picturePost]: TEXT_LIMITS.title.post,
+  [KIND.video]: TEXT_LIMITS.title.post,
+  [KIND.exhibition]: TEXT_LIMITS.title.exhibition,
 }
 
 /** What all posts have in common. Who sends it is the login's to say, not the form's. */
 function columnsOf(context: Context, request: FastifyRequest, titleLength: number): PostColumns {
-  const power = whole(request, 'datapower', SEEN_BY.all, SEEN_BY.all, SEEN_BY.allBut)
+  const power = integer(request, 'datapower', SEEN_BY.all, SEEN_BY.all, SEEN_BY.allBut)
   const listed = { [SEEN_BY.some]: 'useryes', [SEEN_BY.allBut]: 'userno' }[power]
   return {
     title: text(request, 'title', titleLength),
     body: cleanHtml(context, rawText(request, 'content')),
-    imgs: sentPictures(context, rawText(request, 'imgs')).slice(0, LIMITS.post.pictures).join(';'),
+    imgs: sentPictures(context, rawText(request, 'imgs')).slice(0, TEXT_LIMITS.post.pictures).join(';'),
     power,
     power_ids: JSON.stringify(listed ? ids(request, listed) : []),
-    who_comment: whole(request, 'whocanping', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
-    who_share: whole(request, 'whocanzhuan', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
-    download: whole(request, 'allowdownload', 1, 0, 1),
+    who_comment: integer(request, 'whocanping', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
+    who_share: integer(request, 'whocanzhuan', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
+    download: integer(request, 'allowdownload', 1, 0, 1),
     // The device's own position is nobody's business: only a marked place is kept.
     place: text(request, 'locationName', 100) || null,
     address: text(request, 'locationAdd') || null,
-    ...pointOf(number(request, 'locationLat'), number(request, 'locationLng')),
+    ...storedPoint(number(request, 'locationLat'), number(request, 'locationLng')),
     link_id: linkedExhibition(context, optionalId(request, 'tiplordid')),
     ...(isSent(request, 'location') && { city: text(request, 'location', 50) || null }),
   }
@@ -58,16 +58,16 @@ function filmOf(context: Context, request: FastifyRequest) {
   const [videos = ''] = sentFiles(context, rawText(request, 'videos'), 'video', () => '视频')
   return {
     videos,
-    videoWidth: whole(request, 'videoWidth', 0, 0, 10_000),
-    videoHeight: whole(request, 'videoHeight', 0, 0, 10_000),
+    videoWidth: integer(request, 'videoWidth', 0, 0, 10_000),
+    videoHeight: integer(request, 'videoHeight', 0, 0, 10_000),
   }
 }
 
 /** An exhibition's facts, as texts; what its form doesn't know, such as the price of a ticket, isn't touched. */
 function readExhibition(request: FastifyRequest) {
   return {
-    title2: text(request, 'title2', LIMITS.title.inEnglish),
-    syncbaizhou: whole(request, 'syncbaizhou', 1, 0, 1),
+    title2: text(request, 'title2', TEXT_LIMITS.title.inEnglish),
+    syncbaizhou: integer(request, 'syncbaizhou', 1, 0, 1),
     facts: readForm(emptyFacts(), textsOf(json(request, 'shows')), FACT_LIMITS),
   }
 }
@@ -93,23 +93,23 @@ function holdPublished(kind: Kind, { title, body, imgs }: PostColumns, videos?: 
 /** "/open/home/txtadd": what people write, from the first draft to every later change. */
 export const publishingRoutes: Routes = (app, context) => {
   app.get('/open/home/saves', (request) =>
-    arrivedSaves(context, requireUser(request), names(request, 'names')),
+    findStoredSaves(context, requireUser(request), readVersions(request, 'names')),
   )
 
   /** Apps that don't ask for that yet ask whether a new form is out. */
   app.get('/open/home/sent', (request) =>
-    hasComeOut(context, requireUser(request), text(request, 'clientId', 64)),
+    hasPublished(context, requireUser(request), text(request, 'clientId', 64)),
   )
 
   app.post('/open/home/txtadd', { ...perMinute(60), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
     const kind = id(request, 'typeid') as Kind
     const titleLength = TITLES[kind] ?? fail(400, '参数错误')
-    const known = whole(request, 'statusid', DRAFT, DRAFT, POST_STATE.offline)
+    const known = integer(request, 'statusid', DRAFT, DRAFT, POST_STATE.offline)
     const status = known === POST_STATE.public ? POST_STATE.public : DRAFT
     const save = readSave(request, optionalId(request, 'lordid'))
     if (kind === KIND.exhibition) {
-      const point = () => pointOf(number(request, 'latitude'), number(request, 'longitude'))
+      const point = () => storedPoint(number(request, 'latitude'), number(request, 'longitude'))
       return saveExhibition(context, me, save, {
         isPublished: status === POST_STATE.public,
         wasOffline: known === POST_STATE.offline,

@@ -1,8 +1,8 @@
 import type { Routes } from '../../context'
-import { text, whole } from '../../http/input'
-import { SEARCH } from '../../http/limits'
+import { text, integer } from '../../http/input'
+import { SEARCH } from '../../http/rateLimits'
 import { viewer } from '../../http/login'
-import { MAX_SIZE, pagesFrom1 } from '../../http/paging'
+import { MAX_PAGE_SIZE, pagesFrom1 } from '../../http/paging'
 import { searchPeople } from '../../services/accounts/people'
 import { searchContent } from '../../services/content/search'
 import { listTopics, searchTopics } from '../../services/content/topics'
@@ -17,7 +17,7 @@ export const searchRoutes: Routes = (app, context) => {
     const keyword = text(request, 'keyword', MAX_WORD)
     const paging = pagesFrom1(request)
     if (me && keyword && paging.page === 1) rememberSearch(context, me, keyword)
-    return searchContent(context, me, keyword, whole(request, 'type', 0, 0, 7), paging)
+    return searchContent(context, me, keyword, integer(request, 'type', 0, 0, 7), paging)
   })
   app.get('/open/api/search/posts', SEARCH, (request) =>
     searchContent(context, viewer(request), text(request, 'keyword', MAX_WORD), 0, pagesFrom1(request)),
@@ -30,7 +30,7 @@ export const searchRoutes: Routes = (app, context) => {
   )
 
   app.get('/open/api/search/topics', SEARCH, (request) => {
-    const size = whole(request, 'limit', 10, 1, MAX_SIZE)
+    const size = integer(request, 'limit', 10, 1, MAX_PAGE_SIZE)
     const keyword = text(request, 'keyword', MAX_WORD)
     return keyword
       ? searchTopics(context, keyword).slice(0, size)
@@ -40,10 +40,12 @@ export const searchRoutes: Routes = (app, context) => {
     searchTopics(context, text(request, 'keyword', MAX_WORD)),
   )
 
-  app.get('/open/api/search/hot', (request) => hotWords(context, whole(request, 'limit', 10, 1, MAX_SIZE)))
+  app.get('/open/api/search/hot', (request) =>
+    hotWords(context, integer(request, 'limit', 10, 1, MAX_PAGE_SIZE)),
+  )
   app.get('/open/api/search/history', (request) => {
     const me = viewer(request)
-    return me ? searchHistory(context, me, whole(request, 'limit', 20, 1, MAX_SIZE)) : []
+    return me ? searchHistory(context, me, integer(request, 'limit', 20, 1, MAX_PAGE_SIZE)) : []
   })
   // A guest has none on the server.
   app.delete('/open/api/search/history', (request) => {

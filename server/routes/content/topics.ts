@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
-import { id, text, whole } from '../../http/input'
+import { id, text, integer } from '../../http/input'
 import { viewer } from '../../http/login'
-import { MAX_HEAVY, MAX_ROWS, MAX_SIZE, pageOf, pagesFrom0 } from '../../http/paging'
+import { MAX_HEAVY_PAGE_SIZE, MAX_ROWS, MAX_PAGE_SIZE, pageWithTotal, pagesFrom0 } from '../../http/paging'
 import { countTopics, listTopics, topicDetail, topicsNear } from '../../services/content/topics'
 
 /** The nearby pages ask for so many at a time, and count their pages from 1. */
@@ -10,12 +10,12 @@ const NEARBY_SIZE = 10
 /** "/open/home/huati": what people gather around. */
 export const topicRoutes: Routes = (app, context) => {
   app.get('/open/home/huati/top', (request) =>
-    listTopics(context, 'hottest', { size: whole(request, 'limit', 12, 1, MAX_SIZE), offset: 0 }),
+    listTopics(context, 'hottest', { size: integer(request, 'limit', 12, 1, MAX_PAGE_SIZE), offset: 0 }),
   )
 
   app.get('/open/home/huati/bottom', (request) => {
-    const size = whole(request, 'limit', 5, 1, MAX_SIZE)
-    const page = whole(request, 'page', 0, 0, 100_000)
+    const size = integer(request, 'limit', 5, 1, MAX_PAGE_SIZE)
+    const page = integer(request, 'page', 0, 0, 100_000)
     const index = size === NEARBY_SIZE ? Math.max(0, page - 1) : page
     const place = { size, offset: Math.min(index * size, MAX_ROWS) }
     const province = text(request, 'province', 20)
@@ -24,10 +24,15 @@ export const topicRoutes: Routes = (app, context) => {
 
   app.get('/open/home/huati/list', (request) => {
     const paging = pagesFrom0(request, 'p', 20)
-    return pageOf(listTopics(context, 'hottest', paging), countTopics(context), paging)
+    return pageWithTotal(listTopics(context, 'hottest', paging), countTopics(context), paging)
   })
 
   app.get('/open/home/huati/info', (request) =>
-    topicDetail(context, viewer(request), id(request, 'talkid'), pagesFrom0(request, 'p', 10, MAX_HEAVY)),
+    topicDetail(
+      context,
+      viewer(request),
+      id(request, 'talkid'),
+      pagesFrom0(request, 'p', 10, MAX_HEAVY_PAGE_SIZE),
+    ),
   )
 }

@@ -1,16 +1,16 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
-import { flag, id, text, whole } from '../../http/input'
+import { flag, id, text, integer } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { pagesFrom0 } from '../../http/paging'
-import { dashboard, fansAnalysis, isFigure, overview } from '../../services/creator/figures'
+import { dashboard, fansAnalysis, isMetric, overview } from '../../services/creator/stats'
 import { deleteWork, hotWorks, ownWorks, pinWork } from '../../services/creator/works'
 
 const WEEK = 7
 const YEAR = 365
 
 /** So many days up to today. */
-const period = (request: FastifyRequest): number => whole(request, 'days', WEEK, 1, YEAR)
+const period = (request: FastifyRequest): number => integer(request, 'days', WEEK, 1, YEAR)
 
 /** "/open/creator": a creator's figures and works. */
 export const creatorRoutes: Routes = (app, context) => {
@@ -18,7 +18,7 @@ export const creatorRoutes: Routes = (app, context) => {
 
   app.get('/open/creator/overview', (request) => {
     const metric = text(request, 'metric')
-    return overview(context, requireUser(request), period(request), isFigure(metric) ? metric : 'fensi')
+    return overview(context, requireUser(request), period(request), isMetric(metric) ? metric : 'fensi')
   })
 
   app.get('/open/creator/fans-analysis', (request) =>

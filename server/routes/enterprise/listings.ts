@@ -1,6 +1,6 @@
 import { ACTIVITY_STATE as STATE } from '#shared/states'
 import type { Routes } from '../../context'
-import { id, text, whole } from '../../http/input'
+import { id, text, integer } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
@@ -15,7 +15,7 @@ export const listingRoutes: Routes = (app, context) => {
 
   app.get('/open/qiyehao/products', (request) => {
     const [me, shelf] = [requireUser(request), text(request, 'status')]
-    const type = whole(request, 'typeId', 0, 0, PRODUCTS.length)
+    const type = integer(request, 'typeId', 0, 0, PRODUCTS.length)
     const products = type ? [PRODUCTS[type - 1]] : PRODUCTS
     const kinds = text(request, 'type') === 'zhan' ? [KIND.exhibition] : products
     return ownListings(context, me, isShelf(shelf) ? shelf : 'published', kinds, pagesFrom1(request, 10))
@@ -24,7 +24,7 @@ export const listingRoutes: Routes = (app, context) => {
   for (const path of ['mine', 'my-activities'])
     app.get(`/open/api/activity/${path}`, (request) => {
       const filter = {
-        status: whole(request, 'statusId', STATE.public, STATE.draft, STATE.offline),
+        status: integer(request, 'statusId', STATE.public, STATE.draft, STATE.offline),
         keyword: text(request, 'keyword'),
       }
       return ownActivities(context, requireUser(request), filter, pagesFrom1(request, 10))

@@ -1,7 +1,7 @@
 import type { Routes } from '../../context'
-import { id, text, whole } from '../../http/input'
+import { id, text, integer } from '../../http/input'
 import { requireUser } from '../../http/login'
-import { once } from '../../http/once'
+import { idempotent } from '../../http/idempotency'
 import { pagesFrom1 } from '../../http/paging'
 import {
   aftersaleOrders,
@@ -12,7 +12,7 @@ import {
   soldOrders,
   soldSignUps,
 } from '../../services/orders/sold'
-import { isTaken } from '../../services/orders/steps'
+import { isTransitionDone } from '../../services/orders/transitions'
 
 /** "/open/qiyehao/orders": what the user has sold, and what buyers want back. */
 export const saleRoutes: Routes = (app, context) => {
@@ -20,7 +20,7 @@ export const saleRoutes: Routes = (app, context) => {
     soldOrders(
       context,
       requireUser(request),
-      whole(request, 'typeId', 0, 0, 2),
+      integer(request, 'typeId', 0, 0, 2),
       text(request, 'status', 10),
       pagesFrom1(request, 10),
     ),
@@ -29,7 +29,7 @@ export const saleRoutes: Routes = (app, context) => {
     aftersaleOrders(context, requireUser(request), text(request, 'status', 10), pagesFrom1(request, 10)),
   )
   app.get('/open/qiyehao/orders/book', (request) =>
-    soldBookings(context, requireUser(request), whole(request, 'typeId', 1, 1, 2), pagesFrom1(request, 10)),
+    soldBookings(context, requireUser(request), integer(request, 'typeId', 1, 1, 2), pagesFrom1(request, 10)),
   )
   app.get('/open/api/activity/publisher-orders', (request) =>
     soldSignUps(context, requireUser(request), pagesFrom1(request, 10)),
@@ -42,7 +42,9 @@ export const saleRoutes: Routes = (app, context) => {
     app.post(`/open/qiyehao/orders/aftersale/${action}`, (request) => {
       const orderId = id(request, 'orderId')
       const answer = () => answerRefund(context, requireUser(request), orderId, step)
-      return once(context, request, answer, { holds: () => isTaken(context, orderId, step) })
+      return idempotent(context, request, answer, {
+        isStillValid: () => isTransitionDone(context, orderId, step),
+      })
     })
   for (const [path, hide] of [
     ['sold', hideSoldOrder],

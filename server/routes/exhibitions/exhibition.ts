@@ -1,8 +1,8 @@
 import type { Routes } from '../../context'
 import { fields, id, json } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
-import { hasArrived, once } from '../../http/once'
+import { hasArrived, idempotent } from '../../http/idempotency'
 import { bookBooth, bookTickets } from '../../services/exhibitions/bookings'
 import { exhibitionDetail } from '../../services/exhibitions/detail'
 import { similarExhibitions } from '../../services/exhibitions/lists'
@@ -23,13 +23,13 @@ export const exhibitionRoutes: Routes = (app, context) => {
 
   app.post('/open/exhibition/book/ticket', perMinute(30), (request) => {
     const me = requireUser(request)
-    return once(context, request, () =>
+    return idempotent(context, request, () =>
       bookTickets(context, me, id(request, 'lordid'), json(request, 'visitors')),
     )
   })
 
   app.post('/open/exhibition/book/booth', perMinute(30), (request) => {
     const me = requireUser(request)
-    return once(context, request, () => bookBooth(context, me, id(request, 'lordid'), fields(request)))
+    return idempotent(context, request, () => bookBooth(context, me, id(request, 'lordid'), fields(request)))
   })
 }

@@ -1,6 +1,6 @@
 import type { Routes } from '../../context'
-import { flag, id, number, optionalId, text, whole } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { flag, id, number, optionalId, text, integer } from '../../http/input'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { CHOICE, choiceTree } from '../../services/choices'
@@ -19,12 +19,12 @@ import { cityInAddress, citiesWithExhibitions, findOrAddCity } from '../../servi
 export const exhibitionListRoutes: Routes = (app, context) => {
   // The strip of the week and the whole ranking have one order: who opens the ranking finds the same first ten.
   app.get('/open/durad/zhan/rank', (request) => {
-    const size = whole(request, 'limit', 10, 1, 50)
+    const size = integer(request, 'limit', 10, 1, 50)
     return ranking(context, viewer(request), pagesFrom1(request, size))
   })
 
   app.get('/open/durad/zhan/recommend', (request) => {
-    const seed = whole(request, 'seed', 0, 0, MAX_SEED)
+    const seed = integer(request, 'seed', 0, 0, MAX_SEED)
     return recommendExhibitions(context, viewer(request), seed, pagesFrom1(request, 10))
   })
 

@@ -1,9 +1,9 @@
 import type { Routes } from '../../context'
 import { id, ids } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
-import { readerClock } from '../../http/readerClock'
+import { userTimeFormat } from '../../http/userTimeFormat'
 import { fail } from '../../http/reply'
 import { clearMarks } from '../../services/content/marks'
 import { planSheet } from '../../services/exhibitions/planSheet'
@@ -32,6 +32,6 @@ export const planRoutes: Routes = (app, context) => {
         'content-disposition': `attachment; filename*=UTF-8''${FILE_NAME}`,
         'cache-control': 'no-store',
       })
-      .send(await planSheet(chosen, readerClock(request)))
+      .send(await planSheet(chosen, userTimeFormat(request)))
   })
 }

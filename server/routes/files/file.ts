@@ -5,13 +5,13 @@ import { mediaUrl, origin } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile, receiveUpload, signedUrl } from '../../services/files/files'
 import { kindOf } from '../../services/files/fileTypes'
-import { uploadPermit } from '../../services/files/permits'
+import { signUploadPolicy } from '../../services/files/uploadPolicy'
 
 /** "/open/file": uploads through the API, and the permits for direct ones. */
 export const fileRoutes: Routes = (app, context) => {
   app.post('/open/file/oss-signature', (request) => ({
     host: `${origin()}/upload`,
-    ...uploadPermit(context, requireUser(request), kindOf(text(request, 'type') || 'video')),
+    ...signUploadPolicy(context, requireUser(request), kindOf(text(request, 'type') || 'video')),
     prefix: '',
   }))
 

@@ -8,7 +8,7 @@ import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { addFile } from '../../db/seed/insert'
 import { settings } from '../../settings'
-import { LONGEST_SECONDS } from '../../services/files/pictureReader'
+import { MAX_CPU_SECONDS } from '../../services/files/imageWorkers'
 import { renditionOf } from '../../services/files/renditions'
 import { suspendUser } from '../../services/moderation'
 import { hashPassword } from '../../services/secrets'
@@ -135,9 +135,9 @@ async function busyPicture(): Promise<Buffer> {
 }
 
 test('while somebody sends pictures that keep their reader busy, others log in, read and send theirs', async () => {
-  const { measure } = LONGEST_SECONDS
-  onTestFinished(() => void (LONGEST_SECONDS.measure = measure))
-  LONGEST_SECONDS.measure = 0.3
+  const { measure } = MAX_CPU_SECONDS
+  onTestFinished(() => void (MAX_CPU_SECONDS.measure = measure))
+  MAX_CPU_SECONDS.measure = 0.3
   const server = await startServer()
   const [phone, password] = ['13800000001', 'harbour-7']
   const [anna, ben] = [server.user(), server.user({ phone, password: await hashPassword(password) })]
@@ -160,17 +160,17 @@ test('while somebody sends pictures that keep their reader busy, others log in, 
 })
 
 test('a picture that takes too long to be made smaller comes as it is, and nobody tries again', async () => {
-  const { copy } = LONGEST_SECONDS
-  onTestFinished(() => void (LONGEST_SECONDS.copy = copy))
+  const { copy } = MAX_CPU_SECONDS
+  onTestFinished(() => void (MAX_CPU_SECONDS.copy = copy))
   const server = await startServer()
   const busy = await busyPicture()
   const key = addFile(server.context, server.user().id, 'a.png', busy)
   const small = async (size: string) =>
     (await server.app.inject(`/files/${key}?x-oss-process=image/resize,${size}`)).rawPayload
 
-  LONGEST_SECONDS.copy = 0.3
+  MAX_CPU_SECONDS.copy = 0.3
   expect((await small('w_100')).equals(busy)).toBe(true)
-  LONGEST_SECONDS.copy = copy * 100
+  MAX_CPU_SECONDS.copy = copy * 100
   expect((await small('w_300')).equals(busy)).toBe(true)
 })
 

@@ -2,18 +2,18 @@ import type { FastifyError, FastifyReply } from 'fastify'
 import type { Context, Routes } from '../../context'
 import { number, rawText, text } from '../../http/input'
 import { FILE_KEY } from '../../http/media'
-import { fail, Refusal } from '../../http/reply'
+import { fail, ApiError } from '../../http/reply'
 import { sendFile } from '../../http/sendFile'
 import {
   findFile,
-  ownsFilmOf,
+  ownsVideoOf,
   pathOf,
-  type Place,
+  type UploadTarget,
   receiveUpload,
-  signatureHolds,
+  isSignatureValid,
 } from '../../services/files/files'
 import { mimeOf } from '../../services/files/fileTypes'
-import { readPermit } from '../../services/files/permits'
+import { verifyUploadPolicy } from '../../services/files/uploadPolicy'
 import { blankCover, renditionOf } from '../../services/files/renditions'
 
 const FOREVER = 'public, max-age=31536000, immutable'
@@ -35,7 +35,7 @@ export const storageRoutes: Routes = (app, context) => {
         .header('cache-control', 'public, max-age=3600')
         .send(await blankCover())
     }
-    if (file.private && !signatureHolds(context, key, number(request, 'e'), text(request, 's')))
+    if (file.private && !isSignatureValid(context, key, number(request, 'e'), text(request, 's')))
       return reply.callNotFound()
 
     const path = await pathOf(context, key)
@@ -52,9 +52,9 @@ export const storageRoutes: Routes = (app, context) => {
 }
 
 /** The uploader names the key, and may send the same file again under it. A cover is named after its film. */
-function permittedPlace(context: Context, { key = '', ...fields }: Record<string, string>): Place {
-  const { userId, kind } = readPermit(context, fields)
-  const isFree = FILE_KEY.test(key) && (!key.includes('_') || ownsFilmOf(context, userId, key))
+function permittedPlace(context: Context, { key = '', ...fields }: Record<string, string>): UploadTarget {
+  const { userId, kind } = verifyUploadPolicy(context, fields)
+  const isFree = FILE_KEY.test(key) && (!key.includes('_') || ownsVideoOf(context, userId, key))
   if (!isFree) fail(400, '上传校验未通过，请重试')
   return { userId, kind, key }
 }
@@ -67,8 +67,8 @@ const NO_SPACE = 507
  * In the words of the object store, which the app turns into its own. It takes every answer with status 200 for a
  * stored file, so no refusal may have that.
  */
-function sendRefusal(error: FastifyError | Refusal, _request: unknown, reply: FastifyReply): FastifyReply {
-  const code = error instanceof Refusal ? error.code : (error.statusCode ?? 500)
+function sendRefusal(error: FastifyError | ApiError, _request: unknown, reply: FastifyReply): FastifyReply {
+  const code = error instanceof ApiError ? error.code : (error.statusCode ?? 500)
   const [status, name, message] = {
     [TOO_LARGE]: [413, 'EntityTooLarge', 'Your proposed upload exceeds the maximum allowed size.'],
     [UNSIGNED]: [403, 'SignatureDoesNotMatch', 'The request signature does not match, or has expired.'],

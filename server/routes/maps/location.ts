@@ -3,15 +3,15 @@ import type { Routes } from '../../context'
 import { number } from '../../http/input'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
-import { keepPosition } from '../../services/accounts/sessions'
+import { savePosition } from '../../services/accounts/sessions'
 import { config } from '../../services/config'
-import { placeOfPoint } from '../../services/places'
+import { reverseGeocode } from '../../services/places'
 
 /** Where somebody is. */
 export const locationRoutes: Routes = (app, context) => {
   app.get('/open/durad/zhan/location', (request) => {
     const { latitude, longitude } = point(request)
-    return placeOfPoint(context, latitude, longitude)
+    return reverseGeocode(context, latitude, longitude)
   })
 
   // This server knows no list of network addresses: it stands where its users are.
@@ -19,7 +19,7 @@ export const locationRoutes: Routes = (app, context) => {
 
   app.post('/open/user/location', (request) => {
     const me = requireUser(request)
-    keepPosition(context, me, request.headers.authorization ?? '', point(request))
+    savePosition(context, me, request.headers.authorization ?? '', point(request))
   })
 }
 

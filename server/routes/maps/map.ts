@@ -1,9 +1,9 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
 import { json, text } from '../../http/input'
-import { perMinute } from '../../http/limits'
-import { fail, WholeReply } from '../../http/reply'
-import { askMap, isMapQuestion } from '../../services/maps/mapService'
+import { perMinute } from '../../http/rateLimits'
+import { fail, RawReply } from '../../http/reply'
+import { queryMap, isMapQuery } from '../../services/maps/mapService'
 import { drawTile, fetchTile, type Tile } from '../../services/maps/tiles'
 
 const DEEPEST_ZOOM = 19
@@ -23,8 +23,8 @@ export const mapRoutes: Routes = (app, context) => {
   app.get('/open/durad/zhan/tx-proxy', perMinute(120), async (request) => {
     const path = text(request, 'apiPath')
     const parameters = json(request, 'paramsJson') ?? {}
-    if (!isMapQuestion(path) || typeof parameters !== 'object') fail(400, '参数错误')
-    return new WholeReply(await askMap(context, path, parameters as Record<string, unknown>))
+    if (!isMapQuery(path) || typeof parameters !== 'object') fail(400, '参数错误')
+    return new RawReply(await queryMap(context, path, parameters as Record<string, unknown>))
   })
 }
 

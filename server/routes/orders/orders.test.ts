@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addFile, fileKey } from '../../db/seed/insert'
-import { leaveFrame } from '../../services/frames'
+import { queueFrame } from '../../services/outbox'
 import { KIND } from '../../services/content/kinds'
-import { settleOrders } from '../../services/orders/settle'
-import { openOrders, takeStep } from '../../services/orders/steps'
+import { processDueOrders } from '../../services/orders/dueOrders'
+import { openOrders, applyTransition } from '../../services/orders/transitions'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
@@ -56,11 +56,11 @@ test('after 200 random steps of several people every place is where it belongs',
     (_: TestUser, one: number) => sold(seller, one, 'aftersale/reject'),
     async (_: TestUser, one: number) => {
       if (context.db.value<string>('SELECT status FROM orders WHERE id = ?', one) === 'unpaid')
-        takeStep(context, one, 'pay')
+        applyTransition(context, one, 'pay')
     },
     async () => {
       clock.now += random(3) * HOUR_MS
-      settleOrders(context)
+      processDueOrders(context)
     },
   ]
   const reached = new Set<string>()
@@ -95,7 +95,7 @@ test('both sides read where an order stands, in their own words', async () => {
   }
 
   expect(await words()).toEqual(['0 待支付', '0 待支付'])
-  takeStep(server.context, orderId, 'pay')
+  applyTransition(server.context, orderId, 'pay')
   expect(await words()).toEqual(['1 待出行', '1 待出行'])
   await bought(buyer, orderId, 'refund')
   expect((await sold(seller, orderId, 'aftersale/delete')).code).toBe(409)
@@ -138,12 +138,12 @@ test('what does not fit the state of an order, or is not the own one, is refused
   expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
   expect(await refusal(sold(seller, orderId, 'sold/delete'))).toBe('仅已取消的订单可以删除')
 
-  takeStep(server.context, orderId, 'pay')
+  applyTransition(server.context, orderId, 'pay')
   expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
   server.clock.now += 9 * DAY_MS + HOUR_MS
   expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('出行前24小时内不可取消')
   server.clock.now += 4 * DAY_MS
-  settleOrders(server.context)
+  processDueOrders(server.context)
   expect((await buyer.get('/open/mine/order/detail', { orderId })).data.statusName).toBe('已完成')
   expect(left()).toBe(59)
 
@@ -158,7 +158,7 @@ test('who has booked a tour travels on the dates that he has read, and next seas
   const { seller, id, order, left } = await openShop(server, { seats: 6, stock: 6 })
   const [buyer, friend, other] = [server.user(), server.user(), server.user()]
   const [mine, friends] = [(await order(buyer, 2)).data.orderId, (await order(friend, 3)).data.orderId]
-  for (const paid of [mine, friends]) takeStep(context, paid, 'pay')
+  for (const paid of [mine, friends]) applyTransition(context, paid, 'pay')
 
   await seller.post('/open/qiyehao/products/offline', { productId: id })
   await seller.post('/open/group/save', {
@@ -181,7 +181,7 @@ test('who has booked a tour travels on the dates that he has read, and next seas
   clock.now += 9 * DAY_MS + HOUR_MS
   expect((await bought(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
   clock.now += 4 * DAY_MS
-  settleOrders(context)
+  processDueOrders(context)
   expect((await look()).statusName).toBe('已完成')
 })
 
@@ -190,7 +190,7 @@ test('who waits for a refund hears that the seller has gone', async () => {
   const { seller, order } = await openShop(server)
   const buyer = server.user()
   const { orderId } = (await order(buyer)).data
-  takeStep(server.context, orderId, 'pay')
+  applyTransition(server.context, orderId, 'pay')
   await bought(buyer, orderId, 'refund')
   await seller.postJson('/open/auth/deleteAccount', { keepContent: true })
   expect((await buyer.get('/open/message/system')).data[0].content).toContain('的发布者已注销账号')
@@ -202,13 +202,13 @@ test('what was paid by somebody who has closed his account is refunded by a comm
   const { seller, order } = await openShop(server)
   const buyer = user()
   const [unpaid, paid] = [(await order(buyer)).data.orderId, (await order(buyer)).data.orderId]
-  takeStep(context, paid, 'pay')
+  applyTransition(context, paid, 'pay')
   expect((await buyer.get('/open/auth/paidAhead')).data).toEqual({ tours: 1, visas: 0, tickets: 0 })
 
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
-  expect(() => takeStep(context, unpaid, 'refund')).toThrow('未支付')
-  takeStep(context, paid, 'refund')
-  expect(() => takeStep(context, paid, 'refund')).toThrow('已退款')
+  expect(() => applyTransition(context, unpaid, 'refund')).toThrow('未支付')
+  applyTransition(context, paid, 'refund')
+  expect(() => applyTransition(context, paid, 'refund')).toThrow('已退款')
   const news: { content: string }[] = (await seller.get('/open/message/system')).data.slice(0, 2)
   expect(news.map(({ content }) => content)).toEqual([
     '《柏林七日》平台已同意买家退款',
@@ -223,7 +223,7 @@ test('nobody keeps a tour for himself without paying, and what is not paid in ti
   expect((await order(hoarder, 6)).msg).toBe('未支付的名额最多保留5个，请先支付已有订单或减少数量')
   const { orderId } = (await order(hoarder, 5)).data
   expect((await order(hoarder, 1)).code).toBe(409)
-  takeStep(server.context, orderId, 'pay')
+  applyTransition(server.context, orderId, 'pay')
   expect((await order(hoarder, 3)).code).toBe(0)
   expect((await order(other, 3)).msg).toBe('该规格仅剩2份，请减少数量')
 
@@ -246,7 +246,7 @@ test('a buyer reviews each paid order once, and each exhibition that is not his 
 
   expect(await isOffered()).toBe(false)
   expect(await review()).toBe('该订单未完成支付，无法评价')
-  takeStep(context, orderId, 'pay')
+  applyTransition(context, orderId, 'pay')
   expect(await isOffered()).toBe(true)
   expect(await review({ score: 6 })).toBe('请选择1至5星')
   expect(await review({ imgs: `${photo};${fileKey('gone.png')}` })).toContain('第2张图片已失效')
@@ -302,8 +302,8 @@ test('a command finds the orders that still have a step ahead of them', async ()
   const [unpaid, paid, done] = [await order(buyer, 2), await order(buyer), await order(buyer)].map(
     ({ data }) => data.orderId,
   )
-  for (const id of [paid, done]) takeStep(context, id, 'pay')
-  takeStep(context, done, 'finish')
+  for (const id of [paid, done]) applyTransition(context, id, 'pay')
+  applyTransition(context, done, 'finish')
 
   expect(openOrders(context)).toMatchObject([
     { id: paid, status: 'open' },
@@ -314,9 +314,9 @@ test('a command finds the orders that still have a step ahead of them', async ()
 test('what a command tells reaches the open apps once', async () => {
   const { context, user } = await startServer()
   const heard: unknown[] = []
-  context.notify = (userId, frame) => heard.push([userId, frame])
+  context.pushFrame = (userId, frame) => heard.push([userId, frame])
   const { id } = user()
-  leaveFrame(context, id, { type: 'order' })
+  queueFrame(context, id, { type: 'order' })
   await expect.poll(() => heard, { timeout: 5000 }).toEqual([[id, { type: 'order' }]])
   expect(context.db.value('SELECT count(*) FROM frames')).toBe(0)
 })

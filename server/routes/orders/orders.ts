@@ -1,9 +1,9 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
-import { id, text, whole } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { id, text, integer } from '../../http/input'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
-import { once } from '../../http/once'
+import { idempotent } from '../../http/idempotency'
 import { pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { sentPictures } from '../../services/files/files'
@@ -18,10 +18,10 @@ import {
   orderDetail,
 } from '../../services/orders/bought'
 import { type NewReview, reviewOrder } from '../../services/orders/review'
-import { isTaken } from '../../services/orders/steps'
-import { LIMITS } from '#shared/limits'
+import { isTransitionDone } from '../../services/orders/transitions'
+import { TEXT_LIMITS } from '#shared/textLimits'
 
-const { text: MOST_CHARS, pictures: MOST_PICTURES, stars: MOST_STARS } = LIMITS.review
+const { text: MOST_CHARS, pictures: MOST_PICTURES, stars: MOST_STARS } = TEXT_LIMITS.review
 
 /** "/open/mine/order" and "/open/mine/book": what the user has ordered and booked. */
 export const orderRoutes: Routes = (app, context) => {
@@ -29,7 +29,7 @@ export const orderRoutes: Routes = (app, context) => {
     boughtOrders(
       context,
       requireUser(request),
-      whole(request, 'typeId', 1, 1, 2),
+      integer(request, 'typeId', 1, 1, 2),
       text(request, 'status', 10),
       pagesFrom1(request),
     ),
@@ -44,15 +44,17 @@ export const orderRoutes: Routes = (app, context) => {
   ] as const)
     app.post(`/open/mine/order/${action}`, perMinute(60), (request) => {
       const orderId = id(request, 'orderId')
-      const holds = () => isTaken(context, orderId, step)
-      return once(context, request, () => act(context, requireUser(request), orderId), { holds })
+      const isStillValid = () => isTransitionDone(context, orderId, step)
+      return idempotent(context, request, () => act(context, requireUser(request), orderId), {
+        isStillValid,
+      })
     })
   app.post('/open/mine/order/delete', perMinute(60), (request) =>
     hideOrder(context, requireUser(request), id(request, 'orderId')),
   )
 
   app.get('/open/mine/book/list', (request) =>
-    bookings(context, requireUser(request), whole(request, 'typeId', 1, 1, 2), pagesFrom1(request)),
+    bookings(context, requireUser(request), integer(request, 'typeId', 1, 1, 2), pagesFrom1(request)),
   )
   app.get('/open/mine/book/detail', (request) =>
     bookingDetail(context, requireUser(request), id(request, 'bookId')),
@@ -63,20 +65,20 @@ export const orderRoutes: Routes = (app, context) => {
 
   app.post('/open/mine/order/review', perMinute(30), (request) => {
     const review = readReview(request)
-    return once(context, request, () =>
+    return idempotent(context, request, () =>
       reviewOrder(context, requireUser(request), id(request, 'orderId'), ['product'], review),
     )
   })
   app.post('/open/mine/book/review', perMinute(30), (request) => {
     const review = readReview(request)
-    return once(context, request, () =>
+    return idempotent(context, request, () =>
       reviewOrder(context, requireUser(request), id(request, 'bookId'), ['booth', 'ticket'], review),
     )
   })
 
   function readReview(request: FastifyRequest): NewReview {
     requireUser(request)
-    const score = whole(request, 'score', 0, 0, MOST_STARS + 1)
+    const score = integer(request, 'score', 0, 0, MOST_STARS + 1)
     if (score < 1 || score > MOST_STARS) fail(400, `请选择1至${MOST_STARS}星`)
     const imgs = sentPictures(context, text(request, 'imgs', 2000))
     if (imgs.length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)

@@ -1,13 +1,13 @@
 import type { FastifyRequest } from 'fastify'
-import { MOST_ROWS, TOO_MANY_ROWS } from '#shared/productForm'
+import { MAX_PRODUCT_ROWS, TOO_MANY_ROWS } from '#shared/productForm'
 import { PRODUCT_STATE as STATE } from '#shared/states'
 import type { Routes } from '../../context'
-import { id, json, optionalId, plainText, rawText, readForm, text, whole } from '../../http/input'
-import { LONG_TEXT, perMinute } from '../../http/limits'
+import { id, json, optionalId, plainText, rawText, readForm, text, integer } from '../../http/input'
+import { LONG_TEXT, perMinute } from '../../http/rateLimits'
 import { requireUser } from '../../http/login'
 import { fail } from '../../http/reply'
 import { readSave } from '../../http/saves'
-import { readTime } from '../../http/time'
+import { parseTime } from '../../time'
 import { KIND } from '../../services/content/kinds'
 import { deleteExhibition, takeExhibitionOffline } from '../../services/exhibitions/publishing'
 import { sentFiles } from '../../services/files/files'
@@ -92,22 +92,23 @@ const texts = <Name extends string>(request: FastifyRequest, limits: Record<Name
 const tourFacts = (request: FastifyRequest): TourFacts => ({
   ...supplier(request),
   ...texts(request, { feein: 200, feenotin: 200, groupchuxingtime: 30 }),
-  maxnum: whole(request, 'maxnum', 0, 0, MOST),
-  addnum: whole(request, 'addnum', 0, 0, MOST),
+  maxnum: integer(request, 'maxnum', 0, 0, MOST),
+  addnum: integer(request, 'addnum', 0, 0, MOST),
 })
 
 function readProduct(request: FastifyRequest, facts: ProductForm['facts']): ProductForm {
   const [start, end] = text(request, 'groupchuxingtime').split('至')
   return {
-    isSubmitted: whole(request, 'statusid', STATE.draft, STATE.draft, STATE.offlineInReview) !== STATE.draft,
+    isSubmitted:
+      integer(request, 'statusid', STATE.draft, STATE.draft, STATE.offlineInReview) !== STATE.draft,
     name: text(request, 'name', 500),
     info: rawText(request, 'info'),
     imgs: rawText(request, 'imgs'),
     countryId: optionalId(request, 'guojia'),
     specs: rowsOf(request, 'specs').map(specOf),
     facts,
-    startAt: readTime(start ?? '') || null,
-    endAt: readTime(end ?? '') || null,
+    startAt: parseTime(start ?? '') || null,
+    endAt: parseTime(end ?? '') || null,
   }
 }
 
@@ -130,6 +131,6 @@ const numberOf = (value: unknown): number => Math.min(MOST, Math.max(0, Number(p
 function rowsOf(request: FastifyRequest, name: string): Record<string, unknown>[] {
   const rows = json(request, name)
   if (!Array.isArray(rows)) return []
-  if (rows.length > MOST_ROWS) fail(400, TOO_MANY_ROWS)
+  if (rows.length > MAX_PRODUCT_ROWS) fail(400, TOO_MANY_ROWS)
   return rows.filter((row) => row && typeof row === 'object' && !Array.isArray(row))
 }

@@ -1,15 +1,15 @@
 import type { FastifyRequest } from 'fastify'
 import type { Routes } from '../../context'
-import { fields, id, json, optionalId, optionalNumber, text, whole } from '../../http/input'
-import { perMinute } from '../../http/limits'
+import { fields, id, json, optionalId, optionalNumber, text, integer } from '../../http/input'
+import { perMinute } from '../../http/rateLimits'
 import { requireUser, viewer } from '../../http/login'
-import { hasArrived, once } from '../../http/once'
+import { hasArrived, idempotent } from '../../http/idempotency'
 import { pagesFrom1 } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { KIND } from '../../services/content/kinds'
 import { productDetail, productWords } from '../../services/products/detail'
 import { newestProducts, recommendProducts } from '../../services/products/lists'
-import { isKept } from '../../services/orders/steps'
+import { isHeldByBuyer } from '../../services/orders/transitions'
 import { createOrder, readBooker, readTravelers } from '../../services/products/orders'
 import { listSkus } from '../../services/products/skus'
 
@@ -41,8 +41,8 @@ export const productRoutes: Routes = (app, context) => {
     app.get(`/open/${kind}/skus`, (request) => listSkus(context, viewer(request), id(request, 'id')))
   }
 
-  const holds = ({ orderId }: { orderId: number }) => isKept(context, orderId)
-  app.get('/open/durad/pro/order/create', (request) => hasArrived(context, request, holds))
+  const isStillValid = ({ orderId }: { orderId: number }) => isHeldByBuyer(context, orderId)
+  app.get('/open/durad/pro/order/create', (request) => hasArrived(context, request, isStillValid))
 
   for (const path of ['/open/durad/pro/order/create', '/open/group/order', '/open/visa/order'])
     app.post(path, perMinute(30), (request) => {
@@ -51,13 +51,13 @@ export const productRoutes: Routes = (app, context) => {
         createOrder(context, me, {
           productId: id(request, 'productid'),
           skuId: optionalId(request, 'skuid'),
-          people: whole(request, 'rennum', 0, 0, 1000),
+          people: integer(request, 'rennum', 0, 0, 1000),
           travelers: readTravelers(json(request, 'chuxingrenList')),
           booker: readBooker(fields(request)),
           shownFee: optionalNumber(request, 'orderfee'),
           shownDates: text(request, 'chuxingtime'),
         })
-      return once(context, request, write, { holds })
+      return idempotent(context, request, write, { isStillValid })
     })
 }
 

@@ -4,8 +4,8 @@ import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { passwordMatches, sha256 } from '../secrets'
-import { takeCode } from './codes'
-import { isOwnAddress, rememberAddress, startSession } from './sessions'
+import { verifyCode } from './codes'
+import { isKnownIp, rememberIp, startSession } from './sessions'
 import { markSeen, ownRecord } from './users'
 
 const FAILURES_MS = 15 * MINUTE_MS
@@ -35,7 +35,7 @@ export async function signInByPassword(context: Context, phone: string, password
     failures('ip = :ip') >= MAX_FAILURES.ip || failures('target = :phone') >= MAX_FAILURES.target
   if (
     failures('target = :phone AND ip = :ip') >= MAX_FAILURES.both ||
-    (isHeld() && !isOwnAddress(context, phone, ip))
+    (isHeld() && !isKnownIp(context, phone, ip))
   )
     fail(429, '尝试次数过多，请15分钟后再试，或改用验证码登录')
   const tried = { purpose: 'failure', target: phone, ip, created_at: now(), expires_at: now() + FAILURES_MS }
@@ -53,12 +53,18 @@ export async function signInByPassword(context: Context, phone: string, password
  * Checks a login by code and gives the user's id. The phone gives each login a name that nobody else knows: who has
  * heard no reply sends it again, and the code still counts.
  */
-export function checkCode(context: Context, phone: string, code: string, name: string, ip: string): number {
+export function verifyLoginCode(
+  context: Context,
+  phone: string,
+  code: string,
+  name: string,
+  ip: string,
+): number {
   const { db, now } = context
   const request = `login ${sha256(`${phone} ${name}`)}`
   const isDone =
     name !== '' && db.value('SELECT 1 FROM answered WHERE user_id = 0 AND request = ?', request) === 1
-  takeCode(context, 'login', phone, code, ip, isDone)
+  verifyCode(context, 'login', phone, code, ip, isDone)
   if (name && !isDone) db.insert('answered', { user_id: 0, request, at: now() })
   return accountOfPhone(context, phone)
 }
@@ -76,6 +82,6 @@ export function signIn(context: Context, userId: number, ip: string) {
   const why = context.db.value<string | null>('SELECT suspended FROM users WHERE id = ?', userId)
   if (why) fail(460, `该账号已停用：${why}`)
   markSeen(context, userId)
-  rememberAddress(context, userId, ip)
+  rememberIp(context, userId, ip)
   return { ...ownRecord(context, userId), token: startSession(context, userId) }
 }

@@ -2,19 +2,19 @@ import { VERIFICATION } from '#shared/states'
 import {
   emptyEnterpriseApplication,
   emptyPersonApplication,
-  enterpriseFault,
+  enterpriseError,
   FANS_FOR_ROLE,
-  personFault,
+  personError,
 } from '#shared/verification'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
 import { origin } from '../../http/media'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { settings } from '../../settings'
-import { keepPrivate, signedUrl } from '../files/files'
+import { makeFilePrivate, signedUrl } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
-import { tellReviewed } from '../notices'
+import { notifyReviewed } from '../notices'
 import { findUser, verification } from './users'
 
 /** As a person, as an enterprise, in a role. */
@@ -42,14 +42,14 @@ const LISTED = 50
 
 export function applyAsPerson(context: Context, me: number, sent: unknown): void {
   const form = textsOf(emptyPersonApplication(), sent)
-  const fault = personFault(form)
+  const fault = personError(form)
   if (fault) fail(400, fault.text)
   addApplication(context, me, 'gr', form)
 }
 
 export function applyAsEnterprise(context: Context, me: number, sent: unknown): void {
   const form = textsOf(emptyEnterpriseApplication(), sent)
-  const fault = enterpriseFault(form)
+  const fault = enterpriseError(form)
   if (fault) fail(400, fault.text)
   addApplication(context, me, 'qy', form)
 }
@@ -91,7 +91,7 @@ function addApplication(
     const data = Object.fromEntries(
       Object.entries(facts).map(([name, value]) => [
         name,
-        DOCUMENTS.includes(name) ? keepPrivate(context, me, String(value)) : value,
+        DOCUMENTS.includes(name) ? makeFilePrivate(context, me, String(value)) : value,
       ]),
     )
     const id = db.insert('applications', { user_id: me, kind, data, created_at: now() })
@@ -149,7 +149,7 @@ const KINDS: Record<ApplicationKind, { name: string; page: string }> = {
 
 /** A reviewer's answer: verified, or refused with the reason. */
 export function reviewApplication(
-  context: Pick<Context, 'db' | 'now' | 'notify'>,
+  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   id: number,
   refusal?: string,
 ): void {
@@ -167,6 +167,6 @@ export function reviewApplication(
 
     const { user_id, kind } = db.get<Application>('SELECT * FROM applications WHERE id = ?', id)!
     const { name, page } = KINDS[kind]
-    tellReviewed(context, { user_id, content: noticeTexts.verified(name, refusal), link: page })
+    notifyReviewed(context, { user_id, content: noticeTexts.verified(name, refusal), link: page })
   })
 }

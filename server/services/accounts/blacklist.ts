@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { clearMark, hasMark, setMark, unfollow } from '../content/marks'
-import { knownUser, shown, type UserRow } from './users'
+import { requireViewableUser, visibleField, type UserRow } from './users'
 
 type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province' | 'city' | 'hidden'> & {
   mark_id: number
@@ -27,14 +27,16 @@ const blacklistEntry = (user: BlockedUser) => ({
   id: user.mark_id,
   nickname: user.nickname,
   avatar: mediaUrl(user.avatar),
-  industry: shown(user, 'industry'),
-  address: [...new Set([shown(user, 'province'), shown(user, 'city')])].filter(Boolean).join(' '),
+  industry: visibleField(user, 'industry'),
+  address: [...new Set([visibleField(user, 'province'), visibleField(user, 'city')])]
+    .filter(Boolean)
+    .join(' '),
 })
 
 /** Keeps two users apart: neither follows the other any more. Blocking somebody again changes nothing. */
 export function block(context: Context, me: number, userId: number): void {
   if (me === userId) fail(400, '不能拉黑自己')
-  knownUser(context.db, userId)
+  requireViewableUser(context.db, userId)
   context.db.transaction(() => {
     setMark(context, me, 'block', userId)
     for (const [one, other] of [

@@ -1,14 +1,14 @@
 import { randomInt } from 'node:crypto'
 import { HOUR_MS, MINUTE_MS } from '#shared/durations'
-import { CODE_MINUTES } from '#shared/validity'
+import { LOGIN_CODE_MINUTES } from '#shared/loginLifetimes'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { isOwnAddress } from './sessions'
-import { sameText, sha256, signature } from '../secrets'
+import { isKnownIp } from './sessions'
+import { constantTimeEqual, sha256, signature } from '../secrets'
 
 export type Purpose = 'login' | 'password' | 'phone' | 'email'
 
-const LIFETIME_MS = CODE_MINUTES * MINUTE_MS
+const LIFETIME_MS = LOGIN_CODE_MINUTES * MINUTE_MS
 /** A code that could not be sent counts for so long, not for an hour: a short outage would lock out who tries again. */
 const UNSENT_MS = 10 * MINUTE_MS
 const PER_TARGET_AND_HOUR = 5
@@ -43,7 +43,7 @@ export async function sendNewCode(
 
   if (sentSince('target = :target', MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
   // What strangers ask for in his name doesn't count where somebody has signed in before.
-  const asked = isOwnAddress(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
+  const asked = isKnownIp(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
   if (
     sentSince(asked, HOUR_MS) >= PER_TARGET_AND_HOUR ||
     sentSince('ip = :ip', HOUR_MS) >= PER_ADDRESS_AND_HOUR
@@ -62,7 +62,7 @@ export async function sendNewCode(
     expires_at: now() + LIFETIME_MS,
   })
   try {
-    await context.sendCode(target, code, CODE_MINUTES)
+    await context.sendCode(target, code, LOGIN_CODE_MINUTES)
   } catch (error) {
     console.error('A code could not be sent:', error)
     // It may arrive all the same, and nobody has to wait for the next one.
@@ -76,7 +76,7 @@ export async function sendNewCode(
  * newer code that somebody else has asked for. `isDone`: what the code is for has happened already. Who hears nothing
  * of that sends the same code again, and it still counts.
  */
-export function takeCode(
+export function verifyCode(
   context: Context,
   purpose: Purpose,
   target: string,
@@ -99,7 +99,7 @@ export function takeCode(
     guessOf(purpose),
     now() - LIFETIME_MS,
   )
-  const isOwn = isOwnAddress(context, target, ip)
+  const isOwn = isKnownIp(context, target, ip)
   const open = sent.filter((code) => {
     const from = (rule: (by: string) => boolean): number =>
       guesses.filter((guess) => guess.at >= code.created_at && rule(guess.ip)).length
@@ -109,7 +109,7 @@ export function takeCode(
   if (!open.length) return fail(400, '验证码已失效，请重新获取')
 
   const hash = hashCode(context, target, typed)
-  if (!open.some((code) => sameText(hash, code.hash))) {
+  if (!open.some((code) => constantTimeEqual(hash, code.hash))) {
     const guess = { purpose: guessOf(purpose), target, ip }
     db.insert('codes', { ...guess, created_at: now(), expires_at: now() + LIFETIME_MS })
     fail(400, '验证码错误')

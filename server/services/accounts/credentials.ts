@@ -1,8 +1,8 @@
-import { EMAIL_MAX, isEmail, isPhone, passwordFault } from '#shared/contacts'
+import { EMAIL_MAX, isEmail, isPhone, passwordError } from '#shared/contacts'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hashPassword, passwordMatches } from '../secrets'
-import { sendNewCode, takeCode } from './codes'
+import { sendNewCode, verifyCode } from './codes'
 import { type Asker, endSessions } from './sessions'
 import { findUser, type UserRow } from './users'
 
@@ -12,7 +12,7 @@ export function sendPasswordCode(context: Context, me: number, ip: string): Prom
 
 /** The hash of a new password. Making it takes a while, in which other requests are answered. */
 export async function preparePassword(context: Context, me: number, password: string): Promise<string> {
-  const fault = passwordFault(password)
+  const fault = passwordError(password)
   if (fault) fail(400, fault)
   const { password: stored } = findUser(context.db, me)!
   return (await passwordMatches(password, stored)) ? stored! : hashPassword(password)
@@ -21,7 +21,7 @@ export async function preparePassword(context: Context, me: number, password: st
 /** Only the session with this token stays: whoever knew the old password is signed out. */
 export function changePassword(context: Context, me: number, hash: string, code: string, asker: Asker): void {
   const isDone = findUser(context.db, me)!.password === hash
-  takeCode(context, 'password', phoneOf(context, me), code, asker.ip, isDone)
+  verifyCode(context, 'password', phoneOf(context, me), code, asker.ip, isDone)
   context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
   endSessions(context, me, asker)
 }
@@ -45,7 +45,7 @@ export async function changePhone(
 ): Promise<void> {
   const { db } = context
   const { phone: old } = findUser(db, me)!
-  takeCode(context, 'phone', phone, code, asker.ip, old === phone)
+  verifyCode(context, 'phone', phone, code, asker.ip, old === phone)
   if (db.value('SELECT 1 FROM users WHERE phone = ? AND id <> ?', phone, me))
     fail(460, '该手机号已绑定其他账号')
   if (old === phone) return
@@ -77,7 +77,7 @@ export async function sendEmailCode(context: Context, email: string, ip: string)
 /** The address also goes on the user's card when there is none. */
 export function bindEmail(context: Context, me: number, email: string, code: string, ip: string): void {
   const { db } = context
-  takeCode(context, 'email', email, code, ip, findUser(db, me)!.bound_email === email)
+  verifyCode(context, 'email', email, code, ip, findUser(db, me)!.bound_email === email)
   db.run(
     "UPDATE users SET bound_email = :email, email = coalesce(nullif(email, ''), :email) WHERE id = :me",
     {

@@ -2,12 +2,12 @@ import { setImmediate } from 'node:timers/promises'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { voidTickets } from '../activities/tickets'
-import { forgetFounder, leaveGroup } from '../chats/groups'
+import { redactFounder, leaveGroup } from '../chats/groups'
 import { addEvent } from '../content/marks'
-import { removeUnshown } from '../files/unshown'
-import { inPortions, removeLeftovers } from '../leftovers'
-import { forgetBuyers } from '../orders/buyerGone'
-import { tellBuyerGone, tellSellerGone } from '../orders/guests'
+import { removeUnusedFiles } from '../files/unusedFiles'
+import { inBatches, removeLeftovers } from '../leftovers'
+import { redactBuyers } from '../orders/redactBuyers'
+import { notifyBuyerGone, notifySellerGone } from '../orders/notifyGuests'
 import { sha256 } from '../secrets'
 import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
@@ -49,8 +49,8 @@ export async function deleteAccount(
       now(),
       userId,
     )
-    tellSellerGone(context, userId, keepContent)
-    tellBuyerGone(context, userId)
+    notifySellerGone(context, userId, keepContent)
+    notifyBuyerGone(context, userId)
   })
   await finishDeletion(context, userId)
 }
@@ -79,17 +79,17 @@ export async function finishDeletion(context: Context, userId: number): Promise<
       await setImmediate()
 
   const own = (table: string): number[] => db.column(`SELECT id FROM ${table} WHERE user_id = ?`, userId)
-  await inPortions(own('content'), (ids) => removeAccountContent(context, ids, keeps === 1))
-  if (!keeps) await inPortions(own('comments'), (ids) => removeComments(context, ids))
-  await inPortions(db.column(GROUPS, userId), (ids) =>
+  await inBatches(own('content'), (ids) => removeAccountContent(context, ids, keeps === 1))
+  if (!keeps) await inBatches(own('comments'), (ids) => removeComments(context, ids))
+  await inBatches(db.column(GROUPS, userId), (ids) =>
     (JSON.parse(ids) as number[]).forEach((id) => leaveGroup(context, userId, id)),
   )
-  forgetFounder(context, userId)
+  redactFounder(context, userId)
   db.run('UPDATE orders SET buyer_gone = 1 WHERE buyer_id = ?', userId)
-  while (forgetBuyers(context)) await setImmediate()
+  while (redactBuyers(context)) await setImmediate()
 
-  await inPortions(db.column<string>('SELECT key FROM files WHERE user_id = ?', userId), (keys) =>
-    removeUnshown(context, userId, JSON.parse(keys) as string[]),
+  await inBatches(db.column<string>('SELECT key FROM files WHERE user_id = ?', userId), (keys) =>
+    removeUnusedFiles(context, userId, JSON.parse(keys) as string[]),
   )
   db.run('DELETE FROM departures WHERE user_id = ?', userId)
 }

@@ -1,16 +1,24 @@
-import { calcMatchScore } from '#shared/matchScore'
+import { calcMatchScore } from '../cards/matchScore'
 import { namedIdentities } from '#shared/matchSettings'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { cardFields, cardSettings, contactOf, ownMatchProfile } from '../cards/cardFields'
 import { hasMatched } from '../cards/quota'
 import { hasMark } from '../content/marks'
-import { findUser, haveExchangedCards, identityText, isHidden, knownUser, shown, verification } from './users'
+import {
+  findUser,
+  haveExchangedCards,
+  identityText,
+  isHidden,
+  requireViewableUser,
+  visibleField,
+  verification,
+} from './users'
 
 /** Somebody as others see them: what a user hides is left out, for whoever asks. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
-  const user = knownUser(db, userId)
+  const user = requireViewableUser(db, userId)
   const tags = JSON.parse(user.tags) as string[]
   const { identities, cardVisibleCustom, privacy } = cardSettings(user)
   const verified = verification(db, userId)
@@ -30,11 +38,11 @@ export function publicRecord(context: Context, me: number, userId: number) {
     sex: user.gender,
     tag: tags.join(','),
     tags,
-    province: shown(user, 'province'),
-    city: shown(user, 'city'),
-    title: shown(user, 'title'),
+    province: visibleField(user, 'province'),
+    city: visibleField(user, 'city'),
+    title: visibleField(user, 'title'),
     company: user.company ?? '',
-    business1: shown(user, 'industry'),
+    business1: visibleField(user, 'industry'),
     ...contactOf(user, acquaintance),
     cityIsPublic: Number(!isHidden(user, 'city')),
     titleIsPublic: Number(!isHidden(user, 'title')),

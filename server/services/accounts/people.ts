@@ -1,8 +1,8 @@
 import { CARD_STATE } from '#shared/states'
 import type { Context } from '../../context'
-import { phraseOf } from '../../db/pairs'
+import { bigramPhrase } from '../../db/bigrams'
 import { mediaUrl } from '../../http/media'
-import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
+import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { OPEN_MS } from '../cards/requests'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUser, type UserItem, userItem } from './users'
@@ -46,7 +46,7 @@ export function listPeople(
      ORDER BY m.at DESC, m.id LIMIT :size + 1 OFFSET :offset`,
     { user, keyword, open: context.now() - OPEN_MS, size: paging.size, offset: paging.offset },
   )
-  return pageFrom(peopleOf(context, me, found), paging)
+  return pageWithMore(peopleOf(context, me, found), paging)
 }
 
 /** Those of these users who are friends of `me`. */
@@ -76,7 +76,7 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
      LIMIT :size + 1 OFFSET :offset`,
     { me, isPersonal: Number(isPersonal), size: paging.size, offset: paging.offset },
   )
-  return pageFrom(peopleOf(context, me, found), paging)
+  return pageWithMore(peopleOf(context, me, found), paging)
 }
 
 /**
@@ -95,11 +95,11 @@ export function searchPeople(context: Context, me: number, word: string, paging:
      ORDER BY lower(u.nickname) = lower(:word) DESC, u.id = :id DESC, instr(lower(u.nickname), lower(:word)) = 1 DESC, u.id
      LIMIT :size + 1 OFFSET :offset`,
     {
-      ...{ me, word, phrase: phraseOf(word), size: paging.size, offset: paging.offset },
+      ...{ me, word, phrase: bigramPhrase(word), size: paging.size, offset: paging.offset },
       id: /^[1-9]\d{0,14}$/.test(word) ? Number(word) : 0,
     },
   )
-  return pageFrom(peopleOf(context, me, found), paging)
+  return pageWithMore(peopleOf(context, me, found), paging)
 }
 
 /** The pictures of some people, others each time. */

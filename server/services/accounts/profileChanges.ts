@@ -1,17 +1,17 @@
 import { EMAIL_MAX, isEmail, isUsername } from '#shared/contacts'
-import { cut } from '#shared/characters'
-import { LIMITS } from '#shared/limits'
+import { truncate } from '#shared/characters'
+import { TEXT_LIMITS } from '#shared/textLimits'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { dateText, readTime } from '../../http/time'
+import { dateText, parseTime } from '../../time'
 import { storedPictures } from '../files/files'
 import { type Hidden, hide, isUsernameTaken } from './users'
 
 /** The texts of a profile: what they are called by the app, and the column and length of each. */
 const TEXTS = {
-  nickname: ['nickname', LIMITS.profile.nickname],
-  bio: ['bio', LIMITS.profile.bio],
-  company: ['company', LIMITS.profile.company],
+  nickname: ['nickname', TEXT_LIMITS.profile.nickname],
+  bio: ['bio', TEXT_LIMITS.profile.bio],
+  company: ['company', TEXT_LIMITS.profile.company],
   email: ['email', EMAIL_MAX],
   province: ['province', 40],
   cityName: ['city', 40],
@@ -54,7 +54,7 @@ export function changeProfile(context: Context, me: number, sent: Change): void 
 function textsOf(change: Change): Record<string, string> {
   const given = Object.entries(TEXTS).filter(([name]) => typeof change[name] === 'string')
   const texts = Object.fromEntries(
-    given.map(([name, [column, max]]) => [column, cut(String(change[name]).trim(), max)]),
+    given.map(([name, [column, max]]) => [column, truncate(String(change[name]).trim(), max)]),
   )
   if (texts.nickname === '') fail(400, '请输入昵称')
   if (texts.email && !isEmail(texts.email)) fail(400, '请输入正确的邮箱格式')
@@ -90,14 +90,14 @@ function freeUsername(context: Context, me: number, username: string): string {
 }
 
 function pastDay({ now }: Context, day: string): string {
-  const time = readTime(day)
+  const time = parseTime(day)
   const isPast = time !== null && time <= now() && dateText(time) === day
   return isPast ? day : fail(400, '请选择正确的日期')
 }
 
 function words(tags: unknown): string[] {
   if (!Array.isArray(tags)) return fail(400, '参数错误')
-  const texts = tags.filter((tag) => typeof tag === 'string').map((tag) => cut(tag.trim(), TAG_CHARS))
+  const texts = tags.filter((tag) => typeof tag === 'string').map((tag) => truncate(tag.trim(), TAG_CHARS))
   return [...new Set(texts.filter(Boolean))].slice(0, MOST_TAGS)
 }
 

@@ -1,6 +1,6 @@
 import type { Point } from '#shared/distance'
 import { DAY_MS } from '#shared/durations'
-import { LOGIN_DAYS } from '#shared/validity'
+import { LOGIN_DAYS } from '#shared/loginLifetimes'
 import type { Context } from '../../context'
 import { randomToken, sha256 } from '../secrets'
 
@@ -35,7 +35,7 @@ export function startSession({ db, now }: Context, userId: number): string {
 }
 
 /** Stores where a user is, until the session that has reported it ends. */
-export function keepPosition({ db, now }: Context, userId: number, token: string, at: Point): void {
+export function savePosition({ db, now }: Context, userId: number, token: string, at: Point): void {
   const { latitude, longitude } = at
   db.transaction(() => {
     db.run(
@@ -50,9 +50,9 @@ export function keepPosition({ db, now }: Context, userId: number, token: string
 }
 
 /** Ends the session with this hash of its token. */
-export function endSession({ db, hangUp }: Context, hash: string): void {
+export function endSession({ db, disconnectSignedOut }: Context, hash: string): void {
   const userId = db.value('DELETE FROM tokens WHERE hash = ? RETURNING user_id', hash)
-  if (userId) hangUp(userId)
+  if (userId) disconnectSignedOut(userId)
 }
 
 /** Who asks for something that ends sessions: by which one, and from where. */
@@ -63,22 +63,22 @@ export interface Asker {
 
 /** Signs a user out everywhere, or everywhere but where he asks: only that address is still known as his. */
 export function endSessions(context: Context, userId: number, asker?: Asker): void {
-  const { db, hangUp } = context
+  const { db, disconnectSignedOut } = context
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(asker?.token ?? ''))
   db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId) // a computer may not have taken it up yet
   db.run('DELETE FROM own_addresses WHERE user_id = ?', userId)
-  if (asker) rememberAddress(context, userId, asker.ip)
-  hangUp(userId)
+  if (asker) rememberIp(context, userId, asker.ip)
+  disconnectSignedOut(userId)
 }
 
 /** Remembers from where a user has signed in, for as long as logins last. */
-export function rememberAddress({ db, now }: Context, userId: number, ip: string): void {
+export function rememberIp({ db, now }: Context, userId: number, ip: string): void {
   db.run('DELETE FROM own_addresses WHERE user_id = ? AND at < ?', userId, now() - LIFETIME_MS)
   db.run('INSERT OR REPLACE INTO own_addresses(user_id, ip, at) VALUES(?, ?, ?)', userId, ip, now())
 }
 
 /** Whether the user with this number has done so from here. */
-export const isOwnAddress = ({ db, now }: Context, phone: string, ip: string): boolean =>
+export const isKnownIp = ({ db, now }: Context, phone: string, ip: string): boolean =>
   db.value(
     `SELECT 1 FROM users u JOIN own_addresses a ON a.user_id = u.id
      WHERE u.phone = ? AND a.ip = ? AND a.at > ?`,

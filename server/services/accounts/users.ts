@@ -5,7 +5,7 @@ import type { Context } from '../../context'
 import type { Database } from '../../db/database'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 
 export interface UserRow {
   id: number
@@ -51,7 +51,7 @@ export function findUser(db: Database, userId: number): UserRow | undefined {
 }
 
 /** The user for somebody who wants to see them; refused with the reason why there is none. */
-export function knownUser(db: Database, userId: number): UserRow {
+export function requireViewableUser(db: Database, userId: number): UserRow {
   const user = findUser(db, userId)
   if (user) return user
   const hasLeft = db.value('SELECT 1 FROM users WHERE id = ?', userId) === 1
@@ -118,7 +118,7 @@ const PERSONAL = {
  * What others may read of a user: "" when it is hidden, missing, or when the user has gone. With `me`, users see what
  * they hide themselves.
  */
-export function shown<Field extends keyof typeof PERSONAL>(
+export function visibleField<Field extends keyof typeof PERSONAL>(
   user: (Partial<UserRow> & Pick<UserRow, 'hidden' | (typeof PERSONAL)[Field]['column']>) | null | undefined,
   field: Field,
   me = 0,
@@ -191,9 +191,9 @@ export function userItem(user: ListedUser) {
     userId: user.id,
     nickname: user.nickname,
     avatar: mediaUrl(user.avatar),
-    title: shown(user, 'title'),
-    province: shown(user, 'province'),
-    city: shown(user, 'city'),
+    title: visibleField(user, 'title'),
+    province: visibleField(user, 'province'),
+    city: visibleField(user, 'city'),
     isFollowing: Boolean(user.follows),
     followed: Boolean(user.follows),
     isFollowed: Boolean(user.follows_me),

@@ -2,7 +2,7 @@ import { distanceText, type Point } from '#shared/distance'
 import { listTime } from '#shared/activityTime'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { readTime, timeText, type Zone } from '../../http/time'
+import { parseTime, timeText, type TimeZone } from '../../time'
 import { firstPicture } from '../content/content'
 import { FOLLOWER_AVATARS } from '../content/followers'
 
@@ -17,7 +17,7 @@ interface ActivityRow {
   lng: number | null
   start_at: number | null
   end_at: number | null
-  zone: Zone
+  zone: TimeZone
   collects: number
   sold: number
   tags: string | null
@@ -107,8 +107,8 @@ const canSignUp = (row: ActivityRow, now: number): boolean =>
 interface SignUpTimes {
   deadline?: string | null
   end_at: number | null
-  zone: Zone
+  zone: TimeZone
 }
 
 export const signUpEnd = ({ deadline, end_at, zone }: SignUpTimes): number | null =>
-  readTime(deadline ?? '', zone) ?? end_at
+  parseTime(deadline ?? '', zone) ?? end_at

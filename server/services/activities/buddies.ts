@@ -2,17 +2,17 @@ import type { Point } from '#shared/distance'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { MAX_ROWS, type Paging } from '../../http/paging'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { starSign } from '../accounts/profiles'
-import { shown, type UserRow } from '../accounts/users'
+import { visibleField, type UserRow } from '../accounts/users'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
-import { BEGINNING, excerpt } from '../content/excerpt'
+import { EXCERPT_SOURCE, excerpt } from '../content/excerpt'
 import { listIds } from '../content/listing'
 import { distanceTo, tagsOf } from './activities'
 import { companionsOf } from './companions'
 import { factsOf } from './detail'
-import { AHEAD } from './lists'
+import { NOT_OVER } from './lists'
 
 const SHOWN = 10
 const MEET = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = 'meet')`
@@ -20,7 +20,7 @@ const MEET = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = '
 /** What people offer to do together, the soonest first; of another type than "去见" when `typeId` names one. */
 const offers = ({ db, now }: Context, typeId = 0): number[] =>
   db.column(
-    `SELECT id ${AHEAD} AND cat_id = CASE :typeId WHEN 0 THEN ${MEET} ELSE :typeId END
+    `SELECT id ${NOT_OVER} AND cat_id = CASE :typeId WHEN 0 THEN ${MEET} ELSE :typeId END
      ORDER BY start_at, id LIMIT ${MAX_ROWS}`,
     { from: now(), typeId },
   )
@@ -36,7 +36,7 @@ type Offer = Pick<
 
 function offersOf({ db }: Context, ids: number[]): Offer[] {
   return db.all<Offer>(
-    `SELECT c.id, c.user_id, ${BEGINNING} AS body, c.imgs, c.place, c.lat, c.lng, c.start_at, c.zone, c.data, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
+    `SELECT c.id, c.user_id, ${EXCERPT_SOURCE} AS body, c.imgs, c.place, c.lat, c.lng, c.start_at, c.zone, c.data, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
      FROM json_each(?) listed CROSS JOIN content c ON c.id = listed.value JOIN users u ON u.id = c.user_id
      ORDER BY listed.key`,
     JSON.stringify(ids),
@@ -84,9 +84,9 @@ function offerItem(context: Context, offer: Offer, from?: Point) {
       nickname: offer.nickname,
       avatar: mediaUrl(offer.avatar),
       gender: offer.gender,
-      city: shown({ ...offer, city: offer.home }, 'city'),
-      business1: shown(offer, 'industry'),
-      business2: shown(offer, 'title'),
+      city: visibleField({ ...offer, city: offer.home }, 'city'),
+      business1: visibleField(offer, 'industry'),
+      business2: visibleField(offer, 'title'),
       constellation: starSign(offer.birthday),
     },
     tagName: tagsOf(factsOf(offer), '')[0] ?? '',

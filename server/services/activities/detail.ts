@@ -2,10 +2,10 @@ import type { Point } from '#shared/distance'
 import { toYuan } from '#shared/money'
 import { ACTIVITY_STATE } from '#shared/states'
 import type { Context } from '../../context'
-import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
+import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
-import { readTime, timeText } from '../../http/time'
-import { DELETED_NAME, findUser, shown } from '../accounts/users'
+import { parseTime, timeText } from '../../time'
+import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from '../content/content'
 import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
@@ -61,12 +61,12 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
     joinedAvatars: guestAvatars(context, id),
     wishCount: row.collects,
     wishAvatars: avatarsOf(db.value<string>(`SELECT ${FOLLOWER_AVATARS} FROM content c WHERE id = ?`, id)!),
-    content: htmlOut(row.body),
+    content: resolveHtmlMedia(row.body),
     ...exhibitionOf(context, me, row),
     feeType: Number(Boolean(row.price)),
     feeAmount: toYuan(row.price ?? 0),
     deadline: facts.deadline ?? '',
-    deadlineAt: readTime(facts.deadline ?? '', row.zone),
+    deadlineAt: parseTime(facts.deadline ?? '', row.zone),
     iWished: hasMark(context, me, 'collect', id),
     isJoined: hasJoined(context, me, id),
     chatGroupId: db.value('SELECT id FROM chats WHERE content_id = ? AND closed_at IS NULL', id) ?? null,
@@ -107,8 +107,8 @@ function organiser({ db }: Context, userId: number) {
     userId,
     avatar: mediaUrl(user?.avatar),
     nickname: user?.nickname ?? DELETED_NAME,
-    industry: shown(user, 'industry'),
-    city: shown(user, 'city'),
+    industry: visibleField(user, 'industry'),
+    city: visibleField(user, 'city'),
   }
 }
 

@@ -3,7 +3,7 @@ import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
 import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
-import { duringDays } from '../zones'
+import { duringDays } from '../timeZones'
 import { activitiesOf, type ActivityItem } from './activities'
 
 /** What a list is narrowed to, and from where one looks; "" and 0 for nothing. */
@@ -24,7 +24,7 @@ export interface ActivityFilter {
 }
 
 /** Public activities that are not over at `:from`. */
-export const AHEAD = `FROM content INDEXED BY activities_ahead
+export const NOT_OVER = `FROM content INDEXED BY activities_ahead
   WHERE kind = ${KIND.activity} AND public = 1 AND end_at >= :from`
 
 export function listActivities(
@@ -44,7 +44,7 @@ export function listActivities(
     !tagId && !['', 'all', 'hot'].includes(tab) && HAS_WORD,
   ]
   const ids = context.db.column(
-    `SELECT id ${AHEAD} AND ${rules.filter(Boolean).join(' AND ') || 'TRUE'} ORDER BY ${orderOf(filter, isLocated)} LIMIT ${MAX_ROWS}`,
+    `SELECT id ${NOT_OVER} AND ${rules.filter(Boolean).join(' AND ') || 'TRUE'} ORDER BY ${orderOf(filter, isLocated)} LIMIT ${MAX_ROWS}`,
     { ...filter, ...days.values, tag: String(tagId) },
   )
   const { list, ...page } = listIds(context, me, ids, paging)

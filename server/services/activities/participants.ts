@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { type Page, pageOf, type Paging } from '../../http/paging'
-import { isVerified, shown, type UserRow } from '../accounts/users'
+import { type Page, pageWithTotal, type Paging } from '../../http/paging'
+import { isVerified, visibleField, type UserRow } from '../accounts/users'
 import { visibleContent } from '../content/content'
 import { companionsOf, TAKEN } from './companions'
 
@@ -42,7 +42,7 @@ export function listParticipants(
   const { sold, collects } = visibleContent(context, me, id)
   const { size, offset } = paging
   const people = context.db.all<Participant>(QUERIES[type], { id, size, offset })
-  return pageOf(
+  return pageWithTotal(
     people.map((person) => participant(context, person)),
     type === 'joined' ? sold : collects,
     paging,
@@ -58,8 +58,8 @@ function participant(context: Context, person: Participant) {
     userId: person.id,
     avatar: mediaUrl(person.avatar),
     nickName: person.nickname,
-    city: shown(person, 'city'),
-    industry: shown(person, 'industry'),
+    city: visibleField(person, 'city'),
+    industry: visibleField(person, 'industry'),
     company: person.company ?? '',
     playedCount,
     playedWith,

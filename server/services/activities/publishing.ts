@@ -5,28 +5,28 @@ import { ACTIVITY_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
-import { readTime, timeText } from '../../http/time'
+import { parseTime, timeText } from '../../time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { announce, linkedExhibition } from '../content/publishing'
 import { removeOwn } from '../content/removal'
-import { takeSave } from '../content/saves'
+import { saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
-import { tellMoved } from '../orders/guests'
-import { placeOfPoint, pointOf } from '../places'
-import { zoneOf } from '../zones'
+import { notifyMoved } from '../orders/notifyGuests'
+import { reverseGeocode, storedPoint } from '../places'
+import { timeZoneOf } from '../timeZones'
 
 /** Stores an activity and gives its id. Only a public one has to be complete. */
 export const saveActivity = (context: Context, me: number, save: Save, form: ActivityForm): number =>
-  takeSave(context, me, save, {
+  saveWithVersionCheck(context, me, save, {
     kind: KIND.activity,
     read: () => ({ columns: columnsOf(context, form) }),
     write({ columns }, before) {
       const { db, now } = context
       const isPublic = form.statusId === ACTIVITY_STATE.public
-      const isLookedFor = before?.public && (before.isKnownToBeOut || before.sold)
+      const isLookedFor = before?.public && (before.authorKnowsIsPublic || before.sold)
       if (isLookedFor && !isPublic) fail(409, '活动已发布，如需修改请先下架')
       if (before?.sold) refuseOtherTimes(before, columns, now())
       if (columns.link_id !== before?.link_id) refuseHidden(context, me, columns.link_id)
@@ -37,7 +37,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
         goPublic(context, me, id, columns)
         announce(context, id)
       }
-      if (before) tellMoved(context, before)
+      if (before) notifyMoved(context, before)
       return id
     },
   })
@@ -45,16 +45,16 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
 /** The facts that it says anything of: the others stay. */
 function saidOf(save: Save, data: string): string {
   const { tags, ...facts } = JSON.parse(data)
-  const said = save.said(facts)
+  const said = save.pickSent(facts)
   return JSON.stringify('tagNames' in said ? { ...said, tags } : said)
 }
 
 function columnsOf(context: Context, form: ActivityForm) {
   const { db } = context
-  const { lat, lng } = pointOf(form.locationLat ?? 0, form.locationLng ?? 0)
-  const zone = zoneOf(context, { lat, lng })
-  const start_at = readTime(form.startTime, zone)
-  const end_at = readTime(form.endTime, zone) ?? start_at // who names no end means the start
+  const { lat, lng } = storedPoint(form.locationLat ?? 0, form.locationLng ?? 0)
+  const zone = timeZoneOf(context, { lat, lng })
+  const start_at = parseTime(form.startTime, zone)
+  const end_at = parseTime(form.endTime, zone) ?? start_at // who names no end means the start
   if (form.statusId === ACTIVITY_STATE.public) {
     if (!form.title) fail(400, '请填写活动标题')
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
@@ -66,7 +66,7 @@ function columnsOf(context: Context, form: ActivityForm) {
     title: form.title,
     body: cleanHtml(context, form.content),
     imgs: sentPictures(context, form.imgs).join(';'),
-    city: lat && lng ? placeOfPoint(context, lat, lng)?.city : null,
+    city: lat && lng ? reverseGeocode(context, lat, lng)?.city : null,
     place: form.locationName,
     address: form.location,
     lat,
@@ -81,7 +81,7 @@ function columnsOf(context: Context, form: ActivityForm) {
     data: JSON.stringify({
       tags: tagOf(context, form),
       tagNames: form.tagNames,
-      deadline: timeText(readTime(form.deadline)).slice(0, 16),
+      deadline: timeText(parseTime(form.deadline)).slice(0, 16),
       maxPeople: form.maxPeople,
     }),
   }

@@ -1,15 +1,15 @@
-import { MOST_PLACES, type Registrant, REGISTRANT_LIMITS, signUpFault } from '#shared/signUp'
-import { cut } from '#shared/characters'
+import { MAX_PLACES, type ActivityRegistrant, REGISTRANT_LIMITS, signUpError } from '#shared/signUp'
+import { truncate } from '#shared/characters'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { type ContentRow, firstPicture, pageOfContent, visibleContent } from '../content/content'
 import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
-import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
+import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireSeller } from '../orders/seller'
 import { signUpEnd } from './activities'
 import { factsOf, hasJoined, readableActivity } from './detail'
@@ -29,7 +29,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
   const { quantity, people, shownFee, shownStart } = form
   const registrants = (Array.isArray(people) ? people : []).map(readRegistrant)
   if (!registrants.length || registrants.length !== quantity) fail(400, '报名人数与报名人信息不符')
-  const fault = signUpFault(registrants)
+  const fault = signUpError(registrants)
   if (fault) fail(400, fault.text)
 
   return context.db.transaction(() => {
@@ -39,8 +39,8 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
     requireSeller(context, activity.user_id)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
     refuseCrowd(activity, quantity)
-    refuseOtherTime(shownStart, timeText(activity.start_at, activity.zone).slice(0, 16))
-    refuseOtherPrice(shownFee, activity.price ?? 0)
+    refuseChangedTime(shownStart, timeText(activity.start_at, activity.zone).slice(0, 16))
+    refuseChangedPrice(shownFee, activity.price ?? 0)
 
     // The buyer's own ticket comes last: the newest one stands for the buyer among those who come.
     const numbers = registrants.toReversed().map((registrant) => addTicket(context, me, activity, registrant))
@@ -52,20 +52,20 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
       link: pageOfContent(activity),
       img: firstPicture(activity),
     }
-    addNotice(context, notice, { isOwed: Boolean(activity.price) })
-    context.notify(activity.user_id, { type: 'order' })
+    addNotice(context, notice, { isEssential: Boolean(activity.price) })
+    context.pushFrame(activity.user_id, { type: 'order' })
     return numbers.at(-1)!
   })
 }
 
 /** The texts, none longer than its field. A phone number is checked as a whole: a part of it is another. */
-function readRegistrant(sent: unknown): Registrant {
+function readRegistrant(sent: unknown): ActivityRegistrant {
   const given = Object(sent) as Record<string, unknown>
-  const text = (name: keyof Registrant): string => {
+  const text = (name: keyof ActivityRegistrant): string => {
     const value = given[name]
     return typeof value === 'string' ? value.trim() : ''
   }
-  const short = (name: keyof Registrant): string => cut(text(name), REGISTRANT_LIMITS[name])
+  const short = (name: keyof ActivityRegistrant): string => truncate(text(name), REGISTRANT_LIMITS[name])
   return { name: short('name'), certType: short('certType'), certNo: short('certNo'), phone: text('phone') }
 }
 
@@ -81,7 +81,7 @@ function refuseCrowd(activity: ContentRow, quantity: number): void {
   const left = places - activity.sold
   if (left <= 0) fail(409, '名额已满')
   if (quantity > left) fail(409, `仅剩${left}个名额`)
-  if (quantity > MOST_PLACES) fail(400, `单次最多报名${MOST_PLACES}人`)
+  if (quantity > MAX_PLACES) fail(400, `单次最多报名${MAX_PLACES}人`)
 }
 
 /** One place, as a ticket of the wallet. */
@@ -89,7 +89,7 @@ function addTicket(
   { db, now }: Context,
   buyer_id: number,
   { id, user_id, title, price }: ContentRow,
-  registrant: Registrant,
+  registrant: ActivityRegistrant,
 ): string {
   const no = orderNumber()
   db.insert('orders', {

@@ -2,12 +2,12 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { dateText, timeText, type Zone } from '../../http/time'
+import { dateText, timeText, type TimeZone } from '../../time'
 import { DAY_MS } from '#shared/durations'
-import type { Registrant } from '#shared/signUp'
+import type { ActivityRegistrant } from '#shared/signUp'
 import { TICKET_STATE } from '#shared/states'
 import { firstPicture } from '../content/content'
-import { takeStep } from '../orders/steps'
+import { applyTransition } from '../orders/transitions'
 
 /** So long before it begins, an activity counts on its guests: they are let in, and return no ticket any more. */
 const COUNTED_ON_MS = DAY_MS
@@ -30,7 +30,7 @@ interface TicketRow {
   address: string | null
   start_at: number | null
   end_at: number | null
-  zone: Zone
+  zone: TimeZone
   deleted_at: number | null
   /** Its time or place has changed since it was taken, or its organiser has gone. */
   moved: number
@@ -96,7 +96,7 @@ const commonFields = (ticket: TicketRow) => ({
   startAt: ticket.start_at,
   endAt: ticket.end_at,
   /** Only the name: the rest is for the organiser. */
-  visitors: (JSON.parse(ticket.people) as Registrant[]).map(({ name }) => ({ name })),
+  visitors: (JSON.parse(ticket.people) as ActivityRegistrant[]).map(({ name }) => ({ name })),
 })
 
 export function ticketDetail(context: Context, me: number, no: string) {
@@ -115,7 +115,7 @@ export function refundTicket(context: Context, me: number, no: string): void {
     if (ticket.over) fail(409, '活动已结束，不能退票')
     const left = ticket.deleted_at === null ? (ticket.start_at ?? Infinity) - now() : Infinity
     if (left < COUNTED_ON_MS && !ticket.moved) fail(409, '距活动开始不足24小时，不能退票')
-    takeStep(context, ticket.id, 'returnTicket')
+    applyTransition(context, ticket.id, 'returnTicket')
   })
 }
 
@@ -137,7 +137,7 @@ export function voidTickets(context: Context, userId: number): boolean {
      LIMIT ${AT_ONCE}`,
     { userId, now: context.now() },
   )
-  context.db.transaction(() => ids.forEach((id) => takeStep(context, id, 'voidTicket')))
+  context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, 'voidTicket')))
   return ids.length === AT_ONCE
 }
 
@@ -155,7 +155,7 @@ export function checkInTicket(context: Context, me: number, no: string): void {
     if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法验票')
     if (start_at !== null && start_at - now() > COUNTED_ON_MS)
       fail(409, `《${title}》将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
-    takeStep(context, id, 'checkIn')
+    applyTransition(context, id, 'checkIn')
   })
 }
 

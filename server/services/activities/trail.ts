@@ -1,10 +1,10 @@
 import { ACTIVITY_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { fitting, MAX_ROWS } from '../../http/paging'
+import { fitReplySize, MAX_ROWS } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { starSign } from '../accounts/profiles'
-import { isHidden, knownUser, shown, type UserRow } from '../accounts/users'
+import { isHidden, requireViewableUser, visibleField, type UserRow } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { storedPictures } from '../files/files'
@@ -17,7 +17,7 @@ const JUDGED = 200
 
 type Trail = UserRow & { trail_cover: string | null }
 
-const userOf = ({ db }: Context, userId: number): Trail => knownUser(db, userId) as Trail
+const userOf = ({ db }: Context, userId: number): Trail => requireViewableUser(db, userId) as Trail
 
 /** What a user does with others, for everybody to see. */
 export function activityPage(context: Context, me: number, userId: number) {
@@ -41,9 +41,9 @@ export function activityPage(context: Context, me: number, userId: number) {
       avatar: mediaUrl(user.avatar),
       banner: mediaUrl(user.trail_cover),
       gender: user.gender,
-      city: shown(user, 'city', me),
+      city: visibleField(user, 'city', me),
       cityIsPublic: Number(!isHidden(user, 'city', me)),
-      business1: shown(user, 'industry', me),
+      business1: visibleField(user, 'industry', me),
       business1IsPublic: Number(!isHidden(user, 'industry', me)),
       constellation: starSign(user.birthday),
       playedWith,
@@ -69,7 +69,7 @@ export function attendedActivities(context: Context, me: number, userId: number)
 }
 
 const pastOf = (context: Context, me: number, ids: number[], most = SHOWN) =>
-  fitting(
+  fitReplySize(
     activitiesOf(context, listIds(context, me, ids, { page: 1, size: most, offset: 0 }).list).map(
       (activity) => ({
         ...activity,

@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
 import { CHOICE } from '../choices'
-import { AHEAD } from './lists'
+import { NOT_OVER } from './lists'
 
 const VIEWER_AVATARS = 5
 /** Of so many activities of a type one sees who has looked at them. */
@@ -19,9 +19,12 @@ interface TypeRow {
 export function activityTypes({ db, now }: Context) {
   const views = new Map(
     db
-      .all<{ cat_id: number; views: number }>(`SELECT cat_id, sum(views) AS views ${AHEAD} GROUP BY cat_id`, {
-        from: now(),
-      })
+      .all<{ cat_id: number; views: number }>(
+        `SELECT cat_id, sum(views) AS views ${NOT_OVER} GROUP BY cat_id`,
+        {
+          from: now(),
+        },
+      )
       .map(({ cat_id, views }) => [cat_id, views]),
   )
   return db
@@ -41,7 +44,7 @@ export function activityTypes({ db, now }: Context) {
 export function activityType(context: Context, id: number) {
   const type = activityTypes(context).find((one) => one.id === id) ?? fail(404, '活动类型不存在')
   const avatars = context.db.column<string>(
-    `SELECT u.avatar FROM (SELECT DISTINCT user_id FROM (SELECT id ${AHEAD} AND cat_id = :id LIMIT ${LOOKED_AT}) c
+    `SELECT u.avatar FROM (SELECT DISTINCT user_id FROM (SELECT id ${NOT_OVER} AND cat_id = :id LIMIT ${LOOKED_AT}) c
        CROSS JOIN marks m ON m.kind = 'view' AND m.target_id = c.id LIMIT ${4 * VIEWER_AVATARS}) seen
      CROSS JOIN users u ON u.id = seen.user_id WHERE u.avatar IS NOT NULL LIMIT ${VIEWER_AVATARS}`,
     { from: context.now(), id },

@@ -1,13 +1,13 @@
-import type { MatchProfile } from '#shared/matchScore'
+import type { MatchProfile } from './matchScore'
 import {
   CONTACT,
   DEFAULT_MATCH_SETTINGS,
   type MatchSettings,
   namedIdentities,
   OWN_CHOICE,
-  withChange,
+  mergeMatchSettings,
 } from '#shared/matchSettings'
-import { shown, type UserRow } from '../accounts/users'
+import { visibleField, type UserRow } from '../accounts/users'
 
 /** How far two users know each other. */
 export interface Acquaintance {
@@ -19,7 +19,7 @@ const known = new WeakMap<object, MatchSettings>()
 
 /** Reads them once for each record: a match looks at those of hundreds. */
 export function cardSettings(user: Pick<UserRow, 'card'>): MatchSettings {
-  const settings = known.get(user) ?? withChange(DEFAULT_MATCH_SETTINGS, JSON.parse(user.card))
+  const settings = known.get(user) ?? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, JSON.parse(user.card))
   known.set(user, settings)
   return settings
 }
@@ -45,10 +45,10 @@ export function cardFields(user: UserRow, acquaintance: Acquaintance) {
   const region = (value: string): string =>
     privacy.cardVisible === OWN_CHOICE ? onCard('region', value) : value
   return {
-    province: region(shown(user, 'province')),
-    city: region(shown(user, 'city')),
-    title: onCard('title', shown(user, 'title')),
-    business1: onCard('industry', shown(user, 'industry')),
+    province: region(visibleField(user, 'province')),
+    city: region(visibleField(user, 'city')),
+    title: onCard('title', visibleField(user, 'title')),
+    business1: onCard('industry', visibleField(user, 'industry')),
     business2: '',
     company: onCard('company', user.company ?? ''),
     email: contactOf(user, acquaintance).email,

@@ -1,20 +1,26 @@
 import type { Point } from '#shared/distance'
 import { DAY_MS } from '#shared/durations'
-import { calcMatchScore, matchReasons } from '#shared/matchScore'
+import { calcMatchScore, matchReasons } from './matchScore'
 import { ANY_IDENTITY, DISCOVER, type MatchSettings } from '#shared/matchSettings'
 import { VERIFICATION } from '#shared/states'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
-import { dayStart } from '../../http/time'
-import { findUser, haveExchangedCards, isVerified, knownUser, type UserRow } from '../accounts/users'
+import { dayStart } from '../../time'
+import {
+  findUser,
+  haveExchangedCards,
+  isVerified,
+  requireViewableUser,
+  type UserRow,
+} from '../accounts/users'
 import { hasMark } from '../content/marks'
 import { KIND } from '../content/kinds'
 import { cardFields, cardSettings, ownMatchProfile } from './cardFields'
 import { levelOf } from './level'
-import { hasMatched, matchesLeft, noteMatch } from './quota'
+import { hasMatched, matchesLeft, recordMatch } from './quota'
 import { OPEN_MS } from './requests'
-import { boxAround, distanceFrom, kmBetween, mayBeWithin } from './squares'
+import { boundingBox, distanceFrom, coarseDistanceKm, mayBeWithin } from './coarseLocation'
 
 /** How far each choice reaches; a hall is about so long. Without a limit: the whole fair. */
 const RANGE_KM: Record<string, number> = {
@@ -59,7 +65,7 @@ export function drawMatches(context: Context, me: number, count: number) {
     .map(({ person }) => person)
   if (people.length)
     context.db.transaction(() =>
-      noteMatch(
+      recordMatch(
         context,
         me,
         people.map(({ id }) => id),
@@ -73,7 +79,7 @@ export function drawMatches(context: Context, me: number, count: number) {
 
 /** One user as a match shows them. */
 export function matchWith(context: Context, me: number, userId: number) {
-  const person = knownUser(context.db, userId) as Person
+  const person = requireViewableUser(context.db, userId) as Person
   if (me === userId) fail(400, '不能和自己匹配')
   if (hasMark(context, userId, 'block', me)) return fail(460, '无权查看该用户')
 
@@ -142,7 +148,7 @@ function candidates(context: Context, mine: Person): Rated[] {
       ...person,
       points: points.reduce<number>((sum, point) => sum + (Number(point) || 0), 0),
       isSeen: today.has(person.id),
-      km: here && there ? kmBetween(here, there) : 0,
+      km: here && there ? coarseDistanceKm(here, there) : 0,
     }
   })
 }
@@ -175,7 +181,7 @@ const peopleWithin = ({ db }: Context, km: number, here: Point): number[] =>
       `SELECT id, lat AS latitude, lng AS longitude FROM users
        WHERE deleted_at IS NULL AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
        ORDER BY seen_at DESC LIMIT ${RECENT}`,
-      boxAround(km, here),
+      boundingBox(km, here),
     )
     .filter((person) => mayBeWithin(km, here, person))
     .map(({ id }) => id)

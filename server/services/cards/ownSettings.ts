@@ -1,4 +1,4 @@
-import { type MatchSettings, withChange } from '#shared/matchSettings'
+import { type MatchSettings, mergeMatchSettings } from '#shared/matchSettings'
 import type { Context } from '../../context'
 import { findUser } from '../accounts/users'
 import { cardSettings } from './cardFields'
@@ -7,6 +7,6 @@ export const matchSettings = ({ db }: Context, me: number): MatchSettings => car
 
 /** Keeps what is a choice; the rest stays as it was. */
 export function changeMatchSettings(context: Context, me: number, change: object): void {
-  const settings = withChange(matchSettings(context, me), change)
+  const settings = mergeMatchSettings(matchSettings(context, me), change)
   context.db.run('UPDATE users SET card = ? WHERE id = ?', JSON.stringify(settings), me)
 }

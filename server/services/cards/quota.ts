@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { dayStart } from '../../http/time'
+import { dayStart } from '../../time'
 import { addEvent } from '../content/marks'
 
 const A_DAY = 10
@@ -15,7 +15,7 @@ export function matchesLeft({ db, now }: Context, me: number): number {
 }
 
 /** One match, in which these people were proposed to the user. */
-export function noteMatch(context: Context, me: number, people: number[]): void {
+export function recordMatch(context: Context, me: number, people: number[]): void {
   addEvent(context, { kind: 'match', user_id: me })
   for (const owner_id of people) addEvent(context, { kind: 'match', user_id: me, owner_id })
 }

@@ -1,12 +1,12 @@
 import { DAY_MS } from '#shared/durations'
-import { calcMatchScore } from '#shared/matchScore'
+import { calcMatchScore } from './matchScore'
 import { CARD_STATE } from '#shared/states'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
-import { findUser, knownUser, type UserRow } from '../accounts/users'
+import { timeText } from '../../time'
+import { findUser, requireViewableUser, type UserRow } from '../accounts/users'
 import { findPrivateChat, refuseWhenUnwanted } from '../chats/chats'
 import { hasMark } from '../content/marks'
 import { addNotice } from '../notices'
@@ -132,7 +132,7 @@ export function cardStatus(context: Context, me: number, other: number) {
 export function sendCard(context: Context, me: number, other: number): { sessionId: number | null } {
   const { db, now } = context
   if (me === other) fail(400, '不能给自己递名片')
-  knownUser(db, other)
+  requireViewableUser(db, other)
   refuseWhenUnwanted(context, me, other)
 
   db.transaction(() => {

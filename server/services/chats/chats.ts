@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { hasMark } from '../content/marks'
-import { findUser, knownUser } from '../accounts/users'
+import { findUser, requireViewableUser } from '../accounts/users'
 
 export interface ChatRow {
   id: number
@@ -32,7 +32,7 @@ export function openPrivateChat(context: Context, me: number, other: number): nu
   const { db, now } = context
   return db.transaction(() => {
     const known = findPrivateChat(context, me, other)
-    knownUser(db, other)
+    requireViewableUser(db, other)
     if (known) return known
 
     const chat = db.insert('chats', { kind: 'user', pair: pairOf(me, other), created_at: now() })

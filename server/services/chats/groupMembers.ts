@@ -2,9 +2,9 @@ import { setImmediate } from 'node:timers/promises'
 import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { fail, Refusal } from '../../http/reply'
+import { fail, ApiError } from '../../http/reply'
 import { type ChatRow, isMember, memberIds, openPrivateChat, ownChat } from './chats'
-import { existingGroup, leaveGroup, tellMembers } from './groups'
+import { existingGroup, leaveGroup, notifyMembers } from './groups'
 import { sendMessage } from './messages'
 
 /** So many people are offered to choose from. */
@@ -92,7 +92,7 @@ export async function inviteMembers(
       const invitation = { ...invitationTo(group), clientId }
       sendMessage(context, userId, openPrivateChat(context, userId, id), invitation)
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error // somebody who has gone meanwhile is left out
+      if (!(error instanceof ApiError)) throw error // somebody who has gone meanwhile is left out
     }
     await setImmediate()
   }
@@ -114,13 +114,13 @@ export function removeMember(context: Context, userId: number, groupId: number, 
   leaveGroup(context, memberId, groupId)
   context.db.run('UPDATE members SET removed = 1 WHERE chat_id = ? AND user_id = ?', groupId, memberId)
   tellGone(context, memberId, groupId)
-  tellMembers(context, groupId)
+  notifyMembers(context, groupId)
 }
 
 /** Their lists lose the group, and where it is open it ends at once. */
-function tellGone({ notify }: Context, userId: number, groupId: number): void {
-  notify(userId, { type: 'message', sessionId: groupId })
-  notify(userId, { type: 'unread' })
+function tellGone({ pushFrame }: Context, userId: number, groupId: number): void {
+  pushFrame(userId, { type: 'message', sessionId: groupId })
+  pushFrame(userId, { type: 'unread' })
 }
 
 /** Who has been taken out, or whose group was closed meanwhile, has left it already. */
@@ -135,7 +135,7 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
 
   leaveGroup(context, userId, groupId)
   tellGone(context, userId, groupId)
-  tellMembers(context, groupId)
+  notifyMembers(context, groupId)
 }
 
 /** Closes a group for all its members. */

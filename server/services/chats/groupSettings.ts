@@ -1,17 +1,17 @@
-import { cut } from '#shared/characters'
+import { truncate } from '#shared/characters'
 import type { Context } from '../../context'
 import { plainText } from '../../http/input'
 import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { findFile } from '../files/files'
 import { groupAs } from './groupMembers'
-import { tellMembers } from './groups'
-import { LIMITS } from '#shared/limits'
+import { notifyMembers } from './groups'
+import { TEXT_LIMITS } from '#shared/textLimits'
 import { GROUP_ROLE } from '#shared/messages'
 
 /** As long as a new group's name: its owner may save something else. */
 const MAX_NAME = 200
-const MAX_INTRO = LIMITS.group.intro
+const MAX_INTRO = TEXT_LIMITS.group.intro
 
 /** What an owner changes; what is undefined stays as it is. */
 export interface GroupChange {
@@ -33,8 +33,8 @@ export function saveGroup(context: Context, userId: number, groupId: number, cha
   db.transaction(() => {
     db.run(
       'UPDATE chats SET name = ?, intro = ?, avatar = ? WHERE id = ?',
-      cut(name, MAX_NAME),
-      cut(intro, MAX_INTRO),
+      truncate(name, MAX_NAME),
+      truncate(intro, MAX_INTRO),
       avatar,
       groupId,
     )
@@ -46,7 +46,7 @@ export function saveGroup(context: Context, userId: number, groupId: number, cha
         member,
       )
   })
-  tellMembers(context, groupId)
+  notifyMembers(context, groupId)
 }
 
 function pictureKey(context: Context, sent: string, current: string | null): string | null {

@@ -31,7 +31,7 @@ export interface NewGroup {
 const foundedBy = (name: string): string => `${name}创建了群聊`
 
 /** Takes the name of somebody who has left the app out of the first line of the groups that he has made. */
-export const forgetFounder = ({ db }: Context, userId: number): void =>
+export const redactFounder = ({ db }: Context, userId: number): void =>
   void db.run(
     `UPDATE messages SET content = :line WHERE user_id = :userId AND type = ${MESSAGE.system} AND id IN (
        SELECT (SELECT min(id) FROM messages WHERE chat_id = m.chat_id) FROM members m WHERE m.user_id = :userId)`,
@@ -40,7 +40,7 @@ export const forgetFounder = ({ db }: Context, userId: number): void =>
 
 /** Makes a group of the user and some friends. Whoever is no friend is left out. */
 export function createGroup(context: Context, owner: number, group: NewGroup): number {
-  const { db, now, notify } = context
+  const { db, now, pushFrame } = context
   if (!group.name) fail(400, '请输入群名称')
 
   const friends = friendsAmong(context, owner, group.memberIds)
@@ -72,7 +72,7 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
     return id
   })
   // Their lists show it at once, on all their phones.
-  for (const member of [owner, ...friends]) notify(member, { type: 'unread' })
+  for (const member of [owner, ...friends]) pushFrame(member, { type: 'unread' })
   return chatId
 }
 
@@ -121,9 +121,9 @@ export function listMembers(context: Context, userId: number, groupId: number) {
 }
 
 /** On their phones it is called as it is now, and has as many members. */
-export function tellMembers(context: Context, groupId: number): void {
+export function notifyMembers(context: Context, groupId: number): void {
   for (const member of memberIds(context, groupId))
-    context.notify(member, { type: 'group', sessionId: groupId })
+    context.pushFrame(member, { type: 'group', sessionId: groupId })
 }
 
 /** Takes a user into a group whose rules allow it. What was said before is not for newcomers. */
@@ -149,7 +149,7 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
        read_id = excluded.read_id, left_at = NULL, removed = 0, role = ${GROUP_ROLE.member}, hidden = 0, unread = 0`,
     { groupId, userId, now: now() },
   )
-  tellMembers(context, groupId)
+  notifyMembers(context, groupId)
 }
 
 const followsOwner = (context: Context, userId: number, { owner_id }: ChatRow): boolean =>

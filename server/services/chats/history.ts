@@ -3,14 +3,14 @@ import { messageSummary } from '#shared/messageSummary'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { setMark } from '../content/marks'
 import { findFile } from '../files/files'
 import { removeLeftovers } from '../leftovers'
 import { memberIds, ownChat } from './chats'
 import { shownCard } from './shareCards'
 import { type MessageRow } from './messages'
-import { IN_VIEW } from './view'
+import { MESSAGE_VISIBLE } from './visibility'
 
 const RECALL_MS = 90_000
 
@@ -59,7 +59,7 @@ export function readMessages(
        LEFT JOIN files f ON f.key = x.media
        LEFT JOIN messages q ON q.id = x.quote_id
        LEFT JOIN users w ON w.id = q.user_id
-       WHERE m.chat_id = :chatId AND m.user_id = :userId AND x.id < :before AND x.id > :after AND ${IN_VIEW}
+       WHERE m.chat_id = :chatId AND m.user_id = :userId AND x.id < :before AND x.id > :after AND ${MESSAGE_VISIBLE}
        ORDER BY x.id ${after ? 'ASC' : 'DESC'} LIMIT :size`,
       { chatId, userId, before: before || Number.MAX_SAFE_INTEGER, after, size },
     )
@@ -68,18 +68,18 @@ export function readMessages(
 }
 
 /** Up to the message `seen`. The badges on the user's other devices go too. */
-function markRead({ db, notify }: Context, userId: number, chatId: number, seen: number): void {
+function markRead({ db, pushFrame }: Context, userId: number, chatId: number, seen: number): void {
   const changed = db.run(
     `UPDATE members AS m SET
        read_id = (SELECT max(id) FROM messages WHERE chat_id = m.chat_id AND id <= :seen),
        unread = min(unread, (SELECT count(*) FROM (
          SELECT 1 FROM messages x WHERE x.chat_id = m.chat_id AND x.id > :seen AND x.user_id <> m.user_id
-           AND x.recalled_at IS NULL AND ${IN_VIEW} LIMIT ${MOST_COUNTED})))
+           AND x.recalled_at IS NULL AND ${MESSAGE_VISIBLE} LIMIT ${MOST_COUNTED})))
      WHERE m.chat_id = :chatId AND m.user_id = :userId AND m.unread > 0
        AND EXISTS(SELECT 1 FROM messages WHERE chat_id = m.chat_id AND id > m.read_id AND id <= :seen)`,
     { chatId, userId, seen },
   )
-  if (changed) notify(userId, { type: 'unread' })
+  if (changed) pushFrame(userId, { type: 'unread' })
 }
 
 function messageItem(context: Context, viewer: number, message: ListedMessage) {
@@ -128,7 +128,7 @@ function quoteOf(message: ListedMessage, viewer: number) {
 
 /** Takes an own message back from everybody; when it has been taken back already, that time stands. */
 export async function recallMessage(context: Context, userId: number, messageId: number): Promise<number> {
-  const { db, now, notify } = context
+  const { db, now, pushFrame } = context
   const message = ownView(context, userId, messageId)
   if (message.user_id !== userId) fail(460, '无权撤回该消息')
   if (message.recalled_at) return message.recalled_at
@@ -145,8 +145,8 @@ export async function recallMessage(context: Context, userId: number, messageId:
     )
   })
   for (const member of memberIds(context, message.chat_id)) {
-    notify(member, { type: 'message', sessionId: message.chat_id })
-    if (member !== userId) notify(member, { type: 'unread' })
+    pushFrame(member, { type: 'message', sessionId: message.chat_id })
+    if (member !== userId) pushFrame(member, { type: 'unread' })
   }
   await removeLeftovers(context, 'message', [messageId])
   return recalledAt
@@ -156,7 +156,7 @@ export async function recallMessage(context: Context, userId: number, messageId:
 export function hideMessage(context: Context, userId: number, messageId: number): void {
   const { chat_id } = ownView(context, userId, messageId)
   setMark(context, userId, 'hide', messageId)
-  context.notify(userId, { type: 'message', sessionId: chat_id, gone: [messageId, messageId] })
+  context.pushFrame(userId, { type: 'message', sessionId: chat_id, gone: [messageId, messageId] })
 }
 
 /** A message of one of the user's chats. */

@@ -35,7 +35,7 @@ export function changeMemberSettings(
   if (isTop !== undefined) set('top_at', isTop ? context.now() : null)
   if (isBlock !== undefined) set('block', Number(isBlock))
   if (isMute !== undefined) set('mute', Number(isMute))
-  context.notify(userId, { type: 'unread' }) // muted ones don't count, and other phones sort anew
+  context.pushFrame(userId, { type: 'unread' }) // muted ones don't count, and other phones sort anew
 }
 
 /** Takes a conversation out of the user's list until its next message. What was unread in it counts no more. */
@@ -48,7 +48,7 @@ export function hideSession(context: Context, userId: number, chatId: number): v
     chatId,
     userId,
   )
-  context.notify(userId, { type: 'unread' })
+  context.pushFrame(userId, { type: 'unread' })
 }
 
 /** Takes all that was said so far out of the user's own view; everybody else keeps it. */
@@ -60,6 +60,6 @@ export function clearHistory(context: Context, userId: number, chatId: number): 
      WHERE chat_id = :chatId AND user_id = :userId`,
     { chatId, userId, last },
   )
-  context.notify(userId, { type: 'message', sessionId: chatId, gone: [0, last] })
-  context.notify(userId, { type: 'unread' })
+  context.pushFrame(userId, { type: 'message', sessionId: chatId, gone: [0, last] })
+  context.pushFrame(userId, { type: 'unread' })
 }

@@ -1,11 +1,11 @@
 import type { Context } from '../../context'
-import { phraseOf } from '../../db/pairs'
-import { cut } from '#shared/characters'
-import { fitting, pageFrom, type Paging } from '../../http/paging'
-import { timeText } from '../../http/time'
+import { bigramPhrase } from '../../db/bigrams'
+import { truncate } from '#shared/characters'
+import { fitReplySize, pageWithMore, type Paging } from '../../http/paging'
+import { timeText } from '../../time'
 import { ownChat } from './chats'
 import { groupPicture } from './groupPicture'
-import { IN_VIEW } from './view'
+import { MESSAGE_VISIBLE } from './visibility'
 
 /** Who finds more of a word in one conversation looks for a longer one. */
 const MAX_FOUND = 200
@@ -28,7 +28,9 @@ interface FoundRow {
 /** What contains the word in one of the user's conversations, the newest first. */
 export function searchChat(context: Context, me: number, chatId: number, word: string) {
   ownChat(context, me, chatId)
-  return fitting(findMessages(context, me, [chatId], word, MAX_FOUND, 0).map((row) => foundItem(row, word)))
+  return fitReplySize(
+    findMessages(context, me, [chatId], word, MAX_FOUND, 0).map((row) => foundItem(row, word)),
+  )
 }
 
 /** The same in all of them. */
@@ -39,7 +41,7 @@ export function searchChats(context: Context, me: number, word: string, paging: 
     me,
   )
   const rows = findMessages(context, me, chatIds, word, paging.size + 1, paging.offset)
-  return pageFrom(
+  return pageWithMore(
     rows.map((row) => ({
       ...foundItem(row, word),
       sessionId: row.chat_id,
@@ -70,9 +72,9 @@ function findMessages(
      JOIN users s ON s.id = x.user_id
      LEFT JOIN members p ON c.kind = 'user' AND p.chat_id = c.id AND p.user_id <> :me
      LEFT JOIN users u ON u.id = p.user_id
-     WHERE message_words MATCH :phrase AND ${IN_VIEW}
+     WHERE message_words MATCH :phrase AND ${MESSAGE_VISIBLE}
      ORDER BY w.rowid DESC LIMIT :size OFFSET :offset`,
-    { me, phrase: chatIds.map((id) => phraseOf(word, `${id}:`)).join(' OR '), size, offset },
+    { me, phrase: chatIds.map((id) => bigramPhrase(word, `${id}:`)).join(' OR '), size, offset },
   )
 }
 
@@ -87,13 +89,13 @@ const foundItem = ({ id, sender, content, created_at }: FoundRow, word: string) 
 function partWith(word: string, content: string): string {
   if (content.length <= SHOWN_CHARS) return content
   const start = Math.max(0, content.toLowerCase().indexOf(word.toLowerCase()) - CHARS_BEFORE)
-  const part = cut(content.slice(start).replace(/^[\udc00-\udfff]/, ''), SHOWN_CHARS)
+  const part = truncate(content.slice(start).replace(/^[\udc00-\udfff]/, ''), SHOWN_CHARS)
   return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
 }
 
 /** Groups by part of their name: those that everybody may join, and the user's own. */
 export function searchGroups(context: Context, me: number, word: string, paging: Paging) {
-  if (!word) return pageFrom([], paging)
+  if (!word) return pageWithMore([], paging)
   const end = paging.offset + paging.size + 1
   const rows = context.db.all<{ id: number; name: string; avatar: string | null; members: number }>(
     `SELECT c.id, c.name, c.avatar,
@@ -108,9 +110,9 @@ export function searchGroups(context: Context, me: number, word: string, paging:
            AND instr(lower(o.name), lower(:word)) ORDER BY o.id DESC LIMIT :end)
      ) found JOIN chats c ON c.id = found.id
      ORDER BY c.id DESC LIMIT :size OFFSET :offset`,
-    { me, word, phrase: phraseOf(word), end, size: paging.size + 1, offset: paging.offset },
+    { me, word, phrase: bigramPhrase(word), end, size: paging.size + 1, offset: paging.offset },
   )
-  return pageFrom(
+  return pageWithMore(
     rows.map((group) => ({
       sessionId: group.id,
       name: group.name,

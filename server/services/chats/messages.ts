@@ -4,8 +4,8 @@ import { mediaKey } from '../../http/media'
 import { fail } from '../../http/reply'
 import { isMember, memberIds, ownChat, refuseWhenUnwanted } from './chats'
 import { findFile } from '../files/files'
-import { deletedContent, goneCard, storedCard } from './shareCards'
-import { IN_VIEW } from './view'
+import { deletedContent, deletedCard, storedCard } from './shareCards'
+import { MESSAGE_VISIBLE } from './visibility'
 
 export interface NewMessage {
   type: number
@@ -52,7 +52,7 @@ export function sendMessage(
   chatId: number,
   message: NewMessage,
 ): MessageRow {
-  const { db, now, notify } = context
+  const { db, now, pushFrame } = context
   const chat = ownChat(context, userId, chatId)
   const clientId = message.clientId || null
   const known = db.get<MessageRow>(
@@ -89,10 +89,10 @@ export function sendMessage(
     }
   })
 
-  notify(userId, { type: 'message', sessionId: chatId })
+  pushFrame(userId, { type: 'message', sessionId: chatId })
   for (const other of others.filter((member) => !blockers.includes(member))) {
-    notify(other, { type: 'message', sessionId: chatId })
-    notify(other, { type: 'unread' })
+    pushFrame(other, { type: 'message', sessionId: chatId })
+    pushFrame(other, { type: 'unread' })
   }
   return sent
 }
@@ -109,7 +109,7 @@ function checkMessage(context: Context, userId: number, { type, content, media =
   if (WITH_FILE.includes(type) && (!file || file.private)) fail(400, '文件不存在，请重新发送')
   if (type === MESSAGE.file && file?.kind !== 'file') fail(400, '不支持该文件格式')
   const gone = type === MESSAGE.share && deletedContent(context, content)
-  if (gone) return { type, content: goneCard(gone), media: null, ref_id: null }
+  if (gone) return { type, content: deletedCard(gone), media: null, ref_id: null }
   const picture = file?.private === 0 || key.startsWith('/static/') ? key : null
   return {
     type,
@@ -137,7 +137,7 @@ function invitedGroup(context: Context, userId: number, content: string): number
 const quoteInView = ({ db }: Context, userId: number, chatId: number, quoteId = 0): number | null =>
   db.value(
     `SELECT x.id FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = ?
-     WHERE x.id = ? AND x.chat_id = ? AND ${IN_VIEW}`,
+     WHERE x.id = ? AND x.chat_id = ? AND ${MESSAGE_VISIBLE}`,
     userId,
     quoteId,
     chatId,

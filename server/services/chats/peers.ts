@@ -1,10 +1,17 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { DELETED_NAME, findUser, haveExchangedCards, isOnline, knownUser, shown } from '../accounts/users'
+import {
+  DELETED_NAME,
+  findUser,
+  haveExchangedCards,
+  isOnline,
+  requireViewableUser,
+  visibleField,
+} from '../accounts/users'
 
 /** The other side of a private chat, as its page shows it. A chat with somebody who has left can still be read. */
 export function peerRecord(context: Context, me: number, peerId: number, haveChat: boolean) {
-  const peer = haveChat ? findUser(context.db, peerId) : knownUser(context.db, peerId)
+  const peer = haveChat ? findUser(context.db, peerId) : requireViewableUser(context.db, peerId)
   const [tag = '', tag2 = ''] = JSON.parse(peer?.tags ?? '[]') as string[]
   return {
     userId: peerId,
@@ -12,8 +19,8 @@ export function peerRecord(context: Context, me: number, peerId: number, haveCha
     avatar: mediaUrl(peer?.avatar),
     tag,
     tag2,
-    city: shown(peer, 'city'),
-    business1: shown(peer, 'industry'),
+    city: visibleField(peer, 'city'),
+    business1: visibleField(peer, 'industry'),
     onlineStatus: Number(peer !== undefined && isOnline(context, peer)),
     isSwappedCard: haveExchangedCards(context, me, peerId),
   }

@@ -2,11 +2,11 @@ import { MESSAGE } from '#shared/messages'
 import { messageSummary } from '#shared/messageSummary'
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { fitting } from '../../http/paging'
-import { dayStart, timeText } from '../../http/time'
+import { fitReplySize } from '../../http/paging'
+import { dayStart, timeText } from '../../time'
 import { isOnline } from '../accounts/users'
 import { groupPicture } from './groupPicture'
-import { IN_VIEW } from './view'
+import { MESSAGE_VISIBLE } from './visibility'
 
 /** So many come at once. */
 const MAX_SESSIONS = 300
@@ -50,7 +50,7 @@ export function listSessions(context: Context, me: number, offset = 0) {
          coalesce(u.nickname, c.name) AS name, iif(c.kind = 'user', u.avatar, c.avatar) AS avatar,
          iif(c.kind = 'user', 2, (SELECT count(*) FROM members WHERE chat_id = c.id AND left_at IS NULL)) AS members,
          max(m.joined_at, coalesce((SELECT created_at FROM messages WHERE id = m.clear_id), 0)) AS since,
-         (SELECT x.id FROM messages x WHERE x.chat_id = c.id AND ${IN_VIEW} ORDER BY x.id DESC LIMIT 1) AS message_id
+         (SELECT x.id FROM messages x WHERE x.chat_id = c.id AND ${MESSAGE_VISIBLE} ORDER BY x.id DESC LIMIT 1) AS message_id
        FROM (SELECT m.*, (SELECT max(id) FROM messages WHERE chat_id = m.chat_id) AS last_id
              FROM members m JOIN chats c ON c.id = m.chat_id
              WHERE m.user_id = :me AND m.left_at IS NULL AND m.hidden = 0 AND c.closed_at IS NULL
@@ -63,7 +63,7 @@ export function listSessions(context: Context, me: number, offset = 0) {
       { me, offset },
     )
     .map((session) => sessionItem(context, me, session, shortTime))
-  const list = fitting(sessions.slice(0, MAX_SESSIONS))
+  const list = fitReplySize(sessions.slice(0, MAX_SESSIONS))
   return { list, total: list.length, hasMore: list.length < sessions.length }
 }
 

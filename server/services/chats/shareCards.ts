@@ -1,7 +1,7 @@
 import { MESSAGE } from '#shared/messages'
 import type { Context } from '../../context'
 import { linkedId } from '../../db/contentLinks'
-import { shown, type UserRow } from '../accounts/users'
+import { visibleField, type UserRow } from '../accounts/users'
 import { type ContentRow, pageOfContent, VISIBLE } from '../content/content'
 import { storedPictures } from '../files/files'
 import { NO_FACE } from './groupPicture'
@@ -54,7 +54,7 @@ function withAuthor(context: Context, content: string): string {
       ...card,
       authorName: author.nickname,
       authorAvatar: author.avatar ?? NO_FACE,
-      authorDesc: [shown(author, 'title'), shown(author, 'city')].filter(Boolean).join(' · '),
+      authorDesc: [visibleField(author, 'title'), visibleField(author, 'city')].filter(Boolean).join(' · '),
     }
   })
 }
@@ -82,7 +82,7 @@ function withRecord(
 }
 
 /** What a card says once its content is gone: of a kind that the app shows as a line, without a picture. */
-export const goneCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
+export const deletedCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
   `内容不存在或已删除|${pageOfContent(content)}|{"type":"gone"}`
 
 /** The content of a card if it has been deleted: the page it is sent from may be older than that. */

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { bytesOf, fairShares, LIST_BYTES, type Paging } from '../../http/paging'
-import { timeText } from '../../http/time'
+import { bytesOf, shareReplySize, MAX_LIST_BYTES, type Paging } from '../../http/paging'
+import { timeText } from '../../time'
 import { type CommentRow, LIVE } from './comments'
 import { canSee } from './content'
 
@@ -39,7 +39,7 @@ export function listComments(context: Context, me: number, contentId: number, { 
   )
   const items = comments.map(commentItem)
   const ids = comments.map(({ id }) => id)
-  const answers = fairShares(answersTo(context, me, contentId, ids), LIST_BYTES - bytesOf(items))
+  const answers = shareReplySize(answersTo(context, me, contentId, ids), MAX_LIST_BYTES - bytesOf(items))
   return {
     pinglunlist: items.map((item) => ({ ...item, childlist: (answers.get(item.reviewid) ?? []).reverse() })),
     ...countShown(context, me, contentId),

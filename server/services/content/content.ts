@@ -2,7 +2,7 @@ import { SEEN_BY } from '#shared/audience'
 import type { Context } from '../../context'
 import { CONTENT_PAGES } from '../../db/contentLinks'
 import { fail } from '../../http/reply'
-import type { Zone } from '../../http/time'
+import type { TimeZone } from '../../time'
 import { KIND, type Kind } from './kinds'
 
 export interface ContentRow {
@@ -29,7 +29,7 @@ export interface ContentRow {
   start_at: number | null
   end_at: number | null
   /** By whose clocks it begins and ends. */
-  zone: Zone
+  zone: TimeZone
   cat_id: number | null
   region_id: number | null
   link_id: number | null

@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { fitting } from '../../http/paging'
+import { fitReplySize } from '../../http/paging'
 import { fail } from '../../http/reply'
 import { requireCommentRight } from './comments'
 import { canSee, visibleContent } from './content'
@@ -24,7 +24,7 @@ export function listDanmaku(context: Context, me: number, contentId: number): Da
      ORDER BY c.created_at DESC LIMIT :most`,
     { contentId, me, most: MOST },
   )
-  return fitting(rows).sort((one, other) => one.time - other.time)
+  return fitReplySize(rows).sort((one, other) => one.time - other.time)
 }
 
 export function addDanmaku(

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
-import { type Page, pageFrom, type Paging } from '../../http/paging'
+import { type Page, pageWithMore, type Paging } from '../../http/paging'
 import { LISTED } from './content'
 import { type Kind, POSTS } from './kinds'
 import { listPosts } from './listing'
@@ -28,14 +28,14 @@ export function recommend(context: Context, me: number, seed: number, paging: Pa
      ORDER BY published_at DESC LIMIT ${LATEST}`,
   )
   const mixed = newest
-    .map(({ id, at }) => ({ id, at: at - chance(id, order) * MIXED_MS }))
+    .map(({ id, at }) => ({ id, at: at - seededRandom(id, order) * MIXED_MS }))
     .sort((one, other) => other.at - one.at || one.id - other.id)
   const ids = mixed.map(({ id }) => id)
   return { ...listPosts(context, me, ids, paging), seed: order }
 }
 
 /** From 0 to 1, always the same for one content and order. The second round keeps neighbours apart. */
-export function chance(id: number, order: number): number {
+export function seededRandom(id: number, order: number): number {
   const mix = (value: number) => Math.imul(value ^ (value >>> 15), 0x2c1b3c6d) ^ (value >>> 13)
   return (mix(mix(id * 31 + order)) >>> 0) / 2 ** 32
 }
@@ -47,7 +47,7 @@ export function newest(context: Context, me: number, kind: Kind, paging: Paging)
      ORDER BY c.published_at DESC, c.id DESC LIMIT :size + 1 OFFSET :offset`,
     { me, kind, size: paging.size, offset: paging.offset },
   )
-  return pageFrom(postsOf(context, ids), paging)
+  return pageWithMore(postsOf(context, ids), paging)
 }
 
 /** Who follows more people than this finds their posts among everybody's latest, others go from author to author. */

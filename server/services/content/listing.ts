@@ -1,5 +1,5 @@
 import type { Context } from '../../context'
-import { type Page, pageFrom, type Paging } from '../../http/paging'
+import { type Page, pageWithMore, type Paging } from '../../http/paging'
 import { LISTED } from './content'
 import { type PostItem, postsOf } from './posts'
 
@@ -16,7 +16,7 @@ export function listPosts(context: Context, me: number, ids: number[], paging: P
 
 /** The same for records of another shape: the ids alone. */
 export function listIds({ db }: Context, me: number, ids: number[], paging: Paging): Page<number> {
-  if (!paging.size) return pageFrom([], paging)
+  if (!paging.size) return pageWithMore([], paging)
   const wanted = paging.offset + paging.size + 1
   const listed: number[] = []
   for (let asked = 0; asked < ids.length && listed.length < wanted;) {
@@ -29,5 +29,5 @@ export function listIds({ db }: Context, me: number, ids: number[], paging: Pagi
     )
     listed.push(...some.filter((id) => allowed.has(id)))
   }
-  return pageFrom(listed.slice(paging.offset, wanted), paging)
+  return pageWithMore(listed.slice(paging.offset, wanted), paging)
 }

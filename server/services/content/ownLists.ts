@@ -1,15 +1,15 @@
 import { DRAFT } from '#shared/states'
 import type { Context } from '../../context'
-import { keysIn, mediaUrl } from '../../http/media'
-import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
-import { removeUnshown } from '../files/unshown'
+import { fileKeysIn, mediaUrl } from '../../http/media'
+import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
+import { removeUnusedFiles } from '../files/unusedFiles'
 import { activitiesOf } from '../activities/activities'
 import { exhibitionsOf } from '../exhibitions/exhibitions'
 import { productsOf } from '../products/lists'
 import { firstPicture, LISTED } from './content'
 import { KIND, type Kind, PRODUCTS } from './kinds'
 import { postsOf } from './posts'
-import { dropEdits } from './publishing'
+import { discardEdits } from './publishing'
 import { removeContent } from './removal'
 
 /** What the lists of a user's own are divided into, with how the app reads each part. */
@@ -35,7 +35,7 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
      ORDER BY at DESC, id DESC LIMIT ${MAX_ROWS}`,
     { me },
   )
-  const { list, ...page } = pageFrom(ids.slice(paging.offset, paging.offset + paging.size + 1), paging)
+  const { list, ...page } = pageWithMore(ids.slice(paging.offset, paging.offset + paging.size + 1), paging)
   return { ...page, list: withCovers(context, list, read(context, list), me) }
 }
 
@@ -44,7 +44,7 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
  * them: what has been published meanwhile is not.
  */
 export async function removeDrafts(context: Context, me: number, ids: number[]): Promise<number> {
-  const changes = dropEdits(context, me, ids)
+  const changes = discardEdits(context, me, ids)
   const drafts = context.db.column(
     `SELECT id FROM content WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))
        AND (status = ${DRAFT} OR deleted_at IS NOT NULL)`,
@@ -52,7 +52,7 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
     JSON.stringify(ids),
   )
   await removeContent(context, me, drafts)
-  await removeUnshown(context, me, keysIn(changes.join(' ')))
+  await removeUnusedFiles(context, me, fileKeysIn(changes.join(' ')))
   return changes.length + drafts.length
 }
 
@@ -71,7 +71,7 @@ export function markedBy(
      ORDER BY m.at DESC, m.id DESC LIMIT :size + 1 OFFSET :offset`,
     { me, mark, size: paging.size, offset: paging.offset },
   )
-  const { list, ...page } = pageFrom(ids, paging)
+  const { list, ...page } = pageWithMore(ids, paging)
   return { ...page, list: withCovers(context, list, read(context, list)) }
 }
 

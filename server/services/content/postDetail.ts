@@ -1,16 +1,16 @@
 import { SEEN_BY } from '#shared/audience'
 import { POST_STATE } from '#shared/states'
 import type { Context } from '../../context'
-import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
+import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { commentCount } from './commentList'
 import { canSee, type ContentRow, firstPicture, VISIBLE } from './content'
 import { POSTS } from './kinds'
 import { hasMark } from './marks'
 import { postsOf } from './posts'
 import { editOf } from './publishing'
-import { DELETED_NAME, findUser, shown } from '../accounts/users'
+import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
 
 /**
  * One post, question, exhibition or video with everything that its page shows. Whoever may not see it gets
@@ -66,7 +66,7 @@ function wholePost(context: Context, me: number, post: ContentRow) {
     title: post.title,
     imgs: mediaUrls(post.imgs),
     cover: mediaUrl(firstPicture(post)),
-    content: htmlOut(post.body),
+    content: resolveHtmlMedia(post.body),
     isdianzan: hasMark(context, me, 'like', post.id),
     isshoucang: hasMark(context, me, 'collect', post.id),
     ...authorOf(context, post.user_id),
@@ -91,8 +91,8 @@ function wholePost(context: Context, me: number, post: ContentRow) {
 
 function authorOf({ db }: Context, userId: number) {
   const user = findUser(db, userId)
-  const title = shown(user, 'title')
-  const city = shown(user, 'city')
+  const title = visibleField(user, 'title')
+  const city = visibleField(user, 'city')
   const nickname = user?.nickname ?? DELETED_NAME
   const avatar = mediaUrl(user?.avatar)
   return {

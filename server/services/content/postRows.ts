@@ -1,10 +1,10 @@
 import { PRODUCT_TYPE } from '#shared/kinds'
 import type { Context } from '../../context'
 import type { Page, Paging } from '../../http/paging'
-import { findUser, haveExchangedCards, shown } from '../accounts/users'
+import { findUser, haveExchangedCards, visibleField } from '../accounts/users'
 import { commentCount } from './commentList'
 import type { ContentRow } from './content'
-import { BEGINNING, excerpt } from './excerpt'
+import { EXCERPT_SOURCE, excerpt } from './excerpt'
 import { KIND } from './kinds'
 import { listIds } from './listing'
 import { hasMark } from './marks'
@@ -21,7 +21,7 @@ export type PostRowItem = ReturnType<typeof rowItem>
 function rowItem(context: Context, me: number, post: PostItem) {
   const { db } = context
   const { kind, body, city } = db.get<Pick<ContentRow, 'kind' | 'body' | 'city'>>(
-    `SELECT c.kind, c.city, ${BEGINNING} AS body FROM content c WHERE c.id = ?`,
+    `SELECT c.kind, c.city, ${EXCERPT_SOURCE} AS body FROM content c WHERE c.id = ?`,
     post.lordid,
   )!
   const author = findUser(db, post.addcode)
@@ -36,9 +36,9 @@ function rowItem(context: Context, me: number, post: PostItem) {
       kind === KIND.groupTour ? PRODUCT_TYPE.groupTour : kind === KIND.visa ? PRODUCT_TYPE.visa : 0,
     content: excerpt(body),
     location: city ?? '',
-    usertitle: shown(author, 'title'),
-    business1: shown(author, 'industry'),
-    city: shown(author, 'city'),
+    usertitle: visibleField(author, 'title'),
+    business1: visibleField(author, 'industry'),
+    city: visibleField(author, 'city'),
     isFriend: isMutual || (me > 0 && haveExchangedCards(context, me, post.addcode)),
   }
 }

@@ -1,9 +1,9 @@
-import { cut } from '#shared/characters'
+import { truncate } from '#shared/characters'
 import { htmlToLine } from '#shared/htmlText'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { dateText, timeText, type Zone } from '../../http/time'
-import { lengthText } from '../files/filmLength'
+import { dateText, timeText, type TimeZone } from '../../time'
+import { durationText } from '../files/videoDuration'
 import { firstPicture } from './content'
 import { KIND } from './kinds'
 
@@ -27,7 +27,7 @@ interface PostRow {
   published_at: number | null
   start_at: number | null
   end_at: number | null
-  zone: Zone
+  zone: TimeZone
 }
 
 const COLUMNS = `
@@ -57,7 +57,7 @@ function postItem(post: PostRow) {
   return {
     lordid: post.id,
     typeid: post.kind,
-    title: post.title || cut(htmlToLine(post.beginning.replace(OPEN_TAG, '')), MOST_WORDS),
+    title: post.title || truncate(htmlToLine(post.beginning.replace(OPEN_TAG, '')), MOST_WORDS),
     imgs: mediaUrls(post.imgs),
     cover: mediaUrl(firstPicture(post)),
     /** Of the first picture, so that its place can be kept free. */
@@ -70,7 +70,7 @@ function postItem(post: PostRow) {
     talk: post.comments,
     keepnum: post.collects,
     addtime: timeText(post.published_at),
-    duration: lengthText(post.seconds),
+    duration: durationText(post.seconds),
     istop: Number(post.top_at !== null),
     ...(post.kind === KIND.exhibition && {
       stime: dateText(post.start_at, post.zone),

@@ -1,6 +1,6 @@
 import { SEEN_BY } from '#shared/audience'
-import { typedText } from '#shared/htmlText'
-import { calledNames, namesIn, TOPIC } from '#shared/mentions'
+import { editorHtmlToText } from '#shared/htmlText'
+import { mentionCandidates, matchedNames, TOPIC_PATTERN } from '#shared/mentions'
 import { DRAFT } from '#shared/states'
 import { NOTICE } from '#shared/messages'
 import type { Context } from '../../context'
@@ -9,7 +9,7 @@ import { addNotice } from '../notices'
 import { canSee, type ContentRow, firstPicture, pageOfContent } from './content'
 import { KIND, type Kind, publicStatus } from './kinds'
 import { hasMark } from './marks'
-import { type Replaced, takeSave } from './saves'
+import { type ReplacedEntry, saveWithVersionCheck } from './saves'
 
 /** So many topics and so many people one text may name. */
 const MOST_NAMES = 20
@@ -38,7 +38,7 @@ export const savePost = (
   save: Save,
   { kind, status, read }: Standing & { read: () => PostForm },
 ): number =>
-  takeSave(context, me, save, {
+  saveWithVersionCheck(context, me, save, {
     kind,
     read,
     write: (form, before) => writePost(context, me, { ...form, kind, status }, before),
@@ -52,12 +52,12 @@ export function writePost(
   context: Context,
   me: number,
   { kind, status, columns, data }: Standing & PostForm,
-  before: Replaced | undefined,
+  before: ReplacedEntry | undefined,
 ): number {
   const { db, now } = context
   const known = before && (editOf(context, before) ?? before)
   const row = { ...columns, data: JSON.stringify({ ...JSON.parse(known?.data ?? '{}'), ...data }) }
-  if (before?.isKnownToBeOut && status === DRAFT) {
+  if (before?.authorKnowsIsPublic && status === DRAFT) {
     db.run(
       'INSERT OR REPLACE INTO edits(content_id, user_id, row, at) VALUES(?, ?, ?, ?)',
       before.id,
@@ -91,7 +91,7 @@ export function editOf({ db }: Context, post: ContentRow): ContentRow | undefine
 }
 
 /** Drops what its author has changed, and gives it back; what others see stays. */
-export const dropEdits = ({ db }: Context, me: number, ids: number[]): string[] =>
+export const discardEdits = ({ db }: Context, me: number, ids: number[]): string[] =>
   db.column(
     'DELETE FROM edits WHERE user_id = ? AND content_id IN (SELECT value FROM json_each(?)) RETURNING row',
     me,
@@ -99,16 +99,16 @@ export const dropEdits = ({ db }: Context, me: number, ids: number[]): string[] 
   )
 
 /** Files what is public now under its topics, and tells those whom it names. */
-export function announce(context: Pick<Context, 'db' | 'now' | 'notify'>, id: number): void {
+export function announce(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   const { user_id: me } = post
-  const text = `${post.title}\n${typedText(post.body)}`
-  fileUnderTopics(context, post, namesIn(text, TOPIC, MOST_NAMES))
+  const text = `${post.title}\n${editorHtmlToText(post.body)}`
+  fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MOST_NAMES))
 
   const link = pageOfContent(post)
-  for (const fan of fansCalled(context, me, calledNames(text, MOST_NAMES))) {
+  for (const fan of fansCalled(context, me, mentionCandidates(text, MOST_NAMES))) {
     const isTold = db.value(
       'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',
       fan,

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { removeLeftovers } from '../leftovers'
-import { tellCancelled } from '../orders/guests'
+import { notifyCancelled } from '../orders/notifyGuests'
 import type { ContentRow } from './content'
 import { KIND, type Kind } from './kinds'
 
@@ -32,7 +32,7 @@ export async function removeContent(context: Context, me: number, ids: number[])
       ...values,
       now: now(),
     })
-    for (const row of booked) tellCancelled(context, row)
+    for (const row of booked) notifyCancelled(context, row)
   })
   await removeLeftovers(context, 'content', ids)
 }

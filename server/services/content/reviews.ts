@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Paging, selectPage } from '../../http/paging'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { canSee } from './content'
 
 /** As many as a detail page shows. */

@@ -3,14 +3,14 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
 import type { ContentRow } from './content'
-import { noteOut, unsaid, type Words } from './earlierSaves'
+import { recordPublishingSave, inferLegacySave, type EntryText } from './legacySaves'
 import type { Kind } from './kinds'
-import { entryOf, isOut } from './saveNames'
+import { entryOfVersions, isPublicOrInReview } from './saveVersions'
 
 /** An entry that a form may write over, as it stands. */
-export interface Replaced extends ContentRow {
+export interface ReplacedEntry extends ContentRow {
   /** Published or in review, and its author has been told so. */
-  isKnownToBeOut: boolean
+  authorKnowsIsPublic: boolean
 }
 
 interface Storing<Form> {
@@ -18,7 +18,7 @@ interface Storing<Form> {
   /** Gives what is to be stored: only looked at when it will be. */
   read: () => Form
   /** Stores it over what it replaces, and gives the id. */
-  write: (form: Form, before: Replaced | undefined) => number
+  write: (form: Form, before: ReplacedEntry | undefined) => number
 }
 
 /**
@@ -26,27 +26,29 @@ interface Storing<Form> {
  * take; to which entry a name belongs is remembered for good. So a form writes over what its user has seen or sent,
  * however many replies got lost. Where something else stands by now nothing changes, and the user is asked.
  */
-export const takeSave = <Form extends { columns: Words }>(
+export const saveWithVersionCheck = <Form extends { columns: EntryText }>(
   context: Context,
   me: number,
   save: Save,
   { kind, read, write }: Storing<Form>,
 ): number =>
   context.db.transaction(() => {
-    const { name, over } = save
-    const taken = over && entryOf(context, me, [name])
+    const { version, over } = save
+    const taken = over && entryOfVersions(context, me, [version])
     if (taken) return stillThere(taken, kind).id
 
-    const last = over && entryOf(context, me, over)
+    const last = over && entryOfVersions(context, me, over)
     if (last && !over.includes(stillThere(last, kind).client_id!))
       return askUnlessSame(context, me, last, save)
 
     const form = read()
-    const { entry, knows } = over ? { ...save, entry: last } : unsaid(context, me, save, form.columns)
-    const wasOut = Boolean(entry && isOut(entry))
-    const id = write(form, entry && { ...stillThere(entry, kind), isKnownToBeOut: wasOut && knows })
+    const { entry, knows } = over
+      ? { ...save, entry: last }
+      : inferLegacySave(context, me, save, form.columns)
+    const wasOut = Boolean(entry && isPublicOrInReview(entry))
+    const id = write(form, entry && { ...stillThere(entry, kind), authorKnowsIsPublic: wasOut && knows })
     remember(context, me, id, save)
-    if (!over && !wasOut) noteOut(context, me, id, name)
+    if (!over && !wasOut) recordPublishingSave(context, me, id, version)
     return id
   })
 
@@ -58,7 +60,7 @@ function askUnlessSame(
   context: Context,
   me: number,
   newer: ContentRow,
-  { name, over = [], words }: Save,
+  { version: ownVersion, over = [], contentHash }: Save,
 ): number {
   const version = newer.client_id
   const sent = context.db.value<string>(
@@ -66,9 +68,9 @@ function askUnlessSame(
     me,
     nameOf(version),
   )
-  if (!isOut(newer) || sent !== words)
-    fail(409, '内容已在别处修改', 'version', { id: newer.id, version, isOut: isOut(newer) })
-  noteNames(context, me, newer.id, [name, ...over])
+  if (!isPublicOrInReview(newer) || sent !== contentHash)
+    fail(409, '内容已在别处修改', 'version', { id: newer.id, version, isOut: isPublicOrInReview(newer) })
+  noteNames(context, me, newer.id, [ownVersion, ...over])
   return newer.id
 }
 
@@ -78,17 +80,17 @@ function stillThere(entry: ContentRow, kind: Kind): ContentRow {
 }
 
 /** The entry bears the name of this save. Those that it replaces may still be on their way: they come too late. */
-function remember(context: Context, me: number, id: number, { over = [], words, ...save }: Save): void {
+function remember(context: Context, me: number, id: number, { over = [], contentHash, ...save }: Save): void {
   const { db, now } = context
   const isOthers = 'SELECT 1 FROM saves WHERE user_id = ? AND name = ? AND content_id <> ?'
-  const name = save.name && !db.value(isOthers, me, save.name, id) ? save.name : randomUUID()
+  const name = save.version && !db.value(isOthers, me, save.version, id) ? save.version : randomUUID()
   db.run('UPDATE content SET client_id = ? WHERE id = ?', name, id)
   noteNames(context, me, id, over)
   db.run(
     'INSERT OR REPLACE INTO answered(user_id, request, sent, at) VALUES(?, ?, ?, ?)',
     me,
     nameOf(name),
-    words,
+    contentHash,
     now(),
   )
 }

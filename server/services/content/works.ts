@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { MAX_ROWS, type Page, pageFrom, type Paging } from '../../http/paging'
+import { MAX_ROWS, type Page, pageWithMore, type Paging } from '../../http/paging'
 import { firstPicture, VISIBLE } from './content'
 import { KIND, type Kind } from './kinds'
 import { listIds } from './listing'
@@ -38,7 +38,7 @@ export function publishedBy(
   )
   const { offset, size } = paging
   return me === userId
-    ? pageFrom(ids.slice(offset, offset + size + 1), paging)
+    ? pageWithMore(ids.slice(offset, offset + size + 1), paging)
     : listIds(context, me, ids, paging)
 }
 

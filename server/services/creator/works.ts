@@ -6,7 +6,7 @@ import { listPosts } from '../content/listing'
 import { type PostItem, postsOf } from '../content/posts'
 import { removeOwn } from '../content/removal'
 import { publishedBy } from '../content/works'
-import { worksFigures } from './figures'
+import { worksStats } from './stats'
 
 /** Of so many of the latest posts the most liked come first. */
 const LATEST = 2000
@@ -33,7 +33,7 @@ export function hotWorks(context: Context, me: number, paging: Paging): Page<Pos
 /** Own works of one kind, "tuwen", "video" or "wenda", with what the last days have brought each. */
 export function ownWorks(context: Context, me: number, type: string, days: number, paging: Paging) {
   const { list, hasMore } = publishedBy(context, me, me, KINDS.get(type) ?? ALL_KINDS, paging)
-  const figures = worksFigures(context, list, days)
+  const figures = worksStats(context, list, days)
   return {
     works: postsOf(context, list).map((post) => ({ ...post, stats: figures.get(post.lordid)! })),
     hasMore,

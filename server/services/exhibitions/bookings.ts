@@ -1,12 +1,12 @@
 import {
-  boothFault,
+  boothError,
   emptyBoothForm,
   emptyVisitor,
-  FIELD_LIMITS,
-  ticketFault,
-  type Visitor,
+  BOOKING_LIMITS,
+  ticketError,
+  type TicketVisitor,
 } from '#shared/booking'
-import type { Fault } from '#shared/faults'
+import type { FieldError } from '#shared/fieldErrors'
 import { NOTICE } from '#shared/messages'
 import { toFen } from '#shared/money'
 import type { Context } from '../../context'
@@ -21,13 +21,13 @@ import { requireSeller } from '../orders/seller'
 import { factsOf } from './detail'
 
 /** A phone number is checked as a whole: a part of it is another. */
-const LIMITS = { ...FIELD_LIMITS, lxrphone: Infinity }
+const LIMITS = { ...BOOKING_LIMITS, lxrphone: Infinity }
 
 /** Books one ticket for each visitor. */
 export function bookTickets(context: Context, me: number, id: number, sent: unknown): void {
   const visitors = (Array.isArray(sent) ? sent : []).map((one) => readForm(emptyVisitor(), one, LIMITS))
   if (!visitors.length) fail(400, '请填写观展人信息')
-  refuseFault(ticketFault(visitors))
+  refuseFault(ticketError(visitors))
 
   const exhibition = bookableExhibition(context, me, id)
   addBooking(context, me, exhibition, {
@@ -41,13 +41,13 @@ export function bookTickets(context: Context, me: number, id: number, sent: unkn
 
 export function bookBooth(context: Context, me: number, id: number, sent: unknown): void {
   const form = readForm(emptyBoothForm(), sent, LIMITS)
-  refuseFault(boothFault(form))
+  refuseFault(boothError(form))
 
   const contact = { ...storedVisitor(form), zhanType: form.zhantype, zhanMianJi: form.zhanmianji }
   addBooking(context, me, bookableExhibition(context, me, id), { kind: 'booth', qty: 1, unit: 0, contact })
 }
 
-function refuseFault(fault: Fault | undefined): void {
+function refuseFault(fault: FieldError | undefined): void {
   if (fault) fail(400, fault.text)
 }
 
@@ -72,7 +72,7 @@ interface Booking {
 type StoredVisitor = ReturnType<typeof storedVisitor>
 
 /** Under the names by which the buyer's orders show them. */
-const storedVisitor = (form: Visitor) => ({
+const storedVisitor = (form: TicketVisitor) => ({
   comName: form.comname,
   lxrName: form.lxrname,
   lxrPhone: form.lxrphone,
@@ -82,7 +82,7 @@ const storedVisitor = (form: Visitor) => ({
 })
 
 function addBooking(context: Context, me: number, exhibition: ContentRow, booking: Booking): void {
-  const { db, now, notify } = context
+  const { db, now, pushFrame } = context
   const { id, user_id: organiser, title } = exhibition
   db.transaction(() => {
     db.insert('orders', {
@@ -105,7 +105,7 @@ function addBooking(context: Context, me: number, exhibition: ContentRow, bookin
       link: pageOfContent(exhibition),
       img: firstPicture(exhibition),
     }
-    addNotice(context, notice, { isOwed: booking.kind === 'booth' || booking.unit > 0 }) // a booth's price is agreed later
+    addNotice(context, notice, { isEssential: booking.kind === 'booth' || booking.unit > 0 }) // a booth's price is agreed later
   })
-  notify(organiser, { type: 'order' })
+  pushFrame(organiser, { type: 'order' })
 }

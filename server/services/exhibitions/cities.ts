@@ -2,7 +2,7 @@ import { SEEN_BY } from '#shared/audience'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
-import { AHEAD } from './lists'
+import { NOT_OVER } from './lists'
 
 export interface CityNode extends Omit<ChoiceNode, 'children'> {
   /** How many exhibitions are ahead there. */
@@ -17,7 +17,7 @@ export function citiesWithExhibitions(
   includesEmpty: boolean,
 ): CityNode[] {
   const rows = context.db.all<{ region: number; count: number }>(
-    `SELECT region_id AS region, count(*) AS count ${AHEAD} AND power = ${SEEN_BY.all} GROUP BY region_id`,
+    `SELECT region_id AS region, count(*) AS count ${NOT_OVER} AND power = ${SEEN_BY.all} GROUP BY region_id`,
     { from: context.now() },
   )
   const counts = new Map(rows.map(({ region, count }) => [region, count]))

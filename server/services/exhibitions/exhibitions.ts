@@ -1,9 +1,9 @@
 import { distanceText, type Point } from '#shared/distance'
 import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
-import { dateText, type Zone } from '../../http/time'
+import { dateText, type TimeZone } from '../../time'
 import { firstPicture } from '../content/content'
-import { BEGINNING, excerpt } from '../content/excerpt'
+import { EXCERPT_SOURCE, excerpt } from '../content/excerpt'
 import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND } from '../content/kinds'
 
@@ -21,7 +21,7 @@ interface ExhibitionRow {
   lng: number | null
   start_at: number | null
   end_at: number | null
-  zone: Zone
+  zone: TimeZone
   collects: number
   category: string | null
   leaf: string | null
@@ -33,7 +33,7 @@ const INTRO_CHARS = 100
 const TITLE_CHARS = 200
 
 const COLUMNS = `
-  c.id, c.status, c.title, substr(c.data ->> 'title2', 1, ${TITLE_CHARS}) AS title2, ${BEGINNING} AS body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
+  c.id, c.status, c.title, substr(c.data ->> 'title2', 1, ${TITLE_CHARS}) AS title2, ${EXCERPT_SOURCE} AS body, c.imgs, c.city, c.place, c.address, c.lat, c.lng,
   c.start_at, c.end_at, c.zone, c.collects,
   CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
   ${FOLLOWER_AVATARS} AS avatars`

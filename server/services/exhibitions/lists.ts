@@ -2,14 +2,14 @@ import { randomInt } from 'node:crypto'
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
-import { dayStart } from '../../http/time'
+import { dayStart } from '../../time'
 import { CHOICE } from '../choices'
-import { chance, MAX_SEED } from '../content/homeFeed'
+import { seededRandom, MAX_SEED } from '../content/homeFeed'
 import { KIND } from '../content/kinds'
 import { listIds, listPosts } from '../content/listing'
 import type { PostItem } from '../content/posts'
 import { publishedBy } from '../content/works'
-import { duringDays } from '../zones'
+import { duringDays } from '../timeZones'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 type ExhibitionPage = Page<ExhibitionItem>
@@ -27,11 +27,11 @@ const FIRST_TO_CLOSE = 'end_at, id'
  * Public exhibitions that are not over at `:from`: one lasts until its last day ends. Left to itself, SQLite would take the
  * index of all posts and look at every exhibition that ever was.
  */
-export const AHEAD = `FROM content INDEXED BY content_ahead
+export const NOT_OVER = `FROM content INDEXED BY content_ahead
   WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :from`
 
 function idsAhead(context: Context, order: string, rule = 'TRUE', values = {}, most = MAX_ROWS): number[] {
-  const sql = `SELECT id ${AHEAD} AND ${rule} ORDER BY ${order} LIMIT ${most}`
+  const sql = `SELECT id ${NOT_OVER} AND ${rule} ORDER BY ${order} LIMIT ${most}`
   return context.db.column(sql, { from: context.now(), ...values })
 }
 
@@ -53,7 +53,7 @@ export function recommendExhibitions(
 ): ExhibitionPage & { seed: number } {
   const order = seed || randomInt(1, MAX_SEED)
   const mixed = idsAhead(context, FIRST_TO_CLOSE, undefined, {}, MIXED)
-    .map((id) => ({ id, place: chance(id, order) }))
+    .map((id) => ({ id, place: seededRandom(id, order) }))
     .sort((one, other) => one.place - other.place || one.id - other.id)
   const ids = mixed.map(({ id }) => id)
   return { ...listExhibitions(context, me, ids, paging), seed: order }

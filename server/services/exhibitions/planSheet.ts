@@ -1,5 +1,5 @@
 import writeExcelFile from 'write-excel-file/node'
-import { readTime } from '../../http/time'
+import { parseTime } from '../../time'
 import type { PlannedExhibition } from './plans'
 
 interface Column {
@@ -19,7 +19,7 @@ const COLUMNS: Column[] = [
   { title: '场馆', width: 22, text: ({ place }) => place },
   { title: '地址', width: 36, text: ({ addr }) => addr },
   { title: '类别', width: 20, text: ({ keyword }) => keyword.replace(',', ' / ') },
-  { title: '加入计划', width: 18, text: ({ addtime }, clock) => clock(readTime(addtime)!) },
+  { title: '加入计划', width: 18, text: ({ addtime }, clock) => clock(parseTime(addtime)!) },
 ]
 
 /** A spreadsheet with one line for each exhibition. Every cell is a text, also one that looks like a formula. */

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
-import { bytesOf, fairShares, LIST_BYTES, pageFrom, type Paging } from '../../http/paging'
-import { timeText } from '../../http/time'
+import { bytesOf, shareReplySize, MAX_LIST_BYTES, pageWithMore, type Paging } from '../../http/paging'
+import { timeText } from '../../time'
 import { findUser } from '../accounts/users'
 import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
@@ -33,11 +33,11 @@ export function plans(context: Context, me: number, paging: Paging) {
   for (const plan of plannedBy(context, me))
     groups.set(plan.publisher, [...(groups.get(plan.publisher) ?? []), plan])
   const { offset, size } = paging
-  const { list, ...page } = pageFrom([...groups].slice(offset, offset + size + 1), paging)
+  const { list, ...page } = pageWithMore([...groups].slice(offset, offset + size + 1), paging)
   const publishers = list.map(([publisher]) => publisherOf(context, publisher))
-  const shown = fairShares(
+  const shown = shareReplySize(
     new Map(list.map(([publisher, planned]) => [publisher, plannedExhibitions(context, planned)])),
-    LIST_BYTES - bytesOf(publishers),
+    MAX_LIST_BYTES - bytesOf(publishers),
   )
   return {
     ...page,

@@ -1,18 +1,18 @@
 import { type ExhibitionNumbers, neededRules, numberRules } from '#shared/exhibitionForm'
-import { firstFault } from '#shared/faults'
+import { firstError } from '#shared/fieldErrors'
 import { POST_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
-import { readTime } from '../../http/time'
+import { parseTime } from '../../time'
 import { CHOICE } from '../choices'
 import type { ContentRow } from '../content/content'
 import { KIND } from '../content/kinds'
 import { announce, type PostColumns, writePost } from '../content/publishing'
 import { removeOwn } from '../content/removal'
-import { takeSave } from '../content/saves'
-import { tellMoved } from '../orders/guests'
-import { zoneOf } from '../zones'
+import { saveWithVersionCheck } from '../content/saves'
+import { notifyMoved } from '../orders/notifyGuests'
+import { timeZoneOf } from '../timeZones'
 import { factsOf } from './detail'
 
 /** How long each fact may be, under the names of the form. */
@@ -66,7 +66,7 @@ export const saveExhibition = (
   save: Save,
   { isPublished, wasOffline, read }: Saving,
 ): number =>
-  takeSave(context, me, save, {
+  saveWithVersionCheck(context, me, save, {
     kind: KIND.exhibition,
     read() {
       const form = read()
@@ -75,7 +75,7 @@ export const saveExhibition = (
       return { ...form, columns }
     },
     write({ columns, facts, title2, syncbaizhou }, before) {
-      if (before?.isKnownToBeOut) fail(409, '已上架的展会不可编辑，请先下架')
+      if (before?.authorKnowsIsPublic) fail(409, '已上架的展会不可编辑，请先下架')
 
       const { addrName: _place, ...shows } = facts
       // Who never heard that it is public keeps it as it was before.
@@ -84,7 +84,7 @@ export const saveExhibition = (
       const status = isPublished ? POST_STATE.public : keptStatus
       const data = { title2, syncbaizhou, shows: { ...(before && factsOf(before)), ...shows } }
       const id = writePost(context, me, { kind: KIND.exhibition, status, columns, data }, before)
-      if (before) tellMoved(context, before)
+      if (before) notifyMoved(context, before)
       return id
     },
   })
@@ -100,13 +100,13 @@ function columnsOf({ db }: Context, facts: Facts, point: Partial<PostColumns>): 
   const city = choice(CHOICE.region, facts.cityid)
   const region = city ?? choice(CHOICE.region, facts.area2) ?? choice(CHOICE.region, facts.area1)
   const [start = '', end = ''] = facts.showtime.split('至').map((day) => day.trim().slice(0, 10))
-  const zone = zoneOf({ db }, { ...point, region_id: region?.id })
+  const zone = timeZoneOf({ db }, { ...point, region_id: region?.id })
   return {
     city: city?.name ?? null,
     place: facts.addrName || null,
     address: facts.addr || null,
-    start_at: readTime(start, zone),
-    end_at: readTime(`${end} 23:59:59`, zone),
+    start_at: parseTime(start, zone),
+    end_at: parseTime(`${end} 23:59:59`, zone),
     zone,
     cat_id: choice(CHOICE.category, facts.typecode1)?.id ?? null,
     region_id: region?.id ?? null,
@@ -118,7 +118,7 @@ function holdPublished(
   { imgs, title, body, start_at, end_at, address, region_id, cat_id }: PostColumns,
   { title2, facts }: { title2: string; facts: Partial<ExhibitionNumbers> },
 ): void {
-  const fault = firstFault([
+  const fault = firstError([
     ...neededRules({
       images: imgs,
       title,

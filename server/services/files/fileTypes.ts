@@ -63,7 +63,7 @@ export const mimeOf = (key: string): string =>
   TYPES[extensionOf(key, 'file')]?.[1] ?? 'application/octet-stream'
 
 /** Whether a file with this extension and these first bytes may be stored as `kind`. */
-export function fits(kind: FileKind, extension: string, head: Buffer): boolean {
+export function matchesType(kind: FileKind, extension: string, head: Buffer): boolean {
   const [allowed, , look] = TYPES[extension] ?? []
   return allowed === kind && look === lookOf(head)
 }

@@ -8,14 +8,14 @@ import { MINUTE_MS } from '#shared/durations'
 import type { Context } from '../../context'
 import { FILE_KEY, mediaKey, origin } from '../../http/media'
 import { plainText } from '../../http/input'
-import { fail, Refusal } from '../../http/reply'
-import { secondsOf } from './filmLength'
-import { extensionOf, type FileKind, fits, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
-import { readInTurn, type Size } from './pictureReader'
+import { fail, ApiError } from '../../http/reply'
+import { videoSeconds } from './videoDuration'
+import { extensionOf, type FileKind, matchesType, HEAD_BYTES, mimeOf, SIZE_LIMITS } from './fileTypes'
+import { withImageWorker, type Size } from './imageWorkers'
 import { MAX_PIXELS, renditionsOf } from './renditions'
-import { refuseMore, roomOf, withinSpace } from './space'
-import { forgetWhereTaken } from './whereTaken'
-import { sameText, signature } from '../secrets'
+import { refuseOverQuota, quotaLeft, enforceQuota } from './storageQuota'
+import { stripLocation } from './stripLocation'
+import { constantTimeEqual, signature } from '../secrets'
 
 /** Enough for ten posts with all their pictures. */
 const UPLOADS_PER_MINUTE = 100
@@ -36,7 +36,7 @@ export interface StoredFile {
 }
 
 /** Where an upload goes. */
-export interface Place {
+export interface UploadTarget {
   userId: number
   kind: FileKind
   /** The uploader's own name for it; without one the file gets a new key. */
@@ -54,11 +54,11 @@ export interface Place {
 export async function receiveUpload(
   context: Context,
   request: FastifyRequest,
-  placeOf: (fields: Record<string, string>) => Place,
+  placeOf: (fields: Record<string, string>) => UploadTarget,
 ): Promise<string> {
   const path = join(context.tempDir, randomBytes(16).toString('hex'))
   const fields: Record<string, string> = {}
-  let upload: { place: Place; name: string; size: number; hash: string } | undefined
+  let upload: { place: UploadTarget; name: string; size: number; hash: string } | undefined
   await mkdir(context.tempDir, { recursive: true })
   try {
     for await (const part of request.parts({ limits: PARTS })) {
@@ -67,8 +67,8 @@ export async function receiveUpload(
         continue
       }
       const place = placeOf(fields)
-      context.limits.hold('upload', place.userId, UPLOADS_PER_MINUTE)
-      const sent = withinSpace(context, place.userId, part.file)
+      context.rateLimiter.consume('upload', place.userId, UPLOADS_PER_MINUTE)
+      const sent = enforceQuota(context, place.userId, part.file)
       const written = await write(sent, path, SIZE_LIMITS[place.kind])
       upload = { place, name: part.filename ?? '', ...written }
     }
@@ -78,7 +78,7 @@ export async function receiveUpload(
   } catch (error) {
     // The parser's own errors are plain ones: the request was never whole.
     const isCutOff = (error as Error).constructor === Error && !('code' in (error as Error))
-    throw isCutOff ? new Refusal(400, '上传内容不完整，请重试') : error
+    throw isCutOff ? new ApiError(400, '上传内容不完整，请重试') : error
   } finally {
     // A refused upload is read to its end all the same, or the app would not hear why.
     request.raw.unpipe().resume()
@@ -102,7 +102,7 @@ async function write(
       async function* (chunks: AsyncIterable<Buffer>) {
         for await (const chunk of chunks) {
           size += chunk.length
-          if (size > limit) throw new Refusal(413, '文件过大，请选择更小的文件', 413)
+          if (size > limit) throw new ApiError(413, '文件过大，请选择更小的文件', 413)
           hash.update(chunk)
           yield chunk
         }
@@ -119,18 +119,18 @@ async function write(
 /** Keeps a written file when it is what it says it is. */
 async function keep(
   context: Context,
-  { userId, kind, key: wanted, isPrivate = false, mayBeSticker = false }: Place,
+  { userId, kind, key: wanted, isPrivate = false, mayBeSticker = false }: UploadTarget,
   { name, path, size, hash }: { name: string; path: string; size: number; hash: string },
 ): Promise<string> {
   const { db, filesDir, now } = context
   const extension = extensionOf(wanted ?? name, kind)
   const key = wanted ?? `${randomBytes(16).toString('hex')}.${extension}`
   if (!size) fail(400, '请选择要上传的文件')
-  if (!fits(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
+  if (!matchesType(kind, extension, await readHead(path))) fail(400, '不支持该文件格式')
   const { width = null, height = null } = kind === 'image' ? await measure(userId, path) : {}
   if ((width ?? 0) * (height ?? 0) > MAX_PIXELS) refuseLarge()
-  await forgetWhereTaken(path, kind)
-  const seconds = kind === 'video' ? await secondsOf(path) : null
+  await stripLocation(path, kind)
+  const seconds = kind === 'video' ? await videoSeconds(path) : null
 
   // Nothing may come between these looks and the new file, so this waits for nothing.
   const mayUpload = 'SELECT 1 FROM users WHERE id = ? AND deleted_at IS NULL AND suspended IS NULL'
@@ -139,7 +139,7 @@ async function keep(
   // Sent again after a lost reply, it is there already. Another one would change what others have approved or shown.
   if (known?.user_id === userId && known.hash === hash && !known.private) return key
   if (known || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
-  if (size > roomOf(context, userId)) refuseMore()
+  if (size > quotaLeft(context, userId)) refuseOverQuota()
   renameSync(path, join(filesDir, key))
   db.insert('files', {
     key,
@@ -171,7 +171,7 @@ const filmOf = (cover: string): [after: string, before: string] => {
 }
 
 /** Whether a cover is that of a film which the user has uploaded, before anybody gave another film the same name. */
-export const ownsFilmOf = ({ db }: Context, userId: number, cover: string): boolean =>
+export const ownsVideoOf = ({ db }: Context, userId: number, cover: string): boolean =>
   cover.endsWith(COVER) &&
   db.value(
     "SELECT user_id FROM files WHERE key > ? AND key < ? AND kind = 'video' ORDER BY created_at, rowid",
@@ -223,7 +223,7 @@ export const sentPictures = (context: Context, pictures: string): string[] =>
   sentFiles(context, pictures, 'images', (place) => `第${place}张图片`)
 
 /** Takes an own picture away from everybody else, and gives its key. */
-export function keepPrivate({ db }: Context, userId: number, picture: string): string {
+export function makeFilePrivate({ db }: Context, userId: number, picture: string): string {
   const key = mediaKey(picture)
   const isOwn = db.run(
     "UPDATE files SET private = 1 WHERE key = ? AND user_id = ? AND kind = 'image'",
@@ -258,8 +258,13 @@ export function signedUrl(
   return `${home}/files/${key}?e=${end}&s=${signature(secret, `${key}:${end}`)}`
 }
 
-export function signatureHolds({ secret, now }: Context, key: string, end: number, signed: string): boolean {
-  return end > now() && sameText(signed, signature(secret, `${key}:${end}`))
+export function isSignatureValid(
+  { secret, now }: Context,
+  key: string,
+  end: number,
+  signed: string,
+): boolean {
+  return end > now() && constantTimeEqual(signed, signature(secret, `${key}:${end}`))
 }
 
 async function readHead(path: string): Promise<Buffer> {
@@ -274,6 +279,6 @@ async function readHead(path: string): Promise<Buffer> {
 
 /** Width and height as shown. Some phones' pictures cannot be read here; the app then measures them itself. */
 const measure = (userId: number, path: string): Promise<Partial<Size>> =>
-  readInTurn(userId, (read) => read({ path })).catch(refuseLarge)
+  withImageWorker(userId, (read) => read({ path })).catch(refuseLarge)
 
 const refuseLarge = (): never => fail(400, '图片尺寸过大，请压缩后再上传')

@@ -3,8 +3,8 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import type { Context } from '../../context'
-import { copyInTurn, type Size } from './pictureReader'
-import { isDiskFull } from './space'
+import { withCopyWorker, type Size } from './imageWorkers'
+import { isDiskFull } from './storageQuota'
 import { randomToken } from '../secrets'
 
 /** Sizes are rounded up to these, so that a picture has few renditions. */
@@ -54,7 +54,7 @@ const make = (
   owner: number,
   size: Partial<Size>,
 ): Promise<string> =>
-  copyInTurn(owner, async (read) => {
+  withCopyWorker(owner, async (read) => {
     if (givenUp.has(original)) return original
     const to = join(tempDir, randomToken())
     const format = original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg'

@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { contentPhrase } from '../../db/contentWords'
 import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
-import { placeOfPoint } from '../places'
+import { reverseGeocode } from '../places'
 
 /** A city, or a house where exhibitions and activities take place. */
 export interface KnownPlace extends Point {
@@ -34,7 +34,7 @@ const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FR
 /** As far as half an hour by car, in degrees. */
 const NEAR = 0.25
 
-export function housesIn({ db }: Context, box: Box): KnownPlace[] {
+export function venuesIn({ db }: Context, box: Box): KnownPlace[] {
   return db.all(
     `SELECT ${ROW} FROM content WHERE ${HOUSES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
      ${EACH_ONCE} LIMIT ${MOST}`,
@@ -49,7 +49,7 @@ export function citiesIn({ db }: Context, box: Box): KnownPlace[] {
 /** The nearest first. */
 export function placesNear(context: Context, at: Point, count: number): (KnownPlace & { metres: number })[] {
   const { latitude, longitude } = at
-  const found = housesIn(context, {
+  const found = venuesIn(context, {
     south: latitude - NEAR,
     north: latitude + NEAR,
     west: longitude - NEAR,
@@ -80,7 +80,7 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
 export function addressAt(context: Context, at: Point): { house: string; address: string } {
   const [nearest] = placesNear(context, at, 1)
   const isThere = nearest?.metres < 300
-  const { province = '', city = '' } = placeOfPoint(context, at.latitude, at.longitude) ?? {}
+  const { province = '', city = '' } = reverseGeocode(context, at.latitude, at.longitude) ?? {}
   const region = province === city ? city : province + city
   return { house: isThere ? nearest.name : '', address: (isThere && nearest.address) || region }
 }

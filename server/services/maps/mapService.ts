@@ -1,4 +1,4 @@
-import { cut } from '#shared/characters'
+import { truncate } from '#shared/characters'
 import type { Context } from '../../context'
 import { plainText } from '../../http/input'
 import { settings } from '../../settings'
@@ -18,7 +18,7 @@ const QUESTIONS: Record<
   '/ws/place/v1/suggestion': {
     parameters: ['keyword', 'region', 'page_size'],
     answer: (context, { keyword = '' }) => ({
-      data: placesNamed(context, cut(keyword.trim(), 50), COUNT).map(asRow),
+      data: placesNamed(context, truncate(keyword.trim(), 50), COUNT).map(asRow),
     }),
   },
   '/ws/geocoder/v1/': {
@@ -34,10 +34,10 @@ type Asked = Record<string, string>
 
 const COUNT = 10
 
-export const isMapQuestion = (path: string): boolean => Object.hasOwn(QUESTIONS, path)
+export const isMapQuery = (path: string): boolean => Object.hasOwn(QUESTIONS, path)
 
 /** The answer of the map service; when there is none, the same from what this server knows. */
-export async function askMap(
+export async function queryMap(
   context: Context,
   path: string,
   given: Record<string, unknown>,

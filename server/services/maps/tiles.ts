@@ -1,6 +1,6 @@
 import type { Context } from '../../context'
 import { settings } from '../../settings'
-import { type Box, citiesIn, housesIn, type KnownPlace } from './knownPlaces'
+import { type Box, citiesIn, venuesIn, type KnownPlace } from './knownPlaces'
 
 export interface Tile {
   z: number
@@ -79,7 +79,7 @@ const LABEL_PX = { width: 110, height: 30 }
 /** No name stands on another. All tiles around see the same names, so one that crosses an edge is whole. */
 function labelsAround(context: Context, tile: Tile): Label[] {
   const box = boxOf(tile, 1)
-  const places = [...citiesIn(context, box), ...(tile.z < HOUSES_FROM_ZOOM ? [] : housesIn(context, box))]
+  const places = [...citiesIn(context, box), ...(tile.z < HOUSES_FROM_ZOOM ? [] : venuesIn(context, box))]
   const labels: Label[] = []
   for (const place of places) {
     const label = { ...place, ...positionOn(tile, place) }

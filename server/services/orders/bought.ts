@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { mediaUrls } from '../../http/media'
 import { type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { PRODUCTS } from '../content/kinds'
 import { type ProductKind, productType } from '../products/lists'
 import {
@@ -16,7 +16,7 @@ import {
   statusOfNumber,
 } from './records'
 import { canReview } from './review'
-import { type OrderRow, ownOrder, takeStep } from './steps'
+import { type OrderRow, ownOrder, applyTransition } from './transitions'
 
 const REFUND_UNTIL_MS = DAY_MS
 
@@ -62,13 +62,13 @@ export function orderDetail(context: Context, me: number, id: number) {
 }
 
 export const cancelOrder = (context: Context, me: number, id: number): void =>
-  takeStep(context, ownOrder(context, me, id, 'buyer').id, 'cancel')
+  applyTransition(context, ownOrder(context, me, id, 'buyer').id, 'cancel')
 
 export function askRefund(context: Context, me: number, id: number): void {
   const order = ownOrder(context, me, id, 'buyer')
   if (order.leaves_at && order.leaves_at - context.now() < REFUND_UNTIL_MS)
     fail(409, '出行前24小时内不可取消')
-  takeStep(context, id, 'askRefund')
+  applyTransition(context, id, 'askRefund')
 }
 
 /** Takes it off the buyer's list; it stays what it is. */

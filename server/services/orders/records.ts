@@ -2,16 +2,16 @@ import { BOOKING_TYPE } from '#shared/booking'
 import { toYuan } from '#shared/money'
 import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 import { mediaUrls } from '../../http/media'
-import type { Zone } from '../../http/time'
+import type { TimeZone } from '../../time'
 import type { ProductKind } from '../products/lists'
-import type { OrderRow, OrderStatus } from './steps'
+import type { OrderRow, OrderStatus } from './transitions'
 
 /** An order with what its lists show of the content. */
 export interface ListedOrder extends OrderRow {
   content_kind: ProductKind
   imgs: string
   start_at: number | null
-  zone: Zone
+  zone: TimeZone
   /** Its buyer has told what he thinks: of this order or, since bookings cost nothing, of the exhibition. */
   reviewed: number
 }

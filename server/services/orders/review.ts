@@ -6,7 +6,7 @@ import { firstPicture, pageOfContent } from '../content/content'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { LISTED_ORDERS, type ListedOrder } from './records'
-import { type OrderRow, type OrderStatus, ownOrder } from './steps'
+import { type OrderRow, type OrderStatus, ownOrder } from './transitions'
 
 export interface NewReview {
   /** 1 to 5. */

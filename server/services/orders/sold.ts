@@ -4,12 +4,12 @@ import type { Context } from '../../context'
 import { mediaUrl, mediaUrls } from '../../http/media'
 import { type Page, type Paging, selectPage } from '../../http/paging'
 import { fail } from '../../http/reply'
-import { timeText } from '../../http/time'
+import { timeText } from '../../time'
 import { DELETED_NAME } from '../accounts/users'
 import { firstPicture } from '../content/content'
 import { PRODUCTS } from '../content/kinds'
 import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber } from './records'
-import { ownOrder, takeStep } from './steps'
+import { ownOrder, applyTransition } from './transitions'
 
 /** The user's sales of tours (1) or visa services (2), the latest first; `status` is a number of the seller's side. */
 export function soldOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
@@ -65,7 +65,7 @@ export const answerRefund = (
   me: number,
   id: number,
   answer: 'grantRefund' | 'refuseRefund',
-): void => takeStep(context, ownOrder(context, me, id, 'seller').id, answer)
+): void => applyTransition(context, ownOrder(context, me, id, 'seller').id, answer)
 
 /** Takes it off the after-sales list, until the buyer asks again. */
 export function hideAftersale(context: Context, me: number, id: number): void {

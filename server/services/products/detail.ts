@@ -1,12 +1,12 @@
 import type { Context } from '../../context'
-import { htmlOut, mediaUrl, mediaUrls } from '../../http/media'
+import { resolveHtmlMedia, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import { DELETED_NAME, findUser, verification } from '../accounts/users'
 import { canSee, type ContentRow } from '../content/content'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { FIRST_REVIEWS, listReviews } from '../content/reviews'
 import { factsOf, type TourFacts, VISA_TEXTS, type VisaFacts } from './facts'
-import { leftAt, type ProductKind, productsOf, productType, similarProducts } from './lists'
+import { departedAt, type ProductKind, productsOf, productType, similarProducts } from './lists'
 import { seatsOf } from './skus'
 
 type Product = ContentRow & { kind: ProductKind }
@@ -42,7 +42,7 @@ export function productWords(context: Context, me: number, id: number) {
   const product = findProduct(context, id)
   if (product.user_id !== me && !canSee(context, me, id)) fail(404, '商品不存在或已删除')
   const { waiting: addnum } = seatsOf(context, product)
-  return { content: htmlOut(product.body), ...(product.kind === KIND.groupTour && { addnum }) }
+  return { content: resolveHtmlMedia(product.body), ...(product.kind === KIND.groupTour && { addnum }) }
 }
 
 const findProduct = ({ db }: Context, id: number): Product =>
@@ -63,7 +63,7 @@ function wholeProduct(context: Context, me: number, product: Product) {
     yishou,
     statusremark: product.remark ?? '',
     imgs: mediaUrls(product.imgs),
-    info: htmlOut(product.body),
+    info: resolveHtmlMedia(product.body),
     merchant: merchantOf(context, product.user_id),
     reviewList,
     reviewnum,
@@ -103,7 +103,7 @@ function tourFacts(
     groupWaitlist: Math.max(0, taken - total),
     groupWaitlistTotal: waiting,
     groupchuxingtime: groupchuxingtime ?? '',
-    leftAt: leftAt(product),
+    leftAt: departedAt(product),
     costIncludes: feein ? [{ label: '', content: feein }] : [],
     costExcludes: feenotin ?? '',
   }

@@ -23,7 +23,7 @@ interface ProductRow {
 const MOST_SIMILAR = 6
 
 /** When a tour has left: with the end of its first day, of which its start is the midnight. */
-export const leftAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>
+export const departedAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>
   start_at && start_at + DAY_MS
 
 /** What can be ordered: no tour that has left. */

@@ -6,9 +6,9 @@ import {
   emptyTraveler,
   MAX_PEOPLE,
   ORDER_LIMITS,
-  orderFault,
-  stockFault,
-  type Traveler,
+  orderError,
+  stockError,
+  type OrderTraveler,
 } from '#shared/productOrder'
 import type { Context } from '../../context'
 import { readForm } from '../../http/input'
@@ -18,18 +18,18 @@ import { KIND } from '../content/kinds'
 import { noticeTexts } from '../noticeTexts'
 import { addNotice } from '../notices'
 import { orderNumber } from '../orders/number'
-import { refuseOtherPrice, refuseOtherTime } from '../orders/asShown'
+import { refuseChangedPrice, refuseChangedTime } from '../orders/changedOffers'
 import { requireSeller } from '../orders/seller'
-import { settleOrders } from '../orders/settle'
+import { processDueOrders } from '../orders/dueOrders'
 import { factsOf } from './facts'
-import { leftAt } from './lists'
+import { departedAt } from './lists'
 import { productOnSale, seatsLeft, type SkuRow } from './skus'
 
 export interface NewOrder {
   productId: number
   skuId: number
   people: number
-  travelers: Traveler[]
+  travelers: OrderTraveler[]
   booker: Booker
   /** The total that the buyer has read, in yuan. */
   shownFee?: number
@@ -43,16 +43,16 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
   if (people < 1 || people > MAX_PEOPLE) fail(400, `单次可预订1至${MAX_PEOPLE}人`)
   if (travelers.length !== people) fail(400, '出行人信息与人数不符')
 
-  settleOrders(context) // what was kept too long is free again
+  processDueOrders(context) // what was kept too long is free again
   return context.db.transaction(() => {
     const product = productOnSale(context, me, order.productId)
     requireSeller(context, product.user_id)
-    refuse(orderFault(travelers, booker, product.kind === KIND.groupTour)?.text)
-    if ((leftAt(product) ?? Infinity) <= context.now()) fail(409, '该展团已出发，无法预订')
+    refuse(orderError(travelers, booker, product.kind === KIND.groupTour)?.text)
+    if ((departedAt(product) ?? Infinity) <= context.now()) fail(409, '该展团已出发，无法预订')
 
-    refuseOtherTime(order.shownDates, factsOf(product).groupchuxingtime ?? '')
+    refuseChangedTime(order.shownDates, factsOf(product).groupchuxingtime ?? '')
     const sku = takeStock(context, me, product, order)
-    refuseOtherPrice(order.shownFee, sku.price * people)
+    refuseChangedPrice(order.shownFee, sku.price * people)
     return addOrder(context, me, product, sku, order)
   })
 }
@@ -61,7 +61,7 @@ function takeStock(context: Context, me: number, product: ContentRow, { skuId, p
   const { db } = context
   const ofProduct = 'SELECT * FROM skus WHERE id = ? AND content_id = ? AND gone = 0'
   const sku = db.get<SkuRow>(ofProduct, skuId, product.id) ?? fail(409, '所选规格已变更，请返回重新选择')
-  refuse(stockFault(Math.min(sku.stock, seatsLeft(context, product)), people))
+  refuse(stockError(Math.min(sku.stock, seatsLeft(context, product)), people))
   refuseHoarding(context, me, product, people)
 
   db.run('UPDATE skus SET stock = stock - ? WHERE id = ?', people, skuId)
@@ -129,8 +129,8 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
     link: pageOfContent(product),
     img: firstPicture(product),
   }
-  addNotice(context, notice, { isOwed: true })
-  context.notify(product.user_id, { type: 'order' })
+  addNotice(context, notice, { isEssential: true })
+  context.pushFrame(product.user_id, { type: 'order' })
   return { orderno: no, orderId, orderfee: toYuan(total) }
 }
 
@@ -138,7 +138,7 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
 const LIMITS = { ...ORDER_LIMITS, phone: Infinity }
 
 /** The people of an order, under the names by which the app sends them. */
-export const readTravelers = (sent: unknown): Traveler[] =>
+export const readTravelers = (sent: unknown): OrderTraveler[] =>
   (Array.isArray(sent) ? sent : []).slice(0, MAX_PEOPLE + 1).map((one: Record<string, unknown> | null) => {
     const { cardtype: cardType, cardno: cardNo, ...same } = one ?? {}
     return readForm(emptyTraveler(), { ...same, cardType, cardNo }, LIMITS)

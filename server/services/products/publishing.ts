@@ -2,23 +2,23 @@ import { htmlToText } from '#shared/htmlText'
 import { toFen, toYuan } from '#shared/money'
 import { PRODUCT_STATE as STATE } from '#shared/states'
 import type { Context } from '../../context'
-import { htmlOut, keysIn, mediaUrl, mediaUrls } from '../../http/media'
+import { resolveHtmlMedia, fileKeysIn, mediaUrl, mediaUrls } from '../../http/media'
 import { fail } from '../../http/reply'
 import type { Save } from '../../http/saves'
-import { dateText, sameTime } from '../../http/time'
+import { dateText, keepWallTime } from '../../time'
 import { CHOICE } from '../choices'
 import { cleanHtml } from '../content/cleanHtml'
 import { type ContentRow, firstPicture, pageOfContent } from '../content/content'
-import { saysTheSame } from '../content/earlierSaves'
+import { hasSameText } from '../content/legacySaves'
 import { KIND, PRODUCTS } from '../content/kinds'
 import { announce } from '../content/publishing'
 import { removeOwn } from '../content/removal'
-import { type Replaced, takeSave } from '../content/saves'
+import { type ReplacedEntry, saveWithVersionCheck } from '../content/saves'
 import { sentPictures } from '../files/files'
 import { noticeTexts } from '../noticeTexts'
-import { tellReviewed } from '../notices'
+import { notifyReviewed } from '../notices'
 import { settings } from '../../settings'
-import { zoneIn } from '../zones'
+import { timeZoneIn } from '../timeZones'
 import { factsOf, type TourFacts, type VisaFacts } from './facts'
 import type { ProductKind } from './lists'
 
@@ -58,17 +58,17 @@ export function saveProduct(
   form: ProductForm,
 ): { id: number; statusid: number } {
   const specs = form.specs.filter((spec) => Object.values(spec).some(Boolean))
-  const id = takeSave(context, me, save, {
+  const id = saveWithVersionCheck(context, me, save, {
     kind,
     read: () => ({ columns: columnsOf(context, form, specs) }),
     write({ columns }, before) {
       const { db, now } = context
       // An app that doesn't tell what it writes over sends the same again until it hears that this is on sale.
-      const isUnsaid = !save.over && before?.public && !before.isKnownToBeOut
-      if (isUnsaid) return saysTheSame(before, columns) ? before.id : fail(409, ON_SALE)
+      const isUnsaid = !save.over && before?.public && !before.authorKnowsIsPublic
+      if (isUnsaid) return hasSameText(before, columns) ? before.id : fail(409, ON_SALE)
 
       const { groupchuxingtime }: Partial<TourFacts> = form.facts // its dates stand in columns, too
-      const facts = { ...JSON.parse(before?.data ?? '{}'), ...save.said(form.facts), groupchuxingtime }
+      const facts = { ...JSON.parse(before?.data ?? '{}'), ...save.pickSent(form.facts), groupchuxingtime }
       const status = statusAfter(before, form.isSubmitted)
       const row = { ...columns, status, data: JSON.stringify(facts) }
       const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
@@ -88,7 +88,7 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
   // Whoever has paid for such a tour would be taken for back home.
   if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
-  const zone = zoneIn(context, specs[0]?.name ?? '') // not where it leads, but where it leaves from
+  const zone = timeZoneIn(context, specs[0]?.name ?? '') // not where it leads, but where it leaves from
   return {
     title: form.name,
     body: cleanHtml(context, form.info),
@@ -96,8 +96,8 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
     region_id:
       context.db.value('SELECT id FROM dics WHERE id = ? AND type = ?', form.countryId, CHOICE.region) ??
       null,
-    start_at: sameTime(form.startAt, null, zone),
-    end_at: sameTime(form.endAt, null, zone),
+    start_at: keepWallTime(form.startAt, null, zone),
+    end_at: keepWallTime(form.endAt, null, zone),
     zone,
     price: specs.length ? Math.min(...specs.map(({ yuan }) => toFen(yuan))) : null,
   }
@@ -124,9 +124,10 @@ const TAKEN_BACK: Record<number, number> = {
 }
 
 /** Who never heard that it was handed in, or is on sale, still has it in hand. */
-function statusAfter(before: Replaced | undefined, isSubmitted: boolean): number {
-  const { status = STATE.draft, isKnownToBeOut } = before ?? {}
-  if (isKnownToBeOut) fail(409, status === STATE.public ? ON_SALE : '商品正在审核中，请先撤回审核后再修改')
+function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): number {
+  const { status = STATE.draft, authorKnowsIsPublic } = before ?? {}
+  if (authorKnowsIsPublic)
+    fail(409, status === STATE.public ? ON_SALE : '商品正在审核中，请先撤回审核后再修改')
   const kept = TAKEN_BACK[status] ?? status
   if (!isSubmitted) return kept
   return kept === STATE.offline ? STATE.offlineInReview : STATE.inReview
@@ -195,7 +196,7 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
     statusremark: row.remark ?? '',
     wasOnSale: row.published_at !== null,
     name: row.title,
-    info: htmlOut(row.body),
+    info: resolveHtmlMedia(row.body),
     imgs: mediaUrls(row.imgs),
     diqu: region?.parentId ?? '',
     diquname: region?.parentName ?? '',
@@ -272,14 +273,14 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
       title,
       publisher,
       choices: specsOf(db, id).map(({ price, ...spec }) => ({ ...spec, yuan: toYuan(price) })),
-      pictures: keysIn([imgs, body, data].join(' ')).map((key) => `${home}/files/${key}`),
+      pictures: fileKeysIn([imgs, body, data].join(' ')).map((key) => `${home}/files/${key}`),
       text: htmlToText(body),
       ...(JSON.parse(data) as Record<string, unknown>),
     }))
 
 /** A reviewer's answer: on sale, or back to its publisher with the reason. */
 export function reviewProduct(
-  context: Pick<Context, 'db' | 'now' | 'notify'>,
+  context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   id: number,
   refusal?: string,
 ): void {
@@ -301,7 +302,7 @@ export function reviewProduct(
 
     const product = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
     const form = product.kind === KIND.visa ? '/pages/post/post_visa' : '/pages/post/post_group'
-    tellReviewed(context, {
+    notifyReviewed(context, {
       user_id: product.user_id,
       content: noticeTexts.reviewed(product.title, refusal),
       link: refusal ? `${form}?id=${id}` : pageOfContent(product),

@@ -1,8 +1,8 @@
 import { userApi } from '@/api/user'
 import { type Fan, loadFans, toFan } from '@/components/share/fanShare'
-import { LIMITS } from '#shared/limits'
+import { TEXT_LIMITS } from '#shared/textLimits'
 
-const MOST = LIMITS.comment.mentions
+const MOST = TEXT_LIMITS.comment.mentions
 
 /** Whom a user may want to mention: the newest fans, else friends. */
 export async function loadMentionCandidates(userId: string): Promise<Fan[]> {

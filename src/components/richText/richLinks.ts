@@ -4,7 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 import { topicUrl, userUrl } from '@/utils/page/open'
-import { calledNames, TOPIC, USER } from '#shared/mentions'
+import { mentionCandidates, TOPIC_PATTERN, MENTION_PATTERN } from '#shared/mentions'
 
 export interface Segment {
   type: 'text' | 'topic' | 'user'
@@ -39,7 +39,7 @@ const knownUsers = new Map<string, Id>()
 
 /** Takes a plain text apart into pieces, #topics# and @users. A mention inside another one is part of it. */
 export function parseSegments(text: string): Segment[] {
-  const links = [...findLinks(text, TOPIC, 'topic'), ...findLinks(text, USER, 'user')]
+  const links = [...findLinks(text, TOPIC_PATTERN, 'topic'), ...findLinks(text, MENTION_PATTERN, 'user')]
   links.sort((a, b) => a.start - b.start)
 
   const segments: Segment[] = []
@@ -65,7 +65,9 @@ function findLinks(text: string, pattern: RegExp, type: 'topic' | 'user'): (Segm
       text: match[0],
       value: match[1].trim(),
       start: match.index,
-      ...(type === 'user' && { names: calledNames(text.slice(match.index, match.index + NAME_CHARS), 1)[0] }),
+      ...(type === 'user' && {
+        names: mentionCandidates(text.slice(match.index, match.index + NAME_CHARS), 1)[0],
+      }),
     }))
     .filter(({ value }) => value)
 }

@@ -1,5 +1,5 @@
 import { DOMParser as HtmlReader, DOMSerializer, type Node, Schema } from 'prosemirror-model'
-import { keepTypedReferences, resolveTwiceEscaped } from '#shared/htmlEntities'
+import { protectTypedEntities, resolveDoubleEscapes } from '#shared/htmlEntities'
 
 const leaf = { group: 'inline', inline: true, selectable: false }
 
@@ -37,13 +37,13 @@ export function textOf(doc: Node): EditorText {
   const box = unseen.createElement('div')
   DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: unseen }, box)
   const text = doc.textBetween(0, doc.content.size, '\n')
-  const html = keepTypedReferences(box.innerHTML)
+  const html = protectTypedEntities(box.innerHTML)
   return text.trim() || box.querySelector('img') ? { html, text } : { html: '', text: '' }
 }
 
 /** A stored text as its readers see it, with all blanks that were typed. */
 export function documentOf(html: string): Node {
-  const source = resolveTwiceEscaped(html).replace(/(^|>)\s*\n\s*/g, '$1')
+  const source = resolveDoubleEscapes(html).replace(/(^|>)\s*\n\s*/g, '$1')
   const { body } = new DOMParser().parseFromString(tidy(source), 'text/html')
   return HtmlReader.fromSchema(schema).parse(body, { preserveWhitespace: true })
 }

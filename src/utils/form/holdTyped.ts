@@ -1,5 +1,5 @@
 import { textBefore } from '@/platform/typing'
-import { cut, lengthOf } from '#shared/characters'
+import { truncate, textLength } from '#shared/characters'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 type Clean = (text: string) => string
@@ -25,14 +25,14 @@ export function holdTyped(field: Field, max: number, clean: Clean = (text) => te
 
 /** `typed` with so much less between what stood before and `behind` it as is too much. */
 function fit(before: string, typed: string, behind: string, max: number): string {
-  const most = Math.max(max, lengthOf(before))
-  if (lengthOf(typed) <= most) return typed
+  const most = Math.max(max, textLength(before))
+  if (textLength(typed) <= most) return typed
 
   const [old, now] = [[...before], [...typed]]
-  const after = lengthOf(behind)
+  const after = textLength(behind)
   const start = now.findIndex((character, i) => i >= old.length - after || character !== old[i])
   const added = now.slice(start, now.length - after).join('')
-  return now.slice(0, start).join('') + cut(added, most - start - after) + behind
+  return now.slice(0, start).join('') + truncate(added, most - start - after) + behind
 }
 
 function write(field: Field, text: string, caret: number): false {

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
-import { charactersOf } from '#shared/characters'
+import { graphemesOf } from '#shared/characters'
 import { holdTyped } from './holdTyped'
 
 const TIP_PAUSE_MS = 2000
@@ -63,7 +63,7 @@ export const inputLimitMixin = defineComponent({
 
     /** The text without its last character as the user sees it: a family of four goes as one. */
     backspaceText(text: string | null | undefined): string {
-      return charactersOf(text ?? '')
+      return graphemesOf(text ?? '')
         .slice(0, -1)
         .join('')
     },

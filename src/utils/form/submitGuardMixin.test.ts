@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { PlatformError } from '@/platform/errors'
-import { firstFault } from '#shared/faults'
+import { firstError } from '#shared/fieldErrors'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
 import { ApiError } from '@/utils/request'
@@ -110,7 +110,7 @@ describe('a form', () => {
   test('with a fault is not sent, and shows the first one where it belongs until it is touched', async () => {
     const form = mount(Page, { attachTo: document.body })
     const send = vi.fn()
-    const rules = firstFault([
+    const rules = firstError([
       ['name', false, '请填写姓名'],
       ['kind', true, '请选择种类'],
       ['name', true, '姓名太长'],

@@ -2,7 +2,7 @@ import { defineComponent, markRaw } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { markField } from '@/platform/markField'
 import type { PageUrl } from '@/platform/navigation'
-import type { Fault } from '#shared/faults'
+import type { FieldError } from '#shared/fieldErrors'
 import { logger } from '@/utils/logger'
 import { msSince } from '@/utils/msSince'
 import { ensureLogin } from '@/utils/login/loginGuard'
@@ -64,7 +64,7 @@ export const submitGuardMixin = defineComponent({
      */
     async sendForm<T>(
       key: string,
-      fault: Fault | undefined,
+      fault: FieldError | undefined,
       action: (clientId: string) => Promise<T>,
       options: Omit<GuardOptions, 'key'> = {},
     ): Promise<T | undefined> {
@@ -85,7 +85,7 @@ export const submitGuardMixin = defineComponent({
     },
 
     /** Says what is wrong and where. */
-    showFault({ field, text, ms }: Fault): undefined {
+    showFault({ field, text, ms }: FieldError): undefined {
       dialogs.toast(text, { duration: ms })
       markField(this.$page?.el ?? this.$el, field)
     },

@@ -6,7 +6,7 @@ import {
   DEFAULT_MATCH_SETTINGS,
   type MatchSettings,
   type MatchSettingsChange,
-  withChange,
+  mergeMatchSettings,
 } from '#shared/matchSettings'
 
 export * from '#shared/matchSettings'
@@ -35,7 +35,7 @@ export const knownMatchSettings = (): MatchSettings | null => state.wanted ?? ac
 
 function acceptedSettings(): MatchSettings | null {
   const stored = storage.get(KEY)
-  return state.accepted ?? (stored ? withChange(DEFAULT_MATCH_SETTINGS, stored) : null)
+  return state.accepted ?? (stored ? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, stored) : null)
 }
 
 /** Asks the server. An answer that is older than a change is dropped. */
@@ -44,7 +44,7 @@ export async function loadMatchSettings(): Promise<MatchSettings | null> {
   const { changes } = asked
   const { data } = await http.get<object>(PATH, {}, { silent: true })
   if (asked === state && changes === asked.changes && !asked.saving)
-    keep(withChange(DEFAULT_MATCH_SETTINGS, data))
+    keep(mergeMatchSettings(DEFAULT_MATCH_SETTINGS, data))
   return knownMatchSettings()
 }
 
@@ -55,7 +55,7 @@ export async function loadMatchSettings(): Promise<MatchSettings | null> {
 export function changeMatchSettings(change: MatchSettingsChange): Promise<void> {
   const own = state
   own.changes++
-  own.wanted = withChange(knownMatchSettings() ?? DEFAULT_MATCH_SETTINGS, change)
+  own.wanted = mergeMatchSettings(knownMatchSettings() ?? DEFAULT_MATCH_SETTINGS, change)
   own.unsent = {
     ...own.unsent,
     ...change,
@@ -71,7 +71,7 @@ async function saveAll(own: typeof state): Promise<void> {
     const sent = own.unsent
     own.unsent = null
     await http.postJson(PATH, sent, { silent: true })
-    if (own === state) keep(withChange(acceptedSettings() ?? DEFAULT_MATCH_SETTINGS, sent))
+    if (own === state) keep(mergeMatchSettings(acceptedSettings() ?? DEFAULT_MATCH_SETTINGS, sent))
   }
 }
 

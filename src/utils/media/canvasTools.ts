@@ -1,5 +1,5 @@
 import { type CanvasTool } from '@/platform/canvas'
-import { charactersOf } from '#shared/characters'
+import { graphemesOf } from '#shared/characters'
 import { within } from '@/utils/within'
 
 type Context = CanvasRenderingContext2D
@@ -121,7 +121,7 @@ export function wrapText(
   const fits = (line: string): boolean => ctx.measureText(line).width <= width
   const lines = text.split('\n').flatMap((paragraph) => {
     const wrapped = ['']
-    for (const character of charactersOf(paragraph)) {
+    for (const character of graphemesOf(paragraph)) {
       const line = wrapped.at(-1)!
       if (!line || fits(line + character)) wrapped[wrapped.length - 1] = line + character
       else wrapped.push(character)
@@ -130,7 +130,7 @@ export function wrapText(
   })
   if (lines.length <= most) return lines
 
-  const last = charactersOf(lines[most - 1])
+  const last = graphemesOf(lines[most - 1])
   while (last.length && !fits(`${last.join('')}…`)) last.pop()
   return [...lines.slice(0, most - 1), `${last.join('')}…`]
 }

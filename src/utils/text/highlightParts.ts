@@ -1,4 +1,4 @@
-import { charactersOf } from '#shared/characters'
+import { graphemesOf } from '#shared/characters'
 
 export interface TextPart {
   text: string
@@ -25,6 +25,6 @@ export function foundExcerpt(text: string, keyword: string, ignoreCase = false):
   const parts = highlightParts(text, keyword, ignoreCase)
   const [before] = parts
   if (before && !before.found && parts.length > 1 && before.text.length > MOST_BEFORE)
-    before.text = `…${charactersOf(before.text).slice(-MOST_BEFORE).join('')}`
+    before.text = `…${graphemesOf(before.text).slice(-MOST_BEFORE).join('')}`
   return parts
 }

@@ -1,14 +1,14 @@
 import { HOUR_MS } from '#shared/durations'
 import { toFen } from '#shared/money'
 import type { Context } from '../../../context'
-import { dayStart, timeText } from '../../../http/time'
+import { dayStart, timeText } from '../../../time'
 import { orderNumber } from '../../../services/orders/number'
 import { CHOICE } from '../../../services/choices'
 import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
-import { crowd, FIRST, publish } from '../publish'
+import { sampleUsers, FIRST_IDS, publish } from '../publish'
 import { ACTIVITIES, type Activity, POINTS } from './activities'
 
 /** Activities with their guests. */
@@ -35,7 +35,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
     joined,
     fee = 0,
   } = activity
-  const id = FIRST.activity + i
+  const id = FIRST_IDS.activity + i
   const start = dayStart(now()) + (24 * day + at) * HOUR_MS
   const end = start + hours * HOUR_MS
   publish(context, {
@@ -68,7 +68,7 @@ function addActivity(context: Context, activity: Activity, i: number): void {
       },
     },
   })
-  const guests = crowd(title, joined + 1).filter((guest) => guest !== BY[by])
+  const guests = sampleUsers(title, joined + 1).filter((guest) => guest !== BY[by])
   for (const guest of guests.slice(0, joined)) {
     addTicket(context, id, guest, end < now() ? 'used' : 'open')
   }

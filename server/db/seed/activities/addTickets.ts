@@ -4,7 +4,7 @@ import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
-import { FIRST, htmlOf, idOf } from '../publish'
+import { FIRST_IDS, htmlOf, idOf } from '../publish'
 import { addTicket } from './addActivities'
 
 const ME = BY.planner
@@ -21,7 +21,7 @@ export function addTickets(context: Context): void {
     imgs: STARS.key,
     start_at: now() + 3 * DAY_MS,
     end_at: now() + 3 * DAY_MS + 2 * HOUR_MS,
-    cat_id: db.value('SELECT cat_id FROM content WHERE id = ?', FIRST.activity),
+    cat_id: db.value('SELECT cat_id FROM content WHERE id = ?', FIRST_IDS.activity),
     price: 0,
     deleted_at: now(),
   })

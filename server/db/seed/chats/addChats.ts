@@ -3,7 +3,7 @@ import { GROUP_ROLE, MESSAGE } from '#shared/messages'
 import type { Context } from '../../../context'
 import { openPrivateChat } from '../../../services/chats/chats'
 import { booth } from '../pictures'
-import { FILMS, VOICE } from '../films'
+import { VIDEO_FILES, VOICE } from '../videoFiles'
 import { addFile } from '../insert'
 import { BY } from '../authors'
 import {
@@ -15,7 +15,7 @@ import {
   type Line,
   MERCHANT_CHAT,
 } from './chats'
-import { FIRST } from '../publish'
+import { FIRST_IDS } from '../publish'
 
 const STAND = booth('furniture')
 
@@ -58,12 +58,12 @@ export function addChats(context: Context): void {
       { from: friend, text: `布展清单.txt|${Buffer.byteLength(CHECKLIST)}`, type: MESSAGE.file, media: list },
       {
         from: me,
-        text: `栖居 · 家具与生活方式展|${FIRST.exhibition}|exhibition`,
+        text: `栖居 · 家具与生活方式展|${FIRST_IDS.exhibition}|exhibition`,
         type: MESSAGE.share,
-        media: coverOf(context, FIRST.exhibition),
+        media: coverOf(context, FIRST_IDS.exhibition),
       },
       { from: friend, text: `|${BY.venue}`, type: MESSAGE.contact },
-      postCard(context, me, FIRST.post),
+      postCard(context, me, FIRST_IDS.post),
       {
         from: me,
         text: `${GROUPS[0].name}|${groups[0]}`,
@@ -71,7 +71,7 @@ export function addChats(context: Context): void {
         row: { ref_id: groups[0] },
       },
       { from: friend, text: '发错了发错了', row: { recalled_at: context.now() - HOUR_MS } },
-      { from: friend, text: '', type: MESSAGE.video, media: FILMS.hall.key },
+      { from: friend, text: '', type: MESSAGE.video, media: VIDEO_FILES.hall.key },
       { from: friend, text: '|5|', type: MESSAGE.voice, media: VOICE },
       ...linesOf(FRIEND_CHAT_END, friend),
     ],

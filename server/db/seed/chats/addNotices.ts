@@ -4,7 +4,7 @@ import type { Context } from '../../../context'
 import { firstPicture, pageOfContent } from '../../../services/content/content'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { noticeTexts } from '../../../services/noticeTexts'
-import { STEPS } from '../../../services/orders/steps'
+import { TRANSITIONS } from '../../../services/orders/transitions'
 import { BY } from '../authors'
 
 const ME = BY.planner
@@ -97,14 +97,14 @@ function tradeNews({ db }: Context): object[] {
     })),
     {
       ...about(paid),
-      content: noticeTexts.orderChanged(paid.title, STEPS.pay.sellerReads),
+      content: noticeTexts.orderChanged(paid.title, TRANSITIONS.pay.sellerReads),
       link: orderPage(paid),
     },
     { ...about(booth), content: noticeTexts.booked(booth.title, '展位') },
     { ...about(ticket), content: noticeTexts.booked(ticket.title, '1张门票') },
     {
       ...about(asked),
-      content: noticeTexts.orderChanged(asked.title, STEPS.askRefund.sellerReads),
+      content: noticeTexts.orderChanged(asked.title, TRANSITIONS.askRefund.sellerReads),
       link: '/pages/create/qiyehao_list_shouhou',
     },
     {

@@ -1,13 +1,13 @@
 import { DAY_MS } from '#shared/durations'
 import type { Context } from '../../../context'
-import { dateText, dayStart, sameTime } from '../../../http/time'
+import { dateText, dayStart, keepWallTime } from '../../../time'
 import { CHOICE } from '../../../services/choices'
 import { KIND } from '../../../services/content/kinds'
-import { zoneOf } from '../../../services/zones'
+import { timeZoneOf } from '../../../services/timeZones'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { addMark } from '../insert'
-import { crowd, FIRST, publish } from '../publish'
+import { sampleUsers, FIRST_IDS, publish } from '../publish'
 import { type Exhibition, EXHIBITIONS, VENUES } from './exhibitions'
 
 /** Exhibitions that are open, that begin within a month, and later ones. */
@@ -21,14 +21,14 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
   const venue = VENUES[exhibition.venue]
   const start = dayStart(now() + exhibition.from * DAY_MS)
   const end = start + days * DAY_MS - 1000
-  const zone = zoneOf(context, venue)
+  const zone = timeZoneOf(context, venue)
   const fans = 96 - ((i * 29) % 83)
   const leaf = choiceId(db, CHOICE.category, category)
   const region = choiceId(db, CHOICE.region, venue.city)
   const country = choiceId(db, CHOICE.region, venue.country)
 
   publish(context, {
-    id: FIRST.exhibition + i,
+    id: FIRST_IDS.exhibition + i,
     kind: KIND.exhibition,
     user_id: BY[by],
     hoursAgo: 24 * 9 + i * 7,
@@ -47,8 +47,8 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
       address: venue.address,
       lat: venue.lat,
       lng: venue.lng,
-      start_at: sameTime(start, null, zone),
-      end_at: sameTime(end, null, zone),
+      start_at: keepWallTime(start, null, zone),
+      end_at: keepWallTime(end, null, zone),
       zone,
       cat_id: leaf,
       region_id: region,
@@ -86,5 +86,6 @@ function addExhibition(context: Context, exhibition: Exhibition, i: number): voi
     },
   })
   if (exhibition.from > 0) return
-  for (const visitor of crowd(english, fans >> 2)) addMark(context, visitor, 'go', FIRST.exhibition + i)
+  for (const visitor of sampleUsers(english, fans >> 2))
+    addMark(context, visitor, 'go', FIRST_IDS.exhibition + i)
 }

@@ -3,12 +3,12 @@ import { DRAFT } from '#shared/states'
 import type { Context } from '../../../context'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
-import { type Film, filmFacts } from '../films'
+import { type VideoFile, videoFileFacts } from '../videoFiles'
 import { addContent } from '../insert'
 import * as draw from '../pictures'
 import { htmlOf } from '../publish'
 
-type Draft = readonly [title: string, cover?: draw.Picture, film?: Film]
+type Draft = readonly [title: string, cover?: draw.Picture, film?: VideoFile]
 
 const DRAFTS: Readonly<Record<number, readonly Draft[]>> = {
   [KIND.picturePost]: [
@@ -48,7 +48,7 @@ export function addDrafts(context: Context): void {
         title,
         body: htmlOf('写到一半。'),
         imgs: cover?.key ?? '',
-        data: film ? filmFacts(film) : {},
+        data: film ? videoFileFacts(film) : {},
         published_at: null,
         created_at: context.now() - 30 * HOUR_MS,
       })

@@ -1,7 +1,7 @@
 import type { Context } from '../../../context'
 import { BY } from '../authors'
 import { addComment, addMark } from '../insert'
-import { crowd, idOf } from '../publish'
+import { sampleUsers, idOf } from '../publish'
 import { COMMENTS, type Reply, type Voice } from './comments'
 
 /** The conversations below posts. */
@@ -34,7 +34,7 @@ export function addWithReplies(
       created_at: at,
       ...row,
     })
-    for (const fan of crowd(text, Math.min(count, 100))) addMark(context, fan, 'clike', id, at)
+    for (const fan of sampleUsers(text, Math.min(count, 100))) addMark(context, fan, 'clike', id, at)
     return id
   }
   const part = 0.1 + (body.length % 13) / 20

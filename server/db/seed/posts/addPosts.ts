@@ -1,9 +1,9 @@
 import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
-import { filmFacts } from '../films'
+import { videoFileFacts } from '../videoFiles'
 import { addComment } from '../insert'
-import { FIRST, idOf, publish } from '../publish'
+import { FIRST_IDS, idOf, publish } from '../publish'
 import { addWithReplies } from './addComments'
 import { POSTS } from './posts'
 import { QUESTIONS } from './questions'
@@ -13,7 +13,7 @@ export function addPosts(context: Context): void {
   POSTS.forEach(({ by, expo, place, power = 0, listed = [], sections, ...post }, i) =>
     publish(context, {
       ...post,
-      id: FIRST.post + i,
+      id: FIRST_IDS.post + i,
       kind: KIND.picturePost,
       user_id: BY[by],
       row: {
@@ -29,7 +29,7 @@ export function addPosts(context: Context): void {
 
 export function addQuestions(context: Context): void {
   QUESTIONS.forEach(({ by, answers, ...question }, i) => {
-    const id = FIRST.question + i
+    const id = FIRST_IDS.question + i
     publish(context, { ...question, id, kind: KIND.question, user_id: BY[by] })
     answers.forEach(([author, text], n) => addWithReplies(context, id, [author, text, 31 - n * 7]))
   })
@@ -39,14 +39,14 @@ export function addVideos(context: Context): void {
   VIDEOS.forEach(({ by, cover, film, place, tags, ...video }, i) =>
     publish(context, {
       ...video,
-      id: FIRST.video + i,
+      id: FIRST_IDS.video + i,
       kind: KIND.video,
       user_id: BY[by],
       imgs: [cover],
-      row: { ...place, data: { ...filmFacts(film), tags } },
+      row: { ...place, data: { ...videoFileFacts(film), tags } },
     }),
   )
-  addDanmaku(context, FIRST.video, DANMAKU)
+  addDanmaku(context, FIRST_IDS.video, DANMAKU)
   addDanmaku(context, idOf(context, '上海，晚安'), EVENING_DANMAKU)
 }
 

@@ -1,6 +1,6 @@
 import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
-import { crowd, idOf } from '../publish'
+import { sampleUsers, idOf } from '../publish'
 import { FILED_UNDER, TOPICS } from './topics'
 
 /** A text joins the topics that it names. */
@@ -18,7 +18,7 @@ export function addTopics(context: Context): void {
     db.run(
       'DELETE FROM topic_watchers WHERE topic_id = ? AND user_id NOT IN (SELECT value FROM json_each(?))',
       topicId,
-      JSON.stringify(crowd(name, 97 - place * 4 + (name.length % 3))),
+      JSON.stringify(sampleUsers(name, 97 - place * 4 + (name.length % 3))),
     )
   })
 }
@@ -52,7 +52,7 @@ export function addSearches({ db, now }: Context): void {
     '展团',
   ]
   words.forEach((word, i) => {
-    for (const user_id of crowd(word, 26 - i * 2))
+    for (const user_id of sampleUsers(word, 26 - i * 2))
       db.insert('searches', { user_id, word, at: now() - (i + 1) * 7 * HOUR_MS })
   })
 }

@@ -1,5 +1,5 @@
 import type { Author } from '../authors'
-import type { Film } from '../films'
+import type { VideoFile } from '../videoFiles'
 import * as draw from '../pictures'
 import type { Picture } from '../pictures'
 import { EAST_SHORE, type Place } from './places'
@@ -10,7 +10,7 @@ export interface Video {
   title: string
   text: string
   cover: Picture
-  film: Film
+  film: VideoFile
   likes: number
   place?: Place
   /** Topics, by name. */

@@ -4,7 +4,7 @@ import type { ContentRow } from '../../../services/content/content'
 import { KIND } from '../../../services/content/kinds'
 import { orderNumber } from '../../../services/orders/number'
 import { BY } from '../authors'
-import { crowd, idOf } from '../publish'
+import { sampleUsers, idOf } from '../publish'
 import { periodText } from './addProducts'
 
 const ME = BY.planner
@@ -39,7 +39,7 @@ export function addSales(context: Context): void {
   )
   for (const { id, title, seats } of products) {
     const buyers = seats ? Math.round(seats * (0.35 + (id % 5) * 0.15)) : 4 + ((id * 13) % 31)
-    for (const [i, buyer] of crowd(`${title}!`, buyers).entries())
+    for (const [i, buyer] of sampleUsers(`${title}!`, buyers).entries())
       addOrder(context, buyer, id, seats ? 'open' : 'done', 30 + i * 7)
   }
 }

@@ -2,13 +2,13 @@ import { DAY_MS } from '#shared/durations'
 import { toFen } from '#shared/money'
 import { PRODUCT_STATE } from '#shared/states'
 import type { Context } from '../../../context'
-import { dateText, dayStart } from '../../../http/time'
+import { dateText, dayStart } from '../../../time'
 import { CHOICE } from '../../../services/choices'
 import { KIND, type Kind } from '../../../services/content/kinds'
 import { BY } from '../authors'
 import { choiceId } from '../choices'
 import { tabletop } from '../pictures'
-import { FIRST, htmlOf, publish } from '../publish'
+import { FIRST_IDS, htmlOf, publish } from '../publish'
 import { type Tour, TOURS, type Visa, VISAS } from './products'
 
 /** Tours and visas with what they cost. */
@@ -26,7 +26,7 @@ const SUPPLIER = { gongyingshang: '海棠商旅服务', gongyingshangphone: '021
 function addTour(context: Context, tour: Tour, i: number): void {
   const start = dayStart(context.now()) + tour.leaves * DAY_MS
   const end = start + (tour.days - 1) * DAY_MS
-  addProduct(context, KIND.groupTour, FIRST.tour + i, tour, {
+  addProduct(context, KIND.groupTour, FIRST_IDS.tour + i, tour, {
     start_at: start,
     end_at: end,
     data: {
@@ -42,7 +42,14 @@ function addTour(context: Context, tour: Tour, i: number): void {
   const rooms = [['双床房', 1] as const, ['大床房', 1.18] as const]
   for (const [n, departure] of cities.entries())
     for (const [room, factor] of rooms)
-      addSku(context, FIRST.tour + i, departure, room, Math.round(tour.price * factor) + n * 300, tour.seats)
+      addSku(
+        context,
+        FIRST_IDS.tour + i,
+        departure,
+        room,
+        Math.round(tour.price * factor) + n * 300,
+        tour.seats,
+      )
 }
 
 const FILES = [
@@ -56,7 +63,7 @@ const ONLINE_FILES = [
 ]
 
 function addVisa(context: Context, visa: Visa, i: number): void {
-  addProduct(context, KIND.visa, FIRST.visa + i, visa, {
+  addProduct(context, KIND.visa, FIRST_IDS.visa + i, visa, {
     data: {
       ...SUPPLIER,
       visatype: visa.kind,
@@ -69,9 +76,9 @@ function addVisa(context: Context, visa: Visa, i: number): void {
       files: visa.isOnline ? ONLINE_FILES : FILES,
     },
   })
-  addSku(context, FIRST.visa + i, '标准办理', null, visa.price, 500)
-  addSku(context, FIRST.visa + i, '加急办理', null, visa.price + 300, 100)
-  if (i % 2 === 0) addSku(context, FIRST.visa + i, '加急 + 材料代整理', null, visa.price + 580, 100)
+  addSku(context, FIRST_IDS.visa + i, '标准办理', null, visa.price, 500)
+  addSku(context, FIRST_IDS.visa + i, '加急办理', null, visa.price + 300, 100)
+  if (i % 2 === 0) addSku(context, FIRST_IDS.visa + i, '加急 + 材料代整理', null, visa.price + 580, 100)
 }
 
 function addProduct(context: Context, kind: Kind, id: number, product: Tour | Visa, row: object): void {

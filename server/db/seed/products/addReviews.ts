@@ -1,14 +1,14 @@
 import { HOUR_MS } from '#shared/durations'
 import type { Context } from '../../../context'
 import { addComment } from '../insert'
-import { crowd, idOf } from '../publish'
+import { sampleUsers, idOf } from '../publish'
 import { REVIEWS } from './reviews'
 
 export function addReviews(context: Context): void {
   for (const [title, opinions] of Object.entries(REVIEWS)) {
     const contentId = idOf(context, title)
     const pictures = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', contentId)!.split(';')
-    const guests = crowd(`${title}?`, opinions.length)
+    const guests = sampleUsers(`${title}?`, opinions.length)
     opinions.forEach(([score, body], i) =>
       addComment(context, {
         kind: 'review',

@@ -1,4 +1,4 @@
-import { CODE_MINUTES, LOGIN_DAYS } from '#shared/validity'
+import { LOGIN_CODE_MINUTES, LOGIN_DAYS } from '#shared/loginLifetimes'
 import { OPERATOR } from './operator'
 import type { LegalDoc } from './types'
 
@@ -16,7 +16,7 @@ export const infoList: LegalDoc = {
       title: '账号与登录',
       items: [
         { title: '手机号码', desc: '注册、登录和找回账号，接收验证码' },
-        { title: '短信验证码', desc: `确认手机号由您本人使用，${CODE_MINUTES}分钟内有效` },
+        { title: '短信验证码', desc: `确认手机号由您本人使用，${LOGIN_CODE_MINUTES}分钟内有效` },
         { title: '登录密码', desc: '您设置密码后用于登录；单向加密保存，我们无法看到原文' },
       ],
     },

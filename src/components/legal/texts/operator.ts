@@ -1,6 +1,6 @@
-import { operatorIn } from '#shared/operator'
+import { readOperator } from '#shared/operator'
 
-const { name, email, icp, psb } = operatorIn(import.meta.env)
+const { name, email, icp, psb } = readOperator(import.meta.env)
 
 /** Who runs this service; known before anything is asked of a server. */
 export const OPERATOR = { name, email, filings: [icp, psb].filter(Boolean).join('　') }

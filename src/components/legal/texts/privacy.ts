@@ -1,4 +1,4 @@
-import { CODE_MINUTES, LOGIN_DAYS } from '#shared/validity'
+import { LOGIN_CODE_MINUTES, LOGIN_DAYS } from '#shared/loginLifetimes'
 import { DATES, OPERATOR } from './operator'
 import type { LegalDoc } from './types'
 
@@ -79,7 +79,7 @@ export const privacy: LegalDoc = {
 
 2. 期限。我们在实现目的所需的最短时间内保存信息：
 　· 登录状态：最近一次使用后${LOGIN_DAYS}天，退出登录后立即失效；
-　· 短信验证码：${CODE_MINUTES}分钟内有效，随后清除；
+　· 短信验证码：${LOGIN_CODE_MINUTES}分钟内有效，随后清除；
 　· 资料、认证材料、收藏和浏览记录：直到您删除或注销账号；
 　· 发布的内容：直到您删除；
 　· 订单和报名记录：按照法律对交易信息的要求，自交易完成之日起保存不少于三年；

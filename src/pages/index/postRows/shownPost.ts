@@ -6,7 +6,7 @@ import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { openActivity, openGroupTour, openVisa } from '@/utils/page/open'
 import { countOf } from '@/utils/text/counts'
 import { parseMoment, timeAgo } from '#shared/date'
-import { cut } from '#shared/characters'
+import { truncate } from '#shared/characters'
 import { htmlToLine } from '#shared/htmlText'
 import { PRODUCT_TYPE } from '#shared/kinds'
 
@@ -53,7 +53,7 @@ export function formatTime(published: unknown, now: number, dateOf: (date: Date)
 export function getIntro({ content, othername, summary, title }: Partial<RowPost>): string {
   const text = content || othername || summary || ''
   const intro = htmlToLine(text.includes('### ') ? withoutMarks(text) : text)
-  return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : cut(intro, INTRO_LENGTH)
+  return intro === (title ?? '').replace(/\s+/g, ' ').trim() ? '' : truncate(intro, INTRO_LENGTH)
 }
 
 /** A text with headings also marks its notes, its items and what is bold: "- **机场**：*打车四十分钟*". */

@@ -1,7 +1,7 @@
 import { defineComponent, type PropType } from 'vue'
 import { exhibitionApi, type ExhibitionFacts } from '@/api/exhibition'
 import { pageUrl } from '@/platform/navigation'
-import { FIELD_LIMITS, ID_TYPES } from '#shared/booking'
+import { BOOKING_LIMITS, ID_TYPES } from '#shared/booking'
 import { keepTyped, type KeptOrder } from '@/utils/form/keepTyped'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { openPage } from '@/utils/page/open'
@@ -33,7 +33,7 @@ export const bookingSheetMixin = (what: 'ticket' | 'booth', fields: Record<strin
     },
 
     data() {
-      return { ID_TYPES, FIELD_LIMITS, kept: undefined as KeptOrder | undefined }
+      return { ID_TYPES, BOOKING_LIMITS, kept: undefined as KeptOrder | undefined }
     },
 
     watch: {

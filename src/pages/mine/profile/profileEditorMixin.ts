@@ -2,7 +2,7 @@ import { defineComponent, type PropType } from 'vue'
 import { getMineProfile, type MineProfile, type ProfileChange, updateMineProfile } from '@/api/mine'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
-import type { Fault } from '#shared/faults'
+import type { FieldError } from '#shared/fieldErrors'
 import { logger } from '@/utils/logger'
 import { changeUserInfo } from '@/utils/login/session'
 import { goBackOr } from '@/utils/page/goBack'
@@ -83,7 +83,7 @@ export const profileEditorMixin = defineComponent({
     },
 
     /** Sends what has changed and goes back; false when that has failed. Without a change it just goes back. */
-    async saveProfile(fault?: Fault): Promise<boolean> {
+    async saveProfile(fault?: FieldError): Promise<boolean> {
       if (fault) this.showFault(fault)
       else if (this.hasChanges) {
         const store = () => this.store(this.changes, '保存成功')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { htmlParagraphs } from '@/utils/text/htmlParagraphs'
-import { htmlToLine, htmlToParagraphs, typedText } from '#shared/htmlText'
+import { htmlToLine, htmlToParagraphs, editorHtmlToText } from '#shared/htmlText'
 import { documentOf, schema, textOf } from '@/platform/richText/document'
 
 const publish = (...lines: string[]): string => {
@@ -18,7 +18,7 @@ test.each([
   expect(textOf(documentOf(html))).toEqual({ html, text: `${line}\n${line}` })
   expect(htmlToParagraphs(html)).toEqual([line, line])
   expect(htmlParagraphs(html)).toEqual([line, line].map((text) => ({ text, imgs: [] })))
-  expect(typedText(html)).toBe(`${line}\n${line}`)
+  expect(editorHtmlToText(html)).toBe(`${line}\n${line}`)
   expect(htmlToLine(publish(line))).toBe(line.replace(/\s+/g, ' ').trim())
 })
 

@@ -3,7 +3,7 @@ import type { SaveNames } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
-import type { Fault } from '#shared/faults'
+import type { FieldError } from '#shared/fieldErrors'
 import { DRAFT } from '#shared/states'
 import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
 import { uploadPictures } from '@/utils/media/uploadPictures'
@@ -51,7 +51,7 @@ interface ListingForm {
   form: ListingFields
   /** Fills the form. */
   showStored(id: number): Promise<StoredListing>
-  fault(): Fault | undefined
+  fault(): FieldError | undefined
   /** Resolves with its id and, where a save changes that, how it stands. */
   send(listing: SentListing): Promise<{ id: number; status?: number }>
   /** What follows once it is out. */

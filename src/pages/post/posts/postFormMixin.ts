@@ -3,7 +3,7 @@ import { homeApi } from '@/api/home'
 import { savePost, type SaveNames } from '@/api/publishing'
 import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
-import type { Fault } from '#shared/faults'
+import type { FieldError } from '#shared/fieldErrors'
 import { POST_STATE } from '#shared/states'
 import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
 import { getCurrentCityName } from '@/utils/location'
@@ -42,7 +42,7 @@ interface PostFields {
 interface PostForm {
   /** Fills the form with a stored post. */
   showPost(post: PostDetail): void
-  postFault(): Fault | undefined
+  postFault(): FieldError | undefined
   /** Uploads what is still on the device. */
   postFields(isPublic: boolean): Promise<PostFields>
 }

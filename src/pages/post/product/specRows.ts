@@ -1,7 +1,7 @@
 import * as dialogs from '@/platform/dialogs'
-import type { Rule } from '#shared/faults'
+import type { Rule } from '#shared/fieldErrors'
 import { isCount } from '@/utils/form/numbers'
-import { MOST_ROWS, TOO_MANY_ROWS } from '#shared/productForm'
+import { MAX_PRODUCT_ROWS, TOO_MANY_ROWS } from '#shared/productForm'
 
 export interface Priced {
   price: string
@@ -10,7 +10,7 @@ export interface Priced {
 
 /** Adds a row, as long as there is room. */
 export function addRow<Row>(rows: Row[], row: Row): void {
-  if (rows.length < MOST_ROWS) rows.push(row)
+  if (rows.length < MAX_PRODUCT_ROWS) rows.push(row)
   else dialogs.toast(TOO_MANY_ROWS)
 }
 

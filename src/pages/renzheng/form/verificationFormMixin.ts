@@ -3,7 +3,7 @@ import type { SaveNames } from '@/api/publishing'
 import { submitRenzheng, type RenzhengStatus } from '@/api/renzheng'
 import * as files from '@/platform/files'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
-import type { Fault } from '#shared/faults'
+import type { FieldError } from '#shared/fieldErrors'
 import { storedFormMixin } from '@/utils/form/storedFormMixin'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
@@ -28,7 +28,7 @@ export interface FormSpec<OwnForm extends Form> {
   /** Of an earlier application, under the names of the form. */
   extract: (record: ApplicationRecord) => Record<keyof OwnForm, string>
   /** What goes to the server, and what is wrong with it. */
-  application: (form: OwnForm) => { sent: object; fault: Fault | undefined }
+  application: (form: OwnForm) => { sent: object; fault: FieldError | undefined }
   /** Above the form, while nobody may apply, and what a tap on the button answers. */
   held: Record<number, { banner: string; answer: string }>
   /** The photos of which one at a time goes up; the first group that has the name counts. */

@@ -3,7 +3,7 @@ import { currentUserId } from '@/utils/login/session'
 import { resolveAvatar } from '@/utils/media/avatar'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { countOf } from '@/utils/text/counts'
-import { typedText } from '#shared/htmlText'
+import { editorHtmlToText } from '#shared/htmlText'
 
 /** A video as the player shows it. Marks and counts change here, so that they still stand on the way back. */
 export interface VideoDetail {
@@ -44,7 +44,7 @@ export function videoDetail(id: string, post: PostDetail): VideoDetail {
   return {
     id,
     title: text(post.title),
-    description: typedText(text(record.description, post.content)),
+    description: editorHtmlToText(text(record.description, post.content)),
     tags: [record.tags ?? '']
       .flat()
       .flatMap((tags) => String(tags).split(/[,，;]/))

@@ -1,0 +1,71 @@
+// How much script a start and a page may cost, in gzipped KB and in files: exact figures, so they cannot flicker.
+import { readFileSync } from 'node:fs'
+import { gzipSync } from 'node:zlib'
+
+/** The app with its home page. */
+const START_KB = 100
+/** What most pages share. */
+const COMMON_KB = 70
+const PAGE_KB = 55
+/** A page and what it shares with others: each file is a request. */
+const PAGE_FILES = 12
+const SHOWN = 3
+
+/** Prints each figure that is over its limit, and the largest that are not; 1 when one is over. */
+export function checkBundleSize() {
+  const chunks = JSON.parse(readFileSync('dist/.vite/manifest.json', 'utf8'))
+  const sizes = new Map()
+  const size = (file) => {
+    if (!sizes.has(file)) sizes.set(file, gzipSync(readFileSync(`dist/${file}`)).length / 1024)
+    return sizes.get(file)
+  }
+
+  /** The script files that loading `key` brings, without those already there. */
+  const filesOf = (key, known = new Set()) => {
+    const files = new Set()
+    const visit = (name) => {
+      const { file, imports = [] } = chunks[name]
+      if (files.has(file) || known.has(file)) return
+      if (file.endsWith('.js')) files.add(file)
+      imports.forEach(visit)
+    }
+    visit(key)
+    return files
+  }
+  /** Whether a file needs itself, by way of others: it would run before these are there. */
+  const isInCircle = (key) => {
+    const seen = new Set()
+    const reaches = (name) =>
+      (chunks[name].imports ?? []).some(
+        (next) => next === key || (!seen.has(next) && seen.add(next) && reaches(next)),
+      )
+    return reaches(key)
+  }
+  const total = (files) => [...files].reduce((sum, file) => sum + size(file), 0)
+  const largest = (figures) => figures.sort((a, b) => b.value - a.value)
+
+  const start = filesOf('index.html')
+  const commonKey = Object.keys(chunks).find((key) => chunks[key].name === 'common' && !key.endsWith('.css'))
+  const common = commonKey ? filesOf(commonKey, start) : new Set()
+  const known = new Set([...start, ...common])
+  const pages = Object.keys(chunks)
+    .filter((key) => key.startsWith('src/pages/') && chunks[key].isDynamicEntry)
+    .map((name) => ({ name, files: filesOf(name, known) }))
+
+  const inCircle = Object.keys(chunks).filter(isInCircle).length
+  const groups = [
+    [{ name: 'that need each other', value: inCircle, limit: 0, unit: 'files' }],
+    [{ name: 'the app with its home page', value: total(start), limit: START_KB, unit: 'KB' }],
+    [{ name: 'what many pages share', value: total(common), limit: COMMON_KB, unit: 'KB' }],
+    largest(pages.map(({ name, files }) => ({ name, value: total(files), limit: PAGE_KB, unit: 'KB' }))),
+    largest(pages.map(({ name, files }) => ({ name, value: files.size, limit: PAGE_FILES, unit: 'files' }))),
+  ]
+  const shown = groups.flatMap((figures) =>
+    figures.filter(({ value, limit }, place) => place < SHOWN || value > limit),
+  )
+  for (const { name, value, limit, unit } of shown)
+    console.log(
+      `${value > limit ? 'over ' : 'ok   '} ${value.toFixed(1).padStart(6)} of ${limit} ${unit}  ${name}`,
+    )
+  return shown.some(({ value, limit }) => value > limit) ? 1 : 0
+}

@@ -1,0 +1,50 @@
+import type { Plugin } from 'vite'
+import { sha256 } from './builtFiles.ts'
+
+/** Another server that runs the app's tests for developers, see `pages/dev/rg`. */
+const REGRESSION_URL = 'http://localhost:4790'
+
+/** The hosts that are written into the build: of the API, of stored media, and whatever else has an address. */
+function hosts(): string[] {
+  const addresses = Object.entries(process.env)
+    .filter(([name, value]) => name.startsWith('VITE_') && /^https?:\/\//.test(value ?? ''))
+    .map(([, value]) => new URL(value!).origin)
+  return [...new Set(addresses)]
+}
+
+/**
+ * Says in the start page what it may load and run: nothing that somebody has slipped into a text. It stands in the
+ * page itself, so that it also holds without the server and in update packages.
+ */
+export function contentSecurityPolicy(): Plugin {
+  return {
+    name: 'content-security-policy',
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler(html) {
+        const others = hosts().map((host) => ` ${host}`)
+        const sockets = others.map((host) => host.replace('http', 'ws'))
+        const hashes = (inline: RegExp) =>
+          [...html.matchAll(inline)].map(([, text]) => ` 'sha256-${sha256(text!)}'`).join('')
+        const policy = {
+          'default-src': "'self'",
+          'script-src': `'self' 'wasm-unsafe-eval'${hashes(/<script>(.*?)<\/script>/gs)}`,
+          'style-src': `'self'${hashes(/<style[^>]*>(.*?)<\/style>/gs)}`,
+          'img-src': `'self' data: blob:${others.join('')}`,
+          'media-src': `'self' blob:${others.join('')}`,
+          'connect-src': `'self' blob: ${REGRESSION_URL}${others.join('')}${sockets.join('')}`,
+          'frame-src': "https: 'self'",
+          'object-src': "'none'",
+          'base-uri': "'none'",
+          'form-action': "'self'",
+        }
+        const content = Object.entries(policy).map((rule) => rule.join(' '))
+        return html.replace(
+          /<meta charset[^>]*>/,
+          `$&\n    <meta http-equiv="Content-Security-Policy" content="${content.join('; ')}" />`,
+        )
+      },
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { build, type Plugin } from 'vite'
+import app from '../package.json' with { type: 'json' }
+import { builtFiles, sha256 } from './builtFiles.ts'
+import { publicKey } from './updateKey.mjs'
+
+/** Puts "app-worker.js" beside the built app, with the list of its files written in. */
+export function serviceWorkerPlugin(): Plugin {
+  let folder: string
+  return {
+    name: 'service-worker',
+    apply: 'build',
+
+    config() {
+      process.env.VITE_UPDATE_KEY ??= publicKey()
+    },
+    configResolved({ build }) {
+      folder = build.outDir
+    },
+    writeBundle: {
+      order: 'post',
+      sequential: true,
+      async handler() {
+        const files = builtFiles(folder)
+        const id = sha256(JSON.stringify(files)).replace(/\W/g, '').slice(0, 12)
+        await build({
+          configFile: false,
+          publicDir: false,
+          logLevel: 'warn',
+          define: { BUILD: JSON.stringify({ id, versionCode: app.versionCode, files }) },
+          build: {
+            target: 'es2022',
+            outDir: folder,
+            emptyOutDir: false,
+            lib: {
+              entry: 'src/platform/worker/worker.ts',
+              formats: ['iife'],
+              name: 'serviceWorker',
+              fileName: () => 'app-worker.js',
+            },
+          },
+        })
+      },
+    },
+  }
+}

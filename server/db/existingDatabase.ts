@@ -1,0 +1,14 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { Database, UnreadableDatabase } from './database'
+
+/** The server's own file, for commands beside it: in a wrong folder they would make one, and tell that nothing waits. */
+export function findDatabase(dataDir: string): string {
+  const path = join(dataDir, 'baizhou.sqlite')
+  if (existsSync(path)) return path
+  throw new UnreadableDatabase(
+    `There is no database in "${dataDir}". Start the server once, or name its folder: DATA_DIR=… in the file .env.`,
+  )
+}
+
+export const openExistingDatabase = (dataDir: string): Database => new Database(findDatabase(dataDir), true)

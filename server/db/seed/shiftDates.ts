@@ -1,0 +1,146 @@
+import { DAY_MS } from '#shared/durations'
+import type { Context } from '../../context'
+import { dateText, parseTime } from '../../time'
+import { config } from '../../services/config'
+import type { Database } from '../database'
+
+const DATES = /\d{4}-\d\d-\d\d/g
+
+/** What moves with the days. A change shows in its moments, and in these columns. */
+const TABLES = {
+  users: [],
+  content: ['status', 'title', 'body', 'imgs', 'power', 'price', 'place', 'data'],
+  comments: ['body'],
+  orders: ['status', 'travel'],
+  marks: [],
+  events: [],
+  messages: [],
+  notices: [],
+  cards: ['status'],
+}
+type Table = keyof typeof TABLES
+
+const tables = Object.keys(TABLES) as Table[]
+
+interface Written {
+  at: number
+  lastUser: number
+  /** What was looked at. A later version may know more columns. */
+  columns: Record<Table, string[]>
+}
+
+/** Keeps what the demo data looks like, and when it was written. */
+export function recordDemoData({ db, now }: Context): void {
+  const columns = columnsOf(db)
+  const written: Written = { at: now(), lastUser: db.value('SELECT max(id) FROM users')!, columns }
+  db.insert('config', { key: 'demo', value: written })
+  for (const name of tables)
+    db.run(`INSERT INTO demo SELECT '${name}', id, json_array(${columns[name]}) FROM ${name}`)
+}
+
+/** Whether the first accounts are those of the demo. */
+export const hasDemoAccounts = (context: Context): boolean => config(context, 'demo') !== undefined
+
+/**
+ * At a start on a later day the demo data is as young as on its first: as much has just happened, and as much is still to
+ * come. What users have written or changed stays as it is, with all that it belongs to. Where people have signed up
+ * nothing moves any more: then the answer is false.
+ */
+export function shiftDemoData(context: Context): boolean {
+  const { db, now } = context
+  const written = config<Written | null>(context, 'demo')
+  const days = written ? Math.floor((now() - written.at) / DAY_MS) : 0
+  if (!written || days < 1) return true
+  if (db.value('SELECT 1 FROM users WHERE id > ?', written.lastUser)) return false
+
+  const ms = days * DAY_MS
+  db.transaction(() => {
+    forgetChanged(db, written.columns)
+    for (const name of tables) {
+      const moved = momentsOf(db, name).map((moment) => `${moment} = ${movedOn(name, moment)}`)
+      db.run(`UPDATE ${name} SET ${moved} WHERE id IN ${idsIn(name)}`, { ms })
+    }
+    moveDates(db, ms)
+    countDays(db)
+    const columns = columnsOf(db)
+    for (const name of tables)
+      db.run(
+        `UPDATE demo SET row = (SELECT json_array(${columns[name]}) FROM ${name} WHERE id = demo.id) WHERE name = ?`,
+        name,
+      )
+    db.run(
+      "UPDATE config SET value = ? WHERE key = 'demo'",
+      JSON.stringify({ ...written, at: written.at + ms, columns }),
+    )
+  })
+  return true
+}
+
+/** Its columns with a time. Whether a notice was read matters to nobody else. */
+const momentsOf = (db: Database, name: Table): string[] =>
+  db.column(
+    "SELECT name FROM pragma_table_info(?) WHERE (name = 'at' OR name GLOB '*_at') AND name <> 'read_at'",
+    name,
+  )
+
+/** What takes place abroad keeps its hour, also where clocks have been changed since. */
+const movedOn = (name: Table, moment: string): string =>
+  name === 'content' && ['start_at', 'end_at'].includes(moment)
+    ? `same_time(same_time(${moment}, zone, NULL) + :ms, NULL, zone)`
+    : `${moment} + :ms`
+
+const columnsOf = (db: Database) =>
+  Object.fromEntries(
+    tables.map((name) => [name, [...TABLES[name], ...momentsOf(db, name)]]),
+  ) as Written['columns']
+
+const idsIn = (name: Table): string => `(SELECT id FROM demo WHERE name = '${name}')`
+
+/** What somebody has changed is the demo's no more, nor is anything else that he would then read in a wrong order. */
+function forgetChanged(db: Database, columns: Written['columns']): void {
+  const forget = (name: Table, which: string) =>
+    db.run(`DELETE FROM demo WHERE name = '${name}' AND ${which}`)
+  const foreign = (name: Table, column: string) =>
+    `SELECT ${column} FROM ${name} WHERE id NOT IN ${idsIn(name)}`
+
+  for (const name of tables)
+    forget(
+      name,
+      `NOT EXISTS(SELECT 1 FROM ${name} WHERE id = demo.id AND json_array(${columns[name]}) = demo.row)`,
+    )
+  forget('content', `id IN (${foreign('comments', 'content_id')} UNION ${foreign('orders', 'content_id')})`)
+  for (const name of ['comments', 'orders'] as const)
+    forget(name, `id IN (SELECT id FROM ${name} WHERE content_id NOT IN ${idsIn('content')})`)
+  for (const [name, list] of [
+    ['messages', 'chat_id'],
+    ['notices', 'user_id'],
+    ['marks', 'user_id, kind'],
+  ] as const)
+    forget(name, `id IN (SELECT id FROM ${name} WHERE (${list}) IN (${foreign(name, list)}))`)
+}
+
+/** Some dates stand in words: when an exhibition is open, when a tour leaves. */
+function moveDates(db: Database, ms: number): void {
+  for (const [name, column] of [
+    ['content', 'data'],
+    ['orders', 'travel'],
+  ] as const) {
+    const rows = db.all<{ id: number; words: string }>(
+      `SELECT id, ${column} AS words FROM ${name} WHERE ${column} GLOB '*-[0-9][0-9]-*' AND id IN ${idsIn(name)}`,
+    )
+    for (const { id, words } of rows) {
+      const moved = words.replace(DATES, (date) => dateText((parseTime(date) ?? 0) + ms))
+      db.run(`UPDATE ${name} SET ${column} = ? WHERE id = ?`, moved, id)
+    }
+  }
+}
+
+/** The figures of each day, from what has moved and what has not. */
+function countDays(db: Database): void {
+  db.run('DELETE FROM user_days')
+  db.run('DELETE FROM content_days')
+  db.run(`INSERT INTO user_days
+    SELECT owner_id, day(at), kind, count(*) FROM counted WHERE owner_id IS NOT NULL GROUP BY 1, 2, 3`)
+  db.run(`INSERT INTO content_days
+    SELECT content_id, kind, day(at), count(*) FROM counted WHERE content_id IS NOT NULL GROUP BY 1, 2, 3`)
+}

@@ -1,0 +1,25 @@
+import { parse } from 'node:querystring'
+import formBodies from '@fastify/formbody'
+import type { FastifyInstance } from 'fastify'
+import { isTooComplex } from './jsonComplexity'
+import { DEFAULT_BODY_LIMIT } from './rateLimits'
+import { ApiError } from './reply'
+import { waitForTurn } from './fairQueue'
+
+/** Names beyond these are left out: no form has so many. */
+const MOST_NAMES = 300
+
+/** Reads forms and JSON, whoever sends them, at no more cost than what people write. */
+export async function addBodyParsers(app: FastifyInstance): Promise<void> {
+  await app.register(formBodies, { parser: (text) => parse(text, '&', '=', { maxKeys: MOST_NAMES }) })
+
+  const parseJson = app.getDefaultJsonParser('error', 'error')
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text: string, done) => {
+    const read = (): void => {
+      if (isTooComplex(text)) done(new ApiError(413, '内容过大', 413))
+      else void parseJson(request, text, done)
+    }
+    if (text.length <= DEFAULT_BODY_LIMIT) read()
+    else void waitForTurn(request).then(read)
+  })
+}

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import type { Database } from './db/database'
+import { addDemoData } from './db/seed'
+import { PEOPLE } from './db/seed/people'
+import { FIRST_IDS } from './db/seed/publish'
+import { allPaths } from './routes/paths'
+import { startSession } from './services/accounts/sessions'
+import { allParameterNames, startServer } from './testing'
+
+/** What grows with every user. */
+const GROWING =
+  'comments content content_days events files marks members messages notices orders searches tokens user_days users'.split(
+    ' ',
+  )
+
+interface Step {
+  opcode: string
+  p1: number
+  p2: number
+}
+
+/** The tables of which a statement reads all rows, or all of an index: it begins at an end and goes on from there. */
+function wholeReads(db: Database, sql: string): string[] {
+  const steps = db.all<Step>(`EXPLAIN ${sql.replace(/\?|:[a-z_]\w*/gi, 'NULL')}`)
+  const cursorsOf = (...opcodes: string[]) => steps.filter(({ opcode }) => opcodes.includes(opcode))
+  const begun = new Set(cursorsOf('Rewind', 'Last').map(({ p1 }) => p1))
+  const moved = new Set(cursorsOf('Next', 'Prev').map(({ p1 }) => p1))
+  return cursorsOf('OpenRead')
+    .filter(({ p1 }) => begun.has(p1) && moved.has(p1))
+    .map(({ p2 }) => db.value<string>('SELECT tbl_name FROM sqlite_schema WHERE rootpage = ?', p2)!)
+    .filter((table) => GROWING.includes(table))
+}
+
+test('no list, detail or login reads a whole table of what users write', async () => {
+  const { app, context } = await startServer()
+  const { db } = context
+  db.transaction(() => addDemoData(context))
+  const { statements } = db as unknown as { statements: Map<string, unknown> }
+  statements.clear()
+  const headers = { authorization: startSession(context, PEOPLE.main) }
+
+  for (const id of [1, ...Object.values(FIRST_IDS)])
+    for (const { method, url } of allPaths())
+      if (method === 'GET' && url.startsWith('/open/'))
+        await app.inject({
+          url: url.replace(/:\w+/g, String(id)),
+          query: Object.fromEntries([...allParameterNames].map((name) => [name, String(id)])),
+          headers,
+        })
+
+  const asked = [...statements.keys()]
+  expect(asked.length).toBeGreaterThan(50)
+  expect(asked.flatMap((sql) => wholeReads(db, sql).map((table) => `${table} in ${sql}`))).toEqual([])
+}, 60_000)

@@ -1,0 +1,16 @@
+import type { FastifyInstance } from 'fastify'
+import type { Context } from '../../context'
+import { text } from '../../http/input'
+import { type WebSocketConnections, SIGNED_OUT } from '../../services/chats/webSockets'
+import { userOfToken } from '../../services/accounts/sessions'
+
+/** "/ws/unread": tells an open app at once that something new is there. */
+export function webSocketRoute(app: FastifyInstance, context: Context, live: WebSocketConnections): void {
+  app.get('/ws/unread', { websocket: true }, (socket, request) => {
+    const token = text(request, 'token')
+    const userId = userOfToken(context, token)
+    if (!userId) return socket.close(SIGNED_OUT)
+
+    live.add(userId, socket, () => userOfToken(context, token) > 0)
+  })
+}

@@ -1,3 +1,0 @@
-/** Whether the member "m" has the message "x" in view. */
-export const IN_VIEW = `(x.id > m.clear_id
-  AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = m.user_id AND kind = 'hide' AND target_id = x.id))`

@@ -1,0 +1,148 @@
+import type { Context } from '../../context'
+import { mediaUrl } from '../../http/media'
+import { dayLabel, dayOf } from '../../time'
+import { findUser } from '../accounts/users'
+import { POSTS } from '../content/kinds'
+import { postsOf } from '../content/posts'
+
+/** How often each kind of thing has happened on one day, as `user_days` has it. */
+type Counts = Partial<Record<string, number>>
+
+/** What the app shows, by its names. */
+const FIGURES = {
+  fensi: ({ follow = 0, unfollow = 0 }: Counts) => follow - unfollow,
+  liulan: ({ view = 0 }: Counts) => view,
+  pinglun: ({ comment = 0 }: Counts) => comment,
+  danmu: ({ danmu = 0 }: Counts) => danmu,
+  zan: ({ like = 0 }: Counts) => like,
+  fenxiang: ({ share = 0 }: Counts) => share,
+  shoucang: ({ collect = 0 }: Counts) => collect,
+  zhuye: ({ home = 0 }: Counts) => home,
+}
+
+export type Metric = keyof typeof FIGURES
+type Figures = Record<Metric, number>
+
+export const isMetric = (name: string): name is Metric => Object.hasOwn(FIGURES, name)
+
+export interface TrendPoint {
+  dateriqi: string
+  num: number
+}
+
+interface Day {
+  label: string
+  counts: Counts
+}
+
+/** So many days up to today, the first one first. */
+function daysOf({ db, now }: Context, userId: number, length: number): Day[] {
+  const first = dayOf(now()) - length + 1
+  const days = Array.from({ length }, (_, i): Day => ({ label: dayLabel(first + i), counts: {} }))
+  const rows = db.all<{ day: number; kind: string; n: number }>(
+    'SELECT day, kind, n FROM user_days WHERE user_id = ? AND day >= ?',
+    userId,
+    first,
+  )
+  for (const { day, kind, n } of rows) if (days[day - first]) days[day - first].counts[kind] = n
+  return days
+}
+
+const sum = (days: Day[], figure: (counts: Counts) => number): number =>
+  days.reduce((total, { counts }) => total + figure(counts), 0)
+
+const trend = (days: Day[], figure: (counts: Counts) => number): TrendPoint[] =>
+  days.map(({ label, counts }) => ({ dateriqi: label, num: figure(counts) }))
+
+const totals = (days: Day[]): Figures =>
+  Object.fromEntries(Object.entries(FIGURES).map(([name, figure]) => [name, sum(days, figure)])) as Figures
+
+/** Who the author is, and what the last days have brought. */
+export function dashboard(context: Context, me: number, length: number) {
+  const { nickname, avatar } = findUser(context.db, me)!
+  return {
+    user: { nickname, avatar: mediaUrl(avatar), status: '账号正常' }, // nobody else can sign in
+    stats: totals(daysOf(context, me, length)),
+  }
+}
+
+/** The same figures with the course of one figure, and what was read most. */
+export function overview(context: Context, me: number, length: number, metric: Metric) {
+  const days = daysOf(context, me, length)
+  return {
+    metric,
+    stats: totals(days),
+    report: trend(days, FIGURES[metric]),
+    topWork: mostRead(context, me, length),
+  }
+}
+
+function mostRead(context: Context, me: number, length: number) {
+  const id = context.db.value(
+    `SELECT c.id FROM content c JOIN content_days d ON d.content_id = c.id AND d.kind = 'view' AND d.day >= :first
+     WHERE c.user_id = :me AND c.public = 1 AND c.kind IN(${POSTS})
+     GROUP BY c.id ORDER BY sum(d.n) DESC, c.id DESC LIMIT 1`,
+    { me, first: dayOf(context.now()) - length + 1 },
+  )
+  if (!id) return
+
+  const [post] = postsOf(context, [id])
+  return { ...post, ...worksStats(context, [id], length).get(id)! }
+}
+
+/** What the last days have brought each of these contents. */
+export function worksStats({ db, now }: Context, ids: number[], length: number) {
+  const rows = db.all<{ id: number; kind: string; n: number }>(
+    `SELECT content_id AS id, kind, sum(n) AS n FROM content_days
+     WHERE content_id IN (SELECT value FROM json_each(?)) AND day >= ? GROUP BY content_id, kind`,
+    JSON.stringify(ids),
+    dayOf(now()) - length + 1,
+  )
+  return new Map(
+    ids.map((id) => {
+      const own = rows.filter((row) => row.id === id)
+      const counts: Counts = Object.fromEntries(own.map(({ kind, n }) => [kind, n]))
+      const { liulan, zan, pinglun, shoucang, fenxiang } = FIGURES
+      return [
+        id,
+        {
+          liulan: liulan(counts),
+          zan: zan(counts),
+          pinglun: pinglun(counts),
+          shoucang: shoucang(counts),
+          fenxiang: fenxiang(counts),
+        },
+      ]
+    }),
+  )
+}
+
+const gained = ({ follow = 0 }: Counts): number => follow
+const lost = ({ unfollow = 0 }: Counts): number => unfollow
+
+/** How an author's fans have come and gone; `metric`: "total", "new", "lost" or "net". */
+export function fansAnalysis(context: Context, me: number, length: number, metric: string) {
+  const days = daysOf(context, me, length)
+  const fans = context.db.value('SELECT fans FROM users WHERE id = ?', me)!
+  const courses = new Map([
+    ['new', gained],
+    ['lost', lost],
+    ['net', FIGURES.fensi],
+  ])
+  const course = courses.get(metric)
+  return {
+    stats: {
+      fensizongnum: fans,
+      xinzengnum: sum(days, gained),
+      quguannum: sum(days, lost),
+      jinzengnum: sum(days, FIGURES.fensi),
+    },
+    report: course ? trend(days, course) : fansByDay(days, fans),
+  }
+}
+
+/** How many there were at the end of each day, counted back from now. */
+function fansByDay(days: Day[], fans: number): TrendPoint[] {
+  let num = fans - sum(days, FIGURES.fensi)
+  return days.map(({ label, counts }) => ({ dateriqi: label, num: (num += FIGURES.fensi(counts)) }))
+}

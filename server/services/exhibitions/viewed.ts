@@ -1,0 +1,39 @@
+import type { Context } from '../../context'
+import { MAX_ROWS, type Page, type Paging } from '../../http/paging'
+import { timeText } from '../../time'
+import { findUser, isHidden } from '../accounts/users'
+import { KIND } from '../content/kinds'
+import { listIds } from '../content/listing'
+import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
+
+export interface ViewedExhibition extends ExhibitionItem {
+  /** When the user looked at it last. */
+  joinTime: string
+  playAvatars: string[]
+}
+
+/** The exhibitions that a user has looked at, the last one first. Nothing for others when the user hides them. */
+export function viewedExhibitions(
+  context: Context,
+  me: number,
+  userId: number,
+  paging: Paging,
+): Page<ViewedExhibition> {
+  const user = findUser(context.db, userId)
+  const isShown = user !== undefined && !isHidden(user, 'expos', me)
+  const seen = isShown
+    ? context.db.all<{ id: number; at: number }>(
+        `SELECT c.id, m.at FROM marks m CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}
+         WHERE m.user_id = ? AND m.kind = 'view' ORDER BY m.at DESC LIMIT ${MAX_ROWS}`,
+        userId,
+      )
+    : []
+  const times = new Map(seen.map(({ id, at }) => [id, at]))
+  const { list, ...page } = listIds(context, me, [...times.keys()], paging)
+  const exhibitions = exhibitionsOf(context, list).map((exhibition) => ({
+    ...exhibition,
+    joinTime: timeText(times.get(exhibition.id)!),
+    playAvatars: exhibition.participantAvatars,
+  }))
+  return { ...page, list: exhibitions }
+}

@@ -1,0 +1,173 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import sharp from 'sharp'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { FileKind } from './fileTypes'
+import { stripLocation } from './stripLocation'
+
+vi.mock('node:timers/promises', async (original) => {
+  const timers = await original<{ setImmediate: typeof setImmediate }>()
+  return { ...timers, setImmediate: vi.fn(timers.setImmediate) }
+})
+
+async function cleaned(bytes: Buffer, kind: FileKind): Promise<Buffer> {
+  const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const path = join(folder, 'a')
+  writeFileSync(path, bytes)
+  await stripLocation(path, kind)
+  return readFileSync(path)
+}
+
+/** 31° 14' 12.34", as the camera writes it. */
+const LATITUDE = '31/1 14/1 1234/100'
+const NOTES = {
+  IFD0: { Make: 'Lumen' },
+  IFD3: { GPSLatitudeRef: 'N', GPSLatitude: LATITUDE, GPSLongitudeRef: 'E', GPSLongitude: '121/1 28/1 7/1' },
+}
+const WORDS = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+  <rdf:Description rdf:about="" xmlns:exif="http://ns.adobe.com/exif/1.0/" exif:GPSLatitude="31,14.2057N">
+  <exif:GPSLongitude>121,28.1167E</exif:GPSLongitude></rdf:Description></rdf:RDF></x:xmpmeta>`
+
+test.each(['jpeg', 'png', 'webp', 'avif'] as const)(
+  'a photo as %s tells no longer where it was taken, and nothing else of it changes',
+  async (format) => {
+    const photo = await sharp({ create: { width: 90, height: 60, channels: 3, background: '#0052ff' } })
+      .withMetadata({ orientation: 6 })
+      .withExifMerge(NOTES)
+      .withXmp(WORDS)
+      .toFormat(format)
+      .toBuffer()
+    const clean = await cleaned(photo, 'image')
+    expect(clean).toHaveLength(photo.length)
+
+    const wordsOf = async (bytes: Buffer) => {
+      const { exif, xmp, xmpAsString: _same, ...rest } = await sharp(bytes, { failOn: 'warning' }).metadata()
+      const words = Buffer.concat([exif!, xmp ?? Buffer.of()])
+      const seconds = Buffer.from([1234 % 256, 1234 >> 8, 0, 0, 100, 0, 0, 0]) // 1234/100
+      return { known: [seconds, '14.2057', '28.1167', 'Lumen'].map((word) => words.includes(word)), rest }
+    }
+    const [before, after] = [await wordsOf(photo), await wordsOf(clean)]
+    expect([before.known, after.known]).toEqual([
+      [true, true, true, true],
+      [false, false, false, true],
+    ])
+    expect(after.rest).toEqual(before.rest)
+    expect(await sharp(clean).raw().toBuffer()).toEqual(await sharp(photo).raw().toBuffer())
+  },
+)
+
+const box = (name: string, ...content: (string | Buffer)[]): Buffer => {
+  const bytes = Buffer.concat([name, ...content].map((part) => Buffer.from(part as string, 'latin1')))
+  return Buffer.concat([numbers(bytes.length + 4), bytes])
+}
+const numbers = (...values: number[]): Buffer => {
+  const bytes = Buffer.alloc(4 * values.length)
+  values.forEach((value, i) => bytes.writeUInt32BE(value, 4 * i))
+  return bytes
+}
+
+test('a film tells no longer where it was taken, neither does one without a place change', async () => {
+  const film = (place: string): Buffer =>
+    Buffer.concat([
+      box('ftyp', 'isom'),
+      box('mdat', '+31.2304+121.4737/ is sound here'),
+      box('moov', box('trak', 'x'), box('udta', box('\xa9xyz', '\0\x12\x15\xc7', place))),
+    ])
+
+  expect(await cleaned(film('+31.2304+121.4737/'), 'video')).toEqual(film('+00.0000+000.0000/'))
+  expect(await cleaned(film('-33.8568+151.2153+004.500/'), 'video')).toEqual(
+    film('-00.0000+000.0000+000.000/'),
+  )
+  const words = (place: string): Buffer => box('uuid', `exif:GPSLatitude="${place}"`)
+  expect(await cleaned(words('31,14.2N'), 'video')).toEqual(words('        '))
+  const strange = Buffer.from('\0\0\0\x01ftyp\xff\xff', 'latin1')
+  expect(await cleaned(strange, 'video')).toEqual(strange)
+})
+
+/** Three samples of 8 bytes in two chunks, between which the film has five bytes of sound. */
+const track = (kind: string, about: Buffer): Buffer => {
+  const samples = [
+    box('stsc', numbers(0, 2, 1, 2, 1, 2, 1, 1)),
+    box('stsz', numbers(0, 0, 3, 8, 8, 8)),
+    box('stco', numbers(0, 2, 24, 45)),
+  ]
+  return box(
+    'trak',
+    box('mdia', box('hdlr', numbers(0, 0), kind), box('minf', box('stbl', ...samples))),
+    about,
+  )
+}
+
+test.each([
+  { kind: 'meta', about: 'gpmd', told: ['31.2304 121.4737', '31.2305 '] },
+  { kind: 'sbtl', about: 'tx3g', told: ['GPS (31.2304, 12', '1.4737) '] },
+  { kind: 'sbtl', about: 'tx3g', told: ['Good morning to ', 'everyone'], stays: true },
+  { kind: 'meta', about: 'mebx: detected-face', told: ['one face at left', ', 1 more'], stays: true },
+])('a film, also one behind a photo, keeps "$told.0" only where it is no place', async (notes) => {
+  const { kind, about, told, stays } = notes
+  const place = box('udta', box('loci', numbers(0), 'The Bund\0\0', numbers(0x797945, 0x1f3afb, 0)))
+  const film = (content: string): Buffer =>
+    Buffer.concat([
+      box('ftyp', 'isom', numbers(0)),
+      box('mdat', content),
+      box('moov', track('soun', place), track(kind, box('stsd', about))),
+    ])
+  const before = film(told.join('sound'))
+  const clean = await cleaned(before, 'video')
+
+  const blank = told.map((words) => words.replace(/./g, '\0'))
+  expect(clean.toString('latin1', 24, 53)).toBe((stays ? told : blank).join('sound'))
+  expect([before.includes('Bund'), clean.includes('Bund'), clean.length]).toEqual([
+    true,
+    false,
+    before.length,
+  ])
+
+  const photo = await sharp({ create: { width: 9, height: 6, channels: 3, background: '#0052ff' } })
+    .jpeg()
+    .toBuffer()
+  expect(await cleaned(Buffer.concat([photo, before]), 'image')).toEqual(Buffer.concat([photo, clean]))
+})
+
+/** Whoever looks back to the beginning for each part of them, or asks the disk, is busy for minutes. */
+test.each([
+  { what: 'pointers to notes', kind: 'image', mb: 15, start: 'ffd8ff', part: '8825000400000001' },
+  {
+    what: 'pointers to notes behind one head',
+    kind: 'image',
+    mb: 15,
+    start: '4d4d002a',
+    part: '8825000400000001',
+  },
+  { what: 'empty boxes', kind: 'video', mb: 20, start: '0000000866747970', part: '0000000866726565' },
+] as const)(
+  'a file of nothing but $what keeps nobody waiting',
+  async ({ kind, mb, start, part }) => {
+    const bytes = Buffer.alloc(mb * 1024 * 1024, Buffer.from(part, 'hex'))
+    Buffer.from(start, 'hex').copy(bytes)
+    expect((await cleaned(bytes, kind)).equals(bytes)).toBe(true)
+  },
+  60_000,
+)
+
+test('a film that tells much about itself is searched in portions, between which others are answered', async () => {
+  const MB = 1024 * 1024
+  const samples = [
+    box('stsc', numbers(0, 1, 1, MB, 1)),
+    box('stsz', numbers(0, 0, MB), Buffer.alloc(4 * MB)),
+    box('stco', numbers(0, 1, 24)),
+  ]
+  const notes = box('mdia', box('hdlr', numbers(0, 0), 'meta'), box('minf', box('stbl', ...samples)))
+  vi.mocked(setImmediate).mockClear()
+  await cleaned(Buffer.concat([box('ftyp', 'isom'), box('moov', box('trak', notes))]), 'video')
+
+  const searches = ['a named track', 'positions', 'places', 'texts', 'notes', 'notes of the other byte order']
+  const portions = 5 // it has a little more than 4 MB
+  const additions = 10
+  expect(vi.mocked(setImmediate).mock.calls.length).toBeGreaterThanOrEqual(
+    searches.length * portions + additions,
+  )
+})

@@ -1,0 +1,46 @@
+import { MESSAGE } from '#shared/messages'
+import type { Context } from '../../context'
+import { removeFile } from './files'
+import { kindOfFile } from './fileTypes'
+
+const COVER = '_cover.jpg'
+const coverOf = (film: string): string => film.replace(/\.\w+$/, COVER)
+
+const SHOWN = `
+  EXISTS(SELECT 1 FROM shown_files s JOIN content c ON c.id = s.id WHERE s.key = f.key AND s.place = 'content'
+    AND instr(c.imgs || ' ' || c.body || ' ' || c.data, f.key))
+  OR EXISTS(SELECT 1 FROM shown_files s JOIN edits e ON e.content_id = s.id WHERE s.key = f.key AND s.place = 'edit'
+    AND instr(e.row, f.key))
+  OR EXISTS(SELECT 1 FROM shown_files s JOIN comments r ON r.id = s.id WHERE s.key = f.key AND s.place = 'comment'
+    AND instr(r.imgs, f.key))
+  OR EXISTS(SELECT 1 FROM messages WHERE media = f.key)
+  OR f.may_be_sticker AND EXISTS(SELECT 1 FROM shown_files s JOIN messages x ON x.id = s.id
+    WHERE s.key = f.key AND s.place = 'message' AND x.type = ${MESSAGE.image} AND x.user_id = f.user_id)
+    AND EXISTS(SELECT 1 FROM users WHERE id = f.user_id AND deleted_at IS NULL)
+  OR EXISTS(SELECT 1 FROM stickers WHERE url = f.key)
+  OR EXISTS(SELECT 1 FROM chats WHERE avatar = f.key)
+  OR EXISTS(SELECT 1 FROM topics WHERE cover = f.key)
+  OR EXISTS(SELECT 1 FROM users WHERE avatar = f.key)
+  OR EXISTS(SELECT 1 FROM users WHERE cover = f.key)
+  OR EXISTS(SELECT 1 FROM users WHERE trail_cover = f.key)
+  OR EXISTS(SELECT 1 FROM applications WHERE user_id = f.user_id AND instr(data, f.key))
+  OR f.key GLOB '*${COVER}' AND EXISTS(SELECT 1 FROM files film WHERE film.kind = 'video'
+    AND film.key > substr(f.key, 1, 32) || '.' AND film.key < substr(f.key, 1, 32) || '/')`
+
+/**
+ * Gives back the room of those of a user's files that nothing shows any longer. The cover of a film goes with it. Each is
+ * looked at right before it goes: somebody may have passed it on while the others went.
+ */
+export async function removeUnusedFiles(context: Context, userId: number, keys: string[]): Promise<void> {
+  const isCover = (key: string): boolean => key.endsWith(COVER)
+  for (const asked of [
+    keys.filter((key) => !isCover(key)),
+    [...keys.filter(isCover), ...keys.filter((key) => kindOfFile(key) === 'video').map(coverOf)],
+  ]) {
+    for (const key of asked) if (isUnshown(context, userId, key)) await removeFile(context, userId, key)
+  }
+}
+
+/** Also one without a record: a server was stopped between the two. */
+const isUnshown = ({ db }: Context, userId: number, key: string): boolean =>
+  !db.value(`SELECT 1 FROM files f WHERE f.key = ? AND (f.user_id <> ? OR ${SHOWN})`, key, userId)

@@ -1,0 +1,33 @@
+import { MINUTE_MS } from '#shared/durations'
+import type { Context } from '../../context'
+import { ApiError } from '../../http/reply'
+import type { FileKind } from './fileTypes'
+import { constantTimeEqual, signature } from '../secrets'
+
+const LIFETIME_MS = 30 * MINUTE_MS
+
+interface Permit {
+  userId: number
+  kind: FileKind
+  end: number
+}
+
+/** Lets its holder upload files of one kind without a login, for a while. */
+export function signUploadPolicy({ secret, now }: Context, userId: number, kind: FileKind) {
+  const permit: Permit = { userId, kind, end: now() + LIFETIME_MS }
+  const policy = Buffer.from(JSON.stringify(permit)).toString('base64')
+  return { policy, signature: signature(secret, policy), accessKeyId: 'local' }
+}
+
+/** Reads back what `signUploadPolicy` gave out. */
+export function verifyUploadPolicy(
+  { secret, now }: Context,
+  fields: { policy?: string; signature?: string },
+): Permit {
+  const { policy = '', signature: signed = '' } = fields
+  const permit = constantTimeEqual(signed, signature(secret, policy))
+    ? (JSON.parse(Buffer.from(policy, 'base64').toString()) as Permit)
+    : null
+  if (!permit || permit.end < now()) throw new ApiError(403, '上传签名已失效，请重试', 403)
+  return permit
+}

@@ -1,0 +1,51 @@
+import { type FileHandle, open } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Context } from '../../context'
+import { type Box, boxesOf, type FilePart } from './mp4Boxes'
+import { stripLocation } from './stripLocation'
+
+/** How many seconds a film runs, as it says itself; 0 where it doesn't, such as one that was recorded in pieces. */
+export async function videoSeconds(path: string): Promise<number> {
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const moov = await findBox(file, { start: 0, end: size }, 'moov')
+    const head = moov && (await findBox(file, { start: moov.inside, end: moov.end }, 'mvhd'))
+    if (!head) return 0
+    const facts = Buffer.alloc(32)
+    await file.read(facts, 0, facts.length, head.inside)
+    return secondsIn(facts)
+  } finally {
+    await file.close()
+  }
+}
+
+async function findBox(file: FileHandle, part: FilePart, name: string): Promise<Box | undefined> {
+  for await (const box of boxesOf(file, part)) if (box.name === name) return box
+  return undefined
+}
+
+const LONGEST_SECONDS = 24 * 3600
+
+/** Its length, counted in parts of a second, stands behind their number in one. */
+function secondsIn(facts: Buffer): number {
+  const isLong = facts[0] === 1
+  const length = isLong ? Number(facts.readBigUInt64BE(24)) : facts.readUInt32BE(16)
+  const seconds = length / facts.readUInt32BE(isLong ? 20 : 12)
+  return seconds > 0 && seconds < LONGEST_SECONDS ? Math.max(1, Math.round(seconds)) : 0
+}
+
+/** "00:24", as lists show it; "" where nobody knows. */
+export const durationText = (seconds: number | null): string =>
+  seconds ? [seconds / 60, seconds % 60].map((part) => `${Math.floor(part)}`.padStart(2, '0')).join(':') : ''
+
+/** Looks at the films that were stored before anybody asked for their length, or for places within their tracks. */
+export async function inspectStoredVideos({ db, filesDir }: Context): Promise<void> {
+  for (const key of db.column<string>("SELECT key FROM files WHERE kind = 'video' AND seconds IS NULL")) {
+    const path = join(filesDir, key)
+    const seconds = await stripLocation(path, 'video')
+      .then(() => videoSeconds(path))
+      .catch(() => 0) // it has gone, or can't be read: neither changes
+    db.run('UPDATE files SET seconds = ? WHERE key = ?', seconds, key)
+  }
+}

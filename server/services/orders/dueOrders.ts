@@ -1,0 +1,34 @@
+import { DAY_MS, HOUR_MS } from '#shared/durations'
+import { fail } from '../../http/reply'
+import { settings } from '../../settings'
+import { type TransitionContext, applyTransition } from './transitions'
+
+/** So many at a time, that nobody waits for it. */
+const AT_ONCE = 50
+
+/** Those of the demo wait for the next start, which makes them young again. */
+const BY_PEOPLE = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
+
+/** Does what time does to orders: those that stay unpaid end, and a tour that has come home is done. */
+export function processDueOrders(context: TransitionContext): void {
+  const { db, now } = context
+  const unpaidSince = now() - settings.payWithinHours * HOUR_MS
+  const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ?
+    AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
+  for (const id of db.column(unpaid, unpaidSince)) applyTransition(context, id, 'expire')
+
+  const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at <= ?
+    AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
+  for (const id of db.column(travelled, now() - DAY_MS)) applyTransition(context, id, 'finish')
+}
+
+/**
+ * Marks an order as done, for the operator: that of a visa at any time, that of a tour only after its last day. Until then
+ * its buyer may ask for a refund.
+ */
+export function finishOrder(context: TransitionContext, id: number): void {
+  const { db, now } = context
+  const isAhead = 'SELECT 1 FROM orders WHERE id = ? AND ifnull(returns_at, leaves_at) > ?'
+  if (db.value(isAhead, id, now() - DAY_MS)) fail(409, `the tour of order ${id} is not over yet`)
+  applyTransition(context, id, 'finish')
+}

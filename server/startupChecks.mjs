@@ -1,0 +1,35 @@
+// Where the server lives. Uses Node alone: a start looks here before it builds.
+import { once } from 'node:events'
+import { accessSync, constants, mkdirSync } from 'node:fs'
+import { createServer } from 'node:net'
+
+/** Why no data can be kept in this folder, in a sentence; makes it when it isn't there. */
+export function folderError(folder) {
+  try {
+    mkdirSync(folder, { recursive: true })
+    accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK)
+  } catch ({ message }) {
+    return `DATA_DIR=${folder} can't hold the data (${message}): it should be a folder that this user may write.`
+  }
+}
+
+/** Why nobody would be answered at this address, in a sentence. */
+export async function addressError(host, port) {
+  const trial = createServer((socket) => socket.destroy())
+  try {
+    await once(trial.listen({ host, port }), 'listening')
+  } catch (error) {
+    return listenError(error, host, port)
+  }
+  await once(trial.close(), 'close')
+}
+
+/** The same, from what listening there has failed with. */
+export function listenError(error, host, port) {
+  const { code, message } = error
+  if (code === 'EADDRINUSE') return `Port ${port} is taken. Choose another one: PORT=8081 npm start`
+  if (code === 'EACCES') return `This user may not open port ${port}. Choose another one: PORT=8081 npm start`
+  if (code === 'ERR_SOCKET_BAD_PORT')
+    return `PORT=${port} can't be right: it should be a number such as 8080.`
+  return `HOST=${host} can't be right (${message}): it should be localhost, or 0.0.0.0 to let other machines in.`
+}
