@@ -120,14 +120,14 @@ export default tseslint.config(
   },
   {
     files: source,
-    ignores: ['src/platform/elements/lateComponent.ts'],
+    ignores: ['src/platform/elements/lazyComponents.ts'],
     rules: {
       'no-restricted-imports': [
         'error',
         {
           name: 'vue',
           importNames: ['defineAsyncComponent'],
-          message: 'It never loads again what was lost: take `lateComponent` or `latePart`.',
+          message: 'It never loads again what was lost: take `lazyLayer` or `lazyPart`.',
         },
       ],
     },

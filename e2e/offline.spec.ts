@@ -32,7 +32,7 @@ test('a file of the document folder is shown after a restart', async ({ page, co
   const path = await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 30, height: 20 })
     const picture = await new Promise<Blob>((resolve) => canvas.toBlob((blob) => resolve(blob!)))
-    return window.platform.files.keep(picture, '展位.png')
+    return window.platform.files.save(picture, '展位.png')
   })
   await loaded(page)
   await page.close()
@@ -59,7 +59,7 @@ test('of the temporary files, those go that are old and in no draft', async ({ p
   await openApp(page, server.url, script)
   const left = await page.evaluate(async () => {
     const { files } = window.platform
-    const keep = (name: string) => files.keep(new Blob(['x']), name)
+    const keep = (name: string) => files.save(new Blob(['x']), name)
     const paths = [
       await keep('new.jpg'),
       await keep('_doc/tmp/1700000000000-old.jpg'),
@@ -76,7 +76,7 @@ test('of the temporary files, those go that are old and in no draft', async ({ p
 test('a file that the browser has cleared away no longer counts as there', async ({ page, server }) => {
   await openApp(page, server.url, script)
   const path = await page.evaluate(async () => {
-    const kept = await window.platform.files.keep(new Blob(['x']), 'draft.jpg')
+    const kept = await window.platform.files.save(new Blob(['x']), 'draft.jpg')
     await caches.delete('documents')
     return kept
   })

@@ -28,7 +28,7 @@ async function compressed(page: Page, photo: Buffer, options: Compression): Prom
   const data = await page.evaluate(async (how) => {
     const [file] = document.querySelector('input')!.files!
     const { files, media } = window.platform
-    const result = await files.read(await media.compressImage(await files.keep(file!), how))
+    const result = await files.read(await media.compressImage(await files.save(file!), how))
     return [...new Uint8Array(await result.arrayBuffer())]
   }, options)
   return Buffer.from(data)

@@ -73,7 +73,7 @@ import type { creatorApi } from '@/api/creator'
 import type { danmakuApi } from '@/api/danmaku'
 import type { exhibitionApi } from '@/api/exhibition'
 import type { exhibitionListApi } from '@/api/exhibitionLists'
-import type { groupApi } from '@/api/group'
+import type { groupApi } from '@/api/groupTours'
 import type { homeApi } from '@/api/home'
 import type {
   fetchUserExpoHistory,
@@ -186,7 +186,7 @@ export type Replies = [
   Fits<typeof viewedExhibitions, typeof fetchUserExpoHistory>,
   Fits<typeof ownRecord, typeof getMineUserInfo>,
   Fits<typeof publicRecord, typeof userApi.getUserInfo>,
-  Fits<typeof reverseGeocode, typeof locationApi.placeOfPoint>,
+  Fits<typeof reverseGeocode, typeof locationApi.reverseGeocode>,
   Fits<typeof unreadNotices, typeof messageApi.getStats>,
   Fits<typeof draftsOf, typeof getDraftList>,
   Fits<typeof markedBy, typeof getCollectList>,

@@ -1,10 +1,10 @@
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
-const loader = fileURLToPath(new URL('../src/platform/loadFiles.ts', import.meta.url))
+const loader = fileURLToPath(new URL('../src/platform/retryableImport.ts', import.meta.url))
 
 /**
- * Lets `loadFiles` fetch what each `import()` needs, in place of Vite's own helper, which tries nothing twice. And lets
+ * Lets `retryableImport` fetch what each `import()` needs, in place of Vite's own helper, which tries nothing twice. And lets
  * the start page show its boat before the app's styles have come: a window stays white until those in its head are there.
  */
 export function chunkRetry(): Plugin {
@@ -33,7 +33,7 @@ export function chunkRetry(): Plugin {
 
     load(id) {
       if (id === '\0vite/preload-helper.js')
-        return `export { loadFiles as __vitePreload } from ${JSON.stringify(loader)}`
+        return `export { retryableImport as __vitePreload } from ${JSON.stringify(loader)}`
     },
   }
 }

@@ -32,7 +32,7 @@ export function serviceWorkerPlugin(): Plugin {
             outDir: folder,
             emptyOutDir: false,
             lib: {
-              entry: 'src/platform/worker/worker.ts',
+              entry: 'src/platform/serviceWorker/serviceWorker.ts',
               formats: ['iife'],
               name: 'serviceWorker',
               fileName: () => 'app-worker.js',

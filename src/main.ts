@@ -5,19 +5,19 @@ import * as dialogs from './platform/dialogs'
 import * as events from './platform/events'
 import * as files from './platform/files'
 import { whenIdle, whenResting } from './platform/idle'
-import { followLostPictures, reloadLostPictures } from './platform/lostPictures'
-import { isNotLoaded, pages, startApp } from './platform/navigation'
+import { retryFailedImages, reloadFailedImages } from './platform/imageRetry'
+import { isChunkLoadError, pages, startApp } from './platform/navigation'
 import * as runtime from './platform/runtime'
-import { loadAhead, routes } from './routes'
+import { prefetchPages, routes } from './routes'
 import './styles/index.css'
 import { imgCache } from './utils/media/imgCache'
 import { logger } from './utils/logger'
 import { answerLoginGuard } from './utils/login/loginGuard'
-import { findLostServer } from './utils/offline/findServer'
+import { startServerHealthCheck } from './utils/offline/serverHealthCheck'
 import { networkState } from './utils/offline/networkState'
 import { pageBehaviour } from './utils/page/pageBehaviour'
-import { followOtherWindows } from './utils/login/run'
-import { clearEarlierTraces, forgetOldOrders, textOfDrafts } from './utils/login/userData'
+import { followOtherTabs } from './utils/login/accountSwitch'
+import { clearLegacyData, removeExpiredOrderDrafts, textOfDrafts } from './utils/login/userData'
 
 const SPLASH_LIMITS_MS = [6000, 12000, 18000]
 /** By then the first cards are mostly there, and a quick finger may open one. */
@@ -26,20 +26,20 @@ const FIRST_TAP_MS = 300
 onUnhandledRejection((reason) => {
   if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
   // Tabs and the like open their pages and wait for nothing. Before the first page the platform tells it itself.
-  if (isNotLoaded(reason) && isPageOpen()) dialogs.toast('打开失败，请稍后重试')
+  if (isChunkLoadError(reason) && isPageOpen()) dialogs.toast('打开失败，请稍后重试')
 })
 
 networkState.initNet()
-clearEarlierTraces()
+clearLegacyData()
 imgCache.initImageCache()
-void files.forgetLost().catch(() => {}) // without a folder there are no files to forget
-followOtherWindows()
+void files.removeLostMarks().catch(() => {}) // without a folder there are no files to forget
+followOtherTabs()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
 })
-findLostServer()
-followLostPictures()
-networkState.subscribeReturn(reloadLostPictures)
+startServerHealthCheck()
+retryFailedImages()
+networkState.subscribeReconnect(reloadFailedImages)
 events.on('globalLoginGuard', answerLoginGuard)
 
 const isPageOpen = () => Boolean(pages().at(-1)?.vm)
@@ -52,18 +52,20 @@ let isOpen = false
 /** What the first taps open. */
 async function prepareTaps(): Promise<void> {
   await whenResting()
-  await loadAhead().catch(() => {}) // without a network they come when they open
+  await prefetchPages().catch(() => {}) // without a network they come when they open
 }
 
 /** What no first screen waits for. */
 async function finishStart(): Promise<void> {
-  forgetOldOrders()
+  removeExpiredOrderDrafts()
   void files.removeOldTemporary(textOfDrafts())
   // A start that loses it shows what was kept, as one without a network does.
-  import('./utils/tickets/ticketNews').then(({ followTickets }) => followTickets()).catch(() => {})
-  import('./utils/login/leaving').then(({ finishLeaving }) => finishLeaving()).catch(() => {})
+  import('./utils/tickets/ticketSync').then(({ startTicketSync }) => startTicketSync()).catch(() => {})
+  import('./utils/login/logoutOutbox')
+    .then(({ finishPendingLogouts }) => finishPendingLogouts())
+    .catch(() => {})
   const updates = await import('./platform/updates')
-  await updates.appOpened()
+  await updates.registerServiceWorker()
 }
 
 const app = startApp(App, routes)

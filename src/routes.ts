@@ -247,7 +247,7 @@ const toRecord = ([path, title, settings]: Row<string>): RouteRecord => ({
   ...settings,
 })
 
-export async function loadAhead(): Promise<void> {
+export async function prefetchPages(): Promise<void> {
   const { loadPage } = await pageFiles()
   await Promise.all(LOADED_AHEAD.map(loadPage))
 }

@@ -33,8 +33,8 @@ export interface Form {
   /** Of those that have to go offline before they are changed. */
   isLocked?: boolean
   saves: { last?: object }
-  keptAs: string
-  keptForms?: { noteSent(id: string): void }
+  localDraftId: string
+  draftStore?: { markSent(id: string): void }
   $options: { onUnload?: (() => void)[] }
 }
 
@@ -195,7 +195,7 @@ export async function startPhone({ page, fill, words, states }: FormKind) {
     /** The app ends: it keeps nothing any more, and knows nothing of what it was sending. */
     end(form: Form): void {
       form.saveLocalDraft = () => {}
-      form.keptForms?.noteSent(form.keptAs)
+      form.draftStore?.markSent(form.localDraftId)
       wrappers.get(form)!.unmount()
     },
     async save(

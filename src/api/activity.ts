@@ -1,7 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import type { ActivityForm } from '#shared/activityForm'
 import type { ActivityRegistrant } from '#shared/signUp'
-import type { SaveNames } from './publishing'
+import type { SaveVersionFields } from './publishing'
 import type { Activity, Id, Page } from './records'
 
 /** A tab above a list of activities, and a tag of one. */
@@ -30,13 +30,13 @@ export interface ActivityCategoryNode {
 }
 
 /** Where the viewer is, as far as that is known. */
-export interface Viewpoint {
+export interface ViewerLocation {
   latitude?: number
   longitude?: number
 }
 
 /** What a list is narrowed to; pages are counted from 1. */
-export interface ActivityQuery extends Viewpoint {
+export interface ActivityQuery extends ViewerLocation {
   tab: string
   page: number
   pageSize: number
@@ -112,7 +112,7 @@ export interface ActivityDetail {
 }
 
 /** An activity on its way. */
-interface ActivitySubmission extends ActivityForm, SaveNames {
+interface ActivitySubmission extends ActivityForm, SaveVersionFields {
   /** 0 for a new one. */
   id: Id
   /** What the server finds by itself goes along as well. */
@@ -168,7 +168,7 @@ export interface ActivityParticipant {
   verified?: boolean
 }
 
-export interface PastActivity extends Activity {
+export interface ActivityHistoryItem extends Activity {
   tagName: string
   playAvatars: string[]
   playCount: number
@@ -189,10 +189,10 @@ export interface ActivityProfilePage {
     playedWithCount: number
     activityPrefPublic: number
   }
-  currentActivity: PastActivity | null
+  currentActivity: ActivityHistoryItem | null
   /** Null when the user hides them. */
   activityPrefs: { top1: string; top2: string; top3: string } | null
-  activityHistory: PastActivity[]
+  activityHistory: ActivityHistoryItem[]
 }
 
 /** The settings of one's own page; a server may leave out what was never set. */
@@ -210,7 +210,7 @@ export const activityApi = {
   getList: (query: ActivityQuery, options?: RequestOptions) =>
     http.get<ActivityPage>('/open/api/activity/list', query, options),
 
-  getDetail: (id: Id, viewpoint: Viewpoint = {}, options?: RequestOptions) =>
+  getDetail: (id: Id, viewpoint: ViewerLocation = {}, options?: RequestOptions) =>
     http.get<ActivityDetail>(`/open/api/activity/detail/${encodeURIComponent(id)}`, viewpoint, options),
 
   getCategories: () =>
@@ -227,7 +227,7 @@ export const activityApi = {
 
   getBuddies: () => http.get<ActivityBuddy[]>('/open/api/activity/buddies'),
 
-  getOffers: (query: Viewpoint & { page: number; pageSize: number; categoryId?: number }) =>
+  getOffers: (query: ViewerLocation & { page: number; pageSize: number; categoryId?: number }) =>
     http.get<PageOf<BuddyOffer>>('/open/api/activity/dazi-list', query),
 
   getParticipants: (activityId: Id, type: 'joined' | 'wish') =>
@@ -274,7 +274,7 @@ export const activityApi = {
 
   /** What a user has taken part in. */
   getHistory: (userId: Id) =>
-    http.get<PastActivity[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, inPlace),
+    http.get<ActivityHistoryItem[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, inPlace),
 
   getProfile: () => http.get<ActivityTrailSettings>('/open/api/activity/profile'),
 

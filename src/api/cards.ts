@@ -1,5 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
-import type { CardMatch } from './chat'
+import type { MatchCandidate } from './chat'
 import type { Id } from './records'
 
 export interface CardRainStat {
@@ -26,7 +26,8 @@ export const cardRainApi = {
   getQuota: () => http.get<{ remain: number }>('/open/mine/card/match/quota', {}, silent),
 
   /** One user as a match shows them; this uses none. */
-  getMatch: (userId: Id) => http.get<CardMatch>('/open/mine/card/match', { userId }, { errorToast: false }),
+  getMatch: (userId: Id) =>
+    http.get<MatchCandidate>('/open/mine/card/match', { userId }, { errorToast: false }),
 
   getLevel: (userId: Id) => http.get<ErankProfile>('/open/erank/profile', { userId }, silent),
 }

@@ -1,5 +1,5 @@
 import { type ApiResponse, http, type RequestOptions } from '@/utils/request'
-import { sendOnce } from '@/utils/request/postOnce'
+import { sendWithClientId } from '@/utils/request/idempotency'
 import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { CARD_STATE } from '#shared/states'
 import { type Id, type Page } from './records'
@@ -53,7 +53,7 @@ export interface ChatMessage {
 }
 
 /** The partner of a private chat, with the chat. */
-export interface PrivateChat {
+export interface ChatPeerInfo {
   sessionId: number
   userId: number
   nickname: string
@@ -66,7 +66,7 @@ export interface PrivateChat {
   isSwappedCard: boolean
 }
 
-export interface FoundMessage {
+export interface ChatSearchHit {
   messageId: number
   senderName: string
   sendTime: string
@@ -79,14 +79,14 @@ export interface FoundMessage {
   peerName?: string
 }
 
-export interface FoundGroup {
+export interface GroupSearchHit {
   sessionId: number
   name: string
   avatar: string
   memberCount: number
 }
 
-export interface GroupAccess {
+export interface GroupJoinCheck {
   joined: boolean
   /** 1: only followers of the owner may join. */
   needFollow: number
@@ -166,7 +166,7 @@ export interface CardExchangeRequest {
 }
 
 /** Somebody whom the user may want to meet. What they hide is missing or empty. */
-export interface CardMatch {
+export interface MatchCandidate {
   userId: number
   nickname: string
   avatar: string
@@ -222,7 +222,7 @@ export const chatApi = {
 
   /** `{ create: 'false' }` only looks the chat up. */
   getChatByUserId: (userId: Id, query: { create?: 'false' } = {}, options?: RequestOptions) =>
-    http.get<PrivateChat>('/open/chat/chat', { userId, ...query }, options),
+    http.get<ChatPeerInfo>('/open/chat/chat', { userId, ...query }, options),
 
   getFriends: () => http.get<Page<GroupCandidate>>('/open/chat/friends'),
 
@@ -273,17 +273,17 @@ export const chatApi = {
   recallMessage: (messageId: Id) => http.post<{ recallTime: string }>('/open/chat/recall', { messageId }),
 
   searchMessages: (sessionId: Id, keyword: string) =>
-    http.get<FoundMessage[]>('/open/chat/messages/search', { sessionId, keyword }),
+    http.get<ChatSearchHit[]>('/open/chat/messages/search', { sessionId, keyword }),
 
   searchAllMessages: (keyword: string, page?: number, pageSize?: number, options?: RequestOptions) =>
-    http.get<Page<FoundMessage>>(
+    http.get<Page<ChatSearchHit>>(
       '/open/chat/messages/searchAll',
       { keyword, page: page || 1, pageSize: pageSize || 20 },
       options,
     ),
 
   searchGroups: (keyword: string, page?: number, pageSize?: number) =>
-    http.get<Page<FoundGroup>>(
+    http.get<Page<GroupSearchHit>>(
       '/open/chat/group/search',
       { keyword, page: page || 1, pageSize: pageSize || 20 },
       { silent: true },
@@ -310,7 +310,7 @@ export const chatApi = {
     }
     const send = (clientId?: string) =>
       http.post<{ sessionId: number }>('/open/chat/group', { ...group, clientId })
-    return clientId ? sendOnce(['group', group], clientId, send) : send()
+    return clientId ? sendWithClientId(['group', group], clientId, send) : send()
   },
 
   joinGroup: (groupId: Id, options?: RequestOptions) =>
@@ -321,7 +321,7 @@ export const chatApi = {
   dissolveGroup: (groupId: Id) => http.post<null>('/open/chat/dissolve', { groupId }),
 
   checkJoinGroup: (groupId: Id, options?: RequestOptions) =>
-    http.get<GroupAccess>('/open/chat/checkJoin', { groupId }, options),
+    http.get<GroupJoinCheck>('/open/chat/checkJoin', { groupId }, options),
 
   getGroupManage: (groupId: Id, options?: RequestOptions) =>
     http.get<GroupInfo>('/open/chat/group/manage', { groupId }, options),
@@ -383,6 +383,10 @@ export const chatApi = {
   getMatchUsers: (
     count?: number,
     clientId?: string,
-  ): Promise<ApiResponse<CardMatch[]> & { count?: number }> =>
-    http.get<CardMatch[]>('/open/mine/card/match/list', { count: count || 6, clientId }, { silent: true }),
+  ): Promise<ApiResponse<MatchCandidate[]> & { count?: number }> =>
+    http.get<MatchCandidate[]>(
+      '/open/mine/card/match/list',
+      { count: count || 6, clientId },
+      { silent: true },
+    ),
 }

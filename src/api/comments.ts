@@ -1,5 +1,5 @@
 import { http } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
+import { postOnce } from '@/utils/request/idempotency'
 import type { CommentPage } from './home'
 import type { Id } from './records'
 

@@ -22,14 +22,14 @@ export interface TrendPoint {
   num: number
 }
 
-export type WorkStats = Pick<OverviewStats, 'liulan' | 'zan' | 'pinglun' | 'shoucang' | 'fenxiang'>
+export type WorkStatsItem = Pick<OverviewStats, 'liulan' | 'zan' | 'pinglun' | 'shoucang' | 'fenxiang'>
 
 export interface CreatorOverview {
   /** Whose curve `report` is. */
   metric: keyof OverviewStats
   stats: OverviewStats
   report: TrendPoint[]
-  topWork?: Post & WorkStats
+  topWork?: Post & WorkStatsItem
 }
 
 export interface FansAnalysis {
@@ -46,7 +46,7 @@ interface WorksQuery {
 }
 
 interface WorksReply {
-  works: (Post & { stats: WorkStats })[]
+  works: (Post & { stats: WorkStatsItem })[]
   hasMore: boolean
 }
 

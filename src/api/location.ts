@@ -8,7 +8,7 @@ export interface NamedPlace {
 }
 
 /** What a map service answers, as it stands: 0 is success. */
-export interface MapReply<T = unknown> {
+export interface MapProxyReply<T = unknown> {
   status: number
   message?: string
   data?: T
@@ -17,11 +17,10 @@ export interface MapReply<T = unknown> {
 
 /** Which place a point or a network address belongs to, and where the user is. */
 export const locationApi = {
-  placeOfPoint: (latitude: number, longitude: number) =>
+  reverseGeocode: (latitude: number, longitude: number) =>
     http.get<NamedPlace | undefined>('/open/durad/zhan/location', { latitude, longitude }),
 
-  placeOfAddress: () =>
-    http.get<NamedPlace & { latitude: number; longitude: number }>('/open/durad/ip-location'),
+  locateByIp: () => http.get<NamedPlace & { latitude: number; longitude: number }>('/open/durad/ip-location'),
 
   report: (latitude: number, longitude: number) =>
     http.post<null>('/open/user/location', { latitude, longitude }, { silent: true, background: true }),
@@ -30,10 +29,10 @@ export const locationApi = {
   mapTiles: `${clientConfig.baseUrl}/open/map/tiles/{z}/{x}/{y}`,
 
   /** Passes a question on to the map service, "/ws/place/v1/search" for example. */
-  askMap: (apiPath: string, parameters: object) =>
+  queryMap: (apiPath: string, parameters: object) =>
     http.get(
       '/open/durad/zhan/tx-proxy',
       { apiPath, paramsJson: JSON.stringify(parameters) },
       { silent: true },
-    ) as Promise<unknown> as Promise<MapReply>,
+    ) as Promise<unknown> as Promise<MapProxyReply>,
 }

@@ -19,7 +19,7 @@ export interface FoundAddress {
 
 /** The map service answers in its own words: `status` 0 for success. */
 async function ask<Reply>(path: string, parameters: object): Promise<Reply> {
-  const reply = await locationApi.askMap(path, parameters)
+  const reply = await locationApi.queryMap(path, parameters)
   if (reply?.status === 0) return reply as Reply
   throw Object.assign(new Error(reply?.message ?? 'no answer'), { status: reply?.status ?? NO_ANSWER })
 }

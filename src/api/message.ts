@@ -4,7 +4,7 @@ import type { NoticeType } from '#shared/messages'
 import { type Id } from './records'
 import { getUnreadNotices } from './unread'
 
-export interface Notice {
+export interface NoticeItem {
   messageid: number
   type: NoticeType
   content: string
@@ -37,7 +37,7 @@ export interface UnreadCounts {
 }
 
 async function listNotices(family: string, query: object, options?: RequestOptions) {
-  return signListImages(await http.get<Notice[]>(`/open/message/${family}`, query, options))
+  return signListImages(await http.get<NoticeItem[]>(`/open/message/${family}`, query, options))
 }
 
 /** "/open/message": the notice centre. */

@@ -1,6 +1,6 @@
 /** The signed-in user's own data. */
 import { http, type RequestOptions } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
+import { postOnce } from '@/utils/request/idempotency'
 import { ownZone } from '@/utils/text/momentText'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
@@ -27,7 +27,7 @@ export type OwnListItem = Partial<Omit<Post & Exhibition & Product & Activity, '
 }
 
 /** Exhibitions that the user wants to see, gathered by their publisher. */
-export interface Plan {
+export interface PlanGroup {
   /** Missing when the account is gone. `tag` joins several by ",". */
   userInfo: { userId: number; nickname: string; avatar: string; tag: string } | null
   showList: PlannedExhibition[]
@@ -61,7 +61,7 @@ export interface MineSettings {
   personalizedEnabled: boolean
 }
 
-export interface MineProfile {
+export interface ProfileRecord {
   userId: number
   username: string
   nickname: string
@@ -93,7 +93,7 @@ export interface MineProfile {
 }
 
 /** What can be changed; `title` is the profession again. */
-export type ProfileChange = Partial<MineProfile & { title: string }>
+export type ProfileChange = Partial<ProfileRecord & { title: string }>
 
 export interface DictEntry {
   id: number
@@ -134,7 +134,7 @@ export const batchDeleteBrowseHistory = (ids: Id[], type: OwnListKind | 'all' = 
   http.postJson<number>(`/open/mine/browse/batch-delete${typeQuery(type)}`, ids, once)
 
 export const getPlanList = (page = 1, pageSize = 10) =>
-  http.get<Page<Plan>>('/open/mine/plan', { page, pageSize })
+  http.get<Page<PlanGroup>>('/open/mine/plan', { page, pageSize })
 
 export const deletePlan = (id: Id) => http.post<null>('/open/mine/plan/delete', { id }, once)
 
@@ -157,7 +157,7 @@ export const updateMineSettings = (settings: Partial<MineSettings>) =>
   http.postJson<null>('/open/mine/settings/update', settings, once)
 
 export const getMineProfile = (options?: RequestOptions) =>
-  http.get<MineProfile>('/open/mine/profile', {}, options)
+  http.get<ProfileRecord>('/open/mine/profile', {}, options)
 
 export const updateMineProfile = (change: ProfileChange) =>
   http.postJson<null>('/open/mine/profile/update', change, once)

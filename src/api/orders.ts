@@ -1,13 +1,14 @@
 import { http } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
-import type { ProductOrder } from './products'
+import { postOnce } from '@/utils/request/idempotency'
+import type { ProductOrderRequest } from './products'
 import type { Id, Page } from './records'
 
 /** What a list of orders leaves out. */
 type OnItsPage = 'travelers' | 'yudingEmail' | 'yudingRemark'
 
 /** What the user has ordered of a tour or visa service. */
-export interface Order extends Omit<ProductOrder, OnItsPage>, Partial<Pick<ProductOrder, OnItsPage>> {
+export interface OrderRecord
+  extends Omit<ProductOrderRequest, OnItsPage>, Partial<Pick<ProductOrderRequest, OnItsPage>> {
   /** The seller has turned down the last wish for a refund. */
   isRefundRefused: boolean
   /** It is paid, and has no review yet. */
@@ -24,7 +25,7 @@ interface Person {
 }
 
 /** A stand or tickets that the user has booked at an exhibition; the person is whom the organiser asks. */
-export interface Booking extends Person {
+export interface BookingRecord extends Person {
   id: number
   /** 1 stand, 2 tickets. */
   typeId: number
@@ -47,9 +48,9 @@ const SIZE = 20
 /** "/open/mine/order" and "/open/mine/book": the buyer's side. `typeId`: a `PRODUCT_TYPE` or `BOOKING_TYPE`. */
 export const orderApi = {
   getOrders: (typeId: number, page: number, status = 'all') =>
-    http.get<Page<Order>>('/open/mine/order', { status, typeId, page, pageSize: SIZE }),
+    http.get<Page<OrderRecord>>('/open/mine/order', { status, typeId, page, pageSize: SIZE }),
 
-  getOrder: (orderId: Id) => http.get<Order>('/open/mine/order/detail', { orderId }),
+  getOrder: (orderId: Id) => http.get<OrderRecord>('/open/mine/order/detail', { orderId }),
 
   cancel: (orderId: Id) => postOnce<null>('/open/mine/order/cancel', { orderId }),
 
@@ -58,9 +59,9 @@ export const orderApi = {
   deleteOrder: (orderId: Id) => postOnce<null>('/open/mine/order/delete', { orderId }),
 
   getBookings: (typeId: number, page: number) =>
-    http.get<Page<Booking>>('/open/mine/book/list', { typeId, page, pageSize: SIZE }),
+    http.get<Page<BookingRecord>>('/open/mine/book/list', { typeId, page, pageSize: SIZE }),
 
-  getBooking: (bookId: Id) => http.get<Booking>('/open/mine/book/detail', { bookId }),
+  getBooking: (bookId: Id) => http.get<BookingRecord>('/open/mine/book/detail', { bookId }),
 
   deleteBooking: (bookId: Id) => postOnce<null>('/open/mine/book/delete', { bookId }),
 }

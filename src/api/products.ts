@@ -1,5 +1,5 @@
 import { http } from '@/utils/request'
-import type { SaveNames } from './publishing'
+import type { SaveVersionFields } from './publishing'
 import { type Id, type Page, type Product, type Review } from './records'
 
 export interface SavedProduct {
@@ -8,7 +8,7 @@ export interface SavedProduct {
 }
 
 /** A tour or visa service on its way. The server empties what is missing, so each kind names all that it has. */
-export interface ProductSubmission extends SaveNames {
+export interface ProductSubmission extends SaveVersionFields {
   /** Undefined for a new one. */
   id: number | undefined
   name: string
@@ -30,7 +30,7 @@ interface Supplier {
   gongyingshangphone: string
 }
 
-export interface TourSubmission extends ProductSubmission, Supplier {
+export interface GroupTourProduct extends ProductSubmission, Supplier {
   maxnum: string
   addnum: string
   feein: string
@@ -49,7 +49,7 @@ interface VisaTexts {
   visasoulidiqu: string
 }
 
-export interface VisaSubmission extends ProductSubmission, Supplier, VisaTexts {
+export interface VisaProduct extends ProductSubmission, Supplier, VisaTexts {
   /** JSON. */
   files: string
 }
@@ -139,7 +139,7 @@ export interface VisaDetail extends ProductDetail, VisaTexts {
 }
 
 /** A choice of a product: a package of a visa service, or departure and room of a tour. */
-export interface Sku {
+export interface ProductSku {
   id: number
   name: string
   item: string
@@ -155,7 +155,7 @@ export interface CreatedOrder {
   orderfee: number
 }
 
-export interface ProductOrder {
+export interface ProductOrderRequest {
   id: number
   typeId: number
   productId: number
@@ -200,7 +200,7 @@ export const productApi = {
   getDetail: (id: Id) =>
     http.get<TourDetail | VisaDetail | null>(`/open/durad/pro/detail/${id}`, {}, QUIETLY),
 
-  getSkus: (id: Id) => http.get<Sku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
+  getSkus: (id: Id) => http.get<ProductSku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
 
   createOrder: (order: object, clientId: string) =>
     http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),

@@ -2,7 +2,7 @@ import { http } from '@/utils/request'
 import type { Id, Visibility } from './records'
 
 /** By which the server takes a save once, and knows what it may write over. */
-export interface SaveNames {
+export interface SaveVersionFields {
   clientId: string
   /** Of the saves that this one may replace, joined by ",". */
   over: string
@@ -25,7 +25,7 @@ export interface PostOptionFields extends Visibility {
 }
 
 /** What every post is sent with. What its kind has besides goes along. */
-interface PostSubmission extends SaveNames, PostOptionFields {
+interface PostSubmission extends SaveVersionFields, PostOptionFields {
   typeid: number
   /** 0 draft, 5 public */
   statusid: number
@@ -45,7 +45,7 @@ export const savePost = (post: PostSubmission) =>
   http.post<number>('/open/home/txtadd', post, { dedupe: true, contentType: 'json' })
 
 /** Which of these saves have arrived, by name: true while their entry is still there. A form does without an answer. */
-export async function getArrivedSaves(names: string[]): Promise<Record<string, boolean>> {
+export async function findStoredSaves(names: string[]): Promise<Record<string, boolean>> {
   const options = { silent: true, background: true }
   const { data } = await http.get<Record<string, boolean>>(
     '/open/home/saves',

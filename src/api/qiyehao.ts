@@ -1,5 +1,5 @@
 import { http } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
+import { postOnce } from '@/utils/request/idempotency'
 import { type Activity, type Id, type Page } from './records'
 
 /** A service product or an exhibition. */
@@ -16,7 +16,7 @@ export interface EnterpriseDashboard {
   }
 }
 
-export interface Listing {
+export interface QiyehaoListItem {
   id: number
   lordid: number
   name: string
@@ -35,7 +35,7 @@ export interface Listing {
   fee: number
 }
 
-export interface SoldOrder {
+export interface SoldOrderRecord {
   id: number
   orderId: number
   orderNo: string
@@ -52,7 +52,7 @@ export interface SoldOrder {
 }
 
 /** A booth or ticket that somebody booked at one of the enterprise's exhibitions. */
-export interface BookOrder {
+export interface PublisherBookingRecord {
   id: number
   lordId: number
   lordName: string
@@ -64,7 +64,7 @@ export interface BookOrder {
   zhanmianji: string
 }
 
-export interface ActivityOrder {
+export interface ActivityOrderRecord {
   id: number
   productId: number
   productName: string
@@ -83,7 +83,7 @@ export const qiyehaoApi = {
   getDashboard: () => http.get<EnterpriseDashboard>('/open/qiyehao/dashboard'),
 
   getProducts: (status?: string, type?: string, page?: number, pageSize?: number, query: object = {}) =>
-    http.get<Page<Listing>>('/open/qiyehao/products', {
+    http.get<Page<QiyehaoListItem>>('/open/qiyehao/products', {
       status: status || 'published',
       type: type || 'all',
       page: page || 1,
@@ -109,7 +109,7 @@ export const qiyehaoApi = {
     http.post<null>('/open/qiyehao/products/delete', { productId, type: type || 'shangpin' }),
 
   getSoldOrders: (status?: string, page?: number, pageSize?: number, typeId?: number) =>
-    http.get<Page<SoldOrder>>('/open/qiyehao/orders/sold', {
+    http.get<Page<SoldOrderRecord>>('/open/qiyehao/orders/sold', {
       status: status || 'all',
       page: page || 1,
       pageSize: pageSize || 10,
@@ -119,7 +119,7 @@ export const qiyehaoApi = {
   deleteOrder: (orderId: Id) => postOnce<null>('/open/qiyehao/orders/sold/delete', { orderId }),
 
   getAftersaleOrders: (status?: string, page?: number, pageSize?: number) =>
-    http.get<Page<SoldOrder>>('/open/qiyehao/orders/aftersale', {
+    http.get<Page<SoldOrderRecord>>('/open/qiyehao/orders/aftersale', {
       status: status || 'all',
       page: page || 1,
       pageSize: pageSize || 10,
@@ -132,14 +132,14 @@ export const qiyehaoApi = {
   deleteAftersaleOrder: (orderId: Id) => postOnce<null>('/open/qiyehao/orders/aftersale/delete', { orderId }),
 
   getPublisherBookOrders: (typeId?: number, page?: number, pageSize?: number) =>
-    http.get<Page<BookOrder>>('/open/qiyehao/orders/book', {
+    http.get<Page<PublisherBookingRecord>>('/open/qiyehao/orders/book', {
       typeId: typeId || 0,
       page: page || 1,
       pageSize: pageSize || 10,
     }),
 
   getActivityOrders: (category?: string, keyword?: string, page?: number, pageSize?: number) =>
-    http.get<Page<ActivityOrder>>('/open/api/activity/publisher-orders', {
+    http.get<Page<ActivityOrderRecord>>('/open/api/activity/publisher-orders', {
       category: category || 'all',
       keyword: keyword || '',
       page: page || 1,

@@ -1,5 +1,5 @@
 import { http } from '@/utils/request'
-import { sendOnce } from '@/utils/request/postOnce'
+import { sendWithClientId } from '@/utils/request/idempotency'
 
 export interface ReportRequest {
   /** "lord" for a post, "user" or "group". */
@@ -10,6 +10,6 @@ export interface ReportRequest {
 }
 
 export const sendReport = (report: ReportRequest, clientId: string) =>
-  sendOnce(['report', report], clientId, (clientId) =>
+  sendWithClientId(['report', report], clientId, (clientId) =>
     http.post<null>('/open/mine/report', { ...report, clientId }),
   )

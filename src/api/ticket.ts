@@ -1,5 +1,5 @@
 import { http, type RequestOptions } from '@/utils/request'
-import { postOnce } from '@/utils/request/postOnce'
+import { postOnce } from '@/utils/request/idempotency'
 import type { Id, Page } from './records'
 
 /** One person's place in an activity. The list names its times one by one, the ticket's own page in one text. */

@@ -2,7 +2,7 @@ import { http, type RequestOptions } from '@/utils/request'
 import { type Id, type Page, type User } from './records'
 
 /** Somebody's homepage. What its owner hides is missing. */
-export interface PublicUser {
+export interface PublicUserRecord {
   userId: number
   nickname: string
   username: string
@@ -63,7 +63,8 @@ export const userApi = {
     http.get<{ isFollow?: boolean }>('/open/home/follow/check', { userid }, { silent: true }),
 
   /** Whoever shows somebody also says why there is nobody. */
-  getUserInfo: (userId: Id) => http.get<PublicUser>('/open/user/info', { userId }, { errorToast: false }),
+  getUserInfo: (userId: Id) =>
+    http.get<PublicUserRecord>('/open/user/info', { userId }, { errorToast: false }),
 
   getFriends: (userId: Id, page: number, pageSize: number) =>
     http.get<Page<User>>('/open/user/friends', { userId, page, pageSize }),

@@ -2,16 +2,16 @@ import { http, type RequestOptions } from '@/utils/request'
 import {
   type CreatedOrder,
   type OwnProduct,
-  type ProductOrder,
+  type ProductOrderRequest,
   type SavedProduct,
-  type Sku,
-  type VisaSubmission,
+  type ProductSku,
+  type VisaProduct,
 } from './products'
 import { type Id, type ReviewPage, type ReviewQuery } from './records'
 
 /** "/open/visa": visa services. */
 export const visaApi = {
-  save: (visa: VisaSubmission) => http.post<SavedProduct>('/open/visa/save', visa),
+  save: (visa: VisaProduct) => http.post<SavedProduct>('/open/visa/save', visa),
 
   /** As its publisher sees it. The form says itself what has failed. */
   getDetail: (id: Id) => http.get<OwnProduct>('/open/visa/detail', { id }, { silent: true }),
@@ -21,11 +21,11 @@ export const visaApi = {
   getPublicDetail: (id: Id, options?: RequestOptions) =>
     http.get<{ content: string }>('/open/visa/publicDetail', { id }, options),
 
-  getSkus: (id: Id) => http.get<Sku[]>('/open/visa/skus', { id }),
+  getSkus: (id: Id) => http.get<ProductSku[]>('/open/visa/skus', { id }),
 
   createOrder: (order: object) => http.post<CreatedOrder>('/open/visa/order', order),
 
-  getOrderDetail: (orderId: Id) => http.get<ProductOrder>('/open/visa/order/detail', { orderId }),
+  getOrderDetail: (orderId: Id) => http.get<ProductOrderRequest>('/open/visa/order/detail', { orderId }),
 
   getReviews: (id: Id, { page, pageSize, filter }: ReviewQuery = {}) =>
     http.get<ReviewPage>('/open/visa/reviews', {

@@ -40,7 +40,7 @@ function toolOf(element: HTMLCanvasElement | null): CanvasTool {
       const part = new OffscreenCanvas(width, height)
       part.getContext('2d')!.drawImage(ctx.canvas, x, y, width, height, 0, 0, width, height)
       const picture = await part.convertToBlob({ type: type === 'jpg' ? 'image/jpeg' : 'image/png' })
-      return files.keep(picture, `drawing.${type}`)
+      return files.save(picture, `drawing.${type}`)
     },
   }
 }

@@ -85,7 +85,7 @@ export function setStyleVariable(name: `--${string}`, value: string): void {
 }
 
 /** The user has asked the system for less movement. */
-export const prefersStillness = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches
+export const prefersReducedMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 export function setTitle(text: string): void {
   document.title = text

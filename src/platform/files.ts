@@ -1,9 +1,9 @@
 import { DAY_MS, MINUTE_MS } from '#shared/durations'
 import { PlatformError } from './errors'
-import { exchange } from './exchange'
+import { sendXhr } from './xhr'
 import { chooseFiles } from './fileChooser'
 import * as storage from './storage'
-import * as documents from './worker/documents'
+import * as documents from './serviceWorker/documents'
 
 const UPDATES = '_doc/update/'
 
@@ -25,7 +25,7 @@ const passing = new Map<string, File>()
  * Keeps `data` as a file and gives its path: a lasting one, "_doc/…", where the app worker runs, else a
  * `blob:` address. A `name` that begins with "_doc/" is the wanted path; any other names a temporary file.
  */
-export async function keep(data: Blob, name = data instanceof File ? data.name : ''): Promise<string> {
+export async function save(data: Blob, name = data instanceof File ? data.name : ''): Promise<string> {
   if (!hasFolder()) return keepForNow(data, name)
 
   const path = documents.isDocument(name) ? documents.documentPath(name) : temporaryPath(name)
@@ -38,7 +38,7 @@ export async function keep(data: Blob, name = data instanceof File ? data.name :
 }
 
 /** The same for data as it arrives, which need not fit into the memory. Only where there is a folder. */
-export async function keepIncoming(data: documents.Incoming, name: string): Promise<string> {
+export async function saveStream(data: documents.Incoming, name: string): Promise<string> {
   const path = temporaryPath(name)
   await write(path, data, name)
   return path
@@ -109,7 +109,7 @@ const markedFiles = (): string[] =>
     .map((key) => key.slice(MARK.length))
 
 /** Browsers clear away files to make room, and leave the marks of those: from now on `exists` knows. */
-export async function forgetLost(): Promise<void> {
+export async function removeLostMarks(): Promise<void> {
   const marked = markedFiles() // before the folder is read: a file that is just being written is in neither
   if (!marked.length) return
 
@@ -155,7 +155,7 @@ export async function pickDocument(
 ): Promise<{ path: string; name: string; size: number } | null> {
   const accept = extensions.map((extension) => extension.replace(/^\.?/, '.')).join()
   const [file] = await chooseFiles({ accept })
-  return file ? { path: await keep(file), name: file.name, size: file.size } : null
+  return file ? { path: await save(file), name: file.name, size: file.size } : null
 }
 
 /** Hands a file to the browser's downloads. */
@@ -177,7 +177,7 @@ export async function downloadTo(
   if (!hasFolder()) throw new PlatformError('downloadTo', 'not supported')
 
   try {
-    const { status, body } = await exchange<Blob>('downloadTo', {
+    const { status, body } = await sendXhr<Blob>('downloadTo', {
       url,
       timeout: o.timeout,
       replyType: 'blob',

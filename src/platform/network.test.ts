@@ -67,7 +67,7 @@ test('fields travel in the query or as a form; null stays, absent ones do not', 
 })
 
 test('an upload puts its fields before the file', async () => {
-  const path = await files.keep(new Blob(['picture'], { type: 'image/png' }), 'a.png')
+  const path = await files.save(new Blob(['picture'], { type: 'image/png' }), 'a.png')
   const reply = network.upload({ url: '/', path, fields: { key: 'k', policy: 'p' } })
   await vi.waitFor(() => expect(FakeExchange.last.body).toBeInstanceOf(FormData))
 
@@ -78,7 +78,7 @@ test('an upload puts its fields before the file', async () => {
 
 test('an upload may take an hour as long as it advances, and fails when it stands still', async () => {
   vi.useFakeTimers()
-  const path = await files.keep(new Blob(['film']), 'a.mp4')
+  const path = await files.save(new Blob(['film']), 'a.mp4')
   const ends = vi.fn()
   void network
     .upload({ url: '/', path, timeout: MINUTE_MS })

@@ -1,4 +1,4 @@
-import { type Answer, exchange } from './exchange'
+import { type XhrReply, sendXhr } from './xhr'
 import { listen } from './listen'
 
 export { connectSocket, type Socket } from './socket'
@@ -28,7 +28,7 @@ export interface HttpRequest {
 export async function request({ data, asText, ...settings }: HttpRequest): Promise<HttpReply> {
   const content = typeof data === 'object' ? formFields(data) : data
   const hasBody = settings.method === 'POST' || settings.method === 'PUT'
-  const reply: Answer<string> = await exchange(
+  const reply: XhrReply<string> = await sendXhr(
     'request',
     hasBody ? { ...settings, body: content } : { ...settings, url: withQuery(settings.url, content) },
   )

@@ -66,7 +66,7 @@ export function confirmStart(): void {
 
 /** Starts the app anew from its first page, not from the one on screen, and opens `page` above it. */
 export function restart(page = ''): void {
-  const state = { ...history.state, held: storage.heldValues() }
+  const state = { ...history.state, held: storage.fallbackValues() }
   history.replaceState(state, '', location.pathname + location.search + (page && `#${page}`))
   location.reload()
 }

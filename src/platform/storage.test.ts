@@ -59,7 +59,7 @@ test('a full store gives up what can be loaded again, until the login fits', () 
   const pages = ['page_old', 'page_new']
   pages.forEach((key) => storage.set(key, 'x'))
   storage.set('draft', 'mine')
-  storage.onFull(() => {
+  storage.onQuotaExceeded(() => {
     const oldest = pages.shift()
     if (oldest) storage.remove(oldest)
     return Boolean(oldest)
@@ -72,7 +72,7 @@ test('a full store gives up what can be loaded again, until the login fits', () 
   expect(() => storage.set('more', 1)).toThrow(full)
   expect(storage.keys().sort()).toEqual(['draft', 'token', 'user'])
 
-  storage.keep('more', 1)
+  storage.setWithFallback('more', 1)
   expect([storage.get('more'), storage.keys().includes('more')]).toEqual([1, true])
   storage.remove('draft')
   storage.set('more', 2)

@@ -6,7 +6,7 @@ const spares: (() => boolean)[] = []
 const held = new Map<string, string>(Object.entries(history.state?.held ?? {}))
 
 /** Goes into the state of the history when the app starts anew by itself: else that would sign its user out. */
-export const heldValues = (): Record<string, string> => Object.fromEntries(held)
+export const fallbackValues = (): Record<string, string> => Object.fromEntries(held)
 
 let isReadOnly = false
 
@@ -49,7 +49,7 @@ export function set(key: string, value: unknown): void {
  * As `set`, for what the app can't go on without, such as the login or what one page hands to the next: it counts until
  * the app ends at least.
  */
-export function keep(key: string, value: unknown): void {
+export function setWithFallback(key: string, value: unknown): void {
   try {
     set(key, value)
   } catch {
@@ -61,7 +61,7 @@ export function keep(key: string, value: unknown): void {
  * For the owner of records that can be loaded again: on a full store `giveUpOldest` removes one of
  * them and returns true, or false when none is left. So a cache never keeps the login from being saved.
  */
-export function onFull(giveUpOldest: () => boolean): void {
+export function onQuotaExceeded(giveUpOldest: () => boolean): void {
   spares.push(giveUpOldest)
 }
 

@@ -1,4 +1,4 @@
-import { isForInputMethod } from './inputMethod'
+import { isImeKey } from './ime'
 import { listen } from './listen'
 
 const handlers: (() => boolean)[] = []
@@ -20,7 +20,7 @@ export function onSystemBack(handler: () => boolean): () => void {
 export function answerEscape(): void {
   listen(window, ['keydown'], (event) => {
     const press = event as KeyboardEvent
-    if (press.key === 'Escape' && !isForInputMethod(press)) handleSystemBack()
+    if (press.key === 'Escape' && !isImeKey(press)) handleSystemBack()
   })
 }
 

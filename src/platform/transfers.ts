@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '#shared/durations'
 import { PlatformError } from './errors'
-import { exchange } from './exchange'
+import { sendXhr } from './xhr'
 import * as files from './files'
 import type { HttpReply } from './network'
 
@@ -44,7 +44,7 @@ export function upload({
 
     const line = guardedLine(signal, timeout)
     try {
-      const { status, headers, body } = await exchange('upload', {
+      const { status, headers, body } = await sendXhr('upload', {
         ...settings,
         method: 'POST',
         body: form,
@@ -104,7 +104,7 @@ async function toFolder(
     })
     const stream = (body ?? new Blob().stream()).pipeThrough(count)
     const incoming = { stream, type: names.get('content-type') ?? '', size: total || undefined }
-    const path = await files.keepIncoming(incoming, fileNameOf(url))
+    const path = await files.saveStream(incoming, fileNameOf(url))
     return { status, headers: Object.fromEntries(names), path }
   } catch (error) {
     if (signal.aborted) throw new PlatformError('download', 'abort')
@@ -135,14 +135,14 @@ function guardedLine(signal: AbortSignal, silenceMs: number) {
 }
 
 async function toMemory({ onProgress, ...settings }: Download, signal: AbortSignal): Promise<Downloaded> {
-  const { status, headers, body } = await exchange<Blob>('download', {
+  const { status, headers, body } = await sendXhr<Blob>('download', {
     ...settings,
     replyType: 'blob',
     signal,
     onReceived: ({ loaded, total }) =>
       onProgress?.({ percent: percentOf(loaded, total), received: loaded, total }),
   })
-  return { status, headers, path: await files.keep(body, fileNameOf(settings.url)) }
+  return { status, headers, path: await files.save(body, fileNameOf(settings.url)) }
 }
 
 function transfer<T>(run: (signal: AbortSignal) => Promise<T>): Transfer<T> {

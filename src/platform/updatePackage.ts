@@ -1,7 +1,7 @@
 import { unpack } from './archive'
 import { PlatformError } from './errors'
-import { addressOf, pathOf } from './worker/address'
-import { type FileHashes, hashOf } from './worker/releases'
+import { addressOf, pathOf } from './serviceWorker/address'
+import { type FileHashes, hashOf } from './serviceWorker/releases'
 
 /** "manifest.json" of an update package; "manifest.sig" beside it is the signature over its bytes. */
 export interface Manifest {

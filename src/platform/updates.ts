@@ -2,14 +2,14 @@ import { PlatformError } from './errors'
 import * as files from './files'
 import * as runtime from './runtime'
 import { InstallError, openPackage } from './updatePackage'
-import { addressOf } from './worker/address'
-import { alone, cacheName, type Installed, readNote, writeNote } from './worker/releases'
+import { addressOf } from './serviceWorker/address'
+import { withReleaseLock, cacheName, type Installed, readState, writeState } from './serviceWorker/releases'
 
 /** The makers' public key; written in by the build. */
 const KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
 
 /** To be called after a start. Installs the app worker, which from then on opens the app from the device. */
-export async function appOpened(): Promise<void> {
+export async function registerServiceWorker(): Promise<void> {
   if (!import.meta.env.PROD) return
   try {
     navigator.serviceWorker.addEventListener('controllerchange', loadPicturesAgain, { once: true })
@@ -35,7 +35,7 @@ export async function installPackage(path: string): Promise<void> {
   })
   const { appid, code } = await runtime.version()
   const update = await openPackage(archive, { appid, code, key: KEY })
-  await alone(() => store(update))
+  await withReleaseLock(() => store(update))
 }
 
 async function store({ manifest, files }: Awaited<ReturnType<typeof openPackage>>): Promise<void> {
@@ -45,8 +45,8 @@ async function store({ manifest, files }: Awaited<ReturnType<typeof openPackage>
     const cache = await caches.open(name)
     for (const [path, file] of files)
       await cache.put(addressOf(path), new Response(file, { headers: { 'content-type': typeOf(path) } }))
-    const { proven } = (await readNote<Installed>('installed')) ?? {}
-    await writeNote('installed', { proven, next: { cache: name, versionCode } })
+    const { proven } = (await readState<Installed>('installed')) ?? {}
+    await writeState('installed', { proven, next: { cache: name, versionCode } })
   } catch {
     await caches.delete(name)
     throw new InstallError('no room')

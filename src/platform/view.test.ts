@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { turnPage } from './turnPage'
+import { rotatePage } from './rotatePage'
 import * as view from './view'
 
 /** A page that fills a window of 390 × 844, with an element at this place of the window. */
@@ -25,7 +25,7 @@ test('a page that lies on its side counts touches and places from its own corner
   const { page, measure } = pageWith({ left: 300, top: 100, width: 40, height: 200 })
   expect(await measure()).toMatchObject({ left: 300, top: 100, width: 40, height: 200 })
 
-  turnPage(page, true)
+  rotatePage(page, true)
   expect(await measure()).toMatchObject({ left: 100, top: 50, width: 200, height: 40 })
   expect(view.touchPoint(page, touchAt(340, 100))).toEqual({ x: 100, y: 50 })
   expect(view.touchPointWithin(page, touchAt(330, 120))).toEqual({ x: 20, y: 10 })

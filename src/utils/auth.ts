@@ -5,10 +5,10 @@ import { clientConfig } from './clientConfig'
 import { logger } from './logger'
 import { isAuthRequired, normalizeRedirectPath } from './login/loginPaths'
 import { privacy } from './privacy'
-import { type ApiError, http, onLoginMissing } from './request'
+import { type ApiError, http, onUnauthorized } from './request'
 import * as session from './login/session'
 import { type LoggedInUser } from './login/session'
-import { hasUnsentWords } from './login/unsentWords'
+import { hasUnsavedInput } from './login/unsavedInput'
 import { clearUserData, removeUserFiles } from './login/userData'
 import { imgCache } from './media/imgCache'
 
@@ -22,7 +22,7 @@ let pendingCheck: Promise<LoggedInUser | null> | null = null
 let leavingToken: string | null = null
 let openingLogin = false
 
-onLoginMissing({
+onUnauthorized({
   openLoginPage: () => void redirectToLogin(),
   endSession: () => endSession({ byItself: true }),
 })
@@ -88,13 +88,13 @@ async function askForUser(isWanted: () => boolean): Promise<LoggedInUser | null>
  */
 function clearLocalAuth({ byItself = false } = {}): void {
   pendingCheck = null
-  const keptUser = byItself ? session.keptUser() : ''
+  const owner = byItself ? session.localDataOwner() : ''
   try {
     session.removeSession({ byItself })
   } catch (error) {
     logger.warn('[auth] 本地登录信息清除失败', error)
   }
-  clearUserData(keptUser)
+  clearUserData(owner)
   if (byItself) return
 
   removeUserFiles()
@@ -132,7 +132,8 @@ function endSession(how: { byItself: boolean }): void {
 async function tellServer(token: string, { byItself }: { byItself: boolean }): Promise<void> {
   leavingToken = token
   const reply = http.post('/open/auth/logout', {}, { silent: true })
-  if (!byItself) import('./login/leaving').then(({ keepLogout }) => keepLogout(token, reply)).catch(() => {})
+  if (!byItself)
+    import('./login/logoutOutbox').then(({ queueLogout }) => queueLogout(token, reply)).catch(() => {})
   try {
     await reply
     logger.log('[auth] 后端退出成功')
@@ -167,7 +168,7 @@ async function openLogin(target: string): Promise<unknown> {
 
   const opened = routes.findIndex((route) => route.startsWith(LOGIN_FOLDER))
   if (opened >= 0) return navigation.back(routes.length - 1 - opened)
-  const isReplaced = isAuthRequired(`/${top}`) && !hasUnsentWords(pages.at(-1)!)
+  const isReplaced = isAuthRequired(`/${top}`) && !hasUnsavedInput(pages.at(-1)!)
   if (isReplaced) return navigation.redirect(url).catch(() => navigation.relaunch(url))
   return navigation.push(url).catch(() => navigation.redirect(url))
 }

@@ -48,14 +48,14 @@ function isAgreed(): boolean {
 }
 
 function markAgreed(): void {
-  storage.keep(MODE_KEY, 'agreed')
-  storage.keep(VERSION_KEY, PRIVACY_VERSION)
-  storage.keep(TIME_KEY, Date.now())
+  storage.setWithFallback(MODE_KEY, 'agreed')
+  storage.setWithFallback(VERSION_KEY, PRIVACY_VERSION)
+  storage.setWithFallback(TIME_KEY, Date.now())
   flushAgreedQueue()
 }
 
 function setBrowseMode(): void {
-  storage.keep(MODE_KEY, 'browse')
+  storage.setWithFallback(MODE_KEY, 'browse')
 }
 
 /** Each key for itself: one that could not be removed must not let the others survive. */

@@ -15,7 +15,7 @@ interface Clocks {
 /** Every reply tells the server's time, in epoch ms. */
 export function noteServerTime(server: number): void {
   if (!(server > 0) || Math.abs(server - serverNow()) < EXACT_MS) return
-  storage.keep(KEY, { server, client: Date.now() } satisfies Clocks)
+  storage.setWithFallback(KEY, { server, client: Date.now() } satisfies Clocks)
 }
 
 /** The server's time, in epoch ms: a phone's own clock may be hours or days away from it. */

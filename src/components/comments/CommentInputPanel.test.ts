@@ -16,7 +16,7 @@ vi.spyOn(location, 'getCurrentCityName').mockResolvedValue('上海')
 const choose = vi.spyOn(media, 'chooseImages')
 
 async function chosenPicture(): Promise<media.Picked> {
-  return { path: await files.keep(new Blob(['x']), 'a.jpg'), size: 1, width: 1, height: 1 }
+  return { path: await files.save(new Blob(['x']), 'a.jpg'), size: 1, width: 1, height: 1 }
 }
 
 async function openPanel(props = {}, answer: (request: SeenRequest) => FakeReply = () => ok({})) {

@@ -1,8 +1,8 @@
 import { parseMoment, timeAgo } from '#shared/date'
-import { passingNow } from '@/utils/passingTime'
+import { reactiveNow } from '@/utils/reactiveNow'
 
 /** How long ago a comment was written; its date when that is a month or more. Whatever is no time stays as it is. */
-export function commentTime(written: unknown, now = passingNow()): string {
+export function commentTime(written: unknown, now = reactiveNow()): string {
   const date = parseMoment(written)
   if (Number.isNaN(date.getTime())) return String(written ?? '')
 

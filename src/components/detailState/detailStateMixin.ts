@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { auth } from '@/utils/auth'
-import type { ReloadingPage } from '@/utils/offline/onNetworkReturn'
+import type { ReloadingPage } from '@/utils/offline/onReconnect'
 import { type DetailStateLook, type DetailStateType, stateFromError } from './states'
 
 const GONE: DetailStateType[] = ['deleted', 'offline', 'private', 'permission']

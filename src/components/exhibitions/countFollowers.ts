@@ -1,7 +1,7 @@
 import type { ComponentPublicInstance } from 'vue'
 import * as events from '@/platform/events'
 import type { LordInteraction } from '@/utils/marks/listInteractionState'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import type { ExhibitionCard } from './exhibitionCard'
 
 /** Updates the number of followers on the cards of a list when the user taps "加入计划" on an exhibition's page. */
@@ -13,5 +13,5 @@ export function countFollowers(
     if (kind !== 'collect' || count === undefined) return
     for (const card of cards()) if (String(card.id) === lordId) card.followCount = count
   }
-  endWith(list, events.on('lord:interaction', update))
+  onUnmount(list, events.on('lord:interaction', update))
 }

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import type { Id } from '@/api/records'
 import type { pagedListMixin } from '@/components/list/pagedListMixin'
 import * as events from '@/platform/events'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 
 /** Cards name their author in one of two ways. */
 interface AuthoredRow {
@@ -13,7 +13,7 @@ interface AuthoredRow {
 /** Takes the posts of somebody whom the user blocks off a list that has loaded them. Goes with `pagedListMixin`. */
 export const blockedAuthorMixin = defineComponent({
   created() {
-    endWith(
+    onUnmount(
       this,
       events.on('bz:user-blocked', ({ userId }) => this._dropPostsOf(userId)),
     )

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
 import { getNolikeIds, lordIdOf } from '@/utils/marks/nolike'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 
 /**
  * Takes posts that are gone, or that the user is not interested in, out of the page's lists; these also whenever one is
@@ -10,7 +10,7 @@ import { endWith } from '@/utils/page/endWith'
 export const nolikeListMixin = defineComponent({
   created() {
     for (const name of ['lord:nolike', 'lord:gone'])
-      endWith(
+      onUnmount(
         this,
         events.on(name, ({ lordId }) => this.removeNolikeFromLists(lordId)),
       )

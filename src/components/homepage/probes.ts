@@ -1,7 +1,7 @@
 import { activityApi } from '@/api/activity'
 import type { Id } from '@/api/records'
 import { logger } from '@/utils/logger'
-import { type ApiResponse, loadInPlace } from '@/utils/request'
+import { type ApiResponse, withInlineErrors } from '@/utils/request'
 
 /** Whether a tab has anything to show; null when that can't be told. */
 export type TabContent = boolean | null
@@ -16,7 +16,7 @@ export async function probeTabHasContent(
   fetcher: () => Promise<ApiResponse<CountedPage | null>>,
 ): Promise<TabContent> {
   try {
-    const reply = await loadInPlace(fetcher)
+    const reply = await withInlineErrors(fetcher)
     return reply?.code === 0 ? hasRows(reply.data) : null
   } catch (error) {
     logger.error('[tabContentProbe] 栏目内容探测失败', error)

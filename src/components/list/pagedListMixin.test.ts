@@ -5,7 +5,7 @@ import * as dialogs from '@/platform/dialogs'
 import { held } from '@/testing/fakeServer'
 import { type ListPage, pagedListMixin } from './pagedListMixin'
 import { ApiError } from '@/utils/request'
-import { isShownInPlace } from '@/utils/request/inPlace'
+import { hasInlineErrors } from '@/utils/request/inlineErrors'
 
 type Reply = ListPage | null | Error
 
@@ -26,7 +26,7 @@ const Posts = defineComponent({
   methods: {
     async loadListPage(page: number): Promise<ListPage | null> {
       asked.push(page)
-      isToasted = !isShownInPlace()
+      isToasted = !hasInlineErrors()
       const reply = await replies.shift()!
       if (reply instanceof Error) throw reply
       return reply

@@ -2,7 +2,7 @@ import { defineComponent, toRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/marks/nolike'
 import { isAtTop } from '@/utils/page/isAtTop'
-import { loadInPlace } from '@/utils/request'
+import { withInlineErrors } from '@/utils/request'
 import { renewedRows } from './renewedRows'
 import type FeedColumns from '@/components/feed/FeedColumns.vue'
 import type WindowedList from './WindowedList.vue'
@@ -126,7 +126,7 @@ export const pagedListMixin = defineComponent({
       let standsIn = false
       try {
         const load = () => this._listHost().loadListPage(page, isRefresh)
-        let reply = await (this._failsInPlace(isRefresh) ? loadInPlace(load) : load())
+        let reply = await (this._failsInPlace(isRefresh) ? withInlineErrors(load) : load())
         let replaces = isRefresh
         while (reply?.later && isCurrent()) {
           this._showListPage(reply, page, replaces)
@@ -157,7 +157,7 @@ export const pagedListMixin = defineComponent({
 
     /** The way to do so stays when that fails, too. */
     retryList(): Promise<void> {
-      return loadInPlace(() => this.loadData(this._wasRefresh || !this._listRows().length))
+      return withInlineErrors(() => this.loadData(this._wasRefresh || !this._listRows().length))
     },
 
     /** Shows what the server has taken of the user, on rows that may have been renewed since his tap. */
@@ -206,7 +206,7 @@ export const pagedListMixin = defineComponent({
       if (request === this._listRequest) this._isRenewalDue = false
     },
 
-    /** The same for `onNewDay`: a list that still waits for something, such as a place, is not begun by it. */
+    /** The same for `refreshWhenStale`: a list that still waits for something, such as a place, is not begun by it. */
     async renewBegunList(): Promise<void> {
       if (this._firstListPage !== undefined) await this.renewList()
     },
@@ -255,7 +255,7 @@ export const pagedListMixin = defineComponent({
 
     async _askAgain(page: number): Promise<ListPage | null> {
       const isFirst = page === this._firstListPage
-      let reply = await loadInPlace(() => this._listHost().loadListPage(page, isFirst))
+      let reply = await withInlineErrors(() => this._listHost().loadListPage(page, isFirst))
       while (reply?.later) reply = await reply.later
       return reply
     },

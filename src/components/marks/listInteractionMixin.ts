@@ -6,7 +6,7 @@ import {
   type LordInteraction,
 } from '@/utils/marks/listInteractionState'
 import { logger } from '@/utils/logger'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
 import { isMarkNewer, markAfter, type ShownMark, toggleCollect, toggleLike } from './toggleMark'
@@ -52,7 +52,7 @@ export const listInteractionMixin = defineComponent({
   },
 
   created() {
-    endWith(this, events.on('lord:interaction', this._onLordInteraction))
+    onUnmount(this, events.on('lord:interaction', this._onLordInteraction))
   },
 
   methods: {

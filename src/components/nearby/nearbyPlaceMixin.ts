@@ -10,7 +10,7 @@ import {
 import { logger } from '@/utils/logger'
 import { networkState } from '@/utils/offline/networkState'
 import { isInFront } from '@/utils/page/isInFront'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import type { LocationDeniedType } from './LocationDenied.vue'
 
 /** What a page brings along to take `nearbyPlaceMixin`. */
@@ -59,8 +59,8 @@ export const nearbyPlaceMixin = defineComponent({
   },
 
   mounted() {
-    endWith(this, device.onPermissionChange('location', this._searchAgainIfDenied))
-    endWith(
+    onUnmount(this, device.onPermissionChange('location', this._searchAgainIfDenied))
+    onUnmount(
       this,
       device.onVisibilityChange((visible) => {
         if (visible) this._searchAgainIfDenied()

@@ -6,7 +6,7 @@ import { firstImageUrl, resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { MISSING_PICTURE } from '@/utils/pictures'
 import { openPage } from '@/utils/page/open'
 import type { PublishSharePayload } from './publishShareMixin'
-import { type ApiResponse, loadUnasked } from '@/utils/request'
+import { type ApiResponse, quietly } from '@/utils/request'
 import { getUserInfo } from '@/utils/login/session'
 
 /** What a page says about a post that its author has just published there. */
@@ -65,7 +65,7 @@ export const publishedPostMixin = (post: PublishedPost) =>
       async showCover(id: string, known: string): Promise<void> {
         this.currentCoverImage = firstImageUrl(known, MISSING_PICTURE)
         try {
-          const { data } = await loadUnasked(() => post.load!(id))
+          const { data } = await quietly(() => post.load!(id))
           this.currentCoverImage = firstImageUrl(data?.imgs, this.currentCoverImage)
         } catch (error) {
           logger.warn('[published] 未取得封面', error)

@@ -1,5 +1,5 @@
 import { exhibitionApi } from '@/api/exhibition'
-import { groupApi } from '@/api/group'
+import { groupApi } from '@/api/groupTours'
 import type { Id, Review, ReviewFilter, ReviewPage } from '@/api/records'
 import { visaApi } from '@/api/visa'
 

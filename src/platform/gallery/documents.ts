@@ -62,7 +62,7 @@ async function handlesBelow(
 async function take(id: string): Promise<string> {
   const file = found.get(id)
   if (!file) throw new PlatformError('documents', 'no such file')
-  return files.keep(file)
+  return files.save(file)
 }
 
 /**

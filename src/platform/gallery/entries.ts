@@ -1,4 +1,4 @@
-import * as objectStore from '../objectStore'
+import * as db from '../indexedDb'
 
 export type MediaType = 'image' | 'video'
 
@@ -27,7 +27,7 @@ const TYPES: Record<MediaType, RegExp> = {
  * those of known files are remembered: a new photo shows at once also among ten thousand.
  */
 export async function readEntries(folder: FileSystemDirectoryHandle): Promise<Entry[]> {
-  const known = (await objectStore.get<Map<string, number>>(KEY).catch(() => undefined)) ?? new Map()
+  const known = (await db.get<Map<string, number>>(KEY).catch(() => undefined)) ?? new Map()
   const entries = await entriesBelow(folder)
   for (const entry of entries) entry.modified = known.get(entry.path) ?? 0
 
@@ -36,7 +36,7 @@ export async function readEntries(folder: FileSystemDirectoryHandle): Promise<En
     await Promise.all(unknown.slice(start, start + AT_ONCE).map(readTime))
 
   if (unknown.length || entries.length !== known.size)
-    void objectStore.set(KEY, new Map(entries.map(({ path, modified }) => [path, modified]))).catch(() => {})
+    void db.set(KEY, new Map(entries.map(({ path, modified }) => [path, modified]))).catch(() => {})
   return entries.filter(({ modified }) => modified).sort((a, b) => b.modified - a.modified)
 }
 

@@ -1,4 +1,4 @@
-import * as objectStore from '../objectStore'
+import * as db from '../indexedDb'
 import { platform } from '../system'
 
 /** What Chromium adds to the folders of the standard. */
@@ -28,7 +28,7 @@ export function createFolder(key: string, startIn: 'pictures' | 'documents') {
     async open(): Promise<'authorized' | 'denied' | 'notDetermined'> {
       if (folder) return 'authorized'
       try {
-        const chosen = await objectStore.get<PickedFolder>(key)
+        const chosen = await db.get<PickedFolder>(key)
         if (!chosen) return 'notDetermined'
         if (
           (await chosen.queryPermission()) !== 'granted' &&
@@ -49,14 +49,14 @@ export function createFolder(key: string, startIn: 'pictures' | 'documents') {
       } catch {
         return false
       }
-      await objectStore.set(key, folder).catch(() => {}) // a private window forgets it
+      await db.set(key, folder).catch(() => {}) // a private window forgets it
       return true
     },
 
     /** Next time the user is asked for another one. */
     async forget(): Promise<void> {
       folder = undefined
-      await objectStore.set(key, undefined).catch(() => {})
+      await db.set(key, undefined).catch(() => {})
     },
   }
 }

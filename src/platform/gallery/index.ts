@@ -2,7 +2,7 @@ import { PlatformError } from '../errors'
 import { keepPicture, keepVideo, type Picked, type PickedVideo } from '../media/choose'
 import { imageThumbnail } from '../media/images'
 import { videoThumbnail } from '../media/video'
-import * as objectStore from '../objectStore'
+import * as db from '../indexedDb'
 import { textHash } from '../textHash'
 import { type Entry, type MediaType, readEntries } from './entries'
 import { createFolder, isSupported } from './folder'
@@ -46,7 +46,7 @@ function refresh(): Promise<void> {
 async function read(): Promise<void> {
   if (!folder.current) throw new PlatformError('gallery', 'auth deny')
   try {
-    durations = (await objectStore.get<typeof durations>(DURATIONS).catch(() => undefined)) ?? durations
+    durations = (await db.get<typeof durations>(DURATIONS).catch(() => undefined)) ?? durations
     entries = await readEntries(folder.current)
   } catch {
     entries = []
@@ -101,7 +101,7 @@ async function thumbnail(id: string, side: number): Promise<{ picture: Blob; dur
 
   const found = await videoThumbnail(file, side, THUMBNAIL_QUALITY)
   durations.set(id, found.duration)
-  void objectStore.set(DURATIONS, durations).catch(() => {}) // then the next start looks again
+  void db.set(DURATIONS, durations).catch(() => {}) // then the next start looks again
   return found
 }
 

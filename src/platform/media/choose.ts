@@ -89,7 +89,7 @@ async function keepAll<T>(
 }
 
 export async function keepPicture(file: File, compressed = false): Promise<Picked> {
-  const original = await files.keep(file)
+  const original = await files.save(file)
   const path = compressed ? await smallerCopy(original) : original
   const { width, height } = await imageInfo(path)
   return { path, size: (await files.info(path)).size, width, height }
@@ -115,7 +115,7 @@ export async function chooseVideo(o: { from?: Source[]; maxSize?: number } = {})
 export async function keepVideo(file: File, maxSize = Infinity): Promise<PickedVideo> {
   if (file.size > maxSize) throw new PlatformError('chooseVideo', 'too large')
 
-  const path = await files.keep(file)
+  const path = await files.save(file)
   return { path, size: file.size, ...(await describeVideo(path)) }
 }
 

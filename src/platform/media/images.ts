@@ -1,5 +1,5 @@
 import { PlatformError } from '../errors'
-import { exchange } from '../exchange'
+import { sendXhr } from '../xhr'
 import * as files from '../files'
 
 export interface Size {
@@ -28,9 +28,9 @@ function isOurs(src: string): boolean {
 }
 
 async function fetchImage(url: string): Promise<string> {
-  const { status, body } = await exchange<Blob>('imageInfo', { url, replyType: 'blob' })
+  const { status, body } = await sendXhr<Blob>('imageInfo', { url, replyType: 'blob' })
   if (status !== 200) throw new PlatformError('imageInfo', `status ${status}`)
-  return files.keep(body)
+  return files.save(body)
 }
 
 export interface Compression {
@@ -43,7 +43,7 @@ export interface Compression {
   clip?: { left: number; top: number; width: number; height: number }
   /** WebP is smaller by a quarter; a browser that can't write it makes a JPEG all the same. */
   type?: 'jpg' | 'webp'
-  /** Where to keep the result, as in `files.keep`. */
+  /** Where to keep the result, as in `files.save`. */
   to?: string
 }
 
@@ -62,7 +62,7 @@ export async function compressImage(path: string, o: Compression): Promise<strin
     (context) => context.drawImage(image, clip.left, clip.top, clip.width, clip.height, 0, 0, width, height),
     type,
   )
-  return files.keep(picture, o.to ?? `photo.${type}`)
+  return files.save(picture, o.to ?? `photo.${type}`)
 }
 
 /** Safari writes a PNG instead. */

@@ -1,7 +1,7 @@
 import { listen } from '../listen'
-import { tellNotLoaded } from '../newBuild'
+import { showChunkLoadError } from '../chunkLoadError'
 import { onSystemBack } from '../systemBack'
-import { holdTaps } from '../taps'
+import { blockTaps } from '../doubleTapGuard'
 import { closeByPullDown } from './pullDown'
 
 let stops: (() => void)[] = []
@@ -20,13 +20,13 @@ export async function previewImages(
   const { hash } = location
   const module = await import('./imagePreview').catch(() => null)
   if (location.hash !== hash) return // the user has gone on to another page
-  if (!module) return tellNotLoaded()
+  if (!module) return showChunkLoadError()
 
   end()
   const app = document.querySelector<HTMLElement>('#app')!
   /** The touch is the second of the two taps that have opened it, or the system has taken it over. */
   let isNoTap = false
-  holdTaps(app)
+  blockTaps(app)
   const preview = module.showImagePreview({
     images: urls,
     startPosition: start,

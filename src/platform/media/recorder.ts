@@ -36,7 +36,7 @@ export async function startRecording(): Promise<Recording> {
         end()
         await ended
         const { toMp3 } = await import('./mp3')
-        return files.keep(await toMp3(new Blob(parts)), 'voice.mp3')
+        return files.save(await toMp3(new Blob(parts)), 'voice.mp3')
       },
     }
   } catch {

@@ -72,7 +72,7 @@ async function drawFrame(
   return drawPhoto(size, quality, (context) => context.drawImage(video, 0, 0, size.width, size.height))
 }
 
-const keepFrame = (picture: Blob): Promise<string> => files.keep(picture, 'frame.jpg')
+const keepFrame = (picture: Blob): Promise<string> => files.save(picture, 'frame.jpg')
 
 /** Hands `use` a silent, unseen player that has the video open, and closes it afterwards. */
 async function withVideo<T>(

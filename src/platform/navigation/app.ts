@@ -10,20 +10,20 @@ import { print } from '../console'
 import * as device from '../device'
 import * as dialogs from '../dialogs'
 import { focusDirective } from '../elements/focus'
-import { holdTapsDirective } from '../elements/holdTaps'
+import { blockTapsDirective } from '../elements/blockTaps'
 import { longPressDirective } from '../elements/longPress'
 import { followKeyboard } from '../keyboard'
-import { touchWithMouse } from '../mouseTouch'
+import { emulateTouch } from '../touchEmulation'
 import * as runtime from '../runtime'
-import { dropEarlySizes } from '../sizeReports'
+import { patchResizeObserver } from '../resizeObserverPatch'
 import { answerEscape } from '../systemBack'
-import { dropSecondTaps } from '../taps'
+import { installDoubleTapGuard } from '../doubleTapGuard'
 import { startHistory } from './history'
 import {
   answerSystemBack,
   findRoute,
   isNavigating,
-  isNotLoaded,
+  isChunkLoadError,
   redirect,
   register,
   settled,
@@ -36,9 +36,9 @@ import type { PageUrl, RouteRecord } from './types'
 /** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
-  dropEarlySizes()
-  dropSecondTaps()
-  touchWithMouse()
+  patchResizeObserver()
+  installDoubleTapGuard()
+  emulateTouch()
   answerEscape()
   followKeyboard()
   openAsLink(startHistory({ back: answerSystemBack, link: openAsLink }))
@@ -47,11 +47,11 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   const app = createApp(root)
   app.config.errorHandler = (error, _vm, info) => {
     print('error', `[${info}]`, error)
-    if (isNotLoaded(error)) dialogs.toast('打开失败，请稍后重试') // a button has waited for it in vain
+    if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // a button has waited for it in vain
   }
   for (const name of pageHooks) app.config.optionMergeStrategies[name] = joinHooks
   app.directive('focus', focusDirective)
-  app.directive('hold-taps', holdTapsDirective)
+  app.directive('block-taps', blockTapsDirective)
   app.directive('long-press', longPressDirective)
   app.mixin(pageMixin as ComponentOptions)
   app.mixin({

@@ -4,10 +4,10 @@ export { default as PageStack } from './PageStack'
 export {
   back,
   findRoute,
-  forgetUnopened,
+  cancelPending,
   intercept,
-  isNotLoaded,
-  loadAhead,
+  isChunkLoadError,
+  prefetchPage,
   pages,
   push,
   redirect,

@@ -1,4 +1,4 @@
-import { prefersStillness } from '../device'
+import { prefersReducedMotion } from '../device'
 import type { PageAnimation } from './types'
 
 const MOVES: Record<PageAnimation, Keyframe[]> = {
@@ -12,7 +12,7 @@ export async function move(
   animation: PageAnimation,
   direction: 'normal' | 'reverse',
 ): Promise<void> {
-  if (prefersStillness()) return
+  if (prefersReducedMotion()) return
 
   const motion = frame.animate(MOVES[animation], {
     duration: 240,

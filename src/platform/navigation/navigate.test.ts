@@ -116,7 +116,7 @@ test('navigations run one after another, in the order of the calls', async () =>
 
 test('a tap on something else does not wait for a page that hangs, which is no failure', async () => {
   const hanging = [navigation.relaunch(at('hanging')), navigation.push(at('hanging?id=1'))]
-  navigation.forgetUnopened(at('a'))
+  navigation.cancelPending(at('a'))
   await expect(navigation.push(at('a'))).resolves.toBe(true)
   await expect(Promise.all(hanging)).resolves.toEqual([false, false])
   expect(openRoutes()).toEqual(['pages/start', 'pages/a'])
@@ -132,7 +132,7 @@ test('a tap is answered when its page takes long, until it opens or is no longer
   await vi.advanceTimersByTimeAsync(500)
   expect(document.body.textContent).toContain('加载中')
 
-  navigation.forgetUnopened()
+  navigation.cancelPending()
   await hanging
   await nextTick()
   expect(document.body.textContent).not.toContain('加载中')
@@ -141,7 +141,7 @@ test('a tap is answered when its page takes long, until it opens or is no longer
 
 test('a second tap on the same thing does not begin anew', async () => {
   const opened = navigation.push(at('counted'))
-  navigation.forgetUnopened(at('counted'))
+  navigation.cancelPending(at('counted'))
   await expect(opened).resolves.toBe(true)
 })
 

@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import * as dialogs from '../dialogs'
 import { PlatformError } from '../errors'
-import { offerNewBuild } from '../newBuild'
+import { offerReloadIfStale } from '../chunkLoadError'
 import { whenIdle } from '../idle'
 import { handleSystemBack } from '../systemBack'
 import { parseAddress } from './address'
@@ -68,12 +68,12 @@ export function relaunch(url: PageUrl): Promise<boolean> {
 }
 
 /** For a tap on something else: pages that still load don't come any more, apart from the one at `url`. */
-export function forgetUnopened(url?: PageUrl): void {
+export function cancelPending(url?: PageUrl): void {
   for (const page of unopened) if (page.url !== url) page.forget()
 }
 
 /** Loads the file of a page that a tap will open, as soon as there is time: some things open for the tap alone. */
-export async function loadAhead(path: PagePath): Promise<void> {
+export async function prefetchPage(path: PagePath): Promise<void> {
   await whenIdle()
   await findRoute(path)!
     .load()
@@ -119,7 +119,7 @@ export function intercept(
 }
 
 /** Whether `error` comes from a page whose files could not be loaded. */
-export function isNotLoaded(error: unknown): boolean {
+export function isChunkLoadError(error: unknown): boolean {
   return error instanceof PlatformError && error.errMsg.endsWith(NOT_LOADED)
 }
 
@@ -219,7 +219,7 @@ async function load(kind: NavigationKind, record: RouteRecord): Promise<Componen
   try {
     return (await Promise.race([record.load(), late])).default
   } catch {
-    void offerNewBuild()
+    void offerReloadIfStale()
     throw new PlatformError(kind, NOT_LOADED)
   } finally {
     clearTimeout(timer)

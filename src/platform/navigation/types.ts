@@ -1,6 +1,6 @@
 import type { Component, ComponentPublicInstance } from 'vue'
 import type { focusDirective } from '../elements/focus'
-import type { holdTapsDirective } from '../elements/holdTaps'
+import type { blockTapsDirective } from '../elements/blockTaps'
 import type { longPressDirective } from '../elements/longPress'
 
 export type NavigationKind = 'push' | 'redirect' | 'relaunch'
@@ -95,7 +95,7 @@ declare module 'vue' {
 
   interface GlobalDirectives {
     vFocus: typeof focusDirective
-    vHoldTaps: typeof holdTapsDirective
+    vHoldTaps: typeof blockTapsDirective
     vLongPress: typeof longPressDirective
   }
 

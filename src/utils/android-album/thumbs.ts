@@ -67,7 +67,7 @@ async function makeThumb(item: AlbumItem): Promise<void> {
   try {
     const { picture, duration } = await gallery!.thumbnail(item.mediaId!, THUMB_SIZE)
     const wanted = pathOf(item.type, item.mediaId!)
-    const path = await files.keep(picture, wanted)
+    const path = await files.save(picture, wanted)
     if (path !== wanted) passing.set(wanted, path)
     item.thumb = path
     item.duration = Math.round(duration)

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
 import { graphemesOf } from '#shared/characters'
-import { holdTyped } from './holdTyped'
+import { enforceMaxLength } from './enforceMaxLength'
 
 const TIP_PAUSE_MS = 2000
 
@@ -44,7 +44,7 @@ export const inputLimitMixin = defineComponent({
     ): void {
       const input = event.target as HTMLInputElement
       const typed = input.value
-      const isFull = holdTyped(input, max)
+      const isFull = enforceMaxLength(input, max)
       if (input.value !== typed) write(input.value)
       if (isFull) this._tipLengthLimit(tip, max)
     },

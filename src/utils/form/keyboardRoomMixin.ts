@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
-import { holdTaps } from '@/platform/taps'
+import { blockTaps } from '@/platform/doubleTapGuard'
 
 const USUAL_KEYBOARD_PX = 300
 /** A keyboard that has not come by then is none of the screen's. */
@@ -77,7 +77,7 @@ export const keyboardRoomMixin = defineComponent({
 
       usualPx = this.emojiPanelHeight = 0
       const frame = this.$page?.el
-      if (frame) holdTaps(frame, false)
+      if (frame) blockTaps(frame, false)
     },
 
     _onKeyboard(px: number): void {

@@ -1,6 +1,6 @@
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
-import { type FormSaves, noSaves, onTopOf } from './formSaves'
+import { type SaveVersions, noVersions, rebaseOn } from './saveVersions'
 
 /** What an unfinished form keeps on the device, by the names of its page's fields. */
 export type LocalDraft = Record<string, unknown>
@@ -16,7 +16,7 @@ export interface DraftMarks {
   /** The id of the entry that it writes, once that is known. */
   entryId?: number
   /** An earlier version kept the names apart: the one that the form had heard of last, and those sent since. */
-  saves?: FormSaves & { heard?: string; sent?: string[] }
+  saves?: SaveVersions & { heard?: string; sent?: string[] }
   /** Earlier versions kept these in place of `saves`: what the server had, whether it was sent, and what was published. */
   over?: string
   isSent?: boolean
@@ -40,7 +40,7 @@ export function idsIn(draftKeys: string[], key: string, owner: string): string[]
 }
 
 /** Those of these forms that are kept, the one that was left last first. */
-export function lastLeftFirst(ids: string[], key: string, owner: string): string[] {
+export function newestFirst(ids: string[], key: string, owner: string): string[] {
   const keptAt = (id: string): number => Number(readDraft(draftKeyOf(key, id, owner)).keptAt) || 0
   return ids.filter(keptAt).sort((one, other) => keptAt(other) - keptAt(one))
 }
@@ -64,26 +64,26 @@ export function readDraft(draftKey: string): LocalDraft & DraftMarks {
 }
 
 /** How a draft stands to the server, also one that an earlier version has kept: there, one id named all saves of a form. */
-export function standingOf(draft: DraftMarks, id: string) {
+export function serverStateOf(draft: DraftMarks, id: string) {
   const { isNew = false, entryId = 0, saves, over = '', isSent, sentForm } = draft
   if (saves) {
     const { heard = '', sent = [], names = [heard, ...sent].filter(Boolean), last, knows } = saves
     return { isNew, entryId, saves: { names, last, knows } }
   }
-  if (ENTRY_ID.test(id)) return { isNew, entryId: Number(id), saves: onTopOf(noSaves(), over) }
+  if (ENTRY_ID.test(id)) return { isNew, entryId: Number(id), saves: rebaseOn(noVersions(), over) }
   const last = sentForm ? { name: id, words: sentForm, isPublished: true } : undefined
-  return { isNew: true, entryId, saves: { ...noSaves(), names: isSent ? [id] : [], last } }
+  return { isNew: true, entryId, saves: { ...noVersions(), names: isSent ? [id] : [], last } }
 }
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** A draft without the photos that have gone from the device. */
-export function stillThere(value: unknown): any {
-  if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(stillThere)
+export function withoutLostFiles(value: unknown): any {
+  if (Array.isArray(value)) return value.filter((item) => !isLost(item)).map(withoutLostFiles)
   if (!isRecord(value) || 'path' in value) return value
   const there = Object.entries(value).filter(([, item]) => !isLost(item))
-  return Object.fromEntries(there.map(([name, item]) => [name, stillThere(item)]))
+  return Object.fromEntries(there.map(([name, item]) => [name, withoutLostFiles(item)]))
 }
 
 /** A picked file that was not uploaded and is gone from the device. */

@@ -1,12 +1,12 @@
 import { defineComponent, markRaw } from 'vue'
 import * as dialogs from '@/platform/dialogs'
-import { markField } from '@/platform/markField'
+import { highlightField } from '@/platform/highlightField'
 import type { PageUrl } from '@/platform/navigation'
 import type { FieldError } from '#shared/fieldErrors'
 import { logger } from '@/utils/logger'
 import { msSince } from '@/utils/msSince'
 import { ensureLogin } from '@/utils/login/loginGuard'
-import { unsentForms } from '@/utils/login/unsentWords'
+import { unsubmittedForms } from '@/utils/login/unsavedInput'
 import { goBackOr } from '@/utils/page/goBack'
 import { isInFront } from '@/utils/page/isInFront'
 import { randomId } from '@/utils/randomId'
@@ -70,24 +70,24 @@ export const submitGuardMixin = defineComponent({
     ): Promise<T | undefined> {
       const isSecondTap = msSince(this._formSentAt[key] ?? 0) < SECOND_TAP_MS
       if (isSecondTap || this.isSubmitLocked(CLOSING)) return
-      if (this.$page) unsentForms.add(this.$page)
+      if (this.$page) unsubmittedForms.add(this.$page)
       if (!ensureLogin()) return
-      if (fault) return this.showFault(fault)
+      if (fault) return this.showFieldError(fault)
 
       const send = async (): Promise<T> => {
         const result = await action((this._formIds[key] ??= randomId()))
         delete this._formIds[key]
         this._formSentAt[key] = Date.now()
-        if (this.$page) unsentForms.delete(this.$page)
+        if (this.$page) unsubmittedForms.delete(this.$page)
         return result
       }
       return this.guardedSubmit(send, { key, loading: '提交中...', failToast: '提交失败', ...options })
     },
 
     /** Says what is wrong and where. */
-    showFault({ field, text, ms }: FieldError): undefined {
+    showFieldError({ field, text, ms }: FieldError): undefined {
       dialogs.toast(text, { duration: ms })
-      markField(this.$page?.el ?? this.$el, field)
+      highlightField(this.$page?.el ?? this.$el, field)
     },
 
     /** The form has done its work, and takes nothing more. */
@@ -116,7 +116,7 @@ export const submitGuardMixin = defineComponent({
         logger.error(`[submitGuard] ${key} 执行失败:`, error)
         if (failToast) showFailure(error, failToast)
         const { field } = (error as Partial<ApiError>).data ?? {}
-        if (field) markField(this.$page?.el ?? this.$el, field)
+        if (field) highlightField(this.$page?.el ?? this.$el, field)
         if (rethrow) throw error
       } finally {
         release()

@@ -3,7 +3,7 @@ import * as location from '@/platform/location'
 import * as runtime from '@/platform/runtime'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
-import { within } from '../within'
+import { withTimeout } from '../withTimeout'
 import { isProbeFresh, keepProbe } from './cache'
 
 export interface LocationProbeResult {
@@ -42,7 +42,7 @@ export async function probeLocationAvailability({ force = false } = {}): Promise
 }
 
 export async function isLocationPermissionDenied(): Promise<boolean> {
-  authorization = await within(device.permission('location'), ANSWER_MS, 'unknown')
+  authorization = await withTimeout(device.permission('location'), ANSWER_MS, 'unknown')
   return authorization === 'denied'
 }
 

@@ -65,7 +65,7 @@ const isRecord = (value: unknown): value is object =>
 
 /** The record lives in storage alone: a copy in memory would be written back after its user has left. */
 function save(change: Partial<LocationCacheRecord>): void {
-  storage.keep(KEY, JSON.stringify({ ...load(), ...change }))
+  storage.setWithFallback(KEY, JSON.stringify({ ...load(), ...change }))
 }
 
 const isFresh = (entry: { ts: number } | null | undefined, maxAge: number): boolean =>

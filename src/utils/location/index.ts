@@ -17,4 +17,4 @@ export {
   getProvinceCity,
   type ProvinceCityResult,
   reportUserLocation,
-} from './whereabouts'
+} from './userRegion'

@@ -1,6 +1,6 @@
 import { locationApi } from '@/api/location'
 import { logger } from '../logger'
-import { watchForLeaving } from '../login/run'
+import { watchForLogout } from '../login/accountSwitch'
 import { privacy } from '../privacy'
 import { messageOf } from './availability'
 import { cachedIpPlace, cachedPlace, type IpPlace, keepIpPlace, keepPlace, type Place } from './cache'
@@ -20,10 +20,10 @@ export async function reverseGeocode(latitude: number, longitude: number, tag = 
     return { province: known.province, city: known.city }
   }
 
-  const hasLeft = watchForLeaving()
+  const hasLeft = watchForLogout()
   logger.log('[location] 方案1: 发起后端逆地理编码请求:', { latitude, longitude, tag })
   try {
-    const place = shortNames((await locationApi.placeOfPoint(latitude, longitude)).data)
+    const place = shortNames((await locationApi.reverseGeocode(latitude, longitude)).data)
     if (!place.province) {
       logger.warn('[location] 方案1返回数据无效，来源:', tag)
       return NOWHERE
@@ -50,9 +50,9 @@ export async function getIpLocation(): Promise<IpPlace> {
     return known
   }
 
-  const hasLeft = watchForLeaving()
+  const hasLeft = watchForLogout()
   try {
-    const { data } = await locationApi.placeOfAddress()
+    const { data } = await locationApi.locateByIp()
     const place = {
       ...shortNames(data),
       latitude: Number(data?.latitude) || 0,

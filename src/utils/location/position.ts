@@ -1,8 +1,8 @@
 import * as location from '@/platform/location'
 import { logger } from '../logger'
-import { watchForLeaving } from '../login/run'
+import { watchForLogout } from '../login/accountSwitch'
 import { privacy } from '../privacy'
-import { within } from '../within'
+import { withTimeout } from '../withTimeout'
 import { isSystemLocationEnabled, messageOf, requestLocationPermission } from './availability'
 import { cachedFix, type Fix, forgetProbe, keepFix, LOCATION_CACHE_TTL } from './cache'
 
@@ -50,10 +50,10 @@ function requireConsent(): void {
 }
 
 async function takeFix(timeout: number): Promise<LocationFix> {
-  const hasLeft = watchForLeaving()
+  const hasLeft = watchForLogout()
   let fix: Fix | null
   try {
-    fix = await within(location.currentPosition(), timeout, null)
+    fix = await withTimeout(location.currentPosition(), timeout, null)
   } catch (error) {
     forgetProbe()
     throw error

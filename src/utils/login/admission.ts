@@ -1,10 +1,10 @@
 import { auth } from '@/utils/auth'
-import { keptTickets } from '@/utils/tickets/keptTickets'
+import { offlineTickets } from '@/utils/tickets/ticketStore'
 
 const TICKET_PAGES = ['/pages/mine/piaojia', '/pages/mine/piaojiainfo']
 
 /** Whether a page opens only after a login; `path` has no query. Tickets that this phone keeps open without one. */
 export function needsLogin(path: string): boolean {
   if (!auth.isAuthRequired(path) || auth.isLoggedIn()) return false
-  return !TICKET_PAGES.includes(path) || !keptTickets().length
+  return !TICKET_PAGES.includes(path) || !offlineTickets().length
 }

@@ -2,7 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import { auth } from '@/utils/auth'
 import { logger } from '@/utils/logger'
 import { privacy } from '@/utils/privacy'
-import { onLoginMissing } from '@/utils/request'
+import { onUnauthorized } from '@/utils/request'
 
 /** A page's own login prompt, as `GlobalLoginModal` gives it. */
 export interface LoginModal {
@@ -21,7 +21,7 @@ export const promptState = {
   loginPromptClosedAt: 0,
 }
 
-onLoginMissing({ askForLogin: () => requireLogin() })
+onUnauthorized({ askForLogin: () => requireLogin() })
 
 /** The plain dialog that offers the login page, for pages without an overlay of their own. */
 export async function showLoginConfirm(target = ''): Promise<void> {

@@ -31,7 +31,7 @@ export function getToken(): string {
 }
 
 export function setToken(token: string): void {
-  storage.keep(TOKEN_KEY, token)
+  storage.setWithFallback(TOKEN_KEY, token)
 }
 
 export function getUserInfo(): LoggedInUser | null {
@@ -44,7 +44,7 @@ export function getUserInfo(): LoggedInUser | null {
 
 export function setUserInfo(user: LoggedInUser): void {
   try {
-    storage.keep(USER_KEY, JSON.stringify(user))
+    storage.setWithFallback(USER_KEY, JSON.stringify(user))
     storage.remove(ENDED_KEY)
   } catch (error) {
     logger.error('[auth] 存储用户信息失败:', error)
@@ -59,8 +59,8 @@ export function changeUserInfo(change: Partial<LoggedInUser>): void {
 
 /** For a session that has ended by itself: its user may come back, and go on with what he was writing. */
 export function removeUserInfo(): void {
-  const user = keptUser()
-  if (user) storage.keep(ENDED_KEY, user) // first: other windows look as soon as the record goes
+  const user = localDataOwner()
+  if (user) storage.setWithFallback(ENDED_KEY, user) // first: other windows look as soon as the record goes
   storage.remove(USER_KEY)
 }
 
@@ -82,7 +82,7 @@ export function isLoggedIn(): boolean {
  * Whose unfinished work this device keeps: the signed-in user's, or that of one whose session has ended by itself.
  * After a logout it is nobody's, and nothing may be written back.
  */
-export function keptUser(): string {
+export function localDataOwner(): string {
   const token = getToken()
   return lastUser() || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
 }

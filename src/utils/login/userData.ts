@@ -8,7 +8,7 @@ import { clearNolikeIds } from '@/utils/marks/nolike'
 import { offlineCache } from '@/utils/offline/offlineCache'
 import { clearRemovedSearchWords } from '@/utils/searchHistory'
 import { DAY_MS } from '#shared/durations'
-import { keptUser } from './session'
+import { localDataOwner } from './session'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
 const KEYS = [
@@ -24,19 +24,19 @@ const KEYS = [
 const CLEARED_KEY = 'earlier_traces_cleared'
 
 /** Before the user's id: chat messages that have not been sent. */
-export const UNSENT_PREFIX = 'chat_unsent_'
+export const OUTBOX_PREFIX = 'chat_unsent_'
 /** Before the user's id: texts typed in a chat or in the profile, and not sent or saved yet. */
-export const TYPED_PREFIX = 'chat_typed_'
+export const FIELD_DRAFTS_PREFIX = 'chat_typed_'
 /** Before the user's id: the names of writes that have got no reply. */
-export const UNSETTLED_PREFIX = 'unsettled_writes_'
+export const PENDING_WRITES_PREFIX = 'unsettled_writes_'
 /** Before the name of a form and the user's id: what is typed into an order, a booking or a sign-up. */
-export const ORDER_PREFIX = 'typed_order_'
+export const ORDER_DRAFT_PREFIX = 'typed_order_'
 /** It names people and their documents: nobody comes back to it after a day. */
 const ORDER_KEPT_MS = DAY_MS
 /** Before forms that are not finished. */
-export const FORM_PREFIXES = ['post_local_draft_', ORDER_PREFIX]
+export const FORM_PREFIXES = ['post_local_draft_', ORDER_DRAFT_PREFIX]
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
-const DRAFT_PREFIXES = [...FORM_PREFIXES, UNSENT_PREFIX, TYPED_PREFIX, UNSETTLED_PREFIX]
+const DRAFT_PREFIXES = [...FORM_PREFIXES, OUTBOX_PREFIX, FIELD_DRAFTS_PREFIX, PENDING_WRITES_PREFIX]
 /** Tickets for an entrance, where a login that has ended can't always be renewed. */
 export const TICKETS_PREFIX = 'kept_tickets_'
 
@@ -65,18 +65,18 @@ export function clearUserData(owner: string): void {
  * Once on each device, before the first page: earlier versions left positions, pictures and lists of users who had gone, and
  * nothing tells whose they are.
  */
-export function clearEarlierTraces(): void {
+export function clearLegacyData(): void {
   if (storage.get(CLEARED_KEY)) return
 
-  storage.keep(CLEARED_KEY, true)
+  storage.setWithFallback(CLEARED_KEY, true)
   storage.remove(CACHE_KEYS.location)
   imgCache.clearImageCache()
-  if (!keptUser()) offlineCache.clearAll()
+  if (!localDataOwner()) offlineCache.clearAll()
 }
 
-export function forgetOldOrders(): void {
+export function removeExpiredOrderDrafts(): void {
   const isOld = (key: string) => !(Date.now() - storage.get<{ at: number }>(key)!.at < ORDER_KEPT_MS)
-  keysUnder([ORDER_PREFIX]).filter(isOld).forEach(storage.remove)
+  keysUnder([ORDER_DRAFT_PREFIX]).filter(isOld).forEach(storage.remove)
 }
 
 export const keysUnder = (prefixes: string[]): string[] =>

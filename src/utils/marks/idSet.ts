@@ -1,7 +1,7 @@
 import * as events from '@/platform/events'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { hasOwnerLeft } from '@/utils/login/run'
+import { hasOwnerLoggedOut } from '@/utils/login/accountSwitch'
 
 export interface IdSet {
   /** The ids of this run of the app, oldest first. */
@@ -46,7 +46,7 @@ export function createIdSet(key: string, limit: number, tag: string): IdSet {
     all,
 
     add(id) {
-      if (hasOwnerLeft()) return // a late reply
+      if (hasOwnerLoggedOut()) return // a late reply
       all().add(id)
       save()
     },

@@ -31,7 +31,7 @@ let state = newState()
 events.on('bz:logout', () => (state = newState()))
 
 /** As the user has them, as far as this device knows; null until they have been loaded once. */
-export const knownMatchSettings = (): MatchSettings | null => state.wanted ?? acceptedSettings()
+export const cachedMatchSettings = (): MatchSettings | null => state.wanted ?? acceptedSettings()
 
 function acceptedSettings(): MatchSettings | null {
   const stored = storage.get(KEY)
@@ -45,7 +45,7 @@ export async function loadMatchSettings(): Promise<MatchSettings | null> {
   const { data } = await http.get<object>(PATH, {}, { silent: true })
   if (asked === state && changes === asked.changes && !asked.saving)
     keep(mergeMatchSettings(DEFAULT_MATCH_SETTINGS, data))
-  return knownMatchSettings()
+  return cachedMatchSettings()
 }
 
 /**
@@ -55,7 +55,7 @@ export async function loadMatchSettings(): Promise<MatchSettings | null> {
 export function changeMatchSettings(change: MatchSettingsChange): Promise<void> {
   const own = state
   own.changes++
-  own.wanted = mergeMatchSettings(knownMatchSettings() ?? DEFAULT_MATCH_SETTINGS, change)
+  own.wanted = mergeMatchSettings(cachedMatchSettings() ?? DEFAULT_MATCH_SETTINGS, change)
   own.unsent = {
     ...own.unsent,
     ...change,

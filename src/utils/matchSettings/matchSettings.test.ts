@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as events from '@/platform/events'
 import { http } from '@/utils/request'
-import { changeMatchSettings, knownMatchSettings, loadMatchSettings } from '.'
+import { changeMatchSettings, cachedMatchSettings, loadMatchSettings } from '.'
 
 const reply = (data: unknown = null) => ({ code: 0, msg: '', data })
 const post = vi.spyOn(http, 'postJson')
@@ -31,7 +31,7 @@ test('quick changes on a slow line take two writes, and an older answer undoes n
     { range: '3km内', priority: {}, privacy: {} },
     { priority: {}, privacy: { contact: '始终隐藏', discover: '仅认证用户' } },
   ])
-  expect(knownMatchSettings()).toMatchObject({
+  expect(cachedMatchSettings()).toMatchObject({
     range: '3km内',
     privacy: { contact: '始终隐藏', discover: '仅认证用户' },
   })
@@ -41,7 +41,7 @@ test('what the server has not accepted does not hold', async () => {
   await loadMatchSettings()
   post.mockRejectedValueOnce(new Error('no network'))
   await expect(changeMatchSettings({ range: '5km内' })).rejects.toThrow()
-  expect(knownMatchSettings()?.range).toBe('1km内')
+  expect(cachedMatchSettings()?.range).toBe('1km内')
 })
 
 test('the next account meets nothing of a write that ends late', async () => {
@@ -50,5 +50,5 @@ test('the next account meets nothing of a write that ends late', async () => {
     return reply()
   })
   await changeMatchSettings({ privacy: { contact: '匹配成功后可见' } })
-  expect(knownMatchSettings()).toBe(null)
+  expect(cachedMatchSettings()).toBe(null)
 })

@@ -1,6 +1,6 @@
 import { type CanvasTool } from '@/platform/canvas'
 import { graphemesOf } from '#shared/characters'
-import { within } from '@/utils/within'
+import { withTimeout } from '@/utils/withTimeout'
 
 type Context = CanvasRenderingContext2D
 
@@ -29,7 +29,7 @@ const PICTURE_MS = 3000
 /** The first of these pictures that can be had, each within 3 seconds; null without one. */
 export async function loadPicture(tool: CanvasTool, ...sources: string[]): Promise<CanvasImageSource | null> {
   for (const src of sources.filter(Boolean)) {
-    const picture = await within(tool.image(src), PICTURE_MS, null).catch(() => null)
+    const picture = await withTimeout(tool.image(src), PICTURE_MS, null).catch(() => null)
     if (picture) return picture
   }
   return null

@@ -1,7 +1,7 @@
 import * as dialogs from '@/platform/dialogs'
 import { imageInfo } from '@/platform/media'
 import * as navigation from '@/platform/navigation'
-import { within } from '@/utils/within'
+import { withTimeout } from '@/utils/withTimeout'
 import { resolveMediaUrl } from './mediaUrl'
 
 /** After the first the user reads that it takes time, after the second that it has failed. */
@@ -36,12 +36,12 @@ async function load(picture: string): Promise<string> {
     ({ path }) => path,
     () => '',
   )
-  const path = await within(loading, QUICK_MS, undefined)
+  const path = await withTimeout(loading, QUICK_MS, undefined)
   if (path !== undefined) return path
 
   const endWaiting = dialogs.showWaiting()
   try {
-    return await within(loading, LONGEST_MS, '')
+    return await withTimeout(loading, LONGEST_MS, '')
   } finally {
     endWaiting()
   }

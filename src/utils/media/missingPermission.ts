@@ -2,7 +2,7 @@ import * as device from '@/platform/device'
 import * as dialogs from '@/platform/dialogs'
 
 /** Says which permission is missing, and leads to the settings where the app can open them. */
-export async function tellMissingPermission(content: string, title = '提示'): Promise<void> {
+export async function showMissingPermission(content: string, title = '提示'): Promise<void> {
   if (!device.canOpenAppSettings()) {
     await dialogs.modal({ title, content, confirmText: '知道了', showCancel: false })
     return

@@ -26,7 +26,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   localStorage.clear()
   privacy.markAgreed()
-  photo = await files.keep(new Blob(['photo'], { type: 'image/jpeg' }), 'a.jpg')
+  photo = await files.save(new Blob(['photo'], { type: 'image/jpeg' }), 'a.jpg')
 })
 
 test('a picture goes straight into the store, its form in the order that the store reads', async () => {

@@ -3,7 +3,7 @@ import { type PlatformError } from '@/platform/errors'
 import * as network from '@/platform/network'
 import { logger } from '../logger'
 import { randomId } from '../randomId'
-import { type ApiResponse, http, loadUnasked } from '../request'
+import { type ApiResponse, http, quietly } from '../request'
 import { coverOf } from './mediaUrl'
 import { getSignedUrl } from './signedUrl'
 
@@ -123,7 +123,7 @@ function extensionOf(path: string, type: string): string {
 
 export async function getOssSignature(type = 'video'): Promise<OssSignature> {
   const ask = () => http.post<OssSignature>('/open/file/oss-signature', { type }, { silent: true })
-  const { data, msg } = await loadUnasked(ask) // there is another way
+  const { data, msg } = await quietly(ask) // there is another way
   if (!data?.policy || !data.signature || !data.host) throw new Error(msg || '获取上传签名失败')
   return data
 }

@@ -2,7 +2,7 @@ import * as dialogs from '@/platform/dialogs'
 import { PlatformError } from '@/platform/errors'
 import * as media from '@/platform/media'
 import * as network from '@/platform/network'
-import { tellMissingPermission } from './missingPermission'
+import { showMissingPermission } from './missingPermission'
 
 const HTTP_OK = 200
 
@@ -18,7 +18,7 @@ export async function savePicture(url: string): Promise<void> {
 }
 
 /** The same for a film, of which the device may hold a copy already. */
-export async function saveFilm(url: string, copy = ''): Promise<void> {
+export async function saveVideoFile(url: string, copy = ''): Promise<void> {
   const path = copy || (await fetchFile(url, '下载中...', '下载失败'))
   if (path) await save(path, 'video', '已保存至相册')
 }
@@ -49,7 +49,7 @@ async function save(
     dialogs.toast(place === 'album' ? done : '已保存到「下载」目录')
   } catch (error) {
     const { message } = error as Error
-    if (/auth deny|authorize/.test(message)) await tellMissingPermission(PERMISSION_TEXTS[kind])
+    if (/auth deny|authorize/.test(message)) await showMissingPermission(PERMISSION_TEXTS[kind])
     else if (!/cancel/.test(message)) dialogs.toast(failure)
   }
 }

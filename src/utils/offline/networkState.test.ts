@@ -77,7 +77,7 @@ test('what fails while the connection is only just back gets another chance soon
 test('where one request gets through and another does not, what is missing is loaded every 5 s, not all the time', () => {
   vi.advanceTimersByTime(10_000)
   const reload = vi.fn()
-  const stop = state.subscribeReturn(reload)
+  const stop = state.subscribeReconnect(reload)
   for (let ms = 0; ms < 12_000; ms += 100) {
     state.reportRequestFail(failure)
     state.markOnline()
@@ -89,7 +89,7 @@ test('where one request gets through and another does not, what is missing is lo
 
 test('what is missing is loaded though the clock has been put back since the last time', () => {
   const reload = vi.fn()
-  const stop = state.subscribeReturn(reload)
+  const stop = state.subscribeReconnect(reload)
   for (const clockStep of [0, -HOUR_MS]) {
     vi.setSystemTime(Date.now() + clockStep)
     state.reportRequestFail(failure)

@@ -193,7 +193,7 @@ export const networkState = {
   /** Calls `listener` with the new `isOffline` at each change, until the returned function is called. */
   subscribe: (listener: Listener) => add(availabilityListeners, listener),
   /** Calls `listener` when the app is available again, to load what is missing; not more often than every 5 s. */
-  subscribeReturn: (listener: () => void) => add(returnListeners, listener),
+  subscribeReconnect: (listener: () => void) => add(returnListeners, listener),
   /** Calls `listener` after each request: true for a reply, false for none. */
   subscribeRequest: (listener: RequestListener) => add(requestListeners, listener),
   notifyOffline,

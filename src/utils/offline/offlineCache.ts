@@ -18,7 +18,7 @@ const CACHE_VERSION = 1
 const MAX_BYTES = 204800
 const MAX_AGE_MS = 7 * DAY_MS
 
-storage.onFull(removeOldest)
+storage.onQuotaExceeded(removeOldest)
 
 /** Keeps the first screen of a list; false when it is too large or cannot be stored. */
 function save(key: string, payload: unknown): boolean {

@@ -3,11 +3,11 @@ import * as dialogs from '@/platform/dialogs'
 import { goBackOr } from '@/utils/page/goBack'
 import { isAtTop } from '@/utils/page/isAtTop'
 import { logger } from '@/utils/logger'
-import { watchForLeaving } from '@/utils/login/run'
-import { loadUnasked } from '@/utils/request/inPlace'
+import { watchForLogout } from '@/utils/login/accountSwitch'
+import { quietly } from '@/utils/request/inlineErrors'
 import { NETWORK_SETTINGS_CONFIRM, networkState } from './networkState'
 import { offlineCache } from './offlineCache'
-import { onNetworkReturn, type ReloadingPage } from './onNetworkReturn'
+import { onReconnect, type ReloadingPage } from './onReconnect'
 
 /** What the mixin reads of the page, where the page has it. */
 interface OfflineListHost extends ReloadingPage {
@@ -38,7 +38,7 @@ export const offlineListMixin = defineComponent({
       /** When that was saved; 0 for a list that was loaded. */
       offlineUpdatedAt: 0,
       _networkWatches: [] as (() => void)[],
-      _hasUserLeft: watchForLeaving(),
+      _hasUserLeft: watchForLogout(),
     }
   },
 
@@ -189,7 +189,7 @@ export const offlineListMixin = defineComponent({
       this._networkWatches = [
         networkState.subscribe((offline) => (this.offline = offline)),
         // The reply that has told of it may bring all that is missing.
-        onNetworkReturn(this, () => void setTimeout(() => loadUnasked(this._reloadAfterOffline))),
+        onReconnect(this, () => void setTimeout(() => quietly(this._reloadAfterOffline))),
       ]
     },
 

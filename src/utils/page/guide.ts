@@ -18,5 +18,5 @@ export async function openFirstPage(first = startPage()): Promise<void> {
 }
 
 export function markGuideShown(): void {
-  storage.keep(clientConfig.storage.hasShownGuide, true)
+  storage.setWithFallback(clientConfig.storage.hasShownGuide, true)
 }

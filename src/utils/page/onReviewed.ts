@@ -1,6 +1,6 @@
 import * as events from '@/platform/events'
 import { logger } from '@/utils/logger'
-import { loadUnasked } from '@/utils/request'
+import { quietly } from '@/utils/request'
 
 /** What the user has handed in may stand otherwise now: a product, or an application to be verified. */
 export const REVIEWED = 'bz:reviewed'
@@ -9,7 +9,7 @@ export const REVIEWED = 'bz:reviewed'
 export const onReviewed = (renew: () => unknown): (() => void) =>
   events.on(REVIEWED, async () => {
     try {
-      await loadUnasked(renew)
+      await quietly(renew)
     } catch (error) {
       logger.warn('[page] 审核状态更新失败', error)
     }

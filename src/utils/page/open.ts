@@ -17,7 +17,7 @@ export function isOpeningPage(): boolean {
 export async function openPage(url: PageUrl): Promise<void> {
   if (isOpeningPage()) return
 
-  navigation.forgetUnopened(url) // such as a tab that takes long to load
+  navigation.cancelPending(url) // such as a tab that takes long to load
   const from = navigation.pages().at(-1)
   leaving = from
   try {

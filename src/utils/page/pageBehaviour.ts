@@ -1,7 +1,7 @@
 import { type ComponentOptions, defineComponent } from 'vue'
 import * as device from '@/platform/device'
 import * as dialogs from '@/platform/dialogs'
-import { installDragGuard } from '@/platform/dragGuard'
+import { installOverscrollGuard } from '@/platform/overscrollGuard'
 import * as events from '@/platform/events'
 import * as navigation from '@/platform/navigation'
 import { needsLogin } from '@/utils/login/admission'
@@ -58,7 +58,7 @@ export const pageBehaviour = defineComponent({
     },
 
     applyNoBounce(): void {
-      installDragGuard()
+      installOverscrollGuard()
     },
   },
 }) as ComponentOptions

@@ -6,12 +6,12 @@ import { HOUR_MS } from '#shared/durations'
 import { privacy } from '../privacy'
 import { getToken, setToken, setUserInfo } from '@/utils/login/session'
 import { isErrorAlreadyToasted } from './showFailure'
-import { http, loadInPlace, onLoginMissing } from '.'
+import { http, withInlineErrors, onUnauthorized } from '.'
 
 const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
 
 const loginCare = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin: vi.fn() }
-onLoginMissing(loginCare)
+onUnauthorized(loginCare)
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -110,7 +110,7 @@ test('where the page shows that nothing has come, only the reason of the server 
   const toasts: string[] = []
   for (const reply of replies) {
     fakeServer(() => reply)
-    await loadInPlace(() => http.get('/any')).catch(() => {})
+    await withInlineErrors(() => http.get('/any')).catch(() => {})
     toasts.push(await shownToast())
     vi.runAllTimers() // the toast goes
     await shownToast()

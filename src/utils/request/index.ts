@@ -7,16 +7,16 @@ import { networkState } from '@/utils/offline/networkState'
 import { privacy } from '../privacy'
 import { randomId } from '../randomId'
 import { noteServerTime } from '../serverTime'
-import { markTold } from './showFailure'
-import { endOldRun } from '@/utils/login/run'
+import { markAsShown } from './showFailure'
+import { restartIfAccountChanged } from '@/utils/login/accountSwitch'
 import { currentUserId, getToken } from '@/utils/login/session'
-import { isLoadUnasked, isShownInPlace } from './inPlace'
+import { isQuiet, hasInlineErrors } from './inlineErrors'
 import { readReply, type Sent, wantsToast } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 import { upload } from './upload'
 
-export { loadInPlace, loadUnasked } from './inPlace'
-export { onLoginMissing } from './reply'
+export { withInlineErrors, quietly } from './inlineErrors'
+export { onUnauthorized } from './reply'
 export { ApiError, type ApiResponse, type RequestOptions } from './types'
 
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -38,7 +38,7 @@ async function call(
   data: object,
   options: RequestOptions,
 ): Promise<ApiResponse> {
-  endOldRun()
+  restartIfAccountChanged()
   const url = path.startsWith('http') ? path : (options.baseUrl ?? clientConfig.baseUrl) + path
   const isAllowed = method === 'GET' || options.withoutConsent || privacy.isAgreed()
   if (!isAllowed) return refuseWrite(`${method} ${url}`, options)
@@ -74,8 +74,8 @@ async function send(
   data: object,
   options: RequestOptions,
 ): Promise<ApiResponse> {
-  const shownInPlace = isShownInPlace()
-  const isUnasked = isLoadUnasked()
+  const shownInPlace = hasInlineErrors()
+  const isUnasked = isQuiet()
   const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), shownInPlace, options }
   logger.log(`[HTTP] ${sent.title}`, data)
 
@@ -97,7 +97,7 @@ async function send(
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
     networkState.reportRequestFail(failure, page, isUnasked)
-    if (!shownInPlace && wantsToast(options) && networkState.notifyOffline()) markTold(failure as Error)
+    if (!shownInPlace && wantsToast(options) && networkState.notifyOffline()) markAsShown(failure as Error)
     throw failure
   }
 

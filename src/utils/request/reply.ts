@@ -3,7 +3,7 @@ import * as navigation from '@/platform/navigation'
 import { type HttpReply } from '@/platform/network'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
-import { markTold } from './showFailure'
+import { markAsShown } from './showFailure'
 import { isAuthRequired } from '@/utils/login/loginPaths'
 import { getToken, setToken } from '@/utils/login/session'
 import { ApiError, type ApiResponse, type RequestOptions } from './types'
@@ -26,7 +26,7 @@ const HTML_PAGE = /^\s*(<!doctype|<html)/i
 const loginCare = { openLoginPage() {}, endSession() {}, askForLogin() {} }
 
 /** Says what happens when a reply finds nobody logged in: who knows that needs the client itself. */
-export function onLoginMissing(care: Partial<typeof loginCare>): void {
+export function onUnauthorized(care: Partial<typeof loginCare>): void {
   Object.assign(loginCare, care)
 }
 
@@ -90,7 +90,7 @@ function failure(text: string, options: RequestOptions, message = text): Error {
   const error = new Error(message)
   if (!wantsToast(options)) return error
   dialogs.toast(text)
-  return markTold(error)
+  return markAsShown(error)
 }
 
 function toast(text: string, options: RequestOptions): void {

@@ -5,7 +5,7 @@ const LOGIN_MISSING = /请登录|未登录|没有登录|登录.*(过期|失效)|
 const told = new WeakSet<object>()
 
 /** Notes that the user has read why something failed, and returns the failure. */
-export function markTold<Failure extends object>(failure: Failure): Failure {
+export function markAsShown<Failure extends object>(failure: Failure): Failure {
   told.add(failure)
   return failure
 }

@@ -4,7 +4,7 @@ import { fakeServer, ok, refused } from '@/testing/fakeServer'
 import { shownToast } from '@/testing/shown'
 import { privacy } from '../privacy'
 import { setToken } from '@/utils/login/session'
-import { http, onLoginMissing } from '.'
+import { http, onUnauthorized } from '.'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -13,7 +13,7 @@ beforeEach(() => {
 })
 
 async function uploadPhoto(options = {}) {
-  const path = await files.keep(new Blob(['photo'], { type: 'image/jpeg' }), 'a.jpg')
+  const path = await files.save(new Blob(['photo'], { type: 'image/jpeg' }), 'a.jpg')
   return http.upload('/open/file/upload', path, 'file', { type: 'image' }, options)
 }
 
@@ -42,7 +42,7 @@ test.each([
 
 test('a file that nobody is logged in for ends the session, as any request does', async () => {
   const [endSession, askForLogin] = [vi.fn(), vi.fn()]
-  onLoginMissing({ endSession, askForLogin })
+  onUnauthorized({ endSession, askForLogin })
   setToken('old')
   fakeServer(() => refused(401, '登录已过期，请重新登录'))
   await expect(uploadPhoto()).rejects.toThrow('登录已过期')

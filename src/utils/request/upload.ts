@@ -4,8 +4,8 @@ import * as transfers from '@/platform/transfers'
 import { clientConfig } from '../clientConfig'
 import { logger } from '../logger'
 import { privacy } from '../privacy'
-import { markTold } from './showFailure'
-import { endOldRun } from '@/utils/login/run'
+import { markAsShown } from './showFailure'
+import { restartIfAccountChanged } from '@/utils/login/accountSwitch'
 import { getToken } from '@/utils/login/session'
 import { isLoginRefused, isSuccess, refusal } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
@@ -26,7 +26,7 @@ export async function upload<T = any>(
   formData: Record<string, string> = {},
   { silent, onProgress }: UploadOptions = {},
 ): Promise<ApiResponse<T>> {
-  endOldRun()
+  restartIfAccountChanged()
   if (!privacy.isAgreed()) {
     if (!silent) privacy.promptAgree('上传文件需要同意《服务协议》与《隐私政策》后才能使用。')
     logger.log('[HTTP] 未同意隐私政策，拦截上传', url)
@@ -47,7 +47,7 @@ export async function upload<T = any>(
   if (status !== 200) logger.error('[http.upload] HTTP错误:', status, message)
   if (silent) throw new Error(message)
   dialogs.toast(message)
-  throw markTold(new Error(message))
+  throw markAsShown(new Error(message))
 }
 
 async function send(

@@ -1,6 +1,6 @@
 import { momentOf } from '#shared/date'
 import { TICKET_STATE } from '#shared/states'
-import { passingNow } from '@/utils/passingTime'
+import { reactiveNow } from '@/utils/reactiveNow'
 
 /** A ticket as the app keeps and shows it. */
 export interface Ticket {
@@ -36,7 +36,7 @@ const STATES: Record<number, TicketState | undefined> = {
 export function ticketState({ isGone, status, startTime, endTime, startAt, endAt }: Ticket): TicketState {
   if (isGone) return 'gone'
   const state = STATES[status] ?? ''
-  const isOver = momentOf(endAt ?? startAt, endTime || startTime) < passingNow()
+  const isOver = momentOf(endAt ?? startAt, endTime || startTime) < reactiveNow()
   return isOver && state !== 'used' && state !== 'refunded' ? 'expired' : state
 }
 

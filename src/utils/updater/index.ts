@@ -103,7 +103,7 @@ async function openForcedUpdatePage(info: UpdateInfo): Promise<void> {
   if (forceUpdateBypassed) return logger.log('[Updater] 本次启动已临时跳过强制更新，不再进入更新页')
   if (isForcedPageOpen()) return
 
-  storage.keep(FORCED_UPDATE_KEY, info)
+  storage.setWithFallback(FORCED_UPDATE_KEY, info)
   try {
     const opened = navigation.push(FORCED_UPDATE_PAGE)
     isOpeningForcedPage = true

@@ -100,7 +100,7 @@ export async function moveUpdatePackage(tempPath: string): Promise<string> {
     logger.error('[Updater] 无法访问源文件:', error)
     throw new Error('下载文件已失效，请重新下载')
   })
-  const path = await files.keep(archive, target)
+  const path = await files.save(archive, target)
   void files.remove(tempPath).catch((error) => logger.warn('[Updater] 临时文件未删除:', error))
   return path
 }

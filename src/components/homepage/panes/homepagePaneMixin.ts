@@ -5,7 +5,7 @@ import * as events from '@/platform/events'
 import { auth } from '@/utils/auth'
 import { offlineCache } from '@/utils/offline/offlineCache'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 import type { HomepageRecord } from '../owner'
 
@@ -56,7 +56,7 @@ export const homepagePaneMixin = defineComponent({
   },
 
   created() {
-    endWith(this, events.on('bz:page-show', this.onPageShow))
+    onUnmount(this, events.on('bz:page-show', this.onPageShow))
     void this.beginPane()
   },
 

@@ -1,4 +1,4 @@
-import type { PastActivity } from '@/api/activity'
+import type { ActivityHistoryItem } from '@/api/activity'
 import { cachedImg } from '@/utils/media/cachedImages'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { listTime } from '#shared/activityTime'
@@ -9,7 +9,7 @@ import type { TimelineEntry } from './months'
 const PICTURE_WIDTH = 82
 
 /** Some servers leave fields out, or name the time otherwise. */
-export type AttendedActivity = Partial<PastActivity> & { createTime?: string; activityTime?: string }
+export type AttendedActivity = Partial<ActivityHistoryItem> & { createTime?: string; activityTime?: string }
 
 /** What somebody has taken part in, in the order of the server. */
 export const activityEntries = (activities: AttendedActivity[]): TimelineEntry[] =>

@@ -2,7 +2,7 @@ import { type ExpoHistoryItem, fetchUserExhibitions, fetchUserExpoHistory } from
 import type { Id } from '@/api/records'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { logger } from '@/utils/logger'
-import { type ApiResponse, loadInPlace } from '@/utils/request'
+import { type ApiResponse, withInlineErrors } from '@/utils/request'
 import type { Categorised } from './expoTimeline'
 
 const PAGE_SIZE = 10
@@ -30,7 +30,7 @@ async function listOrNone(
   failure: string,
 ): Promise<Categorised[]> {
   try {
-    return (await loadInPlace(ask)).data?.list ?? []
+    return (await withInlineErrors(ask)).data?.list ?? []
   } catch (error) {
     logger.error(failure, error)
     return []

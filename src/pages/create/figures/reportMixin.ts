@@ -1,8 +1,8 @@
 import { defineComponent } from 'vue'
 import { logger } from '@/utils/logger'
-import { endWith } from '@/utils/page/endWith'
-import { onNewDay } from '@/utils/page/onNewDay'
-import { loadInPlace } from '@/utils/request'
+import { onUnmount } from '@/utils/page/onUnmount'
+import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
+import { withInlineErrors } from '@/utils/request'
 
 /** What a page brings along to take `reportMixin`. */
 interface ReportHost {
@@ -24,7 +24,7 @@ export const reportMixin = defineComponent({
   },
 
   created() {
-    endWith(this, onNewDay(this, this.renewReport))
+    onUnmount(this, refreshWhenStale(this, this.renewReport))
   },
 
   methods: {
@@ -39,7 +39,7 @@ export const reportMixin = defineComponent({
       this.reportFailed = false
       host.clearChart()
       try {
-        const show = await loadInPlace(() => host.askForReport())
+        const show = await withInlineErrors(() => host.askForReport())
         if (isLatest()) show()
       } catch (error) {
         if (!isLatest()) return

@@ -1,5 +1,5 @@
 import type { Activity } from '@/api/records'
-import type { Listing } from '@/api/qiyehao'
+import type { QiyehaoListItem } from '@/api/qiyehao'
 import type { SwipeAction } from '@/components/SwipeRow.vue'
 import type { PageUrl } from '@/platform/navigation'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
@@ -36,7 +36,7 @@ const NO_COVER = '/static/img/bg01.png'
 
 const NOTHING = { isVisa: false, remark: '', avatars: [], fee: 0, maxPeople: 0 }
 
-export const listingCard = (kind: ListingKind, item: Listing): ListingCard => ({
+export const listingCard = (kind: ListingKind, item: QiyehaoListItem): ListingCard => ({
   id: item.id,
   kind,
   title: item.name || (kind === 'zhan' ? '展会名称' : '商品名称'),

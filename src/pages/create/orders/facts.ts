@@ -1,11 +1,11 @@
-import type { Booking, Order } from '@/api/orders'
+import type { BookingRecord, OrderRecord } from '@/api/orders'
 import { maskCardNo, orDash } from './orderTexts'
 
 /** Labels with what they stand for. */
 export type Facts = [label: string, value: string][]
 
-type Traveler = NonNullable<Order['travelers']>[number]
-type Visitor = NonNullable<Booking['visitors']>[number]
+type Traveler = NonNullable<OrderRecord['travelers']>[number]
+type Visitor = NonNullable<BookingRecord['visitors']>[number]
 
 export const travelerFacts = ({ name, cardType, cardNo, phone }: Traveler): Facts => [
   ['中文姓名', orDash(name)],
@@ -24,7 +24,7 @@ export const visitorFacts = ({ comName, lxrName, lxrPhone, cardType, cardNo, ema
 ]
 
 /** Whom the organiser asks about a stand. */
-export const contactFacts = (booking: Booking): Facts => [
+export const contactFacts = (booking: BookingRecord): Facts => [
   ['联系人', orDash(booking.lxrName)],
   ['手机号', orDash(booking.lxrPhone)],
   ['邮箱', orDash(booking.email)],

@@ -1,4 +1,4 @@
-import type { Order } from '@/api/orders'
+import type { OrderRecord } from '@/api/orders'
 import { formatPrice } from '@/utils/text/price'
 import { ORDER_STATE, SALE_STATE } from '#shared/orderStates'
 
@@ -32,7 +32,7 @@ const HINTS: Record<string, string> = {
   [ORDER_STATE.refunding]: '退款申请已提交，请等待商家处理',
 }
 
-type Standing = Pick<Order, 'statusId' | 'statusName'>
+type Standing = Pick<OrderRecord, 'statusId' | 'statusName'>
 
 /** In the buyer's list; the server's word for a state of its own. */
 export const listStatus = ({ statusId, statusName }: Standing): string =>
@@ -44,7 +44,7 @@ export const detailStatus = ({ statusId, statusName }: Standing): string =>
 export const statusHint = ({
   statusId,
   isRefundRefused,
-}: Pick<Order, 'statusId' | 'isRefundRefused'>): string =>
+}: Pick<OrderRecord, 'statusId' | 'isRefundRefused'>): string =>
   isRefundRefused ? '商家未同意退款，如有疑问请联系客服' : (HINTS[statusId] ?? '')
 
 export const buyerTone = (statusId: unknown): Tone =>
@@ -71,7 +71,7 @@ export function feeText(fee: unknown): string {
   return Number.isInteger(yuan) ? String(yuan) : yuan.toFixed(2)
 }
 
-export function unitFeeText({ skuFee, orderFee, renNum }: Partial<Order>): string {
+export function unitFeeText({ skuFee, orderFee, renNum }: Partial<OrderRecord>): string {
   if (skuFee !== undefined && skuFee !== null) return feeText(skuFee)
   return orderFee === undefined || orderFee === null || !renNum ? '' : feeText(orderFee / renNum)
 }

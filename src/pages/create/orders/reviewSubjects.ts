@@ -1,5 +1,5 @@
 import { type BoughtReview, submitBookReview, submitOrderReview } from '@/api/mine'
-import type { Booking, Order } from '@/api/orders'
+import type { BookingRecord, OrderRecord } from '@/api/orders'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { BOOKING_TYPE } from '#shared/booking'
 import { orDash } from './orderTexts'
@@ -19,20 +19,20 @@ export interface ReviewSubject {
   send: (review: BoughtReview) => Promise<{ msg: string }>
 }
 
-const ofOrder = ({ id, imgs }: Order) => ({
+const ofOrder = ({ id, imgs }: OrderRecord) => ({
   key: `order-${id}`,
   cover: firstImageUrl(imgs, COVER_MISSING),
   send: (review: BoughtReview) => submitOrderReview({ orderId: id, ...review }),
 })
 
-const ofBooking = ({ id, lordImg, title }: Booking) => ({
+const ofBooking = ({ id, lordImg, title }: BookingRecord) => ({
   key: `book-${id}`,
   cover: firstImageUrl(lordImg, COVER_MISSING),
   name: title || '展会',
   send: (review: BoughtReview) => submitBookReview({ bookId: id, ...review }),
 })
 
-export const listedOrder = (order: Order): ReviewSubject => ({
+export const listedOrder = (order: OrderRecord): ReviewSubject => ({
   ...ofOrder(order),
   name: order.productName || '订单',
   line: `出行日期：${orDash(order.chuxingTime)}`,
@@ -40,7 +40,7 @@ export const listedOrder = (order: Order): ReviewSubject => ({
   measure: '出行体验',
 })
 
-export const listedBooking = (booking: Booking): ReviewSubject => ({
+export const listedBooking = (booking: BookingRecord): ReviewSubject => ({
   ...ofBooking(booking),
   line: `观展公司：${orDash(booking.comName)}`,
   hint: '展开说说对此次参展的想法吧...',
@@ -49,18 +49,18 @@ export const listedBooking = (booking: Booking): ReviewSubject => ({
 
 const ON_DETAIL = { hint: '展开说说对商品的想法吧...', measure: '商品品质' }
 
-export const shownOrder = (order: Order): ReviewSubject => ({
+export const shownOrder = (order: OrderRecord): ReviewSubject => ({
   ...ofOrder(order),
   name: order.productName || '商品',
   line: `套餐类型：${orDash(order.skuName)}`,
   ...ON_DETAIL,
 })
 
-export const shownBooking = (booking: Booking): ReviewSubject => ({
+export const shownBooking = (booking: BookingRecord): ReviewSubject => ({
   ...ofBooking(booking),
   line: `预定类型：${bookingKind(booking)}`,
   ...ON_DETAIL,
 })
 
-export const bookingKind = ({ typeId }: Pick<Booking, 'typeId'>): string =>
+export const bookingKind = ({ typeId }: Pick<BookingRecord, 'typeId'>): string =>
   typeId === BOOKING_TYPE.booth ? '展位预定' : '门票预订'

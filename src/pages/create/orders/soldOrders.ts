@@ -1,4 +1,9 @@
-import { type ActivityOrder, type BookOrder, qiyehaoApi, type SoldOrder } from '@/api/qiyehao'
+import {
+  type ActivityOrderRecord,
+  type PublisherBookingRecord,
+  qiyehaoApi,
+  type SoldOrderRecord,
+} from '@/api/qiyehao'
 import type { Id, Page } from '@/api/records'
 import type { ListPage } from '@/components/list/pagedListMixin'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
@@ -23,7 +28,7 @@ export interface Sale {
 export const soldCover = (imgs: unknown): string => firstImageUrl(imgs, '/static/img/bg01.png')
 
 /** When it is for, or by which number it goes. */
-export function soldLines({ chuxingTime, orderNo }: SoldOrder, numberLabel = '订单号：'): string[] {
+export function soldLines({ chuxingTime, orderNo }: SoldOrderRecord, numberLabel = '订单号：'): string[] {
   if (chuxingTime) return [`出行日期：${chuxingTime}`]
   return orderNo ? [numberLabel + orderNo] : []
 }
@@ -32,7 +37,7 @@ const NUMBER_LABEL = '订单号: '
 
 const given = (...texts: string[]): string[] => texts.filter(Boolean)
 
-const saleOfProduct = (order: SoldOrder): Sale => ({
+const saleOfProduct = (order: SoldOrderRecord): Sale => ({
   id: order.id,
   card: {
     cover: soldCover(order.imgs),
@@ -50,7 +55,7 @@ const saleOfProduct = (order: SoldOrder): Sale => ({
   canDelete: order.statusId === SALE_STATE.cancelled,
 })
 
-const saleOfBooking = (booking: BookOrder): Sale => ({
+const saleOfBooking = (booking: PublisherBookingRecord): Sale => ({
   id: booking.id,
   card: {
     cover: soldCover(booking.lordImg),
@@ -63,7 +68,7 @@ const saleOfBooking = (booking: BookOrder): Sale => ({
   contact: { text: '联系预订人', userId: booking.userId },
 })
 
-const saleOfSignUp = (order: ActivityOrder): Sale => ({
+const saleOfSignUp = (order: ActivityOrderRecord): Sale => ({
   id: order.id,
   card: {
     cover: soldCover(order.coverImage),

@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
-import { getPlanList, type Plan } from '@/api/mine'
+import { getPlanList, type PlanGroup } from '@/api/mine'
 import type { ListPage } from '@/components/list/pagedListMixin'
-import { loadBeside } from '@/utils/offline/loadBeside'
+import { loadSecondary } from '@/utils/offline/loadSecondary'
 import { loadTopBrowsedCategory } from './planTexts'
 
 /** The plans of the signed-in user by their publishers, for a `PagedList`, and what the user looks at most. */
@@ -11,13 +11,13 @@ export const planListMixin = defineComponent({
   },
 
   created() {
-    void loadBeside(this, async () => {
+    void loadSecondary(this, async () => {
       this.followHint = await loadTopBrowsedCategory()
     })
   },
 
   methods: {
-    async loadPlans(page: number, size: number): Promise<ListPage<Plan> | null> {
+    async loadPlans(page: number, size: number): Promise<ListPage<PlanGroup> | null> {
       const { code, data } = await getPlanList(page, size)
       if (code !== 0 || !data) return null
       const rows = data.list ?? []
@@ -25,7 +25,7 @@ export const planListMixin = defineComponent({
     },
 
     /** Of a publisher who is gone nothing else is known. */
-    planKey: ({ userInfo, showList }: Plan): string =>
+    planKey: ({ userInfo, showList }: PlanGroup): string =>
       userInfo ? `user ${userInfo.userId}` : `exhibition ${showList[0]?.lordid}`,
   },
 })

@@ -8,8 +8,8 @@ import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { isMarkNewer } from '@/components/marks/toggleMark'
 import { recordView } from '@/utils/marks/recordView'
-import { endWith } from '@/utils/page/endWith'
-import { onNewDay } from '@/utils/page/onNewDay'
+import { onUnmount } from '@/utils/page/onUnmount'
+import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import { ApiError } from '@/utils/request'
 import { ACTIVITY_STATE } from '#shared/states'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
@@ -37,8 +37,8 @@ export const activityLoadMixin = defineComponent({
 
   created() {
     const refresh = () => this.detail && !this.detailState && this.refreshDetail()
-    endWith(this, onNewDay(this, refresh))
-    endWith(this, events.on('bz:order-changed', refresh)) // somebody has signed up, or given a place back
+    onUnmount(this, refreshWhenStale(this, refresh))
+    onUnmount(this, events.on('bz:order-changed', refresh)) // somebody has signed up, or given a place back
   },
 
   onLoad({ id, preview, offline }) {

@@ -1,10 +1,10 @@
 import { defineComponent } from 'vue'
-import type { Viewpoint } from '@/api/activity'
+import type { ViewerLocation } from '@/api/activity'
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
 import { getLocation } from '@/utils/location'
 import { logger } from '@/utils/logger'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 
 /** How a page asks once more for what it shows, in place: a list, or one activity. */
@@ -26,20 +26,20 @@ export const viewpointMixin = defineComponent({
   },
 
   computed: {
-    viewpoint(): Viewpoint {
+    viewpoint(): ViewerLocation {
       const { userLat, userLng } = this
       return userLat !== null && userLng !== null ? { latitude: userLat, longitude: userLng } : {}
     },
   },
 
   created() {
-    endWith(this, device.onPermissionChange('location', this._findAllowedViewer))
-    endWith(this, events.on('bz:page-show', this._findAllowedViewer))
+    onUnmount(this, device.onPermissionChange('location', this._findAllowedViewer))
+    onUnmount(this, events.on('bz:page-show', this._findAllowedViewer))
   },
 
   methods: {
     /** For a request: remembers what it was told. */
-    takeViewpoint(): Viewpoint {
+    takeViewpoint(): ViewerLocation {
       this._viewpointSent = JSON.stringify(this.viewpoint)
       return this.viewpoint
     },

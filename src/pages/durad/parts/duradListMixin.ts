@@ -4,8 +4,8 @@ import type { FramedList } from '@/components/list/ListPageFrame.vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
-import { endWith } from '@/utils/page/endWith'
-import { onNewDay } from '@/utils/page/onNewDay'
+import { onUnmount } from '@/utils/page/onUnmount'
+import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import type { ApiResponse } from '@/utils/request'
 
 /** One page of exhibitions or products as the server sends it. */
@@ -32,7 +32,7 @@ export const duradListMixin = defineComponent({
   },
 
   created() {
-    endWith(this, onNewDay(this, this.renewBegunList))
+    onUnmount(this, refreshWhenStale(this, this.renewBegunList))
   },
 
   methods: {

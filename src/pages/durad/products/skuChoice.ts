@@ -1,8 +1,8 @@
-import type { Sku } from '@/api/products'
+import type { ProductSku } from '@/api/products'
 import { first, type Sent } from './record'
 
 /** A choice as it was sent. */
-type SentSku = Sent<Sku, 'skuname' | 'packageType' | 'skuitem'>
+type SentSku = Sent<ProductSku, 'skuname' | 'packageType' | 'skuitem'>
 
 /** What one chooses, such as the place of departure. */
 export interface SpecGroup {

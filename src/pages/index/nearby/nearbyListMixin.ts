@@ -4,8 +4,8 @@ import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { nearbyPlaceMixin } from '@/components/nearby/nearbyPlaceMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
-import { endWith } from '@/utils/page/endWith'
-import { onNewDay } from '@/utils/page/onNewDay'
+import { onUnmount } from '@/utils/page/onUnmount'
+import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import type { NearbyCard } from './nearbyCards'
 import type { NearbyPage } from './NearbyFrame.vue'
 
@@ -33,7 +33,7 @@ export const nearbyListMixin = defineComponent({
   },
 
   created() {
-    endWith(this, onNewDay(this, this.renewBegunList))
+    onUnmount(this, refreshWhenStale(this, this.renewBegunList))
   },
 
   methods: {

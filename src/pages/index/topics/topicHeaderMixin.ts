@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as view from '@/platform/view'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
 
 /** For the pages in a `HeaderFrame`: tells when the header has scrolled away. Its text may still make it grow. */
@@ -13,7 +13,7 @@ export const topicHeaderMixin = defineComponent({
   ],
 
   onReady() {
-    endWith(
+    onUnmount(
       this,
       view.watchHeight(this, '.header-section', (px) => (this.stickyThreshold = px)),
     )

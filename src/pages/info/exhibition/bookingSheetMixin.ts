@@ -2,7 +2,7 @@ import { defineComponent, type PropType } from 'vue'
 import { exhibitionApi, type ExhibitionFacts } from '@/api/exhibition'
 import { pageUrl } from '@/platform/navigation'
 import { BOOKING_LIMITS, ID_TYPES } from '#shared/booking'
-import { keepTyped, type KeptOrder } from '@/utils/form/keepTyped'
+import { keepOrderDraft, type OrderDraft } from '@/utils/form/orderDraft'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { openPage } from '@/utils/page/open'
 
@@ -33,7 +33,7 @@ export const bookingSheetMixin = (what: 'ticket' | 'booth', fields: Record<strin
     },
 
     data() {
-      return { ID_TYPES, BOOKING_LIMITS, kept: undefined as KeptOrder | undefined }
+      return { ID_TYPES, BOOKING_LIMITS, kept: undefined as OrderDraft | undefined }
     },
 
     watch: {
@@ -46,8 +46,8 @@ export const bookingSheetMixin = (what: 'ticket' | 'booth', fields: Record<strin
     },
 
     methods: {
-      keepBooking(): KeptOrder {
-        return keepTyped(this, {
+      keepBooking(): OrderDraft {
+        return keepOrderDraft(this, {
           name: `${what}_${this.exhibition.lordid}`,
           fields,
           hasArrived: (clientId) => exhibitionApi.hasBooked(what, clientId),

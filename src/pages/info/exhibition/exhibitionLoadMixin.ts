@@ -8,7 +8,7 @@ import { type KnownPost, takeKnownPost } from '@/components/feed/knownPosts'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
-import { loadBeside } from '@/utils/offline/loadBeside'
+import { loadSecondary } from '@/utils/offline/loadSecondary'
 import { goBackOr } from '@/utils/page/goBack'
 import { recordView } from '@/utils/marks/recordView'
 import { htmlParagraphs, type HtmlParagraph } from '@/utils/text/htmlParagraphs'
@@ -72,7 +72,7 @@ export const exhibitionLoadMixin = defineComponent({
 
   methods: {
     async initPage(): Promise<void> {
-      await Promise.all([loadBeside(this, this.loadGuessLike), this.loadDetail()])
+      await Promise.all([loadSecondary(this, this.loadGuessLike), this.loadDetail()])
       if (this.detailState) this.guessLike = []
     },
 

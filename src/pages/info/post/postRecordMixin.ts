@@ -6,7 +6,7 @@ import type { LordInteraction } from '@/utils/marks/listInteractionState'
 import { currentUserId } from '@/utils/login/session'
 import { coverRatios } from '@/utils/media/coverRatios'
 import type { PagePath } from '@/platform/navigation'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { parseTipInfo, type TipExhibition } from './linkedExhibition'
 import {
   authorAvatarOf,
@@ -116,7 +116,7 @@ export const postRecordMixin = defineComponent({
   },
 
   created() {
-    endWith(this, events.on('lord:interaction', this._showMark))
+    onUnmount(this, events.on('lord:interaction', this._showMark))
   },
 
   methods: {

@@ -5,10 +5,10 @@ import { takeKnownPost } from '@/components/feed/knownPosts'
 import { takeVideoList } from '@/components/feed/videoLists'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
-import { onNetworkReturn } from '@/utils/offline/onNetworkReturn'
+import { onReconnect } from '@/utils/offline/onReconnect'
 import { dropFromLists } from '@/utils/marks/nolike'
 import { recordView } from '@/utils/marks/recordView'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { navBarColorMixin } from '@/utils/page/navBarColor'
 import { MINUTE_MS } from '#shared/durations'
 import { panelsMixin } from './panels/panelsMixin'
@@ -129,9 +129,9 @@ export const playerMixin = (variant: PlayerVariant) =>
     },
 
     created() {
-      endWith(
+      onUnmount(
         this,
-        onNetworkReturn(this, () => this.detailState === 'error' && this.reloadForOfflineRetry()),
+        onReconnect(this, () => this.detailState === 'error' && this.reloadForOfflineRetry()),
       )
     },
 

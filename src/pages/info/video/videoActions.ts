@@ -4,8 +4,8 @@ import { ContentType } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
-import { saveFilm } from '@/utils/media/saveMedia'
-import { endWith } from '@/utils/page/endWith'
+import { saveVideoFile } from '@/utils/media/saveMedia'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { openUser } from '@/utils/page/open'
 import { http } from '@/utils/request'
 import type { ShareInfo } from '@/utils/sharer'
@@ -122,7 +122,7 @@ export async function dislikeVideo(page: PlayerPage): Promise<void> {
     if (page.lordId === lordId) page.isDone = true
     else page.removeFromVideoFeed(lordId)
   }, DISLIKE_PAUSE_MS)
-  endWith(page, () => clearTimeout(timer))
+  onUnmount(page, () => clearTimeout(timer))
 }
 
 export const maySave = ({ post }: VideoDetail): boolean =>
@@ -131,5 +131,5 @@ export const maySave = ({ post }: VideoDetail): boolean =>
 /** Takes the copy on the device, where the film plays from one. */
 export function saveVideo({ activeSlot }: PlayerPage): Promise<void> {
   const { src, remoteSrc } = activeSlot
-  return saveFilm(remoteSrc, src === remoteSrc ? '' : src)
+  return saveVideoFile(remoteSrc, src === remoteSrc ? '' : src)
 }

@@ -5,9 +5,9 @@ import { auth, type LoggedInUser } from '@/utils/auth'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
 import { HOME_PAGE } from '@/utils/page/guide'
 import { logger } from '@/utils/logger'
-import { beginNewRun, isRunOver } from '@/utils/login/run'
+import { restartForNextUser, hasAccountChanged } from '@/utils/login/accountSwitch'
 import { currentUserId, getToken } from '@/utils/login/session'
-import { hasUnsentWords } from '@/utils/login/unsentWords'
+import { hasUnsavedInput } from '@/utils/login/unsavedInput'
 import { networkState } from '@/utils/offline/networkState'
 import { openPage } from '@/utils/page/open'
 import { privacy } from '@/utils/privacy'
@@ -134,7 +134,7 @@ export const loginMixin = defineComponent({
       if (!data || !isNew) return this.toast(failed)
 
       auth.beginSession(token, user)
-      if (isRunOver()) return beginNewRun(this.redirectUrl)
+      if (hasAccountChanged()) return restartForNextUser(this.redirectUrl)
 
       this.toast('登录成功')
       this.isLeaving = true
@@ -164,7 +164,7 @@ async function openAgainBelow(url: navigation.PageUrl): Promise<boolean | null> 
   const asking = pages.findLastIndex(({ route }) => !route.startsWith('pages/login/'))
   const page = pages[asking]
   if (page?.fullPath !== url) return null
-  if (!hasUnsentWords(page)) return navigation.redirect(url, pages.length - asking)
+  if (!hasUnsavedInput(page)) return navigation.redirect(url, pages.length - asking)
 
   await navigation.back(pages.length - 1 - asking)
   return true

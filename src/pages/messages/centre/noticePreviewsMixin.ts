@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
-import { messageApi, type Notice } from '@/api/message'
+import { messageApi, type NoticeItem } from '@/api/message'
 import { logger } from '@/utils/logger'
-import { loadBeside } from '@/utils/offline/loadBeside'
+import { loadSecondary } from '@/utils/offline/loadSecondary'
 import { countOf } from '@/utils/text/counts'
 import { htmlToText } from '#shared/htmlText'
 import { NOTICE } from '#shared/messages'
@@ -58,7 +58,7 @@ export const noticePreviewsMixin = defineComponent({
     },
 
     async loadNotices(): Promise<void> {
-      await Promise.all([this.loadUnreadCount(), loadBeside(this, this.loadPreviews)])
+      await Promise.all([this.loadUnreadCount(), loadSecondary(this, this.loadPreviews)])
     },
 
     async loadPreviews(): Promise<void> {
@@ -71,7 +71,7 @@ export const noticePreviewsMixin = defineComponent({
   },
 })
 
-const toPreview = (notice: Notice | undefined): NoticePreview => ({
+const toPreview = (notice: NoticeItem | undefined): NoticePreview => ({
   msg: htmlToText(notice?.content),
   time: formatSessionTime(notice?.addtime),
   ts: parseTime(notice?.addtime),

@@ -2,7 +2,7 @@ import type { ChatSession } from '@/api/chat'
 import type { Id } from '@/api/records'
 import { parseMoment } from '#shared/date'
 import { DAY_MS } from '#shared/durations'
-import { passingNow } from '@/utils/passingTime'
+import { reactiveNow } from '@/utils/reactiveNow'
 
 /** Where the newest one is shown by itself; "interact" are follows, likes, collects, comments and mentions. */
 export type NoticeKind = 'interact' | 'system' | 'activity'
@@ -97,7 +97,7 @@ export function orderRows(
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 /** "09:05" today, "昨天", then "03-07". What is no time is shown as far as a date would go. */
-export function formatSessionTime(value: unknown, now = new Date(passingNow())): string {
+export function formatSessionTime(value: unknown, now = new Date(reactiveNow())): string {
   const time = parseTime(value)
   if (!time) return String(value ?? '').slice(0, 10)
 

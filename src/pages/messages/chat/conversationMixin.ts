@@ -5,7 +5,7 @@ import { getUserInfo } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { delayedStepMixin } from '@/utils/page/delayedStepMixin'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { goBackOr } from '@/utils/page/goBack'
 import { ApiError, type RequestOptions } from '@/utils/request'
 import { isInGroup } from './kinds/cardLookups'
@@ -63,8 +63,8 @@ export const conversationMixin = defineComponent({
   },
 
   created() {
-    endWith(this, events.on('bz:chat-cleared', this.onChatCleared))
-    endWith(this, events.on('bz:message', this.dropGone))
+    onUnmount(this, events.on('bz:chat-cleared', this.onChatCleared))
+    onUnmount(this, events.on('bz:message', this.dropGone))
   },
 
   onShow() {

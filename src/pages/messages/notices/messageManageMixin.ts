@@ -1,5 +1,5 @@
 import { defineComponent } from 'vue'
-import { messageApi, type Notice } from '@/api/message'
+import { messageApi, type NoticeItem } from '@/api/message'
 import { type MineSettings, updateMineSettings } from '@/api/mine'
 import type { Id } from '@/api/records'
 import * as dialogs from '@/platform/dialogs'
@@ -25,8 +25,8 @@ export interface ManagedNotices {
   /** What muting saves; without it, muting is not offered. */
   mutePayload?: Partial<MineSettings>
   /** Entries of the page's own in the menu of a notice, and what they do. */
-  itemMenuLeading?(notice: Notice): MenuEntry[]
-  onItemMenuCustom?(key: string | number, notice: Notice): unknown
+  itemMenuLeading?(notice: NoticeItem): MenuEntry[]
+  onItemMenuCustom?(key: string | number, notice: NoticeItem): unknown
   /** Takes one notice, or all of them, off the screen. */
   dropNotices(id?: Id): void
   loadTabUnread?(): unknown
@@ -40,7 +40,7 @@ export const messageManageMixin = defineComponent({
     return {
       globalMenuVisible: false,
       itemMenuVisible: false,
-      menuItem: null as Notice | null,
+      menuItem: null as NoticeItem | null,
       /** One thing at a time. */
       menuBusy: false,
     }
@@ -77,7 +77,7 @@ export const messageManageMixin = defineComponent({
       else void openPage('/pages/create/list_set_xiaoxi')
     },
 
-    openItemMenu(notice: Notice): void {
+    openItemMenu(notice: NoticeItem): void {
       this.menuItem = notice
       this.itemMenuVisible = true
     },
@@ -119,7 +119,7 @@ export const messageManageMixin = defineComponent({
       loadTabUnread?.()
     },
 
-    async deleteOneMessage({ messageid }: Notice): Promise<void> {
+    async deleteOneMessage({ messageid }: NoticeItem): Promise<void> {
       const remove = () => messageApi.deleteMessage(messageid)
       if (!(await this.manage(remove, '删除失败', '删除失败，请重试'))) return
 

@@ -1,4 +1,4 @@
-import type { Notice } from '@/api/message'
+import type { NoticeItem } from '@/api/message'
 import type { NoticeKind } from '../centre/sessionOrder'
 import type { PageUrl } from '@/platform/navigation'
 import { linkedPage, resolveAppUrl, WEB_PAGES } from '@/utils/page/appLinks'
@@ -35,7 +35,7 @@ export function messageTargetId(link: string, kind: Exclude<NoticeKind, 'interac
 }
 
 /** The page that a like, collect or comment is about. Old links name no page but the post's id. */
-export function interactionPage({ link }: Pick<Notice, 'link'>): PageUrl | undefined {
+export function interactionPage({ link }: Pick<NoticeItem, 'link'>): PageUrl | undefined {
   const route = resolveAppUrl(link, {})
   const [, id] = ID.exec(link) ?? []
   return linkedPage(route) ?? (id && !route ? `/pages/info/info?id=${id}` : undefined)

@@ -1,9 +1,9 @@
-import { messageApi, type Notice } from '@/api/message'
+import { messageApi, type NoticeItem } from '@/api/message'
 import { NOTICE } from '#shared/messages'
 
 /** One of the lists of notices: what is asked for, and how the screen speaks of it. */
 export interface NoticeListSettings {
-  load(page: number, pageSize: number): Promise<{ data: Notice[] | null }>
+  load(page: number, pageSize: number): Promise<{ data: NoticeItem[] | null }>
   /** Of the screen. */
   title: string
   /** Types of notices, joined by ",". */
@@ -52,7 +52,7 @@ export const NOTICE_LISTS = {
 export type NoticeListName = keyof typeof NOTICE_LISTS
 
 /** Some servers wrap the list. */
-export function noticesOf({ data }: { data: unknown }): Notice[] {
-  const { list, rows } = (data ?? {}) as { list?: Notice[]; rows?: Notice[] }
+export function noticesOf({ data }: { data: unknown }): NoticeItem[] {
+  const { list, rows } = (data ?? {}) as { list?: NoticeItem[]; rows?: NoticeItem[] }
   return list ?? rows ?? (Array.isArray(data) ? data : [])
 }

@@ -1,14 +1,14 @@
 import { defineComponent } from 'vue'
-import type { Notice } from '@/api/message'
+import type { NoticeItem } from '@/api/message'
 import type { Id } from '@/api/records'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import * as device from '@/platform/device'
 import * as events from '@/platform/events'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 import { REVIEWED } from '@/utils/page/onReviewed'
-import { loadUnasked } from '@/utils/request'
+import { quietly } from '@/utils/request'
 import { messageManageMixin } from './messageManageMixin'
 import { NOTICE_LISTS, type NoticeListName, type NoticeListSettings, noticesOf } from './noticeLists'
 
@@ -24,7 +24,7 @@ export const noticePageMixin = defineComponent({
   data() {
     return {
       noticeList: 'system' as NoticeListName,
-      listData: [] as Notice[],
+      listData: [] as NoticeItem[],
       page: 1,
     }
   },
@@ -48,7 +48,7 @@ export const noticePageMixin = defineComponent({
   },
 
   created() {
-    for (const news of NEWS) endWith(this, events.on(news, this.onNews))
+    for (const news of NEWS) onUnmount(this, events.on(news, this.onNews))
   },
 
   methods: {
@@ -56,19 +56,19 @@ export const noticePageMixin = defineComponent({
     onNews(): void {
       if (!isInFront(this) || !device.isVisible()) return
 
-      void loadUnasked(() => this.renewList())
+      void quietly(() => this.renewList())
       this._managed().loadTabUnread?.()
     },
 
     pagedListField: () => 'listData',
 
-    listRowId: (notice: unknown) => String((notice as Notice).messageid),
+    listRowId: (notice: unknown) => String((notice as NoticeItem).messageid),
 
     listFailureTexts(): { log: string; toast: string } {
       return { log: `加载${this.manageName}失败:`, toast: '加载失败' }
     },
 
-    async loadListPage(page: number): Promise<ListPage<Notice>> {
+    async loadListPage(page: number): Promise<ListPage<NoticeItem>> {
       const rows = noticesOf(await this.settings.load(page, PAGE_SIZE))
       return { rows, hasMore: rows.length >= PAGE_SIZE }
     },

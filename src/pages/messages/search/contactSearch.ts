@@ -1,4 +1,4 @@
-import { chatApi, type FoundGroup, type FoundMessage } from '@/api/chat'
+import { chatApi, type GroupSearchHit, type ChatSearchHit } from '@/api/chat'
 import type { User } from '@/api/records'
 import { userApi } from '@/api/user'
 import { logger } from '@/utils/logger'
@@ -10,8 +10,8 @@ const QUIETLY = { silent: true }
 
 export interface FoundContacts {
   contactList: User[]
-  groupList: FoundGroup[]
-  messageList: FoundMessage[]
+  groupList: GroupSearchHit[]
+  messageList: ChatSearchHit[]
 }
 
 /** Looks for people, groups and messages at once. What fails finds nothing; rejects when everything has failed. */
@@ -40,7 +40,7 @@ const foundBy = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
   search.status === 'fulfilled' ? search.value : []
 
 /** The groups that the user is in. */
-async function ownGroups(word: string): Promise<FoundGroup[]> {
+async function ownGroups(word: string): Promise<GroupSearchHit[]> {
   const { data } = await chatApi.getSessions(QUIETLY)
   return (data?.list ?? []).filter(({ type, name }) => type === 'group' && name.includes(word))
 }

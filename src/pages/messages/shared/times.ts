@@ -1,5 +1,5 @@
 import { parseMoment } from '#shared/date'
-import { passingNow } from '@/utils/passingTime'
+import { reactiveNow } from '@/utils/reactiveNow'
 
 const MINUTE_S = 60
 const HOUR_S = 60 * MINUTE_S
@@ -26,7 +26,7 @@ const FORMS = {
 }
 
 /** "刚刚", "5秒前", "3分钟前", then in the form of the list; "" for what is no time. */
-export function formatTime(value: unknown, form: keyof typeof FORMS, now = passingNow()): string {
+export function formatTime(value: unknown, form: keyof typeof FORMS, now = reactiveNow()): string {
   const date = parseMoment(value)
   const seconds = Math.floor((now - date.getTime()) / 1000)
   if (Number.isNaN(seconds)) return ''

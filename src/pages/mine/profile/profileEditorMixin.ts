@@ -1,12 +1,12 @@
 import { defineComponent, type PropType } from 'vue'
-import { getMineProfile, type MineProfile, type ProfileChange, updateMineProfile } from '@/api/mine'
+import { getMineProfile, type ProfileRecord, type ProfileChange, updateMineProfile } from '@/api/mine'
 import * as dialogs from '@/platform/dialogs'
 import * as events from '@/platform/events'
 import type { FieldError } from '#shared/fieldErrors'
 import { logger } from '@/utils/logger'
 import { changeUserInfo } from '@/utils/login/session'
 import { goBackOr } from '@/utils/page/goBack'
-import { loadInPlace } from '@/utils/request'
+import { withInlineErrors } from '@/utils/request'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 /** Below every editor. */
@@ -26,7 +26,7 @@ export const profileEditorMixin = defineComponent({
   data() {
     return {
       /** As it is stored; null until that is known. */
-      profile: null as MineProfile | null,
+      profile: null as ProfileRecord | null,
       profileFailed: false,
       /** What the user has changed here. */
       touched: {} as ProfileChange,
@@ -67,7 +67,7 @@ export const profileEditorMixin = defineComponent({
     async loadProfile(): Promise<void> {
       this.profileFailed = false
       try {
-        this.profile = (await loadInPlace(() => getMineProfile())).data
+        this.profile = (await withInlineErrors(() => getMineProfile())).data
       } catch (error) {
         logger.error('[profile] 加载用户资料失败', error)
         this.profileFailed = true
@@ -84,7 +84,7 @@ export const profileEditorMixin = defineComponent({
 
     /** Sends what has changed and goes back; false when that has failed. Without a change it just goes back. */
     async saveProfile(fault?: FieldError): Promise<boolean> {
-      if (fault) this.showFault(fault)
+      if (fault) this.showFieldError(fault)
       else if (this.hasChanges) {
         const store = () => this.store(this.changes, '保存成功')
         const options = { loading: '保存中...', failToast: '保存失败' }
@@ -123,7 +123,7 @@ function keepForOthers({ nickname, avatar }: ProfileChange): void {
 }
 
 /** The touched fields that differ from the stored ones, without blanks around their texts. */
-function changesOf(touched: ProfileChange, stored: MineProfile | null): ProfileChange {
+function changesOf(touched: ProfileChange, stored: ProfileRecord | null): ProfileChange {
   const clean = Object.entries(touched).map(([name, value]) => [
     name,
     typeof value === 'string' ? value.trim() : value,

@@ -1,4 +1,4 @@
-import type { MineProfile } from '@/api/mine'
+import type { ProfileRecord } from '@/api/mine'
 import type { RenzhengStatus } from '@/api/renzheng'
 import type { PageUrl } from '@/platform/navigation'
 import { UNKNOWN_STATE, VERIFICATION } from '#shared/states'
@@ -10,7 +10,7 @@ export interface ProfileRow {
   url: PageUrl
 }
 
-type Known = Partial<MineProfile>
+type Known = Partial<ProfileRecord>
 type Field = [label: string, value: (known: Known) => string | undefined, url: PageUrl, unset?: string]
 
 const CARD: Field[] = [

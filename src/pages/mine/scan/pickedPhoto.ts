@@ -5,7 +5,7 @@ import * as storage from '@/platform/storage'
 const KEY = 'scan_album_pick_path'
 
 export function handPhotoToScanner(path: string): void {
-  storage.keep(KEY, path)
+  storage.setWithFallback(KEY, path)
 }
 
 /** "" when none was picked since the last time. */

@@ -1,14 +1,14 @@
 import { defineComponent } from 'vue'
-import type { SaveNames } from '@/api/publishing'
+import type { SaveVersionFields } from '@/api/publishing'
 import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import type { FieldError } from '#shared/fieldErrors'
 import { DRAFT } from '#shared/states'
-import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
+import { localDraftMixin, type StoredRecord } from '@/utils/form/localDraftMixin'
 import { uploadPictures } from '@/utils/media/uploadPictures'
 import type { ApiError } from '@/utils/request'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 import { onReviewed } from '@/utils/page/onReviewed'
 import { openPage } from '@/utils/page/open'
@@ -39,7 +39,7 @@ interface StoredListing extends StoredRecord {
 export interface SentListing {
   /** 0 for a new one. */
   id: number
-  save: SaveNames
+  save: SaveVersionFields
   /** For everybody, or for the review before that; else it is only kept. */
   isPublished: boolean
   /** Keys. */
@@ -67,7 +67,7 @@ export const listingFormMixin = (kind: ListingKind) => {
   const words = wordsOf(kind)
   const moves = movesOf(kind, words)
   return defineComponent({
-    mixins: [storedFormMixin(kind.key), submitGuardMixin, confirmDialogMixin],
+    mixins: [localDraftMixin(kind.key), submitGuardMixin, confirmDialogMixin],
 
     data() {
       return {
@@ -111,7 +111,7 @@ export const listingFormMixin = (kind: ListingKind) => {
     },
 
     created() {
-      endWith(this, onReviewed(this.lookForAnswer))
+      onUnmount(this, onReviewed(this.lookForAnswer))
     },
 
     onLoad({ id }) {
@@ -150,7 +150,7 @@ export const listingFormMixin = (kind: ListingKind) => {
         if (!words.publishQuestion) return send()
 
         const missing = fault()
-        if (missing) return this.showFault(missing)
+        if (missing) return this.showFieldError(missing)
         this.openConfirm({ content: words.publishQuestion, confirmText: words.publishAnswer }, send)
       },
 
@@ -162,7 +162,7 @@ export const listingFormMixin = (kind: ListingKind) => {
         next: () => unknown,
       ): Promise<void> {
         const { form, fault, send } = this.listingForm()
-        const saveAll = async (save: SaveNames): Promise<void> => {
+        const saveAll = async (save: SaveVersionFields): Promise<void> => {
           form.content = await (this.$refs.frame as InstanceType<typeof ListingFrame>).syncContent()
           const images = await uploadPictures(form.images)
           const { id, status = this.status } = await send({ id: this.draftId, save, isPublished, images })

@@ -1,11 +1,11 @@
 import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
-import { savePost, type SaveNames } from '@/api/publishing'
+import { savePost, type SaveVersionFields } from '@/api/publishing'
 import type { PostDetail } from '@/api/records'
 import * as navigation from '@/platform/navigation'
 import type { FieldError } from '#shared/fieldErrors'
 import { POST_STATE } from '#shared/states'
-import { storedFormMixin, type StoredRecord } from '@/utils/form/storedFormMixin'
+import { localDraftMixin, type StoredRecord } from '@/utils/form/localDraftMixin'
 import { getCurrentCityName } from '@/utils/location'
 import { coverOf } from '@/utils/media/mediaUrl'
 import { isInFront } from '@/utils/page/isInFront'
@@ -60,7 +60,7 @@ export const PUBLISHING = '发布中...'
 /** A form for a post: as a draft, a preview or for everybody. */
 export const postFormMixin = (kind: PostKind) =>
   defineComponent({
-    mixins: [submitGuardMixin, storedFormMixin(kind.key)],
+    mixins: [submitGuardMixin, localDraftMixin(kind.key)],
 
     data() {
       return {
@@ -119,7 +119,7 @@ export const postFormMixin = (kind: PostKind) =>
         next: (id: number, fields: PostFields) => unknown,
       ): Promise<void> {
         const loading = statusid === POST_STATE.public ? PUBLISHING : '数据处理中'
-        const send = async (save: SaveNames): Promise<void> => {
+        const send = async (save: SaveVersionFields): Promise<void> => {
           const fields = await this.postForm().postFields(statusid === POST_STATE.public)
           const location = await this.city
           const post = { ...optionFields(this.options), ...fields, typeid: kind.typeid, statusid }

@@ -1,10 +1,10 @@
 import { defineComponent } from 'vue'
-import type { SaveNames } from '@/api/publishing'
+import type { SaveVersionFields } from '@/api/publishing'
 import { submitRenzheng, type RenzhengStatus } from '@/api/renzheng'
 import * as files from '@/platform/files'
 import { confirmDialogMixin } from '@/utils/form/confirmDialogMixin'
 import type { FieldError } from '#shared/fieldErrors'
-import { storedFormMixin } from '@/utils/form/storedFormMixin'
+import { localDraftMixin } from '@/utils/form/localDraftMixin'
 import { logger } from '@/utils/logger'
 import { resolveMediaUrl } from '@/utils/media/mediaUrl'
 import { choosePicture } from '@/utils/media/uploadPictures'
@@ -47,7 +47,7 @@ const BUTTON_TEXTS: Record<number, string> = {
  */
 export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnForm>) =>
   defineComponent({
-    mixins: [authStatusMixin, storedFormMixin(`renzheng_${spec.kind}`), submitGuardMixin, confirmDialogMixin],
+    mixins: [authStatusMixin, localDraftMixin(`renzheng_${spec.kind}`), submitGuardMixin, confirmDialogMixin],
 
     data() {
       return {
@@ -107,9 +107,9 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         if (!record) return
 
         this.rejectReason = rejectReasonOf(record) || this.rejectReason
-        const isUntouched = this.formNow() === this.savedForm
+        const isUntouched = this.currentForm() === this.savedForm
         this.fillForm(spec.extract(record))
-        if (isUntouched) this.savedForm = this.formNow() // the server has all of it: the phone keeps no copy
+        if (isUntouched) this.savedForm = this.currentForm() // the server has all of it: the phone keeps no copy
       },
 
       /** Only what is still empty. */
@@ -168,7 +168,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       async submitAuth(): Promise<void> {
         const { sent, fault } = spec.application(this.form as OwnForm)
         const held = spec.held[this.renzhengStatus]
-        const send = async ({ clientId }: SaveNames): Promise<void> => {
+        const send = async ({ clientId }: SaveVersionFields): Promise<void> => {
           await submitRenzheng(spec.kind, sent, clientId)
           this.formSaved(0)
           this.authStatus = { ...this.authStatus, [spec.state]: VERIFICATION.inReview }

@@ -1,8 +1,8 @@
 import { defineComponent } from 'vue'
 import { knownRenzhengStatus, refreshRenzhengStatus } from '@/api/renzheng'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { onReviewed } from '@/utils/page/onReviewed'
-import { loadInPlace } from '@/utils/request'
+import { withInlineErrors } from '@/utils/request'
 import { UNKNOWN_STATE, VERIFICATION } from '#shared/states'
 
 /** A page that depends on how far one is with being verified: it begins with what was last known. */
@@ -18,7 +18,7 @@ export const authStatusMixin = defineComponent({
   },
 
   created() {
-    endWith(this, onReviewed(this.lookForAnswer))
+    onUnmount(this, onReviewed(this.lookForAnswer))
   },
 
   methods: {
@@ -31,7 +31,7 @@ export const authStatusMixin = defineComponent({
     async loadAuthStatus(): Promise<void> {
       const load = () => refreshRenzhengStatus(this.authStatus)
       this.authFailed = false
-      this.authStatus = await (this.authKnown ? load() : loadInPlace(load))
+      this.authStatus = await (this.authKnown ? load() : withInlineErrors(load))
       this.authFailed = !this.authKnown
     },
 

@@ -4,7 +4,7 @@ import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { getUserInfo, type LoggedInUser } from '@/utils/login/session'
 import { openPage } from '@/utils/page/open'
-import { loadInPlace } from '@/utils/request'
+import { withInlineErrors } from '@/utils/request'
 import { VERIFICATION } from '#shared/states'
 import { authStatusMixin } from './authStatusMixin'
 import type { VerificationKind } from './kinds'
@@ -47,7 +47,7 @@ export const statusPageMixin = (kind: VerificationKind) =>
 
       async loadUserInfo(): Promise<void> {
         try {
-          this.userInfo = (await loadInPlace(() => getMineUserInfo())).data ?? this.userInfo
+          this.userInfo = (await withInlineErrors(() => getMineUserInfo())).data ?? this.userInfo
         } catch (error) {
           logger.error('[renzheng] 获取用户信息失败', error)
         }

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
 import * as events from '@/platform/events'
 import type { LordInteraction } from '@/utils/marks/listInteractionState'
-import { endWith } from '@/utils/page/endWith'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { readPrefetchedPostDetail } from '@/components/feed/videoRoute'
 import { type VideoDetail, videoDetail } from './videoDetail'
 
@@ -28,7 +28,7 @@ export const videoDetailMixin = defineComponent({
   },
 
   created() {
-    endWith(this, events.on('lord:interaction', this._takeMark))
+    onUnmount(this, events.on('lord:interaction', this._takeMark))
   },
 
   methods: {

@@ -3,7 +3,7 @@ import { type FeedQuery, homeApi } from '@/api/home'
 import { ContentType } from '@/api/records'
 import type { VideoList, VideoOrder } from '@/components/feed/videoLists'
 import { logger } from '@/utils/logger'
-import { within } from '@/utils/within'
+import { withTimeout } from '@/utils/withTimeout'
 
 /** Videos that a page of the feed holds, until one has come. */
 const PAGE_SIZE = 30
@@ -183,7 +183,7 @@ export const videoFeedMixin = defineComponent({
 
     /** Whether a video follows; loads more of them if need be. */
     async ensureNextVideo(): Promise<boolean> {
-      await within(this.ensureVideoFeedSeeked(), SEEK_WAIT_MS, undefined)
+      await withTimeout(this.ensureVideoFeedSeeked(), SEEK_WAIT_MS, undefined)
       for (let i = 0; i < NEXT_VIDEO_PAGES && !this.videosAhead() && this.videoFeedHasMore; i++)
         await this.loadVideoFeedPage()
       return this.videosAhead() > 0

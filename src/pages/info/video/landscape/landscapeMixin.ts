@@ -1,8 +1,8 @@
 import { defineComponent } from 'vue'
 import * as device from '@/platform/device'
-import { holdTaps } from '@/platform/taps'
-import { turnPage } from '@/platform/turnPage'
-import { endWith } from '@/utils/page/endWith'
+import { blockTaps } from '@/platform/doubleTapGuard'
+import { rotatePage } from '@/platform/rotatePage'
+import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 
 /** What the browser refuses, the page does without. */
@@ -36,7 +36,7 @@ export const landscapeMixin = defineComponent({
     isTurned: {
       flush: 'sync',
       handler(isTurned: boolean): void {
-        turnPage(this, isTurned)
+        rotatePage(this, isTurned)
       },
     },
 
@@ -45,8 +45,8 @@ export const landscapeMixin = defineComponent({
   },
 
   created() {
-    endWith(this, device.onResize(this.updateSystemInfo))
-    endWith(this, device.onFullscreenEnd(this.exitFullscreen))
+    onUnmount(this, device.onResize(this.updateSystemInfo))
+    onUnmount(this, device.onFullscreenEnd(this.exitFullscreen))
   },
 
   /** The pages above stand upright. */
@@ -61,7 +61,7 @@ export const landscapeMixin = defineComponent({
   methods: {
     /** Everything lies elsewhere now, such as the search where the way out of full screen was. */
     holdAllTaps(): void {
-      holdTaps(this.$page.el, false)
+      blockTaps(this.$page.el, false)
     },
 
     updateSystemInfo(): void {

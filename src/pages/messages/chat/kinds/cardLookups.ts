@@ -1,7 +1,7 @@
 import { activityApi } from '@/api/activity'
 import { chatApi } from '@/api/chat'
 import { exhibitionApi } from '@/api/exhibition'
-import { groupApi } from '@/api/group'
+import { groupApi } from '@/api/groupTours'
 import type { Id } from '@/api/records'
 import { userApi } from '@/api/user'
 import { visaApi } from '@/api/visa'

@@ -23,7 +23,7 @@ export function keepForForward({
   imageUrl,
   _remoteUrl,
 }: ListedMessage): void {
-  storage.keep(KEY, { messageId, messageType, content, imageUrl: _remoteUrl || imageUrl })
+  storage.setWithFallback(KEY, { messageId, messageType, content, imageUrl: _remoteUrl || imageUrl })
 }
 
 export const readForForward = (): ForwardPayload | null => storage.get<ForwardPayload>(KEY)

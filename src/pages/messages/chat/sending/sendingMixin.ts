@@ -3,7 +3,7 @@ import { chatApi, type MessageExtras, type SentMessage } from '@/api/chat'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isInFront } from '@/utils/page/isInFront'
-import { ApiError, loadUnasked } from '@/utils/request'
+import { ApiError, quietly } from '@/utils/request'
 import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import { historyMixin } from '../history/historyMixin'
 import { inOrder, markSent } from '../history/messageList'
@@ -15,7 +15,7 @@ import {
   newMessage,
 } from '../listedMessage'
 import { UploadError, uploadAttachment } from './attachments'
-import { keepTypedText, typedText } from '@/utils/form/typedTexts'
+import { saveFieldDraft, getFieldDraft } from '@/utils/form/fieldDrafts'
 import { forgetUnsent, isUnsent, keepUnsent, storeUnsent } from './unsentMessages'
 
 const SEND_TIMEOUT_MS = 15_000
@@ -50,11 +50,11 @@ export const sendingMixin = defineComponent({
   methods: {
     /** Goes on with what was being written when the conversation was left. */
     takeUpText(): void {
-      this.inputText = typedText(this.conversationKey)
+      this.inputText = getFieldDraft(this.conversationKey)
     },
 
     keepText(): void {
-      keepTypedText(this.conversationKey, this.inputText)
+      saveFieldDraft(this.conversationKey, this.inputText)
     },
 
     async sendTextMessage(): Promise<void> {
@@ -142,7 +142,7 @@ export const sendingMixin = defineComponent({
         if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
         const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
         const ask = () => chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)
-        return (await loadUnasked(ask)).data // without a reply the message may have arrived all the same
+        return (await quietly(ask)).data // without a reply the message may have arrived all the same
       }
       const sent = this._lastSend.then(send, send)
       this._lastSend = sent

@@ -2,9 +2,9 @@ import { reactive } from 'vue'
 import * as events from '@/platform/events'
 import * as files from '@/platform/files'
 import * as storage from '@/platform/storage'
-import { keptUser } from '@/utils/login/session'
+import { localDataOwner } from '@/utils/login/session'
 import { logger } from '@/utils/logger'
-import { UNSENT_PREFIX } from '@/utils/login/userData'
+import { OUTBOX_PREFIX } from '@/utils/login/userData'
 import type { ListedMessage } from '../listedMessage'
 
 /** The unsent messages of each conversation of the user, whose session may have expired. */
@@ -50,7 +50,7 @@ function all(): Unsent {
   return (unsent ??= readStored())
 }
 
-const storageKey = (): string => UNSENT_PREFIX + keptUser()
+const storageKey = (): string => OUTBOX_PREFIX + localDataOwner()
 
 /** What was on its way when the app ended has failed. A file that is gone can't be sent any more. */
 function readStored(): Unsent {

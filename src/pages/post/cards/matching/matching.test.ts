@@ -1,11 +1,11 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { CardMatch } from '@/api/chat'
+import type { MatchCandidate } from '@/api/chat'
 import { drawUser } from './drawUser'
 import MatchRadar from './MatchRadar.vue'
 import { keepMatches, knownMatch } from './pendingMatch'
 
-const user = (userId: number, matchScore: number) => ({ userId, matchScore }) as CardMatch
+const user = (userId: number, matchScore: number) => ({ userId, matchScore }) as MatchCandidate
 
 beforeEach(() => localStorage.clear())
 

@@ -1,16 +1,16 @@
-import type { CardMatch } from '@/api/chat'
+import type { MatchCandidate } from '@/api/chat'
 import type { Id } from '@/api/records'
 import * as storage from '@/platform/storage'
 import { logger } from '@/utils/logger'
-import { hasOwnerLeft } from '@/utils/login/run'
+import { hasOwnerLoggedOut } from '@/utils/login/accountSwitch'
 
 const KEY = 'card_yu_match_pending'
 /** So long those who were found are shown as they were. */
 const FRESH_MS = 300_000
 
 /** Keeps whom a match has found, for the page of one of them. */
-export function keepMatches(users: CardMatch[]): void {
-  if (hasOwnerLeft()) return // a late reply
+export function keepMatches(users: MatchCandidate[]): void {
+  if (hasOwnerLoggedOut()) return // a late reply
   try {
     storage.set(KEY, { users, ts: Date.now() })
   } catch (error) {
@@ -18,8 +18,8 @@ export function keepMatches(users: CardMatch[]): void {
   }
 }
 
-export function knownMatch(userId: Id): CardMatch | undefined {
-  const { users = [], ts = 0 } = storage.get<{ users?: CardMatch[]; ts?: number }>(KEY) ?? {}
+export function knownMatch(userId: Id): MatchCandidate | undefined {
+  const { users = [], ts = 0 } = storage.get<{ users?: MatchCandidate[]; ts?: number }>(KEY) ?? {}
   if (Date.now() - ts >= FRESH_MS) return undefined
   return users.find((user) => String(user.userId) === String(userId))
 }

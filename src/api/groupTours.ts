@@ -1,0 +1,39 @@
+import { http, type RequestOptions } from '@/utils/request'
+import {
+  type CreatedOrder,
+  type OwnProduct,
+  type ProductOrderRequest,
+  type SavedProduct,
+  type ProductSku,
+  type GroupTourProduct,
+} from './products'
+import { type Id, type ReviewPage, type ReviewQuery } from './records'
+
+/** "/open/group": group tours. */
+export const groupApi = {
+  save: (tour: GroupTourProduct) => http.post<SavedProduct>('/open/group/save', tour),
+
+  /** As its publisher sees it. The form says itself what has failed. */
+  getDetail: (id: Id) => http.get<OwnProduct>('/open/group/detail', { id }, { silent: true }),
+
+  delete: (id: Id) => http.post<null>('/open/group/delete', { id }),
+
+  offline: (id: Id) => http.post<null>('/open/group/offline', { id }),
+
+  getPublicDetail: (id: Id, options?: RequestOptions) =>
+    http.get<{ content: string; addnum?: number }>('/open/group/publicDetail', { id }, options),
+
+  getSkus: (id: Id) => http.get<ProductSku[]>('/open/group/skus', { id }),
+
+  getReviews: (id: Id, { page, pageSize, filter }: ReviewQuery = {}) =>
+    http.get<ReviewPage>('/open/durad/pro/reviews', {
+      id,
+      page: page || 1,
+      pageSize: pageSize || 20,
+      filter: filter || 'all',
+    }),
+
+  createOrder: (order: object) => http.post<CreatedOrder>('/open/group/order', order),
+
+  getOrderDetail: (orderId: Id) => http.get<ProductOrderRequest>('/open/group/order/detail', { orderId }),
+}

@@ -1,0 +1,70 @@
+import { scrollContainerOf } from './scrollContainer'
+
+const CLICK_PAUSE_MS = 400
+
+let isInstalled = false
+
+/**
+ * Keeps a finger from dragging the whole page where nothing scrolls, or past the end of what does. A drag
+ * that was stopped taps nothing either.
+ */
+export function installOverscrollGuard(): void {
+  if (isInstalled) return
+
+  isInstalled = true
+  let last = { x: 0, y: 0 }
+  let stoppedAt = 0
+
+  document.addEventListener(
+    'touchstart',
+    ({ touches }) => {
+      last = positionOf(touches[0])
+      stoppedAt = 0 // the next tap may follow at once
+    },
+    { passive: true },
+  )
+
+  document.addEventListener(
+    'touchmove',
+    (event) => {
+      const movesByItself = (event.target as Element).closest('[data-takes-touches]')
+      if (event.touches.length > 1 || movesByItself) return
+
+      const position = positionOf(event.touches[0])
+      const step = position.y - last.y
+      const isSideways = Math.abs(position.x - last.x) > Math.abs(step)
+      last = position
+      if (!step || isSideways || !event.cancelable || canScroll(event.target, step)) return
+
+      event.preventDefault()
+      stoppedAt = Date.now()
+    },
+    { passive: false },
+  )
+
+  document.addEventListener(
+    'click',
+    (event) => {
+      if (Date.now() - stoppedAt >= CLICK_PAUSE_MS) return
+
+      stoppedAt = 0
+      event.stopPropagation()
+      event.preventDefault()
+    },
+    { capture: true },
+  )
+}
+
+function positionOf({ clientX, clientY }: Touch): { x: number; y: number } {
+  return { x: clientX, y: clientY }
+}
+
+/** Whether the nearest element that has anything to scroll can follow the finger by `step`. */
+function canScroll(target: EventTarget | null, step: number): boolean {
+  const container = scrollContainerOf(target)
+  if (!container) return false
+
+  const end = container.scrollHeight - container.clientHeight
+  if (end <= 0) return canScroll(container.parentElement, step) // a short list in a long page
+  return step > 0 ? container.scrollTop > 0 : container.scrollTop < end - 1 // offsets may be fractions
+}

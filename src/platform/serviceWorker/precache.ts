@@ -1,0 +1,48 @@
+import { addressOf } from './address'
+import { cacheName, type FileHashes, fileOf, hashOf, type Release, writeState } from './releases'
+
+/** The build that the server offers with this worker, written in wherever the name stands. */
+declare const BUILD: { id: string; versionCode: number; files: FileHashes }
+
+const { id, versionCode, files } = BUILD
+
+export const built: Release = { cache: cacheName(versionCode, id), versionCode }
+
+export const isBuiltFile = (path: string): boolean => path in files
+
+const LOADS_AT_ONCE = 3 // the open page's own requests come first
+
+/** Loads that build, or what is missing of it; the start page comes last and stands for all. */
+export async function precacheBuild(): Promise<void> {
+  if (await fileOf(built.cache, 'index.html')) return
+
+  await writeState('loading', built.cache)
+  const cache = await caches.open(built.cache)
+  const present = new Set((await cache.keys()).map(({ url }) => url))
+  const missing = Object.keys(files).filter((path) => path !== 'index.html' && !present.has(addressOf(path)))
+
+  async function loadNext(): Promise<void> {
+    const path = missing.pop()
+    if (!path) return
+
+    await cache.put(addressOf(path), (await unchanged(path)) ?? (await load(path)))
+    return loadNext()
+  }
+  await Promise.all(Array.from({ length: LOADS_AT_ONCE }, loadNext))
+  await cache.put(addressOf('index.html'), await load('index.html'))
+}
+
+/** The file as an earlier version has it, when it is still the same. */
+async function unchanged(path: string): Promise<Response | undefined> {
+  const file = await caches.match(addressOf(path))
+  const isSame = file && (await hashOf(await file.clone().arrayBuffer())) === files[path]
+  return isSame ? file : undefined
+}
+
+/** The browser checks the hash, so that a change on the server cannot mix in. */
+async function load(path: string): Promise<Response> {
+  const address = addressOf(path === 'index.html' ? '' : path)
+  const file = await fetch(address, { cache: 'no-cache', integrity: `sha256-${files[path]}` })
+  if (!file.ok) throw new Error(`${path}: status ${file.status}`)
+  return file
+}

@@ -1,0 +1,48 @@
+// Versions of the app on this device. Each has a cache with all its files, so no page ever gets files
+// of two. Which one the next start opens stands in a note that the app and its worker share.
+import { addressOf } from './address'
+
+/** Path → SHA-256 in base64, as the browser's integrity check takes it. */
+export type FileHashes = Record<string, string>
+
+export async function hashOf(file: BufferSource): Promise<string> {
+  const hash = await crypto.subtle.digest('SHA-256', file)
+  return btoa(String.fromCharCode(...new Uint8Array(hash)))
+}
+
+export interface Release {
+  /** Name of the cache that holds its files. */
+  cache: string
+  versionCode: number
+}
+
+/** Installed update packages. */
+export interface Installed {
+  /** Opened once at least as far as a page. */
+  proven?: Release
+  /** Waits for its first start, or is at it. */
+  next?: Release & { tried?: boolean }
+}
+
+const NOTES = 'notes'
+const PREFIX = 'app-'
+
+export const cacheName = (versionCode: number, id: string): string => `${PREFIX}${versionCode}-${id}`
+
+export const isReleaseCache = (name: string): boolean => name.startsWith(PREFIX)
+
+export const fileOf = (cache: string, path: string): Promise<Response | undefined> =>
+  caches.match(addressOf(path), { cacheName: cache })
+
+export async function readState<T>(name: string): Promise<T | undefined> {
+  const note = await fileOf(NOTES, name)
+  return note?.json() as Promise<T> | undefined
+}
+
+export async function writeState(name: string, value: unknown): Promise<void> {
+  await (await caches.open(NOTES)).put(addressOf(name), new Response(JSON.stringify(value)))
+}
+
+/** Runs `change` while nobody else adds or removes versions. */
+export const withReleaseLock = (change: () => Promise<void>): Promise<void> =>
+  navigator.locks.request('releases', change)

@@ -1,0 +1,44 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { auth } from '@/utils/auth'
+import { setUserInfo } from '@/utils/login/session'
+import { fakeServer } from '@/testing/fakeServer'
+
+/** A new run of the app. */
+function start() {
+  vi.resetModules()
+  return import('./fieldDrafts')
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  setUserInfo({ userId: 1 })
+})
+
+test('what was typed is there after a restart, until it is sent', async () => {
+  const { saveFieldDraft } = await start()
+  saveFieldDraft('user_2', '展位')
+  saveFieldDraft('group_2', '早')
+  const { getFieldDraft, saveFieldDraft: keepAgain } = await start()
+  expect([getFieldDraft('user_2'), getFieldDraft('group_2'), getFieldDraft('user_3')]).toEqual([
+    '展位',
+    '早',
+    '',
+  ])
+
+  keepAgain('user_2', '')
+  keepAgain('group_2', '')
+  expect(Object.keys(localStorage).filter((key) => key.includes('typed'))).toEqual([])
+})
+
+test('a logout takes it along, and a page that closes after it leaves nothing to the next user', async () => {
+  fakeServer(() => ({ body: { code: 0 } }))
+  const { saveFieldDraft } = await start()
+  saveFieldDraft('user_2', '只给你看')
+  auth.logout()
+  saveFieldDraft('user_2', '只给你看')
+  expect(JSON.stringify(localStorage)).not.toContain('只给你看')
+
+  setUserInfo({ userId: 3 })
+  saveFieldDraft('user_2', '只给你看')
+  expect(JSON.stringify(localStorage)).not.toContain('只给你看')
+})

@@ -1,0 +1,23 @@
+import * as storage from '@/platform/storage'
+import { hasAccountChanged } from '@/utils/login/accountSwitch'
+import { localDataOwner } from '@/utils/login/session'
+import { FIELD_DRAFTS_PREFIX } from '@/utils/login/userData'
+
+// Autosaved texts of fields whose page is left before they are sent or saved: field name → text.
+
+const storageKey = (): string => FIELD_DRAFTS_PREFIX + localDataOwner()
+
+const all = (): Record<string, string> => storage.get<Record<string, string>>(storageKey()) ?? {}
+
+/** The text that the user was writing in a field when they left it, such as in a conversation. */
+export const getFieldDraft = (field: string): string => all()[field] ?? ''
+
+/** An empty text removes the record. After a logout nothing is written, nor for the next user. */
+export function saveFieldDraft(field: string, text: string): void {
+  if (!field || !localDataOwner() || hasAccountChanged() || text === getFieldDraft(field)) return
+
+  const { [field]: _old, ...others } = all()
+  const texts = text ? { ...others, [field]: text } : others
+  if (Object.keys(texts).length) storage.setWithFallback(storageKey(), texts)
+  else storage.remove(storageKey())
+}

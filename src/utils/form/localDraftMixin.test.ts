@@ -1,0 +1,527 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent, nextTick } from 'vue'
+import { fileApi } from '@/api/file'
+import type { SaveVersionFields } from '@/api/publishing'
+import * as dialogs from '@/platform/dialogs'
+import * as files from '@/platform/files'
+import * as storage from '@/platform/storage'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import { removeSession, setToken, setUserInfo } from '@/utils/login/session'
+import { uploadPicture } from '@/utils/media/uploadPictures'
+import { ApiError } from '@/utils/request'
+import { localDraftMixin, type StoredRecord } from './localDraftMixin'
+
+const ID = '0123456789abcdef0123456789abcdef'
+
+const onServer: StoredRecord & { title: string } = { title: '旧帖' }
+
+const Form = defineComponent({
+  mixins: [localDraftMixin('post_lord4')],
+  data: () => ({ title: '', images: [] as { path: string; src?: string }[], shownImage: 0 }),
+  methods: {
+    localDraftFields: () => ['title', 'images', 'shownImage'],
+
+    localViewFields: () => ['shownImage'],
+
+    async loadRecord() {
+      this.title = onServer.title
+      return onServer
+    },
+  },
+  render: () => null,
+})
+
+async function open(id?: string, skip?: string[], fullPath?: string) {
+  const form = mount(Form, { global: { mocks: { $page: { fullPath } } } }).vm
+  await form.openForm(id, skip)
+  return form
+}
+
+/** Somebody writes, and leaves. */
+async function leave(title: string): Promise<void> {
+  const form = await open()
+  form.title = title
+  form.saveLocalDraft()
+}
+
+const offline = (): Promise<never> => Promise.reject(new Error('offline'))
+
+/** The names of each save, as the server gets them. */
+function sender() {
+  const seen: SaveVersionFields[] = []
+  const send = (save: SaveVersionFields): Promise<never> => {
+    seen.push(save)
+    return offline()
+  }
+  return { seen, send }
+}
+
+const drafts = (): string[] => storage.keys().filter((key) => key.startsWith('post_local_draft_'))
+
+beforeEach(() => {
+  localStorage.clear()
+  fakeServer(() => ok({}))
+  Object.assign(onServer, { title: '旧帖', version: undefined, isOut: false, isLocked: false })
+  setUserInfo({ userId: 12 })
+})
+
+test('what was typed comes back to the same user, until it is taken out again', async () => {
+  await leave('展会见闻')
+  const next = await open()
+  expect(next.title).toBe('展会见闻')
+  next.title = ''
+  next.saveLocalDraft()
+  expect(drafts()).toEqual([])
+
+  await leave('展会见闻')
+  setUserInfo({ userId: 13 })
+  expect((await open()).title).toBe('')
+})
+
+test('what the server has is no draft; what is changed afterwards waits there, and for whoever begins a new one', async () => {
+  const form = await open()
+  form.title = '展会见闻'
+  form.saveLocalDraft()
+  form.formSaved(7)
+  form.saveLocalDraft()
+  expect(drafts()).toEqual([])
+
+  form.title = '展会见闻二'
+  form.saveLocalDraft()
+  for (const id of [undefined, '7']) expect(await open(id)).toMatchObject({ title: '展会见闻二', draftId: 7 })
+})
+
+test('a stored record has a draft of its own', async () => {
+  await leave('新的')
+  const form = await open('7')
+  expect(form.title).toBe('旧帖')
+  form.title = '改过'
+  form.saveLocalDraft()
+  expect((await open('7')).title).toBe('改过')
+  expect((await open()).title).toBe('新的')
+})
+
+test('what the page fills itself is skipped, and makes another form of what was left', async () => {
+  const form = await open()
+  Object.assign(form, { title: '展会见闻', images: [{ path: 'a.jpg', src: 'a.jpg' }] })
+  await form.sendDraft(false, async () => form.formSaved(7))
+  form.title = '展会见闻二'
+  form.saveLocalDraft()
+  expect(await open(undefined, ['images'])).toMatchObject({ title: '展会见闻二', images: [], draftId: 0 })
+  expect(drafts()).toHaveLength(1)
+})
+
+test('whoever empties what was offered writes another form', async () => {
+  const form = await open()
+  form.title = '展会见闻'
+  await form.sendDraft(false, async () => form.formSaved(7))
+  form.title = '展会见闻二'
+  form.saveLocalDraft()
+  const next = await open()
+  expect(next.draftId).toBe(7)
+  next.title = ''
+  next.saveLocalDraft()
+  expect(next.draftId).toBe(0)
+
+  const { seen, send } = sender() // also without a word, where a form may be sent so
+  next.title = '一'
+  next.saveLocalDraft()
+  next.title = ''
+  await expect(next.sendDraft(true, send)).rejects.toThrow('offline')
+  expect(seen).toMatchObject([{ over: '' }])
+})
+
+test('the same address opened again, as after a login, gives them back as they were left', async () => {
+  const form = await open(undefined, ['title'], '/form?title=甲')
+  form.title = '甲乙'
+  form.saveLocalDraft()
+  expect((await open(undefined, ['title'], '/form?title=甲')).title).toBe('甲乙')
+  expect((await open(undefined, ['title'], '/form?title=丙')).title).toBe('')
+})
+
+test('photos that have gone from the device are left out, and the user knows; uploaded ones stay', async () => {
+  const kept = await files.save(new Blob(['x']), 'a.jpg')
+  const uploaded = { path: 'blob:gone', src: 'a.jpg' }
+  const form = await open()
+  form.images = [{ path: kept }, { path: 'blob:gone' }, uploaded]
+  form.saveLocalDraft()
+  expect((await open()).images).toEqual([{ path: kept }, uploaded])
+  expect(await shownToast()).toContain('请重新添加')
+})
+
+test.each([
+  { rule: 'the session has ended by itself', end: () => removeSession({ byItself: true }), isKept: true },
+  { rule: 'its writer has logged out', end: () => removeSession(), isKept: false },
+  { rule: 'somebody else has signed in', end: () => setUserInfo({ userId: 13 }), isKept: false },
+])('a text that is still open is kept when $rule: $isKept', async ({ end, isKept }) => {
+  const form = await open()
+  form.title = '展会见闻'
+  end()
+  form.saveLocalDraft()
+  expect(drafts()).toEqual(isKept ? [expect.stringMatching(/_12$/)] : [])
+})
+
+test('without a user record, the login itself names the owner', async () => {
+  removeSession()
+  setToken('abcdefghijklmnopqrstuvwxyz')
+  await leave('展会见闻')
+  expect(drafts()).toEqual([expect.stringMatching(/_tabcdefghijklmnopqrstuvwx$/)])
+})
+
+test('the same is sent by the same name, also after a restart; anything else may take its place', async () => {
+  const { seen, send } = sender()
+  const form = await open()
+  form.title = '甲'
+  await expect(form.sendDraft(false, send)).rejects.toThrow()
+  const next = await open()
+  next.shownImage = 1
+  await expect(next.sendDraft(false, send)).rejects.toThrow()
+  for (const title of ['乙', '甲']) {
+    next.title = title
+    await expect(next.sendDraft(false, send)).rejects.toThrow()
+  }
+  const [first, again, other, last] = seen.map(({ clientId }) => clientId)
+  expect(again).toBe(first)
+  expect(new Set([first, other, last]).size).toBe(3)
+  expect(seen.map(({ over }) => over)).toEqual(['', '', first, `${first},${other}`])
+})
+
+test('what may be out goes by its name when it is published again as it was', async () => {
+  const { seen, send } = sender()
+  const form = await open()
+  form.title = '甲'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  fakeServer(() => 'no reply')
+  await expect((await open()).sendDraft(true, send)).rejects.toThrow()
+  expect(seen[1]).toEqual(seen[0])
+})
+
+test('it is the same although an update of the app has added a field since', async () => {
+  const { seen, send } = sender()
+  const form = mount(Form).vm
+  const earlier = mount({ extends: Form, methods: { localDraftFields: () => ['title'] } })
+    .vm as never as typeof form
+  await earlier.openForm(undefined)
+  earlier.title = '甲'
+  await expect(earlier.sendDraft(true, send)).rejects.toThrow()
+  fakeServer(() => 'no reply')
+  await form.openForm(undefined)
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(seen[1]).toEqual(seen[0])
+})
+
+test('it is the same although its pictures got their names while it was sent', async () => {
+  const { seen, send } = sender()
+  const form = await open()
+  form.images = [{ path: 'a.jpg' }]
+  const upload = async (save: SaveVersionFields): Promise<void> => {
+    form.images = [{ path: 'a.jpg', src: 'key' }]
+    await send(save)
+  }
+  for (let tries = 0; tries < 2; tries++) await expect(form.sendDraft(false, upload)).rejects.toThrow()
+  expect(seen[1]).toEqual(seen[0])
+})
+
+test.each([
+  { rule: 'was public before', isOut: true, isPublished: false },
+  { rule: 'was published from here', isOut: false, isPublished: true },
+])('a form that goes on tells that its user knows: its entry $rule', async ({ isOut, isPublished }) => {
+  onServer.isOut = isOut
+  const form = await open('7')
+  form.title = '改过'
+  await form.sendDraft(isPublished, async () => form.formSaved(7))
+  const { seen, send } = sender()
+  form.title = '又改过'
+  await expect(form.sendDraft(false, send)).rejects.toThrow()
+  expect(seen).toMatchObject([{ knows: 1 }])
+})
+
+test('what is on its way is no draft, until it has failed', async () => {
+  const first = await open()
+  first.title = '展会见闻'
+  let fail = () => {}
+  const sending = first.sendDraft(
+    true,
+    () => new Promise((_, reject) => (fail = () => reject(new Error('offline')))),
+  )
+
+  const [untouched, written] = [await open(), await open()]
+  written.title = '另一篇'
+  written.saveLocalDraft()
+  expect(untouched).toMatchObject({ title: '', isEarlierSending: true })
+
+  fail()
+  await expect(sending).rejects.toThrow()
+  await vi.waitFor(() => expect(untouched).toMatchObject({ title: '展会见闻', isEarlierSending: false }))
+  expect(written.title).toBe('另一篇')
+})
+
+test('whoever closes a form reads that it is still on its way, unless it has arrived', async () => {
+  const form = await open('7')
+  const { onUnload } = form.$options as { onUnload?: () => void }
+  const close = (): void => onUnload!.call(form)
+  await form.sendDraft(true, async () => {
+    await nextTick()
+    form.formSaved(7)
+    close() // such as to the page that shows it
+  })
+  expect(await shownToast()).not.toBe('正在后台提交')
+
+  await form.sendDraft(true, async () => {
+    await nextTick()
+    close()
+  })
+  expect(await shownToast()).toBe('正在后台提交')
+})
+
+test.each([
+  { what: 'what has arrived', isThere: true, left: '甲', offered: '' },
+  { what: 'what was written since', isThere: true, left: '乙', offered: '乙' },
+  { what: 'what has never come', isThere: undefined, left: '甲', offered: '甲' },
+])('without a reply, a new form is offered $what: "$offered"', async ({ isThere, left, offered }) => {
+  const { seen, send } = sender()
+  const form = await open()
+  form.title = '甲'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  form.title = left
+  form.saveLocalDraft()
+
+  const asked = fakeServer(() => ok({ [seen[0]!.clientId]: isThere }))
+  expect(await open()).toMatchObject({ title: offered, loading: false })
+  expect(asked[0]).toMatchObject({ query: { names: seen[0]!.clientId } })
+  expect(drafts()).toHaveLength(offered ? 1 : 0)
+  if (isThere) expect(await shownToast()).toBe('上次提交的内容已发出')
+})
+
+test.each([
+  { answer: 'that it is out', isThere: true, isAnother: true },
+  { answer: 'that it is not', isThere: undefined, isAnother: false },
+  { answer: 'nothing', isThere: null, isAnother: true },
+])(
+  'other words over what was to be published are another entry when the server says $answer: $isAnother',
+  async (row) => {
+    const { seen, send } = sender()
+    const form = await open()
+    form.title = '甲'
+    await expect(form.sendDraft(true, send)).rejects.toThrow()
+    form.title = '乙'
+    form.saveLocalDraft()
+    fakeServer(() => (row.isThere === null ? 'no reply' : ok({ [seen[0]!.clientId]: row.isThere })))
+    const next = await open()
+    await expect(next.sendDraft(true, send)).rejects.toThrow()
+    expect(seen[1]!.over).toBe(row.isAnother ? '' : seen[0]!.clientId)
+  },
+)
+
+test('words over a deleted entry are offered, though what was left last had arrived before its entry was deleted', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1 })
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '甲'
+  form.saveLocalDraft()
+  vi.setSystemTime(2)
+  onServer.version = 'b'
+  const { seen, send } = sender()
+  const arrived = await open('8')
+  arrived.title = '乙'
+  await expect(arrived.sendDraft(true, send)).rejects.toThrow()
+  vi.useRealTimers()
+
+  fakeServer(() => ok({ a: false, b: false, [seen[0]!.clientId]: false }))
+  const next = await open()
+  await vi.waitFor(() => expect(next.title).toBe('甲'))
+})
+
+test('once it has arrived, nothing of it is offered', async () => {
+  const first = await open()
+  first.title = '展会见闻'
+  const sending = first.sendDraft(true, async () => first.formSaved(7))
+  const next = await open()
+  await sending
+  await vi.waitFor(() => expect(next.isEarlierSending).toBe(false))
+  expect(next.title).toBe('')
+  expect(drafts()).toEqual([])
+})
+
+test.each([
+  { answer: 'misses something that it had', code: 404, times: 2 },
+  { answer: 'refuses the form otherwise', code: 409, times: 1 },
+])('when the server $answer, a picture goes up $times times', async ({ code, times }) => {
+  const reply = { code: 0, msg: '', data: { url: 'a.jpg', signedUrl: '' } }
+  const upload = vi.spyOn(fileApi, 'uploadImage').mockReset().mockResolvedValue(reply)
+  const form = await open()
+  const send = async (): Promise<void> => {
+    await uploadPicture(`photo ${code}`)
+    throw new ApiError('', { code, msg: '', data: null })
+  }
+  for (let tries = 0; tries < 2; tries++) await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(upload).toHaveBeenCalledTimes(times)
+})
+
+test.each([
+  { answer: '用这里的', confirmed: true, draftId: 7, over: 'b,a', knows: 1 },
+  { answer: '保留两份', confirmed: false, draftId: 0, over: '', knows: 0 },
+  {
+    answer: 'back: the next save asks again',
+    confirmed: false,
+    isDismissed: true,
+    draftId: 7,
+    over: 'a',
+    knows: 0,
+  },
+])('words that were left over another version are kept by "$answer"', async (row) => {
+  const { confirmed, isDismissed, draftId, over, knows } = row
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  Object.assign(onServer, { version: 'b', isOut: true })
+  const next = mount(Form).vm
+  vi.spyOn(dialogs, 'modal').mockImplementationOnce(async () => {
+    expect(next).toMatchObject({ title: '旧帖', loading: false })
+    next.saveLocalDraft() // as a second after it was filled
+    return { confirmed, text: '', isDismissed }
+  })
+  await next.openForm('7')
+  expect(next).toMatchObject({ title: '改过', draftId })
+
+  const { seen, send } = sender()
+  await expect(next.sendDraft(true, send)).rejects.toThrow()
+  expect(seen).toMatchObject([{ over, knows }])
+})
+
+test('whoever has left before the record came is asked nothing, and his words wait', async () => {
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  onServer.version = 'b'
+  const kept = storage.get(drafts()[0]!)
+  const asked = vi.spyOn(dialogs, 'modal').mockClear()
+  const next = mount(Form).vm
+  const opening = next.openForm('7')
+  next.isLeft = true
+  await opening
+  expect(asked).not.toHaveBeenCalled()
+  expect(drafts().map((key) => storage.get(key))).toEqual([kept])
+})
+
+test('nobody is asked about words that stand there already', async () => {
+  onServer.version = 'a'
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  Object.assign(onServer, { title: '改过', version: 'b' })
+  const asked = vi.spyOn(dialogs, 'modal').mockClear()
+  expect(await open('7')).toMatchObject({ title: '改过', draftId: 7 })
+  expect(asked).not.toHaveBeenCalled()
+})
+
+test('whoever goes back from the question which words stay has sent nothing', async () => {
+  const form = await open('7')
+  form.title = '改过'
+  const reply = { code: 409, msg: '', field: 'version', data: { version: 'b', isOut: true } }
+  const send = vi.fn(() => Promise.reject(new ApiError('', reply)))
+  vi.spyOn(dialogs, 'modal').mockResolvedValueOnce({ confirmed: false, text: '', isDismissed: true })
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(send).toHaveBeenCalledTimes(1)
+  expect(form).toMatchObject({ title: '改过', draftId: 7 })
+})
+
+test('words that replace a locked entry wait over it, though their form had never heard of the entry', async () => {
+  const form = await open()
+  form.title = '甲'
+  const changed = { code: 409, msg: '', field: 'version', data: { version: 'b', isOut: true, id: 7 } }
+  const locked = { code: 409, msg: '', data: null }
+  const send = vi.fn().mockRejectedValueOnce(new ApiError('', changed))
+  send.mockRejectedValueOnce(new ApiError('', locked))
+  vi.spyOn(dialogs, 'modal').mockResolvedValueOnce({ confirmed: true, text: '' })
+  await expect(form.sendDraft(false, send)).rejects.toThrow()
+  expect((await open()).title).toBe('')
+  expect((await open('7')).title).toBe('甲')
+})
+
+test.each([false, true])(
+  'a change whose reply was lost has arrived; the entry is locked: %s',
+  async (isLocked) => {
+    onServer.version = 'a'
+    const form = await open('7')
+    const { seen, send } = sender()
+    form.title = '改过'
+    await expect(form.sendDraft(true, send)).rejects.toThrow()
+    Object.assign(onServer, { title: '改过', version: seen[0]!.clientId, isLocked })
+    expect((await open('7')).title).toBe('改过')
+    expect(drafts()).toEqual([])
+  },
+)
+
+test('what was taken back after a change without a reply comes back so', async () => {
+  const form = await open('7')
+  const { seen, send } = sender()
+  form.title = '改过'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  form.title = '旧帖'
+  form.saveLocalDraft()
+  Object.assign(onServer, { title: '改过', version: seen[0]!.clientId })
+  expect((await open('7')).title).toBe('旧帖')
+})
+
+test('what can only be looked at is shown as it is, and the words that were left over it wait', async () => {
+  const form = await open('7')
+  form.title = '改过'
+  form.saveLocalDraft()
+  onServer.isLocked = true
+  expect((await open('7')).title).toBe('旧帖')
+  await form.loadStored() // it could not be sent any more
+  form.saveLocalDraft()
+  onServer.isLocked = false
+  expect((await open('7')).title).toBe('改过')
+})
+
+test('a locked entry that its user has seen is not taken back by the words that a new form has left', async () => {
+  const form = await open()
+  const { seen, send } = sender()
+  form.title = '甲'
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  form.title = '乙'
+  form.saveLocalDraft()
+  Object.assign(onServer, { title: '甲', version: seen[0]!.clientId, isOut: true, isLocked: true })
+  const locked = await open('7')
+  expect(locked.title).toBe('甲')
+  expect((await open()).title).toBe('')
+
+  const asked = vi.spyOn(dialogs, 'modal').mockClear()
+  Object.assign(onServer, { version: 'taken offline', isOut: false, isLocked: false })
+  await locked.loadStored()
+  expect(locked.title).toBe('乙')
+  expect(asked).not.toHaveBeenCalled()
+})
+
+test.each([
+  { kept: 'sent as a draft', marks: { isSent: true, sentForm: '' }, over: ID },
+  { kept: 'never sent', marks: { isSent: false }, over: '' },
+  {
+    kept: 'heard of and sent again',
+    marks: { isNew: true, saves: { heard: 'a', sent: ['b', 'c'], knows: true } },
+    over: 'a,b,c',
+  },
+])('an earlier version kept a form that was $kept', async ({ marks, over }) => {
+  storage.set(`post_local_draft_post_lord4_${ID}_12`, { title: '甲', keptAt: 1, ...marks })
+  const form = await open()
+  const { seen, send } = sender()
+  expect(form.title).toBe('甲')
+  await expect(form.sendDraft(true, send)).rejects.toThrow()
+  expect(seen[0]!.over).toBe(over)
+})
+
+test('a full store costs the draft, not the form', async () => {
+  const form = await open()
+  form.title = '展会见闻'
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  expect(() => form.saveLocalDraft()).not.toThrow()
+})

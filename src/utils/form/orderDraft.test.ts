@@ -1,0 +1,127 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import * as dialogs from '@/platform/dialogs'
+import * as storage from '@/platform/storage'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { auth } from '@/utils/auth'
+import { setUserInfo } from '@/utils/login/session'
+import { http } from '@/utils/request'
+import { privacy } from '@/utils/privacy'
+import { DAY_MS } from '#shared/durations'
+import { keepOrderDraft, type OrderDraft } from './orderDraft'
+
+vi.mock('@/platform/dialogs')
+
+const [hasArrived, show] = [vi.fn(async (_clientId: string) => false), vi.fn()]
+
+const Form = defineComponent({
+  data: () => ({ people: [{ card: '' }], kept: undefined as OrderDraft | undefined }),
+  created() {
+    this.kept = keepOrderDraft(this, {
+      name: 'product_1',
+      fields: { people: [{ card: '' }] },
+      hasArrived,
+      show,
+    })
+  },
+  template: '<p />',
+})
+
+/** The form as it opens after the app has ended. */
+async function open() {
+  const { vm } = mount(Form)
+  await flushPromises()
+  const names: string[] = []
+  return {
+    card: () => vm.people[0].card,
+    async type(card: string) {
+      vm.people[0].card = card
+      await flushPromises()
+    },
+    /** Under which name it goes out. */
+    async send(clientId: string, isLost = false) {
+      const reply = async (name: string) => (names.push(name), isLost ? Promise.reject(new Error()) : 'done')
+      await vm.kept!.send(clientId, reply).catch(() => {})
+      return names.at(-1)
+    },
+  }
+}
+
+const keptKeys = () => storage.keys().filter((key) => key.startsWith('typed_order_'))
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.clearAllMocks()
+  hasArrived.mockResolvedValue(false)
+  vi.useRealTimers()
+  setUserInfo({ userId: 1 })
+})
+
+test('what was typed outlives the app until it has arrived, or was taken out again', async () => {
+  await (await open()).type('E1')
+  const again = await open()
+  expect(again.card()).toBe('E1')
+  await again.type('')
+  expect(keptKeys()).toEqual([])
+
+  await again.type('E2')
+  await again.send('a')
+  expect(keptKeys()).toEqual([])
+  expect((await open()).card()).toBe('')
+})
+
+test('a form whose reply was lost keeps its name, whatever is changed; the next one has another', async () => {
+  const first = await open()
+  await first.type('E1')
+  expect(await first.send('a', true)).toBe('a')
+
+  const again = await open()
+  expect(hasArrived).toHaveBeenCalledWith('a')
+  expect(dialogs.modal).not.toHaveBeenCalled() // it never arrived, or was cancelled meanwhile
+  await again.type('E2')
+  expect([await again.send('b'), await again.send('c')]).toEqual(['a', 'c'])
+})
+
+test('nobody reads of a failure when it has arrived', async () => {
+  privacy.markAgreed()
+  const replies = ['no reply' as const, ok()]
+  fakeServer(() => replies.shift()!)
+  hasArrived.mockResolvedValue(true)
+  await mount(Form).vm.kept!.send('a', (clientId) => http.post('/order', { clientId }))
+  expect(replies).toEqual([])
+  expect(dialogs.toast).not.toHaveBeenCalled()
+})
+
+test.each([
+  { choice: 'looks at it', confirmed: true, card: '', shown: 1, name: 'b' },
+  { choice: 'wants another', confirmed: false, card: 'E1', shown: 0, name: 'b' },
+  { choice: 'goes back from the question', isDismissed: true, card: 'E1', shown: 0, name: 'a' },
+])('who comes back after it has arrived $choice', async ({ card, shown, name, ...answer }) => {
+  const first = await open()
+  await first.type('E1')
+  await first.send('a', true)
+  hasArrived.mockResolvedValue(true)
+  vi.mocked(dialogs.modal).mockResolvedValue({ confirmed: false, text: '', ...answer })
+
+  const again = await open()
+  expect([again.card(), show.mock.calls.length]).toEqual([card, shown])
+  expect(await again.send('b')).toBe(name)
+})
+
+test('nobody else finds it on the phone, no guest leaves any, and after a day it is gone', async () => {
+  const form = await open()
+  await form.type('E1')
+  setUserInfo({ userId: 2 })
+  expect((await open()).card()).toBe('')
+
+  setUserInfo({ userId: 1 })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY_MS })
+  expect((await open()).card()).toBe('')
+  expect(keptKeys()).toEqual([])
+
+  await form.type('E2')
+  auth.clearLocalAuth()
+  await form.type('E3')
+  expect(keptKeys()).toEqual([])
+})

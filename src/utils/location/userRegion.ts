@@ -1,0 +1,79 @@
+import { locationApi } from '@/api/location'
+import { logger } from '../logger'
+import { getUserInfo } from '@/utils/login/session'
+import { withTimeout } from '../withTimeout'
+import { messageOf } from './availability'
+import type { IpPlace, Place } from './cache'
+import { normalizeCityName, normalizeProvinceName } from './names'
+import { reverseGeocode } from './places'
+import { getGpsCoordinates } from './position'
+
+export type ProvinceCityResult = IpPlace
+
+/** Beijing, when nothing better is known. */
+export const DEFAULT_LATITUDE = 39.9042
+export const DEFAULT_LONGITUDE = 116.4074
+
+const CITY_TIMEOUT = 4000
+
+/** The city the user is in, else the province, for a tag beside what he writes; empty when it takes too long. */
+export function getCurrentCityName(timeout = CITY_TIMEOUT): Promise<string> {
+  return withTimeout(findCity(), timeout, '')
+}
+
+async function findCity(): Promise<string> {
+  try {
+    const { latitude, longitude } = await getGpsCoordinates()
+    if (!latitude || !longitude) return ''
+
+    const { province, city } = await reverseGeocode(latitude, longitude)
+    return city || province
+  } catch (error) {
+    logger.log('[location] 取当前城市失败:', messageOf(error))
+    return ''
+  }
+}
+
+/** Where the user is, else where his profile says, else Beijing: always filled. */
+export async function getProvinceCity(): Promise<ProvinceCityResult> {
+  const profile = getProfileRegion()
+  try {
+    const { latitude, longitude } = await getGpsCoordinates()
+    const found = await reverseGeocode(latitude, longitude)
+    const { province, city } = found.province
+      ? found
+      : { province: profile.province || '北京', city: found.city || profile.city }
+    const result = { latitude, longitude, province, city }
+    logger.log('[location] 定位完成:', JSON.stringify(result))
+    return result
+  } catch (error) {
+    const message = messageOf(error)
+    logger.warn('[location] GPS 定位失败:', message)
+    if (message.startsWith('PERMISSION_DENIED'))
+      logger.log('[location] 权限被拒绝，直接走用户资料/默认位置降级')
+    return fallback(profile)
+  }
+}
+
+function fallback(profile: Place): ProvinceCityResult {
+  const place = profile.province ? profile : { province: '北京', city: '北京' }
+  const result = { latitude: DEFAULT_LATITUDE, longitude: DEFAULT_LONGITUDE, ...place }
+  logger.log(
+    profile.province ? '[location] 用户资料降级结果:' : '[location] 降级结果:',
+    JSON.stringify(result),
+  )
+  return result
+}
+
+/** The region in the signed-in user's profile. */
+export function getProfileRegion(): Place {
+  const { province, city } = Object(getUserInfo()) as Partial<Place>
+  return { province: normalizeProvinceName(province), city: normalizeCityName(city) }
+}
+
+/** Tells the server where the user is; whether that succeeds is nobody's concern. */
+export async function reportUserLocation(latitude: number, longitude: number): Promise<void> {
+  if (!latitude || !longitude) return
+
+  await locationApi.report(latitude, longitude).catch(() => {})
+}

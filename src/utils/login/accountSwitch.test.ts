@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest'
+import * as runtime from '@/platform/runtime'
+import * as storage from '@/platform/storage'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { privacy } from '@/utils/privacy'
+import { http } from '@/utils/request'
+import { followOtherTabs } from './accountSwitch'
+import { getUserInfo, removeSession, setToken, setUserInfo } from './session'
+
+vi.mock('@/platform/runtime', { spy: true })
+vi.mock('@/platform/storage', { spy: true })
+
+const hear = () => window.dispatchEvent(new StorageEvent('storage', { key: 'app:user_info' }))
+
+test('what one user has begun is never sent by the next, and every window hears of the change', async () => {
+  const restart = vi.mocked(runtime.restart).mockImplementation(() => {})
+  const freeze = vi.mocked(storage.freeze).mockImplementation(() => {})
+  const seen = fakeServer(() => ok())
+  privacy.markAgreed()
+  followOtherTabs()
+
+  await http.post('/by-a-guest')
+  setUserInfo({ userId: 1 })
+  hear()
+  await http.post('/by-the-first')
+  setUserInfo({ userId: 1, nickname: '舟' })
+  hear()
+  expect(restart).not.toHaveBeenCalled()
+
+  setUserInfo({ userId: 2 })
+  await expect(http.post('/by-the-second')).rejects.toThrow()
+  await expect(http.upload('/by-the-second', '')).rejects.toThrow()
+  expect(seen).toHaveLength(2)
+  expect(restart).toHaveBeenCalledTimes(2)
+
+  hear()
+  setUserInfo({ userId: 1 })
+  removeSession({ byItself: true })
+  hear()
+  expect(restart).toHaveBeenCalledTimes(3)
+  storage.remove('session_ended_of')
+  setToken('t') // a logout comes here step by step, and this goes last
+  hear()
+  expect(restart).toHaveBeenCalledTimes(4)
+  freeze.mockReset()
+})
+
+test('until the browser has left the page of the last user, a late reply changes nothing of the next', () => {
+  vi.mocked(runtime.restart).mockImplementation(() => {})
+  setUserInfo({ userId: 2 })
+  hear()
+  setUserInfo({ userId: 1 })
+  storage.remove('user_info')
+  expect(getUserInfo()).toEqual({ userId: 2 })
+})

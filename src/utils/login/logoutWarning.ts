@@ -1,0 +1,10 @@
+import { FORM_PREFIXES, keysUnder, FIELD_DRAFTS_PREFIX, OUTBOX_PREFIX } from './userData'
+
+/** What a logout would take from its user for good, as a sentence for the question before it; "" when there is nothing. */
+export function logoutWarning(): string {
+  const lost = [
+    keysUnder(FORM_PREFIXES).length && '未提交的内容',
+    keysUnder([FIELD_DRAFTS_PREFIX, OUTBOX_PREFIX]).length && '未发送的消息',
+  ].filter(Boolean)
+  return lost.length ? `${lost.join('和')}只保存在本机，退出后将被删除。` : ''
+}

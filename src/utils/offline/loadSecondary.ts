@@ -1,0 +1,39 @@
+import type { ComponentPublicInstance } from 'vue'
+import { PlatformError } from '@/platform/errors'
+import { logger } from '@/utils/logger'
+import { onUnmount } from '@/utils/page/onUnmount'
+import { onReconnect } from './onReconnect'
+
+type Owner = Pick<ComponentPublicInstance, '$' | '$page'>
+type Load = () => Promise<unknown>
+
+/** Of each component, what has got no reply. */
+const missing = new WeakMap<object, Set<Load>>()
+
+/**
+ * Loads what stands beside a page's main content. If it doesn't come, nothing says so, and nobody asks for it again: what
+ * has got no reply is loaded once more when the network is back. Never rejects.
+ */
+export async function loadSecondary(owner: Owner, load: Load): Promise<void> {
+  try {
+    await load()
+  } catch (error) {
+    logger.warn('[page] 附带内容加载失败:', error)
+    if (error instanceof PlatformError && !owner.$.isUnmounted) missingOf(owner).add(load)
+  }
+}
+
+function missingOf(owner: Owner): Set<Load> {
+  const known = missing.get(owner.$)
+  if (known) return known
+
+  const loads = new Set<Load>()
+  missing.set(owner.$, loads)
+  const loadAgain = (): void => {
+    const lost = [...loads]
+    loads.clear()
+    for (const load of lost) void loadSecondary(owner, load)
+  }
+  onUnmount(owner, onReconnect(owner, loadAgain))
+  return loads
+}

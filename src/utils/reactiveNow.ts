@@ -1,0 +1,40 @@
+import { customRef } from 'vue'
+import * as device from '@/platform/device'
+import { serverNow } from './serverTime'
+
+const TICK_MS = 30_000
+
+let tick = (): void => {}
+let timer: ReturnType<typeof setInterval> | undefined
+let isRunning = false
+
+const now = customRef((track, trigger) => {
+  tick = trigger
+  return {
+    get() {
+      track()
+      return serverNow()
+    },
+    set() {},
+  }
+})
+
+/**
+ * The server's time for what is said of it on the screen, such as "3分钟前": that is said anew as time passes. One timer
+ * serves all rows of all pages, and rests while nobody sees the app.
+ */
+export function reactiveNow(): number {
+  if (!isRunning) start()
+  return now.value
+}
+
+function start(): void {
+  isRunning = true
+  timer = setInterval(tick, TICK_MS)
+  device.onVisibilityChange((isVisible) => {
+    clearInterval(timer)
+    if (!isVisible) return
+    tick()
+    timer = setInterval(tick, TICK_MS)
+  })
+}

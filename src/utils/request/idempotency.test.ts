@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer, ok } from '@/testing/fakeServer'
+import { HOUR_MS } from '#shared/durations'
+import { privacy } from '../privacy'
+import { setUserInfo } from '../login/session'
+import { postOnce, sendWithClientId } from './idempotency'
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  privacy.markAgreed()
+})
+
+test('a write keeps its name until it has succeeded, and an equal one after that is a new one', async () => {
+  const names: (string | null)[] = []
+  let online = false
+  fakeServer((request) => {
+    names.push(new URLSearchParams(request.body).get('clientId'))
+    return online ? ok(1) : 'no reply'
+  })
+  const send = (text: string) => postOnce('/comment', { text }).catch(() => {})
+
+  await send('hello')
+  await send('another')
+  online = true
+  await send('hello')
+  await send('hello')
+
+  const [lost, soon, another, , again, later] = names
+  expect([soon, again]).toEqual([lost, lost])
+  expect(new Set([lost, another, later]).size).toBe(3)
+})
+
+test('the name of a write without a reply outlives the app for a day, and is its sender’s alone', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const lose = async (clientId: string): Promise<string> => {
+    vi.resetModules()
+    const { sendWithClientId: sendAfterRestart } = await import('./idempotency')
+    return sendAfterRestart('order', clientId, (name) => Promise.reject(name)).catch((name) => name)
+  }
+  setUserInfo({ userId: 1 })
+  expect([await lose('a'), await lose('b')]).toEqual(['a', 'a'])
+  setUserInfo({ userId: 2 })
+  expect(await lose('c')).toBe('c')
+  setUserInfo({ userId: 1 })
+  vi.setSystemTime(Date.now() + 25 * HOUR_MS)
+  expect(await lose('d')).toBe('d')
+  vi.useRealTimers()
+})
+
+test('a form that is filled in anew after a lost reply goes under its first name, a changed one too', async () => {
+  const names: string[] = []
+  const send = (content: string, clientId: string, isLost = false) =>
+    sendWithClientId(content, clientId, async (name) => {
+      names.push(name)
+      if (isLost) throw new Error('no reply')
+    }).catch(() => {})
+
+  await send('for two', 'first page', true)
+  await send('for three', 'first page', true)
+  await send('for two', 'second page')
+  await send('for three', 'third page')
+  expect(names).toEqual(['first page', 'first page', 'first page', 'third page'])
+})

@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { TicketRecord } from '@/api/ticket'
+import * as events from '@/platform/events'
+import { fakeServer, held, ok } from '@/testing/fakeServer'
+import { shownToast } from '@/testing/shown'
+import { setToken, setUserInfo } from '@/utils/login/session'
+import { offlineTickets } from './ticketStore'
+import { refunded, type Ticket } from './ticket'
+import { changeTicket, startTicketSync, removeTicket, loadTickets } from './ticketSync'
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.setSystemTime(new Date('2026-03-10T12:00:00+08:00'))
+  setToken('token')
+  setUserInfo({ userId: 1 })
+})
+
+const ticket = (id: string, startTime: string, status = 1): TicketRecord => ({ id, startTime, status })
+const keptIds = (): string =>
+  offlineTickets()
+    .map(({ id }) => id)
+    .join(' ')
+
+test('without a network the tickets stand as the server lists them, whatever page they came with', async () => {
+  const next = ticket('next', '2026-03-11 09:00')
+  const party = ['first guest', 'second guest', 'third guest'].map((id) => ticket(id, '2026-03-12 09:00'))
+  const spent = [ticket('used', '2026-03-20 09:00', 2), ticket('over', '2026-03-01 09:00')]
+  const pages = [
+    [next, ...party.slice(0, 2)],
+    [party[2]!, ...spent],
+  ]
+  for (const page of [...pages, ...pages]) await loadTickets(async () => page)
+  expect(offlineTickets().map(({ id }) => id)).toEqual([...pages[0]!, ...pages[1]!].map(({ id }) => id))
+
+  vi.setSystemTime(new Date('2026-03-11T12:00:00+08:00'))
+  expect(keptIds()).toBe('first guest second guest third guest used next over')
+})
+
+test('an answer that was on its way when tickets were given back or removed brings none of them back', async () => {
+  const tickets = ['a', 'b', 'c'].map((id) => ticket(id, '2026-03-12 09:00'))
+  const [first] = await loadTickets(async () => tickets)
+  const late = held<TicketRecord[]>()
+  const load = loadTickets(() => late.reply)
+  changeTicket(refunded(first!))
+  removeTicket('b')
+  late.give(tickets)
+
+  const standing = (all: Ticket[]) => all.map(({ id, status }) => `${id} ${status}`)
+  expect(standing(await load)).toEqual(['a 3', 'c 1'])
+  expect(standing(offlineTickets())).toEqual(['c 1', 'a 3'])
+
+  // Whoever asks later is told how it stands now.
+  await loadTickets(async () => tickets)
+  expect(keptIds()).toBe('a b c')
+})
+
+test('a phone asks for the tickets at its start and after news, and says nothing of a lost answer', async () => {
+  vi.useFakeTimers()
+  const answer = ok({ list: [ticket('a', '2026-03-12 10:00')], hasMore: false })
+  let isLost = true
+  const seen = fakeServer(() => (isLost ? 'no reply' : answer))
+  startTicketSync()
+  await vi.runAllTimersAsync()
+  expect([seen.length, await shownToast()]).toEqual([1, ''])
+
+  isLost = false
+  events.emit('bz:order-changed')
+  await vi.runAllTimersAsync()
+  expect(offlineTickets()).toMatchObject([{ startTime: '2026-03-12 10:00' }])
+  vi.useRealTimers()
+})
