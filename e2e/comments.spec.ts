@@ -139,10 +139,10 @@ test('a field that sinks because no keyboard comes is closed by no tap that was 
   await openPost(page, POST)
   await page.getByRole('button', { name: '说点什么吧!' }).first().tap()
   const atTheSinking = await panel(page).evaluate(async (panel) => {
-    const veil = panel.previousElementSibling!
+    const backdrop = panel.previousElementSibling!
     const below = panel.querySelector<HTMLElement>('.below')!
     while (below.style.height !== '0px') await new Promise(requestAnimationFrame)
-    return getComputedStyle(veil).pointerEvents
+    return getComputedStyle(backdrop).pointerEvents
   })
   expect(atTheSinking).toBe('none')
 })

@@ -11,19 +11,19 @@ import { told } from './support/told'
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 /** Below another user's homepage. */
 const bar = (page: Page) => page.locator('.user-bar')
-const cards = (page: Page) => page.locator('.homepage-frame .post-card')
-const area = (page: Page) => page.locator('.homepage-frame > .scroll-area')
+const cards = (page: Page) => page.locator('.homepage-layout .post-card')
+const area = (page: Page) => page.locator('.homepage-layout > .scroll-area')
 
 /** What the tabs keep free below their content, in px. */
 const roomBelowWorks = (page: Page): Promise<number> =>
   page
-    .locator('.homepage-frame .panes')
+    .locator('.homepage-layout .panes')
     .evaluate(
       (panes: HTMLElement) => panes.offsetHeight - (panes.firstElementChild as HTMLElement).offsetHeight,
     )
 
 /** On the homepage: the home feed behind it may hold the same work. */
-const title = (page: Page, text: string) => page.locator('.homepage-frame').getByText(text, { exact: true })
+const title = (page: Page, text: string) => page.locator('.homepage-layout').getByText(text, { exact: true })
 
 /** Scrolls on until the text is in sight. */
 async function scrollTo(page: Page, text: string): Promise<void> {
@@ -99,7 +99,7 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
   await expect(anna.page.getByRole('button', { name: '1 粉丝' })).toBeVisible()
   await tab(anna.page, '资料').tap()
   await expect(anna.page.getByText('家居')).toBeVisible()
-  await expect(anna.page.locator('.homepage-frame').getByText(/杭州|木作展|居住城市/)).toHaveCount(0)
+  await expect(anna.page.locator('.homepage-layout').getByText(/杭州|木作展|居住城市/)).toHaveCount(0)
 
   await ben.page.goto('/#/pages/mine/mine')
   await ben.page.getByRole('button', { name: '1 粉丝' }).tap()

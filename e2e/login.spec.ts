@@ -103,7 +103,7 @@ test('a double tap on the login button leaves the slider check open', async ({ p
     [x + 20, y + height - 4] as const,
   )
   await submit(page)
-  await page.locator('.slider-captcha:not(.veil-enter-active, .veil-leave-active)').waitFor() // at rest
+  await page.locator('.slider-captcha:not(.backdrop-enter-active, .backdrop-leave-active)').waitFor() // at rest
 })
 
 test('without a network the login says so, and works when it is back', async ({ page, server }) => {

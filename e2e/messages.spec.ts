@@ -82,7 +82,7 @@ test('conversations are pinned, muted and removed by a swipe or a long press', a
   say(server, cara, anna, '午安')
   const { page } = anna
   await openTab(anna)
-  const order = page.locator('.swipe-row .name')
+  const order = page.locator('.swipe-cell .name')
   await expect(order).toHaveText(['卡拉', '本'])
 
   await swipeOpen(page, row(anna, '本'))

@@ -82,7 +82,7 @@ test('every change of the profile shows on another phone, but nothing that is hi
 
   await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}&tab=ziliao`)
   await expect(ben.page.getByRole('heading', { name: '安娜小姐' })).toBeVisible()
-  const homepage = ben.page.locator('.homepage-frame')
+  const homepage = ben.page.locator('.homepage-layout')
   for (const text of ['拾光家居', '一年四十场展', '浙江省杭州市', '摄影'])
     await expect(homepage.getByText(text).first()).toBeVisible()
   await expect(homepage.getByText('展会策划')).toHaveCount(0)

@@ -130,7 +130,7 @@ function release(frame: HTMLElement): void {
   delete frame.dataset.holdsTaps
 }
 
-/** Whether a layer is on its way in or out: nobody can aim at it, or at what lies below. Its veil may still fade. */
+/** Whether a layer is on its way in or out: nobody can aim at it, or at what lies below. Its backdrop may still fade. */
 function isMoving(): boolean {
   layers = layers.filter(({ className }) => /-(enter|leave)-active/.test(className))
   return layers.some(

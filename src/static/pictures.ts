@@ -12,8 +12,8 @@ const amber = '#ff9f1c'
 const gold = '#ffc531'
 const red = '#ff4757'
 
-/** Grounds: a veil over photos, a quiet grey, and tints of the colours above. */
-const veil = 'rgba(13,13,20,0.38)'
+/** Grounds: a scrim over photos, a quiet grey, and tints of the colours above. */
+const scrim = 'rgba(13,13,20,0.38)'
 const grey = '#f1f3f6'
 const blueTint = '#e8f0ff'
 const violetTint = '#efebff'
@@ -53,17 +53,17 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/icofanhui3.png': icon('chevron-left', white),
   '/static/img/ico_sticky_back.svg': icon('chevron-left', ink),
   '/static/img/rain/ico_back.svg': icon('chevron-left', white),
-  '/static/img/ico_banner_back.svg': onDisc('chevron-left', white, veil, 32),
-  '/static/img/user01.png': onDisc('chevron-left', white, veil, 32),
+  '/static/img/ico_banner_back.svg': onDisc('chevron-left', white, scrim, 32),
+  '/static/img/user01.png': onDisc('chevron-left', white, scrim, 32),
 
   // Share and more
   '/static/img/icofenxiang2.png': icon('forward', ink),
   '/static/img/ico_sticky_share.svg': icon('forward', ink),
-  '/static/img/ico_banner_share1.svg': art('disc', 32, 32, { color: veil }),
+  '/static/img/ico_banner_share1.svg': art('disc', 32, 32, { color: scrim }),
   '/static/img/ico_banner_share2.svg': icon('forward', white, 20),
-  '/static/img/icofenxiang.png': onDisc('forward', white, veil, 32),
-  '/static/img/icomore.png': onDisc('ellipsis', white, veil, 32),
-  '/static/img/user03.png': onDisc('ellipsis', white, veil, 32),
+  '/static/img/icofenxiang.png': onDisc('forward', white, scrim, 32),
+  '/static/img/icomore.png': onDisc('ellipsis', white, scrim, 32),
+  '/static/img/user03.png': onDisc('ellipsis', white, scrim, 32),
   '/static/img/icomessagemore.png': icon('ellipsis', ink),
 
   // Close, clear, delete
@@ -72,7 +72,7 @@ export const pictures: Record<string, Drawing> = {
   '/static/img/icopostclose.png': onDisc('x', soft, grey, 28),
   '/static/img/ico_popup_close.svg': onDisc('x', soft, grey, 28),
   '/static/img/popup_close.svg': onDisc('x', soft, grey, 28),
-  '/static/img/icoclose5.png': onDisc('x', white, veil, 28),
+  '/static/img/icoclose5.png': onDisc('x', white, scrim, 28),
   '/static/img/icoclose6.png': onDisc('x', white, 'rgba(13,13,20,0.62)', 18),
   '/static/img/post4.png': onDisc('x', ink, white, 48),
   '/static/img/activeclose.png': onDisc('x', white, red, 16),

@@ -40,7 +40,7 @@ const chooseVideo = vi.spyOn(media, 'chooseVideo')
 const photo = (path: string): media.Picked => ({ path, size: 1, width: 4, height: 3 })
 const film = (path: string): media.PickedVideo => ({ ...photo(path), duration: 4.2, poster: 'p.jpg' })
 
-const WindowedList = {
+const VirtualList = {
   props: ['rows'],
   template: '<div><template v-for="row in rows" :key="row.id"><slot :row="row" /></template></div>',
 }
@@ -57,7 +57,7 @@ beforeEach(() => {
 async function openPicker(props = {}, component: unknown = AlbumPicker) {
   const picker = mount(component as typeof AlbumPicker, {
     props: { visible: true, ...props },
-    global: { stubs: { WindowedList, 'status-bar': true, transition: true } },
+    global: { stubs: { VirtualList, 'status-bar': true, transition: true } },
   })
   await flushPromises()
   const button = (name: string) =>

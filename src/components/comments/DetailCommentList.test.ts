@@ -34,7 +34,7 @@ function mountList(answer: (request: SeenRequest) => FakeReply | Promise<FakeRep
   const seen = fakeServer(answer)
   const list = mount(DetailCommentList, {
     props: { lordId: '5', authorId: 7, ...props },
-    global: { directives: { longPress: {} }, stubs: { WindowedList: WholeList } },
+    global: { directives: { longPress: {} }, stubs: { VirtualList: WholeList } },
   })
   const texts = () => list.findAll('.text').map((text) => text.text())
   const totals = () => (list.emitted('totalChange') ?? []).flat()

@@ -1,16 +1,16 @@
 import { userApi } from '@/api/user'
-import { type Fan, loadFans, toFan } from '@/components/share/fanShare'
+import { type ShareFriend, loadFans, toFan } from '@/components/share/fanShare'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
 const MOST = TEXT_LIMITS.comment.mentions
 
 /** Whom a user may want to mention: the newest fans, else friends. */
-export async function loadMentionCandidates(userId: string): Promise<Fan[]> {
+export async function loadMentionCandidates(userId: string): Promise<ShareFriend[]> {
   const fans = await loadFans(userId)
   return withoutDoubles(fans.length ? fans : await loadFriends(userId))
 }
 
-async function loadFriends(userId: string): Promise<Fan[]> {
+async function loadFriends(userId: string): Promise<ShareFriend[]> {
   try {
     const { data } = await userApi.getFriends(userId, 1, MOST)
     return (data?.list ?? []).map(toFan)
@@ -19,7 +19,7 @@ async function loadFriends(userId: string): Promise<Fan[]> {
   }
 }
 
-function withoutDoubles(people: Fan[]): Fan[] {
+function withoutDoubles(people: ShareFriend[]): ShareFriend[] {
   const known = new Set([''])
   return people.filter(({ addcode }) => !known.has(addcode) && known.add(addcode))
 }
@@ -31,7 +31,7 @@ export interface MentionedText {
 }
 
 /** Mentions somebody at the end of the text, or takes the mention back. */
-export function toggleMention({ text, userIds }: MentionedText, person: Fan): MentionedText {
+export function toggleMention({ text, userIds }: MentionedText, person: ShareFriend): MentionedText {
   const mention = `@${person.nickname} `
   return userIds.includes(person.addcode)
     ? { text: text.replace(mention, () => ''), userIds: userIds.filter((id) => id !== person.addcode) }

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import * as dialogs from '@/platform/dialogs'
-import type { Fan } from '@/components/share/fanShare'
+import type { ShareFriend } from '@/components/share/fanShare'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { loadMentionCandidates } from './mentions'
@@ -9,7 +9,7 @@ import { loadMentionCandidates } from './mentions'
 export const mentionsMixin = defineComponent({
   data() {
     return {
-      atUserList: [] as Fan[],
+      atUserList: [] as ShareFriend[],
       atLoading: false,
       /** In the order of selection. */
       atSelectedUserIds: [] as string[],

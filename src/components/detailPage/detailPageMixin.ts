@@ -13,7 +13,7 @@ interface Banner {
   wordsEnd: number
 }
 
-/** What a page in `DetailPageFrame` does under a finger. The page says by `isPreview` whether it is one. */
+/** What a page in `DetailPageLayout` does under a finger. The page says by `isPreview` whether it is one. */
 export const detailPageMixin = ({ background, wordsEnd }: Banner) =>
   defineComponent({
     mixins: [

@@ -1,8 +1,8 @@
 import { ContentType } from '@/api/records'
 import type { PagePath } from '@/platform/navigation'
 import type { FeedCard } from './feedItems'
-import { type KnownPost, rememberPost } from './knownPosts'
-import { rememberVideoList, type VideoOrder } from './videoLists'
+import { type PostPlaceholder, setPostPlaceholder } from './postPlaceholder'
+import { setPlaylist, type PlaylistOrder } from './playlist'
 import { isOpeningPage, openPage } from '@/utils/page/open'
 import { prefetchPostDetail, videoDetailUrl } from './videoRoute'
 
@@ -14,12 +14,12 @@ const PAGES: Record<number, PagePath> = {
 
 /** Opens a post in the page of its kind, which begins with what the tapped card shows. */
 export function openPost(
-  card: KnownPost & { typeid: number },
+  card: PostPlaceholder & { typeid: number },
   page: PagePath = PAGES[card.typeid] ?? PICTURE_POST_PAGE,
 ): void {
   if (isOpeningPage()) return
 
-  rememberPost(card)
+  setPostPlaceholder(card)
   void openPage(`${page}?id=${card.id}`)
 }
 
@@ -29,7 +29,7 @@ interface CardList {
   /** What it will ask for next. */
   page: number
   hasMore: boolean
-  order?: VideoOrder
+  order?: PlaylistOrder
 }
 
 /**
@@ -41,8 +41,8 @@ export function openVideo(card: FeedCard, list?: CardList, feed?: 'video'): void
 
   const id = String(card.id)
   const ids = (list?.cards ?? []).filter(({ isVideo }) => isVideo).map((one) => String(one.id))
-  rememberPost(card)
-  rememberVideoList(list ? { order: {}, ...list, ids } : null)
+  setPostPlaceholder(card)
+  setPlaylist(list ? { order: {}, ...list, ids } : null)
   void prefetchPostDetail(id)
   const feedIndex = ids.includes(id) ? ids.indexOf(id) : undefined
   void openPage(videoDetailUrl({ id, feed, feedIndex, cover: card.img }))

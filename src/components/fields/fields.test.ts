@@ -5,7 +5,7 @@ import { cleanCount } from '@/utils/form/numbers'
 import ChoiceField from './ChoiceField.vue'
 import DateField from './DateField.vue'
 import TextField from './TextField.vue'
-import TreeField from './TreeField.vue'
+import CascaderField from './CascaderField.vue'
 
 vi.mock('@/platform/dialogs')
 
@@ -102,7 +102,7 @@ test('a tree opens where the last choice lies, and does not end before enough is
     { id: '11', name: '中国' },
   ]
   const props = { modelValue, titles: ['选择区域', '选择国家'], needs: 2, load }
-  const field = mount(TreeField, { props, attachTo: document.body })
+  const field = mount(CascaderField, { props, attachTo: document.body })
   await field.get('button').trigger('click')
   await flushPromises()
   expect(texts('[aria-selected="true"]')).toEqual(['中国'])
@@ -132,7 +132,7 @@ test('an entry whose own list comes late is the choice of who does not wait for 
     load: async () => reply([{ id: 1, name: '中国', children: [] }]),
     loadBelow: () => new Promise<never>(() => {}),
   }
-  const field = mount(TreeField, { props, attachTo: document.body })
+  const field = mount(CascaderField, { props, attachTo: document.body })
   await field.get('button').trigger('click')
   await flushPromises()
   await tap('中国')

@@ -27,7 +27,7 @@ const SETTLING_MS = 600
 /** Which optional tabs had something to show, by user: the strip then stands at once. */
 const knownTabs = new Map<string, Record<OptionalTab, boolean>>()
 
-/** The homepage of a user: who it is, and which tabs there are. `HomepageFrame` shows what it keeps. */
+/** The homepage of a user: who it is, and which tabs there are. `HomepageLayout` shows what it keeps. */
 export const homepageMixin = defineComponent({
   mixins: [
     stickyHeaderMixin({
@@ -56,7 +56,7 @@ export const homepageMixin = defineComponent({
   },
 
   computed: {
-    framed(): Homepage {
+    self(): Homepage {
       return this as unknown as Homepage
     },
 

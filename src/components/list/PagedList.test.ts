@@ -39,7 +39,7 @@ const Orders = defineComponent({
     },
   },
   template: `
-    <PagedList v-slot="{ row, change, remove }" :load="load" reload-on-show empty-text="暂无订单">
+    <PagedList v-slot="{ row, change, remove }" :load="load" revalidate-on-show empty-text="暂无订单">
       <button class="order" @click="remove">{{ row.id }}</button>
       <button class="cancel" @click="cancel(change)">{{ row.status }}</button>
     </PagedList>`,
@@ -55,7 +55,7 @@ let reachEnd: () => void
 let unmount = () => {}
 
 async function open() {
-  const page = mount(Orders, { global: { stubs: { WindowedList: AllRows } } })
+  const page = mount(Orders, { global: { stubs: { VirtualList: AllRows } } })
   unmount = () => page.unmount()
   await flushPromises()
   return { page, ids: () => page.findAll('.order').map((order) => Number(order.text())) }

@@ -178,7 +178,7 @@ test('a refresh that was under way when a row was removed begins again', async (
 
 test("what the phone knew shows until the server's answer takes its place, and has no end meanwhile", async () => {
   const answer = held<Reply>()
-  const { list, ids } = open({ ...rows(1, 2), later: answer.reply as Promise<ListPage> })
+  const { list, ids } = open({ ...rows(1, 2), freshPage: answer.reply as Promise<ListPage> })
   const load = list.loadData()
   await vi.waitFor(() => expect(ids()).toEqual([1, 2]))
   expect(list.listStates).toMatchObject({ loading: true, hasMore: true })
@@ -190,7 +190,7 @@ test("what the phone knew shows until the server's answer takes its place, and h
 
 test('what the phone knew stays when that answer is lost, with a way to begin anew', async () => {
   const lost = Promise.reject(new Error('timeout'))
-  const { list, ids } = open({ ...rows(1, 2), later: lost }, { ...rows(2, 3), hasMore: false })
+  const { list, ids } = open({ ...rows(1, 2), freshPage: lost }, { ...rows(2, 3), hasMore: false })
   await list.loadData()
   expect([ids(), list.listStates.failed]).toEqual([[1, 2], true])
   await list.retryList()
@@ -201,11 +201,11 @@ test('an empty list is renewed without a sign of it, also when that fails', asyn
   const renewal = held<Reply>()
   const { list, ids } = open({ ...rows(), hasMore: false }, renewal.reply, new Error('timeout'))
   await list.loadData()
-  const renewed = list.renewList()
+  const renewed = list.revalidateList()
   expect(list.listStates).toMatchObject({ loading: false, hasMore: false })
   renewal.give({ ...rows(1), hasMore: false })
   await renewed
   expect(ids()).toEqual([1])
-  await list.renewList()
+  await list.revalidateList()
   expect([ids(), list.listFailed]).toEqual([[1], false])
 })

@@ -3,9 +3,9 @@ import { logger } from '@/utils/logger'
 import { lordIdOf } from '@/utils/marks/nolike'
 import { isAtTop } from '@/utils/page/isAtTop'
 import { withInlineErrors } from '@/utils/request'
-import { renewedRows } from './renewedRows'
+import { mergePages } from './mergePages'
 import type FeedColumns from '@/components/feed/FeedColumns.vue'
-import type WindowedList from './WindowedList.vue'
+import type VirtualList from './VirtualList.vue'
 import { showFailure } from '@/utils/request/showFailure'
 
 /** One page of a list as its endpoint gave it. */
@@ -18,7 +18,7 @@ export interface ListPage<Row = any> {
    * What the server answers in place of these rows, which the phone knew. Until then the list goes on; if it fails, they
    * stay, and below them is offered to try again.
    */
-  later?: Promise<ListPage<Row> | null>
+  freshPage?: Promise<ListPage<Row> | null>
 }
 
 /** What a page or component brings along to take `pagedListMixin`. The optional methods come with other mixins. */
@@ -72,7 +72,7 @@ export const pagedListMixin = defineComponent({
       /** What another try repeats. */
       _wasRefresh: false,
       /** Rows on show may be old: a load that came between them and their renewal is followed by it. */
-      _isRenewalDue: false,
+      _isRevalidationDue: false,
       /** What the user has changed since the latest request was sent: its answer may not know of it. */
       _listChanges: [] as ListChange[],
     }
@@ -120,7 +120,7 @@ export const pagedListMixin = defineComponent({
       const firstPage = (this._firstListPage ??= this.page)
       const page = isRefresh ? firstPage : this.page
       this._wasRefresh = isRefresh
-      if (isRefresh) this._isRenewalDue = false
+      if (isRefresh) this._isRevalidationDue = false
       this.loading = true
       this.listFailed = false
       let standsIn = false
@@ -128,10 +128,10 @@ export const pagedListMixin = defineComponent({
         const load = () => this._listHost().loadListPage(page, isRefresh)
         let reply = await (this._failsInPlace(isRefresh) ? withInlineErrors(load) : load())
         let replaces = isRefresh
-        while (reply?.later && isCurrent()) {
+        while (reply?.freshPage && isCurrent()) {
           this._showListPage(reply, page, replaces)
           replaces = standsIn = this._wasRefresh = true // another try begins anew
-          reply = await reply.later
+          reply = await reply.freshPage
         }
         if (!isCurrent() || (request === this._pullRequest && !isAtTop(this))) return
         if (reply) this._showListPage(reply, page, replaces)
@@ -141,7 +141,7 @@ export const pagedListMixin = defineComponent({
       } finally {
         if (isCurrent()) {
           this.loading = false
-          if (this._isRenewalDue) void this.renewList()
+          if (this._isRevalidationDue) void this.revalidateList()
         }
       }
     },
@@ -173,7 +173,7 @@ export const pagedListMixin = defineComponent({
       this._dropListRequest()
       this._leaveListRows(this._listRows().filter((row) => !ids.includes(this.listRowId(row))))
       if (isRefreshing || this.hasMore) void this.loadData(isRefreshing)
-      else if (this._isRenewalDue) void this.renewList()
+      else if (this._isRevalidationDue) void this.revalidateList()
       if (isPulled) this._pullRequest = this._listRequest
     },
 
@@ -188,63 +188,63 @@ export const pagedListMixin = defineComponent({
      * Loads once more what is shown, for a page to which its reader comes back: he keeps his place, and what he has
      * changed meanwhile shows. A load goes first. A failure leaves all as it is.
      */
-    async renewList(): Promise<void> {
+    async revalidateList(): Promise<void> {
       const isEmpty = !this._listRows().length
       if (isEmpty && this.loading) return
       if (isEmpty && (this.listFailed || this._firstListPage === undefined)) return this.loadData(true)
 
-      this._isRenewalDue = true
+      this._isRevalidationDue = true
       if (this.loading) return
 
       const request = this._beginListRequest()
-      const inSight = isEmpty ? undefined : this._windowedRows()?.placesInSight?.()
+      const inSight = isEmpty ? undefined : this._virtualList()?.visibleRange?.()
       try {
-        await (inSight ? this._renewInSight(request, ...inSight) : this._renewAll(request))
+        await (inSight ? this._revalidateVisible(request, ...inSight) : this._revalidateAll(request))
       } catch (error) {
         logger.warn('[list] 刷新列表失败', error)
       }
-      if (request === this._listRequest) this._isRenewalDue = false
+      if (request === this._listRequest) this._isRevalidationDue = false
     },
 
     /** The same for `refreshWhenStale`: a list that still waits for something, such as a place, is not begun by it. */
-    async renewBegunList(): Promise<void> {
-      if (this._firstListPage !== undefined) await this.renewList()
+    async revalidateLoadedList(): Promise<void> {
+      if (this._firstListPage !== undefined) await this.revalidateList()
     },
 
     /** What draws the rows and knows where the reader is, where it is marked as `ref="rows"`. */
-    _windowedRows(): Partial<InstanceType<typeof WindowedList>> | undefined {
-      const rows = this.$refs.rows as InstanceType<typeof FeedColumns | typeof WindowedList> | undefined
-      return rows && 'windowedList' in rows ? rows.windowedList() : rows
+    _virtualList(): Partial<InstanceType<typeof VirtualList>> | undefined {
+      const rows = this.$refs.rows as InstanceType<typeof FeedColumns | typeof VirtualList> | undefined
+      return rows && 'virtualList' in rows ? rows.virtualList() : rows
     },
 
     /** The pages that the reader sees, and the first one: that is where something moves that has just been used. */
-    async _renewInSight(request: number, top: number, end: number): Promise<void> {
+    async _revalidateVisible(request: number, top: number, end: number): Promise<void> {
       const size = this._listPageSize
       const first = this._firstListPage ?? this.page
       const wanted = [0]
       for (let page = Math.max(1, Math.floor(top / size)); page <= Math.floor(end / size); page++)
         wanted.push(page)
-      const replies = await Promise.all(wanted.map((page) => this._askAgain(first + page)))
+      const replies = await Promise.all(wanted.map((page) => this._requestPageAgain(first + page)))
       if (request !== this._listRequest) return
 
       this._listPageSize = Math.max(size, replies[0]?.rows.length ?? 0) // the first page may not have been full
       const pages = replies.flatMap((reply, i) => (reply ? { ...reply, from: wanted[i] * size } : []))
       const shown = this._listRows()
-      const rows = renewedRows(shown, pages, this.listRowId, top === 0)
+      const rows = mergePages(shown, pages, this.listRowId, top === 0)
       const last = wanted.indexOf(this.page - 1 - first)
       if (replies[last]) this.hasMore = replies[last].hasMore
-      const holdPlace = top ? this._windowedRows()?.holdPlace?.() : undefined
+      const captureScrollAnchor = top ? this._virtualList()?.captureScrollAnchor?.() : undefined
       if (rows.length < shown.length) this._leaveListRows(rows)
       else this._setListRows(rows)
-      await holdPlace?.()
+      await captureScrollAnchor?.()
     },
 
-    async _renewAll(request: number): Promise<void> {
+    async _revalidateAll(request: number): Promise<void> {
       const rows: unknown[] = []
       let reply: ListPage | null
       let page = this._firstListPage ?? this.page
       do {
-        reply = await this._askAgain(page)
+        reply = await this._requestPageAgain(page)
         if (request !== this._listRequest || !reply) return
 
         rows.push(...this._newRows(reply.rows, rows))
@@ -253,10 +253,10 @@ export const pagedListMixin = defineComponent({
       this._showListPage({ ...reply, rows, nextPage: page }, page, true)
     },
 
-    async _askAgain(page: number): Promise<ListPage | null> {
+    async _requestPageAgain(page: number): Promise<ListPage | null> {
       const isFirst = page === this._firstListPage
       let reply = await withInlineErrors(() => this._listHost().loadListPage(page, isFirst))
-      while (reply?.later) reply = await reply.later
+      while (reply?.freshPage) reply = await reply.freshPage
       return reply
     },
 

@@ -9,7 +9,7 @@ import { logger } from '@/utils/logger'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { http } from '@/utils/request'
 import { currentUserId, isLoggedIn } from '@/utils/login/session'
-import { isMarkNewer, markAfter, type ShownMark, toggleCollect, toggleLike } from './toggleMark'
+import { hasToggledSince, stateAfterToggle, type ShownMark, toggleCollect, toggleLike } from './toggleMark'
 
 /** A card of a list. Which fields hold its marks and counts is the page's choice. */
 export type ListItem = Record<string, any>
@@ -114,7 +114,7 @@ export const listInteractionMixin = defineComponent({
         for (const kind of KINDS) {
           const id = this.listItemId(item)
           const active = states[id]?.[kind === 'like' ? 'liked' : 'collected']
-          if (active === undefined || isMarkNewer(kind, id, Date.now() - TOGGLE_HOLDS_MS)) continue
+          if (active === undefined || hasToggledSince(kind, id, Date.now() - TOGGLE_HOLDS_MS)) continue
 
           listInteractionState.setLordIdState(id, kind, active)
           this._setMark(item, kind, active)
@@ -148,7 +148,7 @@ export const listInteractionMixin = defineComponent({
     _onLordInteraction({ lordId, kind, active, count }: LordInteraction): void {
       for (const item of this._interactionLists.flat())
         if (this.listItemId(item) === lordId)
-          this._showMark(item, kind, markAfter({ active, count }, this._markOf(item, kind)))
+          this._showMark(item, kind, stateAfterToggle({ active, count }, this._markOf(item, kind)))
     },
 
     _markOf(item: ListItem, kind: InteractionKind): ShownMark {

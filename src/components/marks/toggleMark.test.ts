@@ -5,7 +5,7 @@ import { shownToast } from '@/testing/shown'
 import { type LordInteraction, listInteractionState } from '@/utils/marks/listInteractionState'
 import { setToken, setUserInfo } from '@/utils/login/session'
 import { privacy } from '@/utils/privacy'
-import { isMarkNewer, toggleCollect, toggleFollow, toggleLike } from './toggleMark'
+import { hasToggledSince, toggleCollect, toggleFollow, toggleLike } from './toggleMark'
 
 const heard: LordInteraction[] = []
 events.on('lord:interaction', (change) => heard.push(change))
@@ -65,7 +65,7 @@ test('each mark of each post has a lock of its own, and outdates what the server
   const off = { active: false, count: 0 }
   const askedAt = Date.now()
   const taps = [toggleLike(71, off), toggleLike(71, off), toggleLike(72, off), toggleCollect(71, off, 31)]
-  expect(isMarkNewer('like', 71, askedAt)).toBe(true)
+  expect(hasToggledSince('like', 71, askedAt)).toBe(true)
   answer.give(ok())
   await Promise.all(taps)
   expect(seen.map(({ path, body }) => `${path.split('/').pop()} ${body}`)).toEqual([
@@ -73,7 +73,7 @@ test('each mark of each post has a lock of its own, and outdates what the server
     'like lordid=72&state=1',
     'collect lordid=71&state=1&typeid=31',
   ])
-  expect(isMarkNewer('like', 71, askedAt)).toBe(true)
-  expect(isMarkNewer('like', 71, Date.now() + 1)).toBe(false)
-  expect(isMarkNewer('like', 73, askedAt)).toBe(false)
+  expect(hasToggledSince('like', 71, askedAt)).toBe(true)
+  expect(hasToggledSince('like', 71, Date.now() + 1)).toBe(false)
+  expect(hasToggledSince('like', 73, askedAt)).toBe(false)
 })

@@ -50,13 +50,13 @@ export async function toggleFollow(userId: Id, follows: boolean, toast = '关注
 }
 
 /** Whether the user has changed the mark since `time`, or is changing it: what the server said then is old. */
-export function isMarkNewer(kind: MarkKind, id: Id, time: number): boolean {
+export function hasToggledSince(kind: MarkKind, id: Id, time: number): boolean {
   const key = `${kind}:${id}`
   return inFlight.has(key) || (changedAt.get(key) ?? 0) >= time
 }
 
 /** A mark after a change on any page. Not every change comes with the new number. */
-export function markAfter({ active, count }: Partial<ShownMark>, shown: ShownMark): ShownMark {
+export function stateAfterToggle({ active, count }: Partial<ShownMark>, shown: ShownMark): ShownMark {
   const step = active === shown.active ? 0 : active ? 1 : -1
   return { active: Boolean(active), count: count ?? Math.max(0, shown.count + step) }
 }
@@ -73,7 +73,7 @@ async function toggleOnContent(
     return { ...shown, isAccepted }
   }
 
-  const { count } = isAccepted ? markAfter({ active }, shown) : shown // a refusal corrects the mark alone
+  const { count } = isAccepted ? stateAfterToggle({ active }, shown) : shown // a refusal corrects the mark alone
   listInteractionState.broadcastInteraction({ lordId, kind, active, count })
   return { active, count, isAccepted }
 }

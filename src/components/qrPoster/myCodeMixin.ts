@@ -9,7 +9,7 @@ import { saveImageToAlbum } from '@/utils/media/saveMedia'
 import { qrPicture } from '@/utils/qrCode/picture'
 import { siteHashLink } from '@/utils/sharer/links'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
-import type CodeCard from './CodeCard.vue'
+import type QrCodeCard from './QrCodeCard.vue'
 import { drawPoster, type PosterLook } from './drawings'
 
 /**
@@ -34,8 +34,8 @@ export const myCodeMixin = (look: () => PosterLook, prompts: string[]) =>
         return this.user.nickname || '用户'
       },
 
-      /** For `CodeCard`. */
-      codeCard(): Omit<InstanceType<typeof CodeCard>['$props'], 'label'> {
+      /** For `QrCodeCard`. */
+      codeCard(): Omit<InstanceType<typeof QrCodeCard>['$props'], 'label'> {
         const { qrcodeData: code, nickname: name, loading } = this
         return { code, name, userId: this.user.userId, prompts, loading }
       },

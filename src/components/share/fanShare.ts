@@ -6,7 +6,7 @@ import { resolveAvatar } from '@/utils/media/avatar'
 import { type ShareCardMessage } from '@/utils/sharer/cards'
 
 /** Somebody who follows the user and may get what is shared. */
-export interface Fan {
+export interface ShareFriend {
   /** The user's id. */
   addcode: string
   nickname: string
@@ -19,12 +19,12 @@ type FanRecord = Partial<User> & { addcode?: Id; id?: Id; addname?: string; imgu
 const MOST_FANS = 50
 
 /** The newest fans of a user. */
-export async function loadFans(userId: Id): Promise<Fan[]> {
+export async function loadFans(userId: Id): Promise<ShareFriend[]> {
   const { data } = await userApi.getFans(userId, 1, MOST_FANS)
   return (data?.list ?? []).map(toFan)
 }
 
-export function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }: FanRecord): Fan {
+export function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }: FanRecord): ShareFriend {
   return {
     addcode: String(userId || addcode || id || ''),
     nickname: nickname || addname || '用户',
@@ -37,7 +37,7 @@ export function toFan({ userId, addcode, id, nickname, addname, avatar, imgurl }
  * `shareId` sends nothing twice. Resolves with whether the fan has it.
  */
 export async function sendToFan(
-  fan: Fan,
+  fan: ShareFriend,
   card: ShareCardMessage,
   shareId: string,
   words = '',

@@ -1,6 +1,6 @@
 import { shallowMount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { getFollowLastView } from '@/components/topBar/followFeed'
+import { getFollowLastView } from '@/components/topBar/followUnread'
 import * as device from '@/platform/device'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { setToken, setUserInfo } from '@/utils/login/session'

@@ -71,7 +71,7 @@ export const keyboardRoomMixin = defineComponent({
       this._keyboardTimer = setTimeout(this._giveUpKeyboard, KEYBOARD_COMES_MS)
     },
 
-    /** The bar sinks: a tap that was meant for it would meet the veil above, and close it with all that was written. */
+    /** The bar sinks: a tap that was meant for it would meet the backdrop above, and close it with all that was written. */
     _giveUpKeyboard(): void {
       if (this.keyboardHeight || this._toolHasRoom || !this.emojiPanelHeight) return
 

@@ -8,7 +8,7 @@ import { resolveMediaUrl } from './mediaUrl'
 const [QUICK_MS, LONGEST_MS] = [300, 15_000]
 
 /** What the page that cuts hands back. */
-export interface CropResult {
+export interface ImageCroppedPayload {
   item: { editedPath?: string }
 }
 
@@ -20,7 +20,7 @@ export async function cropPicture(picture: string, onCropped: (path: string) => 
   if (!path) return dialogs.toast('图片下载失败，请检查网络')
 
   const url = navigation.pageUrl('/pages/post/post_lord3', { images: pictureQuery([path]) })
-  const imageCropped = ({ item }: CropResult): void => {
+  const imageCropped = ({ item }: ImageCroppedPayload): void => {
     if (item.editedPath) onCropped(item.editedPath)
   }
   try {

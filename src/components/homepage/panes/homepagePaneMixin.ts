@@ -46,7 +46,7 @@ export const homepagePaneMixin = defineComponent({
   },
 
   computed: {
-    framed(): HomepagePane {
+    self(): HomepagePane {
       return this as unknown as HomepagePane
     },
   },
@@ -114,7 +114,7 @@ export const homepagePaneMixin = defineComponent({
     async refreshIfStale(): Promise<void> {
       const freshFrom = Math.max(this.freshSince, Date.now() - STALE_MS + 1)
       if (this.isChosen && isInFront(this) && this.lastLoadedAt && this.lastLoadedAt < freshFrom)
-        await this.renewList()
+        await this.revalidateList()
     },
 
     goLogin(): void {

@@ -1,6 +1,6 @@
 import type { Activity } from '@/api/records'
 import type { QiyehaoListItem } from '@/api/qiyehao'
-import type { SwipeAction } from '@/components/SwipeRow.vue'
+import type { SwipeAction } from '@/components/SwipeCell.vue'
 import type { PageUrl } from '@/platform/navigation'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
 import { activityUrl, exhibitionUrl, groupTourUrl, visaUrl } from '@/utils/page/open'

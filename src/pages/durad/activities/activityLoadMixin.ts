@@ -6,7 +6,7 @@ import { stateFromActivity } from '@/components/detailState/states'
 import * as events from '@/platform/events'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
-import { isMarkNewer } from '@/components/marks/toggleMark'
+import { hasToggledSince } from '@/components/marks/toggleMark'
 import { recordView } from '@/utils/marks/recordView'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
@@ -129,11 +129,11 @@ export const activityLoadMixin = defineComponent({
     /** What the user has marked since the server was asked stays as it is. */
     _showRecord(record: ActivityRecord, askedAt: number): void {
       const [shown, detail] = [this.detail, shownActivity(record)]
-      if (shown && isMarkNewer('collect', this.activityId, askedAt)) {
+      if (shown && hasToggledSince('collect', this.activityId, askedAt)) {
         detail.iWished = shown.iWished
         detail.wishCount = shown.wishCount
       }
-      if (shown && isMarkNewer('follow', detail.authorId, askedAt)) detail.isFollowed = shown.isFollowed
+      if (shown && hasToggledSince('follow', detail.authorId, askedAt)) detail.isFollowed = shown.isFollowed
       this.detail = detail
     },
   },

@@ -24,7 +24,7 @@ test('a position that is allowed later tells the distances when its owner is bac
     template: '<ul />',
   })
   const { vm } = mount(List)
-  await vm.addDistances(vm.loadData(true), () => vm.renewList())
+  await vm.addDistances(vm.loadData(true), () => vm.revalidateList())
   const comeBack = async () => {
     events.emit('bz:page-show')
     await flushPromises()

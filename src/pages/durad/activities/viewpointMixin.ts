@@ -9,7 +9,7 @@ import { isInFront } from '@/utils/page/isInFront'
 
 /** How a page asks once more for what it shows, in place: a list, or one activity. */
 interface ViewpointHost {
-  renewBegunList?(): unknown
+  revalidateLoadedList?(): unknown
   refreshDetail?(): unknown
 }
 
@@ -64,8 +64,8 @@ export const viewpointMixin = defineComponent({
       if (!this._isViewerMissing || this.viewpoint.latitude === undefined) return
 
       this._isViewerMissing = false
-      const { renewBegunList, refreshDetail } = this as ViewpointHost
-      await (renewBegunList ?? refreshDetail)?.()
+      const { revalidateLoadedList, refreshDetail } = this as ViewpointHost
+      await (revalidateLoadedList ?? refreshDetail)?.()
     },
 
     async findViewer(): Promise<void> {

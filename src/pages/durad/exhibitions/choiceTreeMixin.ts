@@ -9,7 +9,7 @@ import {
   zhanFilterState,
 } from './filterState'
 
-/** A filter that chooses from a tree, in a `DrillSheet`. The tree is loaded once; after a failure again. */
+/** A filter that chooses from a tree, in a `CascaderLevel`. The tree is loaded once; after a failure again. */
 export const choiceTreeMixin = (section: FilterSection, load: () => Promise<ApiResponse<ChoiceNode[]>>) =>
   defineComponent({
     props: {

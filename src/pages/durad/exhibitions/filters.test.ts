@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, ok } from '@/testing/fakeServer'
-import DrillSheet from '@/components/fields/DrillSheet.vue'
+import CascaderLevel from '@/components/fields/CascaderLevel.vue'
 import { zhanFilterState } from './filterState'
 import IndustryFilter from './IndustryFilter.vue'
 import RegionFilter from './RegionFilter.vue'
@@ -24,7 +24,7 @@ beforeEach(() => {
 })
 
 async function open(filter: typeof RegionFilter | typeof IndustryFilter) {
-  const sheet = mount(filter as typeof RegionFilter, { props: { visible: true } }).getComponent(DrillSheet)
+  const sheet = mount(filter as typeof RegionFilter, { props: { visible: true } }).getComponent(CascaderLevel)
   await flushPromises()
   return {
     marked: () => sheet.props('rows').find(({ id }) => id === sheet.props('current'))?.name,

@@ -1,6 +1,6 @@
 import { defineComponent } from 'vue'
 import { backExitRefreshMixin } from '@/components/list/backExitRefreshMixin'
-import type { FramedList } from '@/components/list/ListPageFrame.vue'
+import type { ListLayoutPage } from '@/components/list/ListPageLayout.vue'
 import { type ListPage, pagedListMixin } from '@/components/list/pagedListMixin'
 import { tabsCollapseMixin } from '@/components/topBar/tabsCollapseMixin'
 import { offlineListMixin } from '@/utils/offline/offlineListMixin'
@@ -16,7 +16,7 @@ interface SentPage<Item> {
 
 type KeptLists = Record<string, unknown> & { page?: number; hasMore?: boolean }
 
-/** A page that lists exhibitions or services, in `ListPageFrame`. */
+/** A page that lists exhibitions or services, in `ListPageLayout`. */
 export const duradListMixin = defineComponent({
   mixins: [tabsCollapseMixin, backExitRefreshMixin, offlineListMixin, pagedListMixin],
 
@@ -25,14 +25,14 @@ export const duradListMixin = defineComponent({
   },
 
   computed: {
-    /** The page, as `ListPageFrame` sees it. */
-    framed(): FramedList {
+    /** The page, as `ListPageLayout` sees it. */
+    self(): ListLayoutPage {
       return this
     },
   },
 
   created() {
-    onUnmount(this, refreshWhenStale(this, this.renewBegunList))
+    onUnmount(this, refreshWhenStale(this, this.revalidateLoadedList))
   },
 
   methods: {

@@ -34,7 +34,7 @@ export const productLoadMixin = defineComponent({
   },
 
   computed: {
-    framed(): LoadingPage {
+    self(): LoadingPage {
       return this
     },
   },

@@ -58,7 +58,7 @@ export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
     },
 
     computed: {
-      framed(): HomeFeedPage {
+      self(): HomeFeedPage {
         return this as unknown as HomeFeedPage
       },
     },

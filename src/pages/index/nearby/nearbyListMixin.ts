@@ -27,13 +27,13 @@ export const nearbyListMixin = defineComponent({
 
   computed: {
     /** The page, as `NearbyFrame` sees it. */
-    framed(): NearbyPage {
+    self(): NearbyPage {
       return this
     },
   },
 
   created() {
-    onUnmount(this, refreshWhenStale(this, this.renewBegunList))
+    onUnmount(this, refreshWhenStale(this, this.revalidateLoadedList))
   },
 
   methods: {

@@ -3,7 +3,7 @@ import * as view from '@/platform/view'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { stickyHeaderMixin } from '@/utils/page/stickyHeaderMixin'
 
-/** For the pages in a `HeaderFrame`: tells when the header has scrolled away. Its text may still make it grow. */
+/** For the pages in a `HeaderLayout`: tells when the header has scrolled away. Its text may still make it grow. */
 export const topicHeaderMixin = defineComponent({
   mixins: [
     stickyHeaderMixin({

@@ -4,7 +4,7 @@ import { ContentType, type Review } from '@/api/records'
 import type { Suggestion } from '@/components/detailPage/SuggestionGrid.vue'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { checkVisibility, stateFromExhibition } from '@/components/detailState/states'
-import { type KnownPost, takeKnownPost } from '@/components/feed/knownPosts'
+import { type PostPlaceholder, takePostPlaceholder } from '@/components/feed/postPlaceholder'
 import { logger } from '@/utils/logger'
 import { currentUserId } from '@/utils/login/session'
 import { firstImageUrl } from '@/utils/media/mediaUrl'
@@ -28,7 +28,7 @@ export const exhibitionLoadMixin = defineComponent({
       /** The first attempt to load has ended, whatever came of it. */
       authorLoaded: false,
       /** What the tapped card knew of it. */
-      known: null as KnownPost | null,
+      known: null as PostPlaceholder | null,
       detail: {} as ExhibitionRecord,
       show: {} as Partial<ExhibitionFacts>,
       author: {} as Organiser,
@@ -60,7 +60,7 @@ export const exhibitionLoadMixin = defineComponent({
     this.isOfflinePreview = this.isPreview && offline === '1'
     if (this.lordid <= 0) return this.setDetailState('invalid')
 
-    this.known = takeKnownPost(this.lordid)
+    this.known = takePostPlaceholder(this.lordid)
     void this.initPage()
   },
 

@@ -24,7 +24,7 @@ export const postActionsMixin = defineComponent({
 
   computed: {
     /** For the components on the page, which takes `postLoadMixin` as well. */
-    framed(): PostPage {
+    self(): PostPage {
       return this as unknown as PostPage
     },
 

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import { homeApi } from '@/api/home'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
 import { checkVisibility, stateFromError } from '@/components/detailState/states'
-import { takeKnownPost } from '@/components/feed/knownPosts'
+import { takePostPlaceholder } from '@/components/feed/postPlaceholder'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { isLoggedIn } from '@/utils/login/session'
@@ -40,7 +40,7 @@ export const postLoadMixin = defineComponent({
       return
     }
 
-    const known = takeKnownPost(this.lordId)
+    const known = takePostPlaceholder(this.lordId)
     if (known) this.showKnown(known)
     void this.loadDetail(!known)
   },

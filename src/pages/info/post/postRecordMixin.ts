@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import * as events from '@/platform/events'
-import { type KnownPost } from '@/components/feed/knownPosts'
-import { isMarkNewer, markAfter } from '@/components/marks/toggleMark'
+import { type PostPlaceholder } from '@/components/feed/postPlaceholder'
+import { hasToggledSince, stateAfterToggle } from '@/components/marks/toggleMark'
 import type { LordInteraction } from '@/utils/marks/listInteractionState'
 import { currentUserId } from '@/utils/login/session'
 import { coverRatios } from '@/utils/media/coverRatios'
@@ -41,7 +41,7 @@ export const postRecordMixin = defineComponent({
       isPreview: false,
       accessDenied: false,
       /** What the tapped card knew of the post. */
-      known: null as KnownPost | null,
+      known: null as PostPlaceholder | null,
       /** The server has told `detail`; before that, the card did. */
       hasRecord: false,
       detail: {} as PostRecord,
@@ -125,7 +125,7 @@ export const postRecordMixin = defineComponent({
     },
 
     /** It is enough for the frame of the page. */
-    showKnown(known: KnownPost): void {
+    showKnown(known: PostPlaceholder): void {
       this.known = known
       this.detail = { title: known.title, addname: known.nickname, addimg: known.avatar }
       this.likeCount = known.likeCount ?? 0
@@ -150,15 +150,15 @@ export const postRecordMixin = defineComponent({
 
     /** What the user has changed since, or is changing, stands. */
     _showMarks(post: PostRecord, askedAt: number): void {
-      if (!isMarkNewer('like', this.lordId, askedAt)) {
+      if (!hasToggledSince('like', this.lordId, askedAt)) {
         this.isLiked = Boolean(post.isdianzan)
         this.likeCount = post.laud || 0
       }
-      if (!isMarkNewer('collect', this.lordId, askedAt)) {
+      if (!hasToggledSince('collect', this.lordId, askedAt)) {
         this.isCollected = Boolean(post.isshoucang)
         this.collectCount = post.keepnum || post.collectCount || 0
       }
-      if (!isMarkNewer('follow', post.addcode ?? '', askedAt)) this.isFollowed = Boolean(post.guanzhuta)
+      if (!hasToggledSince('follow', post.addcode ?? '', askedAt)) this.isFollowed = Boolean(post.guanzhuta)
     },
 
     /** After a tap on this page, or on the post's card just before that opened it. */
@@ -166,10 +166,13 @@ export const postRecordMixin = defineComponent({
       if (lordId !== this.lordId) return
 
       if (kind === 'like') {
-        const { active, count } = markAfter(change, { active: this.isLiked, count: this.likeCount })
+        const { active, count } = stateAfterToggle(change, { active: this.isLiked, count: this.likeCount })
         Object.assign(this, { isLiked: active, likeCount: count })
       } else {
-        const { active, count } = markAfter(change, { active: this.isCollected, count: this.collectCount })
+        const { active, count } = stateAfterToggle(change, {
+          active: this.isCollected,
+          count: this.collectCount,
+        })
         Object.assign(this, { isCollected: active, collectCount: count })
       }
     },

@@ -51,19 +51,19 @@ async function open() {
 
 test('only what has been on screen counts as seen, once', async () => {
   const vm = await open()
-  await preloadNear(vm.framed)
+  await preloadNear(vm.self)
   await flushPromises()
   expect(homeApi.getDetail).toHaveBeenCalledTimes(6)
 
-  await switchByVideoSwipe(vm.framed, 1)
-  await switchByVideoSwipe(vm.framed, -1)
+  await switchByVideoSwipe(vm.self, 1)
+  await switchByVideoSwipe(vm.self, -1)
   expect(vi.mocked(recordView).mock.calls.map(([id]) => id)).toEqual(['1', '2'])
 })
 
 test('a swipe passes over videos that are gone or not for this viewer, up to three', async () => {
   answers = { 2: SECRET, 3: new ApiError('内容已下架', { code: 460, msg: '内容已下架', data: null }) }
   const vm = await open()
-  await switchByVideoSwipe(vm.framed, 1)
+  await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('4')
   expect(toasts).toEqual([])
   expect(vm.videoFeed).toEqual(['1', '4', '5', '6'])
@@ -72,7 +72,7 @@ test('a swipe passes over videos that are gone or not for this viewer, up to thr
 test('at the end of the feed the last refusal is told, and the video stays', async () => {
   answers = { 2: SECRET, 3: SECRET, 4: SECRET }
   const vm = await open()
-  await switchByVideoSwipe(vm.framed, 1)
+  await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('1')
   expect(toasts).toEqual(['登录后即可查看该内容'])
 })
@@ -80,22 +80,22 @@ test('at the end of the feed the last refusal is told, and the video stays', asy
 test('a video that the network keeps back is asked for again', async () => {
   answers = { 2: new Error('request:fail timeout') }
   const vm = await open()
-  await switchByVideoSwipe(vm.framed, 1)
+  await switchByVideoSwipe(vm.self, 1)
   expect([vm.lordId, toasts]).toEqual(['1', ['视频切换失败']])
 
   answers = {}
-  await switchByVideoSwipe(vm.framed, 1)
+  await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('2')
 })
 
 test('who leaves or opens a panel meanwhile keeps the video, unless it was chosen by name', async () => {
   const vm = await open()
-  const swipe = switchByVideoSwipe(vm.framed, 1)
+  const swipe = switchByVideoSwipe(vm.self, 1)
   vm.openPanel = 'comments'
   await swipe
   expect(vm.lordId).toBe('1')
 
-  const choice = playNextVideo(vm.framed, '5')
+  const choice = playNextVideo(vm.self, '5')
   vm.isHidden = true
   await choice
   expect([vm.lordId, vm.mayPlay]).toEqual(['5', false])
@@ -104,26 +104,26 @@ test('who leaves or opens a panel meanwhile keeps the video, unless it was chose
 
 test('as long as a video is on its way, a swipe back takes the first one back', async () => {
   const vm = await open()
-  const swipe = switchByVideoSwipe(vm.framed, 1)
-  await switchByVideoSwipe(vm.framed, -1)
+  const swipe = switchByVideoSwipe(vm.self, 1)
+  await switchByVideoSwipe(vm.self, -1)
   await swipe
   expect([vm.lordId, vm.videoSwipePending]).toEqual(['1', 0])
 
-  await switchByVideoSwipe(vm.framed, 1)
+  await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('2')
 })
 
 test('without a network a swipe leads only to films that are here, until the server answers again', async () => {
   const vm = await open()
-  await preloadNear(vm.framed)
+  await preloadNear(vm.self)
   await flushPromises()
   const isOffline = vi.spyOn(networkState, 'isOffline').mockReturnValue(true)
   answers = { 2: new Error('request:fail no reply') }
-  await switchByVideoSwipe(vm.framed, 1)
+  await switchByVideoSwipe(vm.self, 1)
   expect([vm.lordId, toasts]).toEqual(['1', [networkState.SERVER_FAIL_TOAST_TEXT]])
 
   answers = {}
-  await switchByVideoSwipe(vm.framed, 1)
+  await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('2')
   isOffline.mockRestore()
 })

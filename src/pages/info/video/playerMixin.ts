@@ -1,8 +1,8 @@
 import { defineComponent, markRaw } from 'vue'
 import { ContentType } from '@/api/records'
 import { detailStateMixin } from '@/components/detailState/detailStateMixin'
-import { takeKnownPost } from '@/components/feed/knownPosts'
-import { takeVideoList } from '@/components/feed/videoLists'
+import { takePostPlaceholder } from '@/components/feed/postPlaceholder'
+import { takePlaylist } from '@/components/feed/playlist'
 import * as dialogs from '@/platform/dialogs'
 import { logger } from '@/utils/logger'
 import { onReconnect } from '@/utils/offline/onReconnect'
@@ -71,7 +71,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
     computed: {
       /** For the components on the page. */
-      framed(): PlayerPage {
+      self(): PlayerPage {
         return this as unknown as PlayerPage
       },
 
@@ -112,7 +112,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       videoHasBegun(hasBegun: boolean): void {
-        if (hasBegun) void prewarmNext(this.framed)
+        if (hasBegun) void prewarmNext(this.self)
       },
 
       canSwipe(canSwipe: boolean): void {
@@ -139,9 +139,9 @@ export const playerMixin = (variant: PlayerVariant) =>
       this.lordId = id || lordid || ''
       if (!this.lordId) return this.setDetailState('invalid')
 
-      this.activeSlot.cover = takeKnownPost(this.lordId)?.img ?? ''
+      this.activeSlot.cover = takePostPlaceholder(this.lordId)?.img ?? ''
       this.initVideoFeed(this.lordId, feedIndex, feed)
-      const list = takeVideoList(this.lordId)
+      const list = takePlaylist(this.lordId)
       if (list) this.followVideoList(list)
       void this.loadVideoData()
     },
@@ -204,7 +204,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
       preloadLater(ms: number): void {
         clearTimeout(this._preloadTimer)
-        this._preloadTimer = setTimeout(() => void preloadNear(this.framed), ms)
+        this._preloadTimer = setTimeout(() => void preloadNear(this.self), ms)
       },
 
       /** Follows a finger on the page, whose way is that of the bar at the bottom. */
@@ -229,7 +229,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       endVideoSwipe(travel: Travel): void {
         const direction = this.canSwipe ? swipeOf(travel) : 0
         this.settleVideoSwipe()
-        if (direction) void switchByVideoSwipe(this.framed, direction)
+        if (direction) void switchByVideoSwipe(this.self, direction)
       },
 
       /** The film is on the device, or one of the players holds it. */

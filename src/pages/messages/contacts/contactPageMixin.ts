@@ -27,7 +27,7 @@ export const contactPageMixin = defineComponent({
   },
 
   computed: {
-    framed(): ContactPage {
+    self(): ContactPage {
       return this as unknown as ContactPage
     },
 

@@ -16,7 +16,7 @@ export const interactionPageMixin = defineComponent({
   },
 
   computed: {
-    framed(): InteractionPage {
+    self(): InteractionPage {
       return this as unknown as InteractionPage
     },
   },
@@ -26,12 +26,12 @@ export const interactionPageMixin = defineComponent({
   },
 
   onLoad() {
-    void this.framed.loadData()
+    void this.self.loadData()
   },
 
   methods: {
     async markPageRead(): Promise<void> {
-      const { listData, manageName } = this.framed
+      const { listData, manageName } = this.self
       const ids = listData.map(({ messageid }) => messageid).filter((id) => id && !this.readIds.has(id))
       if (!ids.length) return
 

@@ -56,7 +56,7 @@ export const noticePageMixin = defineComponent({
     onNews(): void {
       if (!isInFront(this) || !device.isVisible()) return
 
-      void quietly(() => this.renewList())
+      void quietly(() => this.revalidateList())
       this._managed().loadTabUnread?.()
     },
 

@@ -36,7 +36,7 @@ export const profileEditorMixin = defineComponent({
   },
 
   computed: {
-    framed(): ProfileEditor {
+    self(): ProfileEditor {
       return this as unknown as ProfileEditor
     },
 

@@ -1,5 +1,5 @@
 import type { ChoiceNode } from '@/api/exhibitionLists'
-import type { TreePath } from '@/components/fields/TreeSheet.vue'
+import type { TreePath } from '@/components/fields/CascaderSheet.vue'
 import type { ExhibitionForm } from './exhibitionForm'
 import type { ExhibitionAutoFill } from './text/parseExhibitionText'
 

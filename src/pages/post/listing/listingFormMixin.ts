@@ -83,7 +83,7 @@ export const listingFormMixin = (kind: ListingKind) => {
 
     computed: {
       /** For the frame. The page brings the fields. */
-      framed(): ListedForm {
+      self(): ListedForm {
         return this as typeof this & { form: ListingFields }
       },
 

@@ -74,7 +74,7 @@ export const postFormMixin = (kind: PostKind) =>
 
     computed: {
       /** For the frame. */
-      framed(): FramedForm {
+      self(): FramedForm {
         return this
       },
     },

@@ -1,6 +1,6 @@
 import type { OwnProduct, ProductSubmission } from '@/api/products'
 import { qiyehaoApi } from '@/api/qiyehao'
-import type { TreePath } from '@/components/fields/TreeSheet.vue'
+import type { TreePath } from '@/components/fields/CascaderSheet.vue'
 import * as events from '@/platform/events'
 import { PRODUCT_STATE } from '#shared/states'
 import type { ListingKind } from '../listing/kind'

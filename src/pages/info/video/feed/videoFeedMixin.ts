@@ -1,7 +1,7 @@
 import { defineComponent } from 'vue'
 import { type FeedQuery, homeApi } from '@/api/home'
 import { ContentType } from '@/api/records'
-import type { VideoList, VideoOrder } from '@/components/feed/videoLists'
+import type { Playlist, PlaylistOrder } from '@/components/feed/playlist'
 import { logger } from '@/utils/logger'
 import { withTimeout } from '@/utils/withTimeout'
 
@@ -22,7 +22,7 @@ export const videoFeedMixin = defineComponent({
     return {
       /** "feed": the tab of videos; "tuijian": the videos among the recommended posts. */
       videoFeedMode: 'tuijian' as 'tuijian' | 'feed',
-      videoFeedOrder: {} as VideoOrder,
+      videoFeedOrder: {} as PlaylistOrder,
       /** The video that the page was opened with, and its place among the videos of the caller; -1: unknown. */
       videoFeedPinnedId: '',
       videoFeedHintIndex: -1,
@@ -60,7 +60,7 @@ export const videoFeedMixin = defineComponent({
     },
 
     /** Goes on with the list that the viewer has seen, after what it has loaded already. */
-    followVideoList({ ids, order, page, hasMore }: VideoList): void {
+    followVideoList({ ids, order, page, hasMore }: Playlist): void {
       this.videoFeedOrder = order
       this.appendVideoFeedItems(ids)
       this.videoFeedPage = page

@@ -1,0 +1,86 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import MasonryColumn from './MasonryColumn.vue'
+
+/** A row by its id, which says how high it is. */
+type Row = string
+
+let isHidden = false
+/** Nothing is laid out here, so a cell is as high as its row says. */
+const layout: PropertyDescriptorMap = {
+  offsetHeight: {
+    configurable: true,
+    get(this: HTMLElement) {
+      return Number(this.textContent!.split(' ')[0])
+    },
+  },
+  offsetParent: { configurable: true, get: () => (isHidden ? null : document.body) },
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  isHidden = false
+  Object.defineProperties(HTMLElement.prototype, layout)
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  for (const name of Object.keys(layout)) Reflect.deleteProperty(HTMLElement.prototype, name)
+})
+
+const drawing = (data: Row[]) => ({ data, places: data.map((_, i) => i) })
+
+const columnOf = (data: Row[], fromPx = 0, toPx = 500) =>
+  mount(MasonryColumn, {
+    props: {
+      ...drawing(data),
+      rowKey: (row: Row) => row,
+      heights: reactive(new Map<PropertyKey, number>()),
+      startMargin: 0,
+      fromPx,
+      toPx,
+    },
+    slots: { default: ({ item }: { item: Row }) => item },
+  })
+
+const heightOf = (column: ReturnType<typeof columnOf>): string => column.attributes('style')!
+const placesOf = (column: ReturnType<typeof columnOf>): string[] =>
+  column
+    .findAll<HTMLElement>('.cell:not(.unplaced)')
+    .map((cell) => `${cell.text()}: ${cell.element.style.top}`)
+
+test('rows take their places once they are measured: at first what the window needs, then a few a frame', async () => {
+  const column = columnOf(Array.from({ length: 20 }, (_, i) => `100 ${i}`))
+  await nextTick()
+  expect(heightOf(column)).toContain('height: 600px')
+  for (const px of [900, 1200, 1500, 1800, 2000]) {
+    vi.advanceTimersToNextFrame()
+    expect(heightOf(column)).not.toContain(`height: ${px}px`) // the frame shows what is there
+    await vi.advanceTimersByTimeAsync(1)
+    expect(heightOf(column)).toContain(`height: ${px}px`)
+  }
+  expect(placesOf(column)).toHaveLength(6)
+})
+
+test('a row that comes in between leaves the column as long, for a reader far below', async () => {
+  const column = columnOf(['300 a', '100 b', '200 c', '400 d'], 600, 900)
+  await nextTick()
+  expect(placesOf(column)).toEqual(['400 d: 600px'])
+  isHidden = true
+  await column.setProps(drawing(['300 a', '100 b', '250 new', '200 c', '400 d']))
+  expect(heightOf(column)).toContain('height: 1100px') // a shorter one would take the reader along
+  isHidden = false
+  await column.setProps({ toPx: 1000 })
+  expect(placesOf(column)).toContain('400 d: 850px')
+})
+
+test('in a hidden page no row is taken for empty', async () => {
+  isHidden = true
+  const column = columnOf(['300 a', '100 b'])
+  await nextTick()
+  expect(heightOf(column)).toContain('height: 0px')
+  isHidden = false
+  await column.setProps({ toPx: 600 })
+  expect(heightOf(column)).toContain('height: 400px')
+})
