@@ -49,11 +49,11 @@ export interface Entry {
 
 /** The frames bring editors, which have to give their text. */
 const stubs = {
-  PostFormFrame: {
+  PostFormLayout: {
     inheritAttrs: false,
     render: ({ $slots }: { $slots: Record<string, () => unknown> }) => h('div', $slots.default!() as []),
   },
-  PostWords: {
+  PostTextFields: {
     props: ['content'],
     methods: {
       syncContent(this: { content: string }): string {
@@ -62,7 +62,7 @@ const stubs = {
     },
     render: () => null,
   },
-  ListingFrame: {
+  ListingFormLayout: {
     props: ['page'],
     methods: {
       syncContent(this: { page: { form: { content: string } } }): string {

@@ -187,7 +187,7 @@ interface PageQuery {
   pageSize: number
 }
 
-const QUIETLY = { silent: true }
+const SILENT = { silent: true }
 
 /** "/open/durad/pro": group tours and visa services, from the lists to an order. Their pages say what has failed. */
 export const productApi = {
@@ -197,14 +197,13 @@ export const productApi = {
 
   getTours: (query: PageQuery) => http.get<ProductPage>('/open/durad/pro/group', query),
 
-  getDetail: (id: Id) =>
-    http.get<TourDetail | VisaDetail | null>(`/open/durad/pro/detail/${id}`, {}, QUIETLY),
+  getDetail: (id: Id) => http.get<TourDetail | VisaDetail | null>(`/open/durad/pro/detail/${id}`, {}, SILENT),
 
-  getSkus: (id: Id) => http.get<ProductSku[]>(`/open/durad/pro/sku/list/${id}`, {}, QUIETLY),
+  getSkus: (id: Id) => http.get<ProductSku[]>(`/open/durad/pro/sku/list/${id}`, {}, SILENT),
 
   createOrder: (order: object, clientId: string) =>
     http.postJson<CreatedOrder>('/open/durad/pro/order/create', { ...order, clientId }),
 
   hasOrdered: async (clientId: string) =>
-    (await http.get<boolean>('/open/durad/pro/order/create', { clientId }, QUIETLY)).data,
+    (await http.get<boolean>('/open/durad/pro/order/create', { clientId }, SILENT)).data,
 }

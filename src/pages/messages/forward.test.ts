@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import * as storage from '@/platform/storage'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
-import { keepForForward } from './chat/menu/forwarding'
+import { storeForwardPayload } from './chat/menu/forwarding'
 import type { ListedMessage } from './chat/listedMessage'
 import ForwardPage from './forward.vue'
 
@@ -24,7 +24,7 @@ test('after a lost reply the same message from a new page is still one; forwarde
 
   const seen: number[] = []
   for (let attempt = 0; attempt < 3; attempt++) {
-    keepForForward({ messageId: 5, messageType: 0, content: '你好', imageUrl: '' } as ListedMessage)
+    storeForwardPayload({ messageId: 5, messageType: 0, content: '你好', imageUrl: '' } as ListedMessage)
     const mocks = { $page: { el: document.body } }
     const page = mount(ForwardPage, { shallow: true, global: { mocks } }).vm
     page.selectedIds = [2]

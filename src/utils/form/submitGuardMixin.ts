@@ -58,13 +58,13 @@ export const submitGuardMixin = defineComponent({
 
   methods: {
     /**
-     * Sends a form: asks for a login, shows the first fault, or else runs the action, once. The action gets the id
+     * Sends a form: asks for a login, shows the first fieldError, or else runs the action, once. The action gets the id
      * of this filling-in. Sent along as `clientId`, it keeps the server from taking the form twice, also when the
      * reply was lost and something has been changed since.
      */
     async sendForm<T>(
       key: string,
-      fault: FieldError | undefined,
+      fieldError: FieldError | undefined,
       action: (clientId: string) => Promise<T>,
       options: Omit<GuardOptions, 'key'> = {},
     ): Promise<T | undefined> {
@@ -72,7 +72,7 @@ export const submitGuardMixin = defineComponent({
       if (isSecondTap || this.isSubmitLocked(CLOSING)) return
       if (this.$page) unsubmittedForms.add(this.$page)
       if (!ensureLogin()) return
-      if (fault) return this.showFieldError(fault)
+      if (fieldError) return this.showFieldError(fieldError)
 
       const send = async (): Promise<T> => {
         const result = await action((this._formIds[key] ??= randomId()))

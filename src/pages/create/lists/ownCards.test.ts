@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { OwnListItem, OwnListKind } from '@/api/mine'
-import { coverHeight, formOf, ownCard, wayTo, wayText } from './ownCards'
+import { coverHeight, editorUrl, ownCard, distanceLabel, formatKm } from './ownCards'
 
 test.each([
   { what: 'a portrait', imgWidth: 750, imgHeight: 1000, height: 235 },
@@ -19,17 +19,17 @@ test.each([
   [9.96, '10km'],
   [12.6, '13km'],
 ])('%s km read %s', (km, text) => {
-  expect(wayText(km)).toBe(text)
+  expect(formatKm(km)).toBe(text)
 })
 
 test('an activity says how far it is only when both places are known', () => {
   const here = { latitude: 31.19, longitude: 121.3 }
   const placed = (locationLat: unknown, locationLng: unknown) =>
     ownCard({ id: 1, locationLat, locationLng } as OwnListItem, 'activity', '').meeting!
-  expect(wayTo(placed('31.19', '121.31'), here)).toBe('951m')
-  expect(wayTo(placed('31.19', '121.31'), null)).toBe('')
-  expect(wayTo(placed(null, null), here)).toBe('')
-  expect(wayTo(placed('near', ''), here)).toBe('')
+  expect(distanceLabel(placed('31.19', '121.31'), here)).toBe('951m')
+  expect(distanceLabel(placed('31.19', '121.31'), null)).toBe('')
+  expect(distanceLabel(placed(null, null), here)).toBe('')
+  expect(distanceLabel(placed('near', ''), here)).toBe('')
 })
 
 test.each<[OwnListKind, OwnListItem, string]>([
@@ -41,5 +41,5 @@ test.each<[OwnListKind, OwnListItem, string]>([
   ['product', { id: 7, typeid: 2 }, '/pages/post/post_visa?id=7'],
   ['activity', { id: 7 }, '/pages/post/post_activity?id=7'],
 ])('a draft of kind "%s" (%o) goes on in its form', (kind, item, url) => {
-  expect(formOf(ownCard(item, kind, '未命名草稿'))).toBe(url)
+  expect(editorUrl(ownCard(item, kind, '未命名草稿'))).toBe(url)
 })

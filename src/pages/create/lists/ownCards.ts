@@ -73,11 +73,11 @@ function meetingOf(item: OwnListItem): OwnCard['meeting'] {
 }
 
 /** How far an activity is from the user; "" when either place is unknown. */
-export const wayTo = ({ point }: NonNullable<OwnCard['meeting']>, here: Point | null): string =>
-  here && point ? wayText(distanceKm(here, point)) : ''
+export const distanceLabel = ({ point }: NonNullable<OwnCard['meeting']>, here: Point | null): string =>
+  here && point ? formatKm(distanceKm(here, point)) : ''
 
 /** "400m", "2.4km", "13km" */
-export function wayText(km: number): string {
+export function formatKm(km: number): string {
   if (km < 1) return `${Math.round(km * 1000)}m`
   return `${km < 10 ? Math.round(km * 10) / 10 : Math.round(km)}km`
 }
@@ -95,7 +95,7 @@ function pageOf({ kind, isVisa }: OwnCard): PagePath | undefined {
 }
 
 /** The form in which a draft goes on. */
-export function formOf({ id, kind, isVisa, post }: OwnCard): PageUrl {
+export function editorUrl({ id, kind, isVisa, post }: OwnCard): PageUrl {
   if (kind === 'activity') return `/pages/post/post_activity?id=${id}`
   if (kind === 'product') return isVisa ? `/pages/post/post_visa?id=${id}` : `/pages/post/post_group?id=${id}`
   if (kind === 'zhan') return `/pages/post/post_zhan?id=${id}`

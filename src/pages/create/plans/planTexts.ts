@@ -16,7 +16,7 @@ export async function loadTopBrowsedCategory(): Promise<string> {
 }
 
 /** The words of a text in which commas part them. */
-export const wordsOf = (text = ''): string[] =>
+export const splitByComma = (text = ''): string[] =>
   text
     .split(/[,，]/)
     .map((word) => word.trim())

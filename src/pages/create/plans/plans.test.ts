@@ -4,7 +4,7 @@ import * as otherApps from '@/platform/otherApps'
 import * as transfers from '@/platform/transfers'
 import { fakeServer, ok } from '@/testing/fakeServer'
 import { exportPlan } from './exportPlan'
-import { formatPubDate, loadTopBrowsedCategory, wordsOf } from './planTexts'
+import { formatPubDate, loadTopBrowsedCategory, splitByComma } from './planTexts'
 
 vi.mock('@/platform/transfers')
 vi.mock('@/platform/otherApps')
@@ -47,5 +47,5 @@ test('texts of a plan', () => {
   const hour = `${String(local.getHours()).padStart(2, '0')}:${String(local.getMinutes()).padStart(2, '0')}`
   expect(formatPubDate('2024-05-01 09:05:00')).toMatch(new RegExp(`^2024年.*日 星期. ${hour}$`))
   expect(formatPubDate('待定')).toBe('待定')
-  expect(wordsOf('家居, 设计，木作,')).toEqual(['家居', '设计', '木作'])
+  expect(splitByComma('家居, 设计，木作,')).toEqual(['家居', '设计', '木作'])
 })

@@ -13,14 +13,14 @@ import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import { ApiError } from '@/utils/request'
 import { ACTIVITY_STATE } from '#shared/states'
 import { type ActivityRecord, organiserIdOf, type ShownActivity, shownActivity } from './activityRecord'
-import { viewpointMixin } from './viewpointMixin'
+import { viewerLocationMixin } from './viewerLocationMixin'
 
 const RETRIES = 2
 const PAUSE_MS = 1000
 
 /** Loads the activity of a page, or says why it may not be seen. */
 export const activityLoadMixin = defineComponent({
-  mixins: [detailStateMixin, viewpointMixin],
+  mixins: [detailStateMixin, viewerLocationMixin],
 
   data() {
     return {
@@ -103,7 +103,7 @@ export const activityLoadMixin = defineComponent({
     },
 
     async _askForDetail(): Promise<ActivityRecord | null> {
-      const { data } = await activityApi.getDetail(this.activityId, this.takeViewpoint(), { silent: true })
+      const { data } = await activityApi.getDetail(this.activityId, this.locationQuery(), { silent: true })
       return data
     },
 

@@ -32,10 +32,10 @@ interface SeededPage<Card> extends ListPage<Card> {
   seed?: string | number
 }
 
-/** A home tab, as `HomeFrame` sees it. */
+/** A home tab, as `HomeLayout` sees it. */
 export interface HomeFeedPage extends Omit<InstanceType<ReturnType<typeof homeFeedMixin>>, `$${string}`> {}
 
-/** A home tab: its posts and the tools around them. `HomeFrame` shows what it keeps. */
+/** A home tab: its posts and the tools around them. `HomeLayout` shows what it keeps. */
 export const homeFeedMixin = <Card>(feed: HomeFeed<Card>) =>
   defineComponent({
     mixins: [

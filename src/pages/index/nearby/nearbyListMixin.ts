@@ -7,7 +7,7 @@ import { offlineListMixin } from '@/utils/offline/offlineListMixin'
 import { onUnmount } from '@/utils/page/onUnmount'
 import { refreshWhenStale } from '@/utils/page/refreshWhenStale'
 import type { NearbyCard } from './nearbyCards'
-import type { NearbyPage } from './NearbyFrame.vue'
+import type { NearbyPage } from './NearbyLayout.vue'
 
 interface NearbyListHost {
   /** One page of what is near, or with `isEverywhere` of all there is. */
@@ -26,7 +26,7 @@ export const nearbyListMixin = defineComponent({
   },
 
   computed: {
-    /** The page, as `NearbyFrame` sees it. */
+    /** The page, as `NearbyLayout` sees it. */
     self(): NearbyPage {
       return this
     },

@@ -20,7 +20,7 @@ import {
 import { type ExhibitionInfo, exhibitionInfo, type PostSection, readBody } from './sections'
 
 /** What tells one page of a post from another. */
-export interface PostKind {
+export interface PostPageConfig {
   /** Names the page in the log. */
   tag: string
   route: PagePath
@@ -120,7 +120,7 @@ export const postRecordMixin = defineComponent({
   },
 
   methods: {
-    postKind(): PostKind {
+    postKind(): PostPageConfig {
       throw new Error('the page says what it is')
     },
 

@@ -14,7 +14,7 @@ import { MINUTE_MS } from '#shared/durations'
 import { panelsMixin } from './panels/panelsMixin'
 import { danmakuMixin } from './danmaku/danmakuMixin'
 import { landscapeMixin } from './landscape/landscapeMixin'
-import { type Film, playbackMixin } from './stage/playbackMixin'
+import { type VideoSource, playbackMixin } from './stage/playbackMixin'
 import { playerFrameMixin } from './playerFrameMixin'
 import { preloadNear, prewarmNext } from './feed/nearVideos'
 import { refusalOf } from './feed/refusals'
@@ -23,7 +23,7 @@ import type { PlayerVariant } from './variant'
 import type { VideoDetail } from './feed/videoDetail'
 import { videoDetailMixin } from './feed/videoDetailMixin'
 import { videoFeedMixin } from './feed/videoFeedMixin'
-import { VideoPreloads } from './feed/videoPreloads'
+import { VideoPreloader } from './feed/VideoPreloader'
 import { type Direction, switchByVideoSwipe } from './feed/videoSwitch'
 
 const BACKGROUND = '#0D0D14'
@@ -59,7 +59,7 @@ export const playerMixin = (variant: PlayerVariant) =>
         /** From where the video on screen comes in: from below (1), from above (-1), or it stands (0). */
         videoSwipeArrival: 0 as Direction | 0,
         _preloads: markRaw(
-          new VideoPreloads({ load: this.getVideoDetail, keepsFiles: variant.preloadsFiles }),
+          new VideoPreloader({ load: this.getVideoDetail, keepsFiles: variant.preloadsFiles }),
         ),
         _preloadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
         /** Counts the ways to another video. Only the last one is still wanted. */
@@ -123,7 +123,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       playsSteadily(isSteady: boolean): void {
-        this._preloads.hold(this.videoBuffering)
+        this._preloads.setPaused(this.videoBuffering)
         if (variant.preloadsFiles) this.preloadLater(isSteady ? STEADY_MS : PRELOAD_LATEST_MS)
       },
     },
@@ -189,7 +189,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
       showVideo(video: VideoDetail): void {
         this.lordId = video.id
-        this.showFilm(this.filmOf(video))
+        this.playSource(this.sourceOf(video))
         this.preloadLater(variant.preloadsFiles ? PRELOAD_LATEST_MS : 0)
         if (this._viewedIds.has(video.id)) return
 
@@ -197,7 +197,7 @@ export const playerMixin = (variant: PlayerVariant) =>
         recordView(video.id, ContentType.video, this.isPreview)
       },
 
-      filmOf({ id, videoUrl, coverImage, width, height }: VideoDetail): Film {
+      sourceOf({ id, videoUrl, coverImage, width, height }: VideoDetail): VideoSource {
         const src = this._preloads.pathOf(id) || videoUrl
         return { lordId: id, src, remoteSrc: videoUrl, cover: coverImage, width, height }
       },

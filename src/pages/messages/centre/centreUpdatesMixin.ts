@@ -6,7 +6,7 @@ import { networkState } from '@/utils/offline/networkState'
 import { MINUTE_MS } from '#shared/durations'
 
 /** News come in bursts: one refresh serves all of them. */
-const BURST_MS = 400
+const THROTTLE_MS = 400
 const HEARTBEAT_MS = MINUTE_MS
 
 interface CentreHost {
@@ -28,10 +28,10 @@ export const centreUpdatesMixin = defineComponent({
   onShow() {
     this.endUpdates()
     this._stopNews = [
-      events.on('bz:unread-changed', this.refreshSoon),
-      events.on('bz:message', this.refreshSoon), // also what the user has written, here or on another device
-      events.on('bz:group-changed', this.refreshSoon),
-      events.on('bz:unread-poll', this.refreshSoon),
+      events.on('bz:unread-changed', this.refreshThrottled),
+      events.on('bz:message', this.refreshThrottled), // also what the user has written, here or on another device
+      events.on('bz:group-changed', this.refreshThrottled),
+      events.on('bz:unread-poll', this.refreshThrottled),
     ]
     this._heartbeatTimer = setInterval(() => {
       if (isLoggedIn()) authApi.heartbeat().catch(() => {}) // the next one counts as well
@@ -47,13 +47,13 @@ export const centreUpdatesMixin = defineComponent({
   },
 
   methods: {
-    refreshSoon(): void {
+    refreshThrottled(): void {
       this._refreshTimer ??= setTimeout(() => {
         this._refreshTimer = undefined
         const host = this as unknown as CentreHost
         const isCut = networkState.isDeviceOffline() || networkState.hasRecentRequestFail()
         if (!host.offlineBlocked && isLoggedIn() && !isCut) void host.refreshQuietly()
-      }, BURST_MS)
+      }, THROTTLE_MS)
     },
 
     endUpdates(): void {

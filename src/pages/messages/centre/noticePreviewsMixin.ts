@@ -10,7 +10,7 @@ import { formatSessionTime, type NoticeKind, type NoticePreview, parseTime } fro
 
 const INTERACTIONS = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE.like, NOTICE.at].join()
 /** The rows keep what they say; and whoever reads the list has not asked for this. */
-const QUIETLY = { silent: true }
+const SILENT = { silent: true }
 
 /** By kind of notice: the request for the newest one, and the field that shows it. Add each new `NoticeKind` here. */
 const PREVIEWS = {
@@ -35,7 +35,7 @@ export const noticePreviewsMixin = defineComponent({
   methods: {
     async loadUnreadCount(): Promise<void> {
       try {
-        const { data } = await messageApi.getUnreadCount(QUIETLY)
+        const { data } = await messageApi.getUnreadCount(SILENT)
         if (!data) return
         const { follow, like, comment, collect, at } = data
         this.unreadCount = [follow, like, comment, collect, at].reduce((sum, n) => sum + countOf(n), 0)
@@ -47,13 +47,13 @@ export const noticePreviewsMixin = defineComponent({
     },
 
     async loadInteractPreview(): Promise<void> {
-      const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, QUIETLY))
+      const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, SILENT))
       if (notice || !this.interactPreview) this.interactPreview = toPreview(notice)
     },
 
     async loadNoticePreview(kind: keyof typeof PREVIEWS): Promise<void> {
       const { load, field } = PREVIEWS[kind]
-      const [notice] = noticesOf(await load(1, 1, QUIETLY))
+      const [notice] = noticesOf(await load(1, 1, SILENT))
       this[field] = toPreview(notice)
     },
 

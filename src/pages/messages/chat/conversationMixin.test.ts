@@ -8,10 +8,10 @@ import { held } from '@/testing/fakeServer'
 import { ApiError } from '@/utils/request'
 import { conversationMixin } from './conversationMixin'
 import type { ListedMessage } from './listedMessage'
-import { sendingMixin } from './sending/sendingMixin'
+import { chatMediaSendMixin } from './sending/chatMediaSendMixin'
 
 const Chat = defineComponent({
-  mixins: [conversationMixin, sendingMixin],
+  mixins: [conversationMixin, chatMediaSendMixin],
   methods: {
     async findConversation(): Promise<boolean> {
       this.sessionId = 1
@@ -54,7 +54,7 @@ test('what was taken back while nobody told the page is gone when it looks again
 
   Object.assign(stored[14], { isRecall: true, content: '' })
   say(12)
-  await vm.lookForNews()
+  await vm.syncMessages()
   expect(texts()).toEqual(stored.slice(10).map(({ content }) => content))
 })
 
@@ -63,21 +63,21 @@ test('news in a busy conversation ask for one page, and old messages are not ask
   for (let page = 1; page < 12; page++) await vm.loadMessages()
   asked.mockClear()
   say(1)
-  await vm.lookForNews(1)
+  await vm.syncMessages(1)
   expect(asked).toHaveBeenCalledTimes(1)
 
-  await vm.lookForNews()
+  await vm.syncMessages()
   expect(asked.mock.calls.length).toBeLessThan(9)
 })
 
 test('who takes no part any more reads so, and keeps what was said', async () => {
   const { vm, asked, texts } = await open(3)
   asked.mockRejectedValueOnce(new Error('timeout'))
-  await vm.lookForNews(1)
+  await vm.syncMessages(1)
   expect(vm.refusal).toBe('')
 
   asked.mockRejectedValueOnce(new ApiError('无权访问该会话', { code: 460, msg: '', data: null }))
-  await vm.lookForNews(1)
+  await vm.syncMessages(1)
   expect([vm.refusal, texts()]).toEqual(['无权访问该会话', ['1', '2', '3']])
 })
 
@@ -85,17 +85,17 @@ test('from a message far back the history goes on both ways, and news wait at it
   const { vm, stored, say, texts } = await open(1000)
   const all = (from: number, to: number) => stored.slice(from - 1, to).map(({ content }) => content)
   await vm.jumpToMessage('500', 0)
-  expect([vm.scrollWish.messageId, texts()]).toEqual(['500', all(481, 520)])
+  expect([vm.scrollTarget.messageId, texts()]).toEqual(['500', all(481, 520)])
 
   say(1)
-  await vm.lookForNews(1)
+  await vm.syncMessages(1)
   await vm.loadMoreMessages()
   await vm.loadNewerMessages()
   expect(texts()).toEqual(all(461, 540))
 
   while (vm.hasNewer) await vm.loadNewerMessages()
   say(1)
-  await vm.lookForNews(1)
+  await vm.syncMessages(1)
   expect(texts()).toEqual(all(461, 1002))
 })
 
@@ -139,7 +139,7 @@ test('one look without an answer holds back no news for long', async () => {
     new Promise((_resolve, reject) => setTimeout(reject, options?.timeout ?? 30_000, lost))
   asked.mockImplementationOnce(hang)
   say(1)
-  void vm.lookForNews(1)
+  void vm.syncMessages(1)
   await vi.advanceTimersByTimeAsync(6000)
   expect(texts()).toHaveLength(4)
 })
@@ -150,7 +150,7 @@ test('news come while the older page that the reader has asked for does not', as
   asked.mockReturnValueOnce(older.reply)
   void vm.loadMoreMessages()
   say(1)
-  await vm.lookForNews(1)
+  await vm.syncMessages(1)
   expect(texts().at(-1)).toBe('51')
 })
 

@@ -34,7 +34,7 @@ export const conversationMixin = defineComponent({
       /** The text field has the focus. */
       keyboardVisible: false,
       /** It covers the page. */
-      shownFilm: null as { src: string; from: number } | null,
+      shownVideo: null as { src: string; from: number } | null,
       /** Its menu is open. */
       pressed: null as PressedMessage | null,
       /** The message to begin with, once. */
@@ -57,7 +57,7 @@ export const conversationMixin = defineComponent({
   },
 
   watch: {
-    hasMissedNews(): void {
+    syncFailed(): void {
       if (this._isSeen) this.startPolling()
     },
   },
@@ -68,7 +68,7 @@ export const conversationMixin = defineComponent({
   },
 
   onShow() {
-    if (this.opened) void this.lookForNews()
+    if (this.opened) void this.syncMessages()
   },
 
   onHide() {
@@ -106,7 +106,7 @@ export const conversationMixin = defineComponent({
         this._opening = null
         if (!this._rtPending) return
         this._rtPending = false
-        return this.lookForNews(this.sessionId ?? undefined)
+        return this.syncMessages(this.sessionId ?? undefined)
       })
       return this._opening
     },
@@ -131,9 +131,9 @@ export const conversationMixin = defineComponent({
      * News of a conversation that isn't known yet may be the first message of this one. Those that come while it
      * opens may be missing in the server's answer.
      */
-    async lookForNews(sessionId?: number): Promise<void> {
+    async syncMessages(sessionId?: number): Promise<void> {
       if (this.refusal) return
-      this._looksBack ||= !sessionId
+      this._checksRecalls ||= !sessionId
       if (this.opened && this.sessionId) {
         if (!sessionId || sessionId === this.sessionId) await this.checkNewMessages()
         return
@@ -180,7 +180,7 @@ export const conversationMixin = defineComponent({
       }
       if (!isListed()) return dialogs.toast('原消息已删除或不在当前聊天记录里')
 
-      this.scrollWish = { messageId }
+      this.scrollTarget = { messageId }
       this.highlightedMessageId = messageId
       this.stepLater(() => {
         if (this.highlightedMessageId === messageId) this.highlightedMessageId = ''

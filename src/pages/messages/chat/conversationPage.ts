@@ -1,9 +1,9 @@
 import type { RequestOptions } from '@/utils/request'
 import type { conversationMixin } from './conversationMixin'
 import type { ListedMessage } from './listedMessage'
-import type { sendingMixin } from './sending/sendingMixin'
+import type { chatMediaSendMixin } from './sending/chatMediaSendMixin'
 
-/** What a page of a conversation adds to `conversationMixin` and `sendingMixin`. */
+/** What a page of a conversation adds to `conversationMixin` and `chatMediaSendMixin`. */
 export interface ConversationHost {
   /**
    * Finds out about the conversation; `sessionId` is known afterwards if there is one. False after a failure:
@@ -21,7 +21,7 @@ export interface ConversationHost {
 }
 
 type Conversing = InstanceType<typeof conversationMixin>
-type Sending = InstanceType<typeof sendingMixin>
+type Sending = InstanceType<typeof chatMediaSendMixin>
 
 /** The page of a conversation, as its components see it. */
 export interface ConversationPage

@@ -37,13 +37,13 @@ const randomText = (length: number): string =>
 export const newChatClientMsgId = (): string => `c${Date.now()}${randomText(6)}`
 
 /** What is special about a message that the user wants to send. */
-export type MessageDraft = Pick<ListedMessage, 'messageType'> & Partial<ListedMessage>
+export type OutgoingMessage = Pick<ListedMessage, 'messageType'> & Partial<ListedMessage>
 
 /** An own message that is about to be sent. */
 export function newMessage(
   sessionId: number | null,
   quote: ChatQuote | null,
-  draft: MessageDraft,
+  draft: OutgoingMessage,
 ): ListedMessage {
   return reactive({
     messageId: `temp_${Date.now()}${randomText(4)}`,

@@ -9,9 +9,9 @@ const SLOW_POLL_MS = MINUTE_MS
 
 interface LiveHost {
   /** Requests get no answer, though the socket may still seem open. */
-  hasMissedNews: boolean
+  syncFailed: boolean
   /** Called when something may have changed, in the conversation `sessionId` if that is known. */
-  lookForNews(sessionId?: number): void
+  syncMessages(sessionId?: number): void
 }
 
 /** Keeps a page up to date while it is shown: by the server's announcements, and by asking now and then. */
@@ -52,20 +52,20 @@ export const liveUpdatesMixin = defineComponent({
     },
 
     onRealtimeMessage({ sessionId }: { sessionId?: number }): void {
-      ;(this as unknown as LiveHost).lookForNews(sessionId)
+      ;(this as unknown as LiveHost).syncMessages(sessionId)
     },
 
     /** What came while nobody could announce it has to be asked for. */
     onSocketStateChange(isOpen: boolean): void {
       this.startPolling()
-      if (isOpen) (this as unknown as LiveHost).lookForNews()
+      if (isOpen) (this as unknown as LiveHost).syncMessages()
     },
 
     startPolling(): void {
       this.stopPolling()
       const host = this as unknown as LiveHost
-      const pollMs = isUnreadSocketOpen() && !host.hasMissedNews ? SLOW_POLL_MS : POLL_MS
-      this.pollTimer = setInterval(() => host.lookForNews(), pollMs)
+      const pollMs = isUnreadSocketOpen() && !host.syncFailed ? SLOW_POLL_MS : POLL_MS
+      this.pollTimer = setInterval(() => host.syncMessages(), pollMs)
     },
 
     stopPolling(): void {

@@ -6,7 +6,7 @@ import { logger } from '@/utils/logger'
 const MOST_CONTACTS = 20
 const MOST_GROUPS = 30
 /** The page says itself that a search has failed, once for all places. */
-const QUIETLY = { silent: true }
+const SILENT = { silent: true }
 
 export interface FoundContacts {
   contactList: User[]
@@ -17,12 +17,12 @@ export interface FoundContacts {
 /** Looks for people, groups and messages at once. What fails finds nothing; rejects when everything has failed. */
 export async function searchContacts(word: string): Promise<FoundContacts> {
   const searches = await Promise.allSettled([
-    userApi.search(word, QUIETLY).then(({ data }) => data?.list ?? []),
+    userApi.search(word, SILENT).then(({ data }) => data?.list ?? []),
     chatApi
       .searchGroups(word, 1, MOST_GROUPS)
       .then(({ data }) => data?.list ?? [])
       .catch(() => ownGroups(word)),
-    chatApi.searchAllMessages(word, 1, MOST_GROUPS, QUIETLY).then(({ data }) => data?.list ?? []),
+    chatApi.searchAllMessages(word, 1, MOST_GROUPS, SILENT).then(({ data }) => data?.list ?? []),
   ])
   const failures = searches.filter((search) => search.status === 'rejected')
   failures.forEach(({ reason }) => logger.warn('[搜索] 部分搜索失败:', reason))
@@ -41,6 +41,6 @@ const foundBy = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
 
 /** The groups that the user is in. */
 async function ownGroups(word: string): Promise<GroupSearchHit[]> {
-  const { data } = await chatApi.getSessions(QUIETLY)
+  const { data } = await chatApi.getSessions(SILENT)
   return (data?.list ?? []).filter(({ type, name }) => type === 'group' && name.includes(word))
 }

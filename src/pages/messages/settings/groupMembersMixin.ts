@@ -64,7 +64,7 @@ export const groupMembersMixin = defineComponent({
     },
 
     /** Before the members are known, even the owner has no role. Whoever it fails for has been told. */
-    async knowRole(): Promise<boolean> {
+    async ensureMembers(): Promise<boolean> {
       const options = { key: 'group-members', loading: '加载中...' }
       if (!this.members.length) await this.guardedSubmit(() => this.loadMembers(), options)
       return this.members.length > 0

@@ -83,18 +83,18 @@ export const profileEditorMixin = defineComponent({
     },
 
     /** Sends what has changed and goes back; false when that has failed. Without a change it just goes back. */
-    async saveProfile(fault?: FieldError): Promise<boolean> {
-      if (fault) this.showFieldError(fault)
+    async saveProfile(fieldError?: FieldError): Promise<boolean> {
+      if (fieldError) this.showFieldError(fieldError)
       else if (this.hasChanges) {
         const store = () => this.store(this.changes, '保存成功')
         const options = { loading: '保存中...', failToast: '保存失败' }
         return Boolean(await this.sendForm('profile-save', undefined, store, options))
-      } else if (await this.knowProfile()) await goBackOr(OVERVIEW)
+      } else if (await this.ensureProfile()) await goBackOr(OVERVIEW)
       return true
     },
 
     /** Nobody may take an empty page for his profile. */
-    async knowProfile(): Promise<boolean> {
+    async ensureProfile(): Promise<boolean> {
       const options = { key: 'profile-load', loading: '加载中...' }
       if (!this.profile) await this.guardedSubmit(this.loadProfile, options)
       if (!this.profile) dialogs.toast('资料加载失败，请稍后重试')

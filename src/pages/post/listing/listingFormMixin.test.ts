@@ -58,6 +58,6 @@ test.each([
     fakeServer(() => ok({ ...visa, ...region, ...supplier, files: [{ filename: '护照' }] }))
     const form = await openVisa()
     form.form.specs[0].packageType = name
-    expect(form.fault()?.text).toBe(fault)
+    expect(form.fieldError()?.text).toBe(fault)
   },
 )

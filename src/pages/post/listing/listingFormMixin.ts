@@ -13,11 +13,11 @@ import { isInFront } from '@/utils/page/isInFront'
 import { onReviewed } from '@/utils/page/onReviewed'
 import { openPage } from '@/utils/page/open'
 import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
-import type ListingFrame from './ListingFrame.vue'
-import type { ListedForm } from './ListingFrame.vue'
-import { isLockedAt, type ListingKind, type Stage } from './kind'
-import { type Move, movesOf } from './moves'
-import { tipOf, wordsOf } from './words'
+import type ListingFormLayout from './ListingFormLayout.vue'
+import type { ListedForm } from './ListingFormLayout.vue'
+import { isLockedAt, type ListingConfig, type Stage } from './listingConfig'
+import { type StatusChange, statusChangesOf } from './statusChanges'
+import { tipOf, listingTexts } from './texts'
 
 /** What every form of something offered holds, besides fields of its own. */
 export interface ListingFields {
@@ -51,7 +51,7 @@ interface ListingForm {
   form: ListingFields
   /** Fills the form. */
   showStored(id: number): Promise<StoredListing>
-  fault(): FieldError | undefined
+  fieldError(): FieldError | undefined
   /** Resolves with its id and, where a save changes that, how it stands. */
   send(listing: SentListing): Promise<{ id: number; status?: number }>
   /** What follows once it is out. */
@@ -63,9 +63,9 @@ interface ListingForm {
 const DELETED_MS = 600
 
 /** A form for something that one offers: kept as a draft, published, maybe after a review, and taken back again. */
-export const listingFormMixin = (kind: ListingKind) => {
-  const words = wordsOf(kind)
-  const moves = movesOf(kind, words)
+export const listingFormMixin = (kind: ListingConfig) => {
+  const words = listingTexts(kind)
+  const moves = statusChangesOf(kind, words)
   return defineComponent({
     mixins: [localDraftMixin(kind.key), submitGuardMixin, confirmDialogMixin],
 
@@ -145,11 +145,11 @@ export const listingFormMixin = (kind: ListingKind) => {
       },
 
       async publish(): Promise<void> {
-        const { fault, afterPublishing } = this.listingForm()
+        const { fieldError, afterPublishing } = this.listingForm()
         const send = () => this.save(true, words.publishing, words.publishFailure, afterPublishing)
         if (!words.publishQuestion) return send()
 
-        const missing = fault()
+        const missing = fieldError()
         if (missing) return this.showFieldError(missing)
         this.openConfirm({ content: words.publishQuestion, confirmText: words.publishAnswer }, send)
       },
@@ -161,9 +161,9 @@ export const listingFormMixin = (kind: ListingKind) => {
         failToast: string,
         next: () => unknown,
       ): Promise<void> {
-        const { form, fault, send } = this.listingForm()
+        const { form, fieldError, send } = this.listingForm()
         const saveAll = async (save: SaveVersionFields): Promise<void> => {
-          form.content = await (this.$refs.frame as InstanceType<typeof ListingFrame>).syncContent()
+          form.content = await (this.$refs.frame as InstanceType<typeof ListingFormLayout>).syncContent()
           const images = await uploadPictures(form.images)
           const { id, status = this.status } = await send({ id: this.draftId, save, isPublished, images })
           this.formSaved(id)
@@ -171,7 +171,7 @@ export const listingFormMixin = (kind: ListingKind) => {
           if (isInFront(this)) await next()
         }
         const save = () => this.sendDraft(isPublished, saveAll).catch(this.lookAgain)
-        await this.sendForm('listing-save', fault(), save, { loading, failToast })
+        await this.sendForm('listing-save', fieldError(), save, { loading, failToast })
       },
 
       /** What can't be changed any more is shown as it stands. The words that were written here wait until it can. */
@@ -204,7 +204,7 @@ export const listingFormMixin = (kind: ListingKind) => {
       },
 
       /** If the server refuses, it stands otherwise than this form knows. */
-      askToMove({ question, loading, run, done }: Move, next: () => unknown): void {
+      askToMove({ question, loading, run, done }: StatusChange, next: () => unknown): void {
         const failToast = `${question.confirmText}失败，请重试`
         const move = async (): Promise<void> => {
           await run(this.draftId)

@@ -15,7 +15,7 @@ import type { PagedForm } from '../form/FormPage.vue'
 import { defaultOptions, optionFields, optionsOf, type PublishOptions } from '../options/publishOptions'
 
 /** What one kind of post has of its own. */
-export interface PostKind {
+export interface PostFormConfig {
   /** Names its unfinished form on the device. */
   key: string
   typeid: number
@@ -42,13 +42,13 @@ interface PostFields {
 interface PostForm {
   /** Fills the form with a stored post. */
   showPost(post: PostDetail): void
-  postFault(): FieldError | undefined
+  postError(): FieldError | undefined
   /** Uploads what is still on the device. */
   postFields(isPublic: boolean): Promise<PostFields>
 }
 
 /** What the frame shows of the form, and calls. */
-export interface FramedForm extends PagedForm {
+export interface FormLayoutPage extends PagedForm {
   options: PublishOptions
   saveDraft(): Promise<void>
   preview(): Promise<void>
@@ -58,7 +58,7 @@ export interface FramedForm extends PagedForm {
 export const PUBLISHING = '发布中...'
 
 /** A form for a post: as a draft, a preview or for everybody. */
-export const postFormMixin = (kind: PostKind) =>
+export const postFormMixin = (kind: PostFormConfig) =>
   defineComponent({
     mixins: [submitGuardMixin, localDraftMixin(kind.key)],
 
@@ -74,7 +74,7 @@ export const postFormMixin = (kind: PostKind) =>
 
     computed: {
       /** For the frame. */
-      self(): FramedForm {
+      self(): FormLayoutPage {
         return this
       },
     },
@@ -132,11 +132,16 @@ export const postFormMixin = (kind: PostKind) =>
           this.formSaved(Number(data))
           if (isInFront(this)) await next(this.draftId, fields)
         }
-        const fault = this.postForm().postFault()
-        await this.sendForm('post-save', fault, () => this.sendDraft(statusid === POST_STATE.public, send), {
-          loading,
-          failToast,
-        })
+        const fieldError = this.postForm().postError()
+        await this.sendForm(
+          'post-save',
+          fieldError,
+          () => this.sendDraft(statusid === POST_STATE.public, send),
+          {
+            loading,
+            failToast,
+          },
+        )
       },
 
       leave(): void {

@@ -3,7 +3,7 @@ import { qiyehaoApi } from '@/api/qiyehao'
 import type { TreePath } from '@/components/fields/CascaderSheet.vue'
 import * as events from '@/platform/events'
 import { PRODUCT_STATE } from '#shared/states'
-import type { ListingKind } from '../listing/kind'
+import type { ListingConfig } from '../listing/listingConfig'
 import type { ListingFields, SentListing } from '../listing/listingFormMixin'
 import { type Priced, specRowsOf, specsText } from './specRows'
 
@@ -16,10 +16,10 @@ export const refreshLists = (name: ProductName): void => {
   events.emit('refreshProList')
 }
 
-type Named = Pick<ListingKind, 'key' | 'word' | 'page' | 'words'>
+type Named = Pick<ListingConfig, 'key' | 'word' | 'page' | 'words'>
 
 /** A tour or visa service: somebody reviews it before it is on sale. */
-export const productListing = (name: ProductName, { word, words, ...named }: Named): ListingKind => ({
+export const productListing = (name: ProductName, { word, words, ...named }: Named): ListingConfig => ({
   ...named,
   word,
   stages: {

@@ -15,7 +15,7 @@ export function addRow<Row>(rows: Row[], row: Row): void {
 }
 
 /** A row that is begun has to be complete: without a price it would be sold for nothing. */
-export function specFault<Row extends Priced>(rows: Row[], text: string): Rule {
+export function specError<Row extends Priced>(rows: Row[], text: string): Rule {
   const isBegun = (row: Row): boolean => Object.values(row).some((text) => text.trim())
   const missingIn = (row: Row): string | undefined =>
     Object.entries(row).find(([, text]) => !text.trim())?.[0]
@@ -34,7 +34,7 @@ const isNone = (quantity: string): boolean => Boolean(quantity.trim()) && Number
 const nameOf = (row: Priced): string =>
   JSON.stringify(Object.entries({ ...row, price: '', quantity: '' }).map(([, text]) => text.trim()))
 
-/** Names a field of a row, so that a fault finds it. */
+/** Names a field of a row, so that a fieldError finds it. */
 export const specField = (name = '', index: number): string => `${name}${index}`
 
 /** As the server takes them. */

@@ -28,7 +28,7 @@ export interface FormSpec<OwnForm extends Form> {
   /** Of an earlier application, under the names of the form. */
   extract: (record: ApplicationRecord) => Record<keyof OwnForm, string>
   /** What goes to the server, and what is wrong with it. */
-  application: (form: OwnForm) => { sent: object; fault: FieldError | undefined }
+  application: (form: OwnForm) => { sent: object; fieldError: FieldError | undefined }
   /** Above the form, while nobody may apply, and what a tap on the button answers. */
   held: Record<number, { banner: string; answer: string }>
   /** The photos of which one at a time goes up; the first group that has the name counts. */
@@ -166,7 +166,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
       },
 
       async submitAuth(): Promise<void> {
-        const { sent, fault } = spec.application(this.form as OwnForm)
+        const { sent, fieldError } = spec.application(this.form as OwnForm)
         const held = spec.held[this.renzhengStatus]
         const send = async ({ clientId }: SaveVersionFields): Promise<void> => {
           await submitRenzheng(spec.kind, sent, clientId)
@@ -179,7 +179,7 @@ export const verificationFormMixin = <OwnForm extends Form>(spec: FormSpec<OwnFo
         }
         await this.sendForm(
           'submit-auth',
-          held ? { field: '', text: held.answer } : fault,
+          held ? { field: '', text: held.answer } : fieldError,
           () => this.sendDraft(true, send),
           { failToast: '提交失败，请重试' },
         )

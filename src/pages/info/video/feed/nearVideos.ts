@@ -10,7 +10,7 @@ export async function prewarmNext(page: PlayerPage): Promise<void> {
   page.ensureVideoFeedAhead()
   const next = await page.getVideoDetail(page.videoFeed[page.videoFeedIndex + 1]!).catch(() => null)
   if (next?.videoUrl && id === page.lordId && !page.videoPageClosed)
-    page.prewarmStandbySlot(page.filmOf(next))
+    page.prewarmStandbySlot(page.sourceOf(next))
 }
 
 /** Fetches what the videos around the one on screen need. */
@@ -23,7 +23,7 @@ export async function preloadNear(page: PlayerPage): Promise<void> {
 
   const { videoFeed: feed, videoFeedIndex: index } = page
   const near = [...feed.slice(index + 1, index + 1 + PRELOADED_AHEAD), ...feed.slice(0, index).slice(-1)]
-  page._preloads.follow(
+  page._preloads.setQueue(
     near,
     page.videoSlots.map(({ lordId }) => lordId),
   )

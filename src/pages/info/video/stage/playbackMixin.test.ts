@@ -1,13 +1,13 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
-import { type Film, playbackMixin } from './playbackMixin'
+import { type VideoSource, playbackMixin } from './playbackMixin'
 import { ANDROID, IOS } from '../variant'
 
 const page = (variant = ANDROID) =>
   mount(defineComponent({ mixins: [playbackMixin(variant)], render: () => null })).vm
 
-const film = (lordId: string, more: Partial<Film> = {}): Film => {
+const film = (lordId: string, more: Partial<VideoSource> = {}): VideoSource => {
   const src = `https://films/${lordId}.mp4`
   return { lordId, src, remoteSrc: src, cover: '', width: 540, height: 960, ...more }
 }
@@ -20,12 +20,12 @@ afterEach(() => vi.useRealTimers())
 
 test('the next film waits in the second player and is shown from there', () => {
   const vm = page()
-  vm.showFilm(film('1'))
+  vm.playSource(film('1'))
   const waiting = vm.standbySlot!
   vm.prewarmStandbySlot(film('2'))
   waiting.ready = true
 
-  vm.showFilm(film('2'))
+  vm.playSource(film('2'))
   expect(vm.activeSlot).toBe(waiting)
   expect(vm.videoFrameShown).toBe(true)
   expect(vm.standbySlot!.lordId).toBe('1') // the way back
@@ -33,18 +33,18 @@ test('the next film waits in the second player and is shown from there', () => {
 
 test('with one player the new film takes the place of the old one', () => {
   const vm = page(IOS)
-  vm.showFilm(film('1'))
+  vm.playSource(film('1'))
   vm.activeSlot.ready = true
   vm.prewarmStandbySlot(film('2'))
   expect(vm.activeSlot.lordId).toBe('1')
 
-  vm.showFilm(film('3'))
+  vm.playSource(film('3'))
   expect(vm.activeSlot).toMatchObject({ lordId: '3', ready: false })
 })
 
 test('a copy on the device that does not play gives way to the film itself, once', () => {
   const vm = page()
-  vm.showFilm(film('1', { src: '_doc/tmp/1.mp4' }))
+  vm.playSource(film('1', { src: '_doc/tmp/1.mp4' }))
   vm.onSlotError(vm.activeSlot, 'decode')
   expect(vm.activeSlot).toMatchObject({ src: film('1').remoteSrc, failed: false })
 
@@ -55,10 +55,10 @@ test('a copy on the device that does not play gives way to the film itself, once
 
 test('a film that cannot begin says so after two seconds, unless the viewer has gone on', () => {
   const vm = page()
-  vm.showFilm(film('1'))
+  vm.playSource(film('1'))
   vm.onSlotError(vm.activeSlot, '404')
   vi.advanceTimersByTime(1900)
-  vm.showFilm(film('2'))
+  vm.playSource(film('2'))
   vi.advanceTimersByTime(5000)
   expect(vm.videoFailed).toBe(false)
 
@@ -71,7 +71,7 @@ test('a film that cannot begin says so after two seconds, unless the viewer has 
 
 test('a film waits when it has not moved for a moment', () => {
   const vm = page()
-  vm.showFilm(film('1'))
+  vm.playSource(film('1'))
   vm.onSlotWaiting(vm.activeSlot) // it has not begun yet
   vm.onSlotPlay(vm.activeSlot)
   vm.onSlotTimeUpdate(vm.activeSlot, 3)
@@ -90,7 +90,7 @@ test('a film waits when it has not moved for a moment', () => {
 
 test('what the player behind does changes nothing on screen', () => {
   const vm = page()
-  vm.showFilm(film('1'))
+  vm.playSource(film('1'))
   vm.onSlotPlay(vm.activeSlot)
   const behind = vm.standbySlot!
   vm.onSlotPause(behind)
@@ -106,7 +106,7 @@ test('a finger on the progress bar moves the film when it is lifted, to a whole 
   vm.dragProgress(50)
   expect(vm.progressDragging).toBe(false) // no film to move through
 
-  vm.showFilm(film('1'))
+  vm.playSource(film('1'))
   vm.activeSlot.duration = 25
   vm.dragProgress(30)
   vm.onSlotTimeUpdate(vm.activeSlot, 1)
@@ -119,7 +119,7 @@ test('a finger on the progress bar moves the film when it is lifted, to a whole 
 
 test('a tap while the film loads keeps it from beginning, and the next one lets it', () => {
   const vm = page()
-  vm.showFilm(film('1'))
+  vm.playSource(film('1'))
   vm.togglePlayPause()
   expect(vm.isPaused).toBe(true)
   vm.togglePlayPause()

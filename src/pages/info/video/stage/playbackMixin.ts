@@ -2,7 +2,7 @@ import { defineComponent, markRaw } from 'vue'
 import { logger } from '@/utils/logger'
 import type { PlayerVariant } from '../variant'
 
-export interface Film {
+export interface VideoSource {
   /** The video's id; empty without one. */
   lordId: string
   src: string
@@ -15,7 +15,7 @@ export interface Film {
 }
 
 /** A player in the page, and the film that it holds. */
-export interface VideoSlot extends Film {
+export interface VideoSlot extends VideoSource {
   key: 'a' | 'b'
   /** Its first picture can be shown. */
   ready: boolean
@@ -93,9 +93,9 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
 
     methods: {
       /** Puts a film on screen, from its beginning; at once when the other player holds it already. */
-      showFilm(film: Film): void {
+      playSource(film: VideoSource): void {
         const slot = this.standbySlot ?? this.activeSlot
-        this._loadFilm(slot, film)
+        this._loadSource(slot, film)
         this.activeVideoSlot = slot.key
 
         this.isPlaying = false
@@ -108,12 +108,12 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
       },
 
       /** Loads the film that will probably be next, where there is a player to spare. */
-      prewarmStandbySlot(film: Film): void {
-        if (this.standbySlot) this._loadFilm(this.standbySlot, film)
+      prewarmStandbySlot(film: VideoSource): void {
+        if (this.standbySlot) this._loadSource(this.standbySlot, film)
       },
 
       /** A film that the player holds already only goes back to its beginning. */
-      _loadFilm(slot: VideoSlot, film: Film): void {
+      _loadSource(slot: VideoSlot, film: VideoSource): void {
         const isHeld = slot.lordId === film.lordId || slot.src === film.src
         if (isHeld && slot.src && !slot.failed) Object.assign(slot, { lordId: film.lordId, jump: { to: 0 } })
         else Object.assign(slot, EMPTY, film)

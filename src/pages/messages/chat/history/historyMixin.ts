@@ -9,30 +9,30 @@ import { wantsToast } from '@/utils/request/reply'
 import { serverNow } from '@/utils/serverTime'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 import {
-  meetsList,
+  overlapsList,
   newestId,
   oldestId,
   reachesBackTo,
-  withNewest,
-  withOlder,
+  mergeNewest,
+  prependOlder,
   withoutOlder,
 } from './messageList'
-import { forgetUnsent, unsentOf } from '../sending/unsentMessages'
+import { removeFromOutbox, outboxOf } from '../sending/outbox'
 
 const PAGE_SIZE = 20
 /** The server's answer to whoever takes no part in a conversation, or not any more. */
-const NO_PART = 460
+const NOT_A_MEMBER = 460
 /** Whoever has missed more than so many pages begins anew at the end. */
 const MAX_MISSED_PAGES = 10
 /** So long after it was sent a message may be taken back, and some seconds more: clocks differ. */
 const RECALL_MS = 100_000
 /** A request that has no answer by then may hang for good, while the next one gets through. */
-const HANGS_MS = 5000
+const FIRST_TRY_TIMEOUT_MS = 5000
 /** News wait for a look that is under way. */
-const LOOK_MS = 10_000
+const SYNC_TIMEOUT_MS = 10_000
 
 /** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
-export interface ScrollWish {
+export interface ScrollTarget {
   messageId: string | null
 }
 
@@ -53,16 +53,16 @@ export const historyMixin = defineComponent({
       loading: false,
       /** The last try to load a page has failed, and the reader may ask again. */
       loadFailed: false,
-      scrollWish: { messageId: null } as ScrollWish,
+      scrollTarget: { messageId: null } as ScrollTarget,
       _pageLoad: null as Promise<boolean> | null,
       _loadsNewer: false,
       _check: null as Promise<void> | null,
       /** Something has asked for news since the last look began. */
       _rtPending: false,
       /** The last look for news has got no answer. */
-      hasMissedNews: false,
+      syncFailed: false,
       /** Older messages may have been taken back while nobody told this page. */
-      _looksBack: false,
+      _checksRecalls: false,
       /** When it last knew of all that were, in ms of the server. */
       _lookedBackAt: serverNow(),
       /** The page is on the screen. */
@@ -97,11 +97,11 @@ export const historyMixin = defineComponent({
 
     showUnsent(): void {
       this.hasNewer = false
-      this.messageList = [...unsentOf(this.conversationKey)]
+      this.messageList = [...outboxOf(this.conversationKey)]
     },
 
     scrollToBottom(): void {
-      this.scrollWish = { messageId: null }
+      this.scrollTarget = { messageId: null }
     },
 
     /** The newest page, then the one before it, and so on. Resolves with whether it has come. */
@@ -148,7 +148,10 @@ export const historyMixin = defineComponent({
     _showUpTo(list: ListedMessage[], newer: ListedMessage[]): void {
       const messages = [...list, ...newer]
       this.hasNewer = newer.length >= PAGE_SIZE
-      this._show(this.hasNewer ? messages : withOlder([...unsentOf(this.conversationKey)], messages), newer)
+      this._show(
+        this.hasNewer ? messages : prependOlder([...outboxOf(this.conversationKey)], messages),
+        newer,
+      )
       if (!this.hasNewer) void this.checkNewMessages()
     },
 
@@ -170,7 +173,7 @@ export const historyMixin = defineComponent({
         const known = this._list()
         if (before && oldestId(known) !== before) return true // emptied or begun anew meanwhile: it would leave a gap
 
-        this._show(withOlder(known, page), page)
+        this._show(prependOlder(known, page), page)
         this.hasMore = page.length >= PAGE_SIZE && (!before || this.messageList.length > known.length)
         this.loadFailed = false
         return true
@@ -203,20 +206,20 @@ export const historyMixin = defineComponent({
     },
 
     async _showNews(): Promise<void> {
-      const [now, looksBack] = [serverNow(), this._looksBack]
-      this._looksBack = false
+      const [now, looksBack] = [serverNow(), this._checksRecalls]
+      this._checksRecalls = false
       try {
         const newest = await this._fetchMissed(looksBack ? this._lookedBackAt - RECALL_MS : Infinity)
-        this.hasMissedNews = false
+        this.syncFailed = false
         if (this.hasNewer) return this._settleUnsent(newest)
 
         const list = this._list()
-        this._show(oldestId(list) === null ? withOlder(list, newest) : withNewest(list, newest), newest)
+        this._show(oldestId(list) === null ? prependOlder(list, newest) : mergeNewest(list, newest), newest)
         if (looksBack) this._lookedBackAt = now
       } catch (error) {
-        this._looksBack ||= looksBack
-        this.hasMissedNews = error instanceof PlatformError
-        if (error instanceof ApiError && error.code === NO_PART) this.refusal = error.message
+        this._checksRecalls ||= looksBack
+        this.syncFailed = error instanceof PlatformError
+        if (error instanceof ApiError && error.code === NOT_A_MEMBER) this.refusal = error.message
         logger.warn('[poll] 检查新消息失败:', error)
       }
     },
@@ -228,18 +231,18 @@ export const historyMixin = defineComponent({
     async _fetchMissed(since: number): Promise<ListedMessage[]> {
       let missed: ListedMessage[] = []
       for (let pages = 1; pages <= MAX_MISSED_PAGES; pages++) {
-        const page = await this._fetch(oldestId(missed), { silent: true, timeout: LOOK_MS })
+        const page = await this._fetch(oldestId(missed), { silent: true, timeout: SYNC_TIMEOUT_MS })
         if (this.hasNewer) return page
         const list = this._list()
         // Behind the news only listed messages matter. Others come when the reader gets there, and move nothing now.
-        missed = [...(meetsList(list, missed) ? withoutOlder(list, page) : page), ...missed]
+        missed = [...(overlapsList(list, missed) ? withoutOlder(list, page) : page), ...missed]
         if (oldestId(list) === null) {
           this.hasMore = page.length >= PAGE_SIZE // until now there was nothing
           return missed
         }
         if (page.length < PAGE_SIZE || reachesBackTo(since, list, page)) return missed
       }
-      if (meetsList(this._list(), missed)) return missed
+      if (overlapsList(this._list(), missed)) return missed
 
       this.messageList = this._list().filter((message) => !isOnServer(message))
       this.hasMore = true
@@ -251,7 +254,7 @@ export const historyMixin = defineComponent({
       const ask = (timeout = options.timeout) =>
         chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, { ...options, timeout })
       const askAgain = (error: unknown) => (error instanceof PlatformError ? ask() : Promise.reject(error))
-      const { data } = await (wantsToast(options) ? ask() : ask(HANGS_MS).catch(askAgain))
+      const { data } = await (wantsToast(options) ? ask() : ask(FIRST_TRY_TIMEOUT_MS).catch(askAgain))
       return (data ?? []).map(toListed).reverse()
     },
 
@@ -262,7 +265,7 @@ export const historyMixin = defineComponent({
 
     /** What has arrived after all, though its answer was lost. */
     _settleUnsent(fetched: ListedMessage[]): void {
-      for (const message of fetched) if (message.clientMsgId) forgetUnsent(this.conversationKey, message)
+      for (const message of fetched) if (message.clientMsgId) removeFromOutbox(this.conversationKey, message)
     },
 
     _show(list: ListedMessage[], fetched: ListedMessage[]): void {

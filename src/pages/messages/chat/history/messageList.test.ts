@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ListedMessage } from '../listedMessage'
-import { inOrder, withNewest, withOlder } from './messageList'
+import { inServerOrder, mergeNewest, prependOlder } from './messageList'
 
 /** "7": somebody's message; "7c1": an own one, as the server has it; "c1": an own one that is not there yet. */
 function message(name: string): ListedMessage {
@@ -28,7 +28,7 @@ test.each([
   { before: '5', news: '5 6c9', after: '5 6c9' },
   { before: '5 6', news: '2 3', after: '2 3 5 6' },
 ])('news "$news" after "$before" make "$after"', ({ before, news, after }) => {
-  const messages = withNewest(list(before), list(news))
+  const messages = mergeNewest(list(before), list(news))
   expect(shown(messages)).toBe(after)
   const unsent = messages.filter(({ _status }) => _status === 'failed')
   expect(unsent.every(({ messageId }) => !Number(messageId))).toBe(true)
@@ -38,16 +38,16 @@ test.each([
   { before: 'c1', older: '3 4', after: '3 4 c1' },
   { before: '5 c1', older: '3c1 4 5', after: '3c1 4 5' },
 ])('the older page "$older" before "$before" makes "$after"', ({ before, older, after }) => {
-  expect(shown(withOlder(list(before), list(older)))).toBe(after)
+  expect(shown(prependOlder(list(before), list(older)))).toBe(after)
 })
 
 test('the server decides on the order, and what it does not have stays where it was written', () => {
-  expect(shown(inOrder(list('5 8 c1 7 c2 9')))).toBe('5 7 c2 8 c1 9')
+  expect(shown(inServerOrder(list('5 8 c1 7 c2 9')))).toBe('5 7 c2 8 c1 9')
 })
 
 test('a message that was taken back loses its text here too', () => {
   const messages = list('5 6')
   messages[1].content = '发错了'
-  withNewest(messages, [{ ...message('6'), isRecall: true, recallTime: '2026-03-10 12:00:00' }])
+  mergeNewest(messages, [{ ...message('6'), isRecall: true, recallTime: '2026-03-10 12:00:00' }])
   expect(messages[1]).toMatchObject({ isRecall: true, content: '', recallTime: '2026-03-10 12:00:00' })
 })

@@ -15,7 +15,7 @@ export const newestId = (list: ListedMessage[]): number => Number(list.findLast(
  * Puts a page of older messages in front of the list. What is listed as unsent and stands in that page has
  * arrived after all.
  */
-export function withOlder(list: ListedMessage[], older: ListedMessage[]): ListedMessage[] {
+export function prependOlder(list: ListedMessage[], older: ListedMessage[]): ListedMessage[] {
   const oldest = oldestId(list) ?? Infinity
   const fresh = older.filter(({ messageId }) => Number(messageId) < oldest)
   const arrived = new Set(fresh.map(({ clientMsgId }) => clientMsgId).filter(Boolean))
@@ -23,7 +23,7 @@ export function withOlder(list: ListedMessage[], older: ListedMessage[]): Listed
 }
 
 /** Whether the newest messages reach back to the listed ones, so that none is missing between them. */
-export function meetsList(list: ListedMessage[], newest: ListedMessage[]): boolean {
+export function overlapsList(list: ListedMessage[], newest: ListedMessage[]): boolean {
   const last = list.findLast(isOnServer)
   return last !== undefined && newest.some(({ messageId }) => Number(messageId) <= Number(last.messageId))
 }
@@ -35,14 +35,14 @@ export const withoutOlder = (list: ListedMessage[], page: ListedMessage[]): List
 /** Whether a page meets the list and goes back to `since`, in ms, or to where the list begins. */
 export function reachesBackTo(since: number, list: ListedMessage[], page: ListedMessage[]): boolean {
   const isAtStart = Number(page[0].messageId) <= (oldestId(list) ?? 0)
-  return meetsList(list, page) && (isAtStart || parseMoment(page[0].addtime).getTime() < since)
+  return overlapsList(list, page) && (isAtStart || parseMoment(page[0].addtime).getTime() < since)
 }
 
 /**
  * Brings the list up to date with the newest messages of the server. Own ones that this phone is still sending,
  * or holds for failed, have arrived after all; those of the user's other devices are new here like anybody's.
  */
-export function withNewest(list: ListedMessage[], newest: ListedMessage[]): ListedMessage[] {
+export function mergeNewest(list: ListedMessage[], newest: ListedMessage[]): ListedMessage[] {
   const news = new Map(newest.map((message) => [message.messageId, message]))
   const ownNews = new Map(
     newest.filter(({ clientMsgId }) => clientMsgId).map((own) => [own.clientMsgId, own]),
@@ -55,7 +55,7 @@ export function withNewest(list: ListedMessage[], newest: ListedMessage[]): List
     if (!isOnServer(listed)) markSent(listed, known)
     if (known.isRecall && !listed.isRecall) markRecalled(list, listed, known.recallTime)
   }
-  return inOrder(news.size ? [...list, ...news.values()] : list)
+  return inServerOrder(news.size ? [...list, ...news.values()] : list)
 }
 
 export function markSent(message: ListedMessage, { messageId, addtime }: Partial<ListedMessage>): void {
@@ -79,7 +79,7 @@ export function markRecalled(
  * The order in which the server took the messages, which is the one that everybody else sees. One that is not
  * there yet stays behind the message that it was written after.
  */
-export function inOrder(list: ListedMessage[]): ListedMessage[] {
+export function inServerOrder(list: ListedMessage[]): ListedMessage[] {
   let last = 0
   const places = list.map((message) => (last = isOnServer(message) ? Number(message.messageId) : last))
   if (places.every((place, i) => !i || place >= places[i - 1])) return list

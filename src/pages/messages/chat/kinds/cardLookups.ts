@@ -15,16 +15,16 @@ import type { ListedMessage } from '../listedMessage'
 // What a card shows beyond its message. It is fetched when the card is first seen, once, and kept with the
 // message. Nobody has asked for it, so nobody is told when it fails.
 
-const QUIETLY = { silent: true }
+const SILENT = { silent: true }
 const MOST_WORKS = 3
 
 type Details = Record<string, any> | null
 
 const DETAILS: Record<string, (id: Id) => Promise<{ data: Details }>> = {
-  exhibition: (id) => exhibitionApi.getDetail(id, false, QUIETLY),
-  group: (id) => groupApi.getPublicDetail(id, QUIETLY),
-  visa: (id) => visaApi.getPublicDetail(id, QUIETLY),
-  activity: (id) => activityApi.getDetail(id, {}, QUIETLY),
+  exhibition: (id) => exhibitionApi.getDetail(id, false, SILENT),
+  group: (id) => groupApi.getPublicDetail(id, SILENT),
+  visa: (id) => visaApi.getPublicDetail(id, SILENT),
+  activity: (id) => activityApi.getDetail(id, {}, SILENT),
 }
 
 /** Whether a card says nothing itself about what it shares, so that this is looked up. */
@@ -58,7 +58,7 @@ export async function loadContactWorks(message: ListedMessage): Promise<void> {
   const userId = getCardDesc(message.content)
   if (message._contactWorks || !userId) return
 
-  const data = await quietly(async () => (await userApi.getWorks(userId, MOST_WORKS, QUIETLY)).data)
+  const data = await quietly(async () => (await userApi.getWorks(userId, MOST_WORKS, SILENT)).data)
   message._contactWorks = (data?.works ?? []).slice(0, MOST_WORKS).map((work) => resolveMediaUrl(work))
 }
 
@@ -66,14 +66,14 @@ export async function loadGroupCount(message: ListedMessage): Promise<void> {
   const groupId = getCardDesc(message.content)
   if (message._groupCount !== undefined || !/^\d+$/.test(groupId)) return
 
-  const data = await quietly(async () => (await chatApi.getGroupManage(groupId, QUIETLY)).data)
+  const data = await quietly(async () => (await chatApi.getGroupManage(groupId, SILENT)).data)
   message._groupCount = data?.memberCount ?? null
   message._groupPicture = data?.sessionAvatar
 }
 
 /** Whether the user is in the group that an invitation leads to. */
 export async function isInGroup(groupId: string): Promise<boolean> {
-  const data = await quietly(async () => (await chatApi.checkJoinGroup(groupId, QUIETLY)).data)
+  const data = await quietly(async () => (await chatApi.checkJoinGroup(groupId, SILENT)).data)
   return data?.joined === true
 }
 

@@ -32,7 +32,7 @@ export function playVoice(message: ListedMessage): void {
 }
 
 /** Lets a film run, or pauses it. Its own player follows `isPlaying`. */
-export function playFilm(message: ListedMessage): void {
+export function toggleVideo(message: ListedMessage): void {
   const key = messageKey(message)
   if (playing.key === key) playing.isPaused = !playing.isPaused
   else {

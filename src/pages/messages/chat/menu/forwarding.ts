@@ -6,7 +6,7 @@ import { getCardTitle } from '../kinds/contents'
 import type { ListedMessage } from '../listedMessage'
 
 /** A message that is about to be passed on. */
-export interface ForwardPayload {
+export interface ChatForwardPayload {
   messageId: ListedMessage['messageId']
   messageType: ChatMessageType
   content: string
@@ -16,7 +16,7 @@ export interface ForwardPayload {
 const KEY = 'chat_forward_payload'
 
 /** Hands a message to the page that chooses who gets it. */
-export function keepForForward({
+export function storeForwardPayload({
   messageId,
   messageType,
   content,
@@ -26,9 +26,9 @@ export function keepForForward({
   storage.setWithFallback(KEY, { messageId, messageType, content, imageUrl: _remoteUrl || imageUrl })
 }
 
-export const readForForward = (): ForwardPayload | null => storage.get<ForwardPayload>(KEY)
+export const readForwardPayload = (): ChatForwardPayload | null => storage.get<ChatForwardPayload>(KEY)
 
-export const dropForForward = (): void => storage.remove(KEY)
+export const clearForwardPayload = (): void => storage.remove(KEY)
 
 const KINDS: Partial<Record<ChatMessageType, string>> = {
   [MESSAGE.image]: '图片',
@@ -47,7 +47,7 @@ export interface Preview {
 }
 
 /** What is passed on, at a glance. */
-export function previewOf(payload: ForwardPayload): Preview {
+export function previewOf(payload: ChatForwardPayload): Preview {
   const { messageType, content } = payload
   const kind = KINDS[messageType] ?? ''
   const picture = pictureOf(payload)
@@ -57,7 +57,7 @@ export function previewOf(payload: ForwardPayload): Preview {
   return { kind, text: kind ? getCardTitle(content) || kind : content, picture }
 }
 
-function pictureOf({ messageType, content, imageUrl }: ForwardPayload): string {
+function pictureOf({ messageType, content, imageUrl }: ChatForwardPayload): string {
   if (messageType === MESSAGE.file) return chatFileIcon(content)
   if (messageType === MESSAGE.voice || !imageUrl) return ''
   return resizedImageUrl(messageType === MESSAGE.video ? coverOf(imageUrl) : imageUrl, 64)

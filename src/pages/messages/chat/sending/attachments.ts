@@ -8,7 +8,7 @@ import { uploadCover, uploadMedia } from '@/utils/media/ossUpload'
 import { cardText } from '@/utils/sharer/cards'
 import { MESSAGE } from '#shared/messages'
 import type { PickedFile } from '../tools/chatFiles'
-import type { ListedMessage, MessageDraft } from '../listedMessage'
+import type { ListedMessage, OutgoingMessage } from '../listedMessage'
 
 /** Wide enough for a phone that is held sideways. A long screenshot keeps its length. */
 const PICTURE = { quality: 80, width: 1280 }
@@ -24,26 +24,26 @@ export const photoMessage = ({
   path,
   width,
   height,
-}: Pick<Picked, 'path' | 'width' | 'height'>): MessageDraft => ({
+}: Pick<Picked, 'path' | 'width' | 'height'>): OutgoingMessage => ({
   ...{ messageType: MESSAGE.image, _uploadKind: 'image', _localPath: path, imageUrl: path },
   ...{ width, height },
 })
 
 /** A message with a photo or film out of the album. */
-export const albumMessage = (item: AlbumItem): MessageDraft =>
-  item.type === 'video' ? filmMessage(item) : photoMessage(item)
+export const albumMessage = (item: AlbumItem): OutgoingMessage =>
+  item.type === 'video' ? videoMessage(item) : photoMessage(item)
 
-const filmMessage = ({ path, width, height, thumb }: AlbumItem): MessageDraft => ({
+const videoMessage = ({ path, width, height, thumb }: AlbumItem): OutgoingMessage => ({
   ...{ messageType: MESSAGE.video, _uploadKind: 'video', _localPath: path, imageUrl: path },
   ...{ videoWidth: width, videoHeight: height, poster: thumb },
 })
 
-export const voiceMessage = (path: string, ms: number): MessageDraft => ({
+export const voiceMessage = (path: string, ms: number): OutgoingMessage => ({
   ...{ messageType: MESSAGE.voice, _uploadKind: 'audio', _localPath: path, imageUrl: path },
   content: `|${Math.round(ms / 1000)}|`,
 })
 
-export const fileMessage = ({ path, name, size }: PickedFile): MessageDraft => ({
+export const fileMessage = ({ path, name, size }: PickedFile): OutgoingMessage => ({
   ...{ messageType: MESSAGE.file, _uploadKind: 'file', _localPath: path },
   content: `${cardText(name)}|${size}`,
 })

@@ -1,9 +1,9 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MatchCandidate } from '@/api/chat'
-import { drawUser } from './drawUser'
+import { pickWeighted } from './pickWeighted'
 import MatchRadar from './MatchRadar.vue'
-import { keepMatches, knownMatch } from './pendingMatch'
+import { savePendingMatches, getPendingMatch } from './pendingMatch'
 
 const user = (userId: number, matchScore: number) => ({ userId, matchScore }) as MatchCandidate
 
@@ -16,15 +16,15 @@ test.each([
   { scores: [], chance: 0.5, drawn: undefined },
 ])('of $scores the number $chance draws user $drawn', ({ scores, chance, drawn }) => {
   const users = scores.map((score, i) => user(i + 1, score))
-  expect(drawUser(users, chance)?.userId).toBe(drawn)
+  expect(pickWeighted(users, chance)?.userId).toBe(drawn)
 })
 
 test('who was found is known for five minutes, and nobody else is shown instead', () => {
   vi.useFakeTimers()
-  keepMatches([user(7, 80), user(8, 70)])
-  expect([knownMatch('8')?.matchScore, knownMatch(9)]).toEqual([70, undefined])
+  savePendingMatches([user(7, 80), user(8, 70)])
+  expect([getPendingMatch('8')?.matchScore, getPendingMatch(9)]).toEqual([70, undefined])
   vi.advanceTimersByTime(300_000)
-  expect(knownMatch(8)).toBe(undefined)
+  expect(getPendingMatch(8)).toBe(undefined)
   vi.useRealTimers()
 })
 

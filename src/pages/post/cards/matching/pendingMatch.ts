@@ -9,7 +9,7 @@ const KEY = 'card_yu_match_pending'
 const FRESH_MS = 300_000
 
 /** Keeps whom a match has found, for the page of one of them. */
-export function keepMatches(users: MatchCandidate[]): void {
+export function savePendingMatches(users: MatchCandidate[]): void {
   if (hasOwnerLoggedOut()) return // a late reply
   try {
     storage.set(KEY, { users, ts: Date.now() })
@@ -18,7 +18,7 @@ export function keepMatches(users: MatchCandidate[]): void {
   }
 }
 
-export function knownMatch(userId: Id): MatchCandidate | undefined {
+export function getPendingMatch(userId: Id): MatchCandidate | undefined {
   const { users = [], ts = 0 } = storage.get<{ users?: MatchCandidate[]; ts?: number }>(KEY) ?? {}
   if (Date.now() - ts >= FRESH_MS) return undefined
   return users.find((user) => String(user.userId) === String(userId))

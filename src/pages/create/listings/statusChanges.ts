@@ -1,0 +1,130 @@
+import { activityApi } from '@/api/activity'
+import { qiyehaoApi } from '@/api/qiyehao'
+import type { ConfirmOptions } from '@/utils/form/confirmDialogMixin'
+import type { GuardOptions } from '@/utils/form/submitGuardMixin'
+import { randomId } from '@/utils/randomId'
+import { MINUTE_MS } from '#shared/durations'
+import { ACTIVITY_STATE } from '#shared/states'
+import type { ListingAction, ListingCard } from './listings'
+
+const BLUE = '#0052ff'
+const RED = '#ff4d4f'
+const MOST_MS = MINUTE_MS
+
+/** Something that changes where a listing stands, from the question to the toast. */
+export interface StatusChange {
+  question: ConfirmOptions
+  /** Resolves with the new status of a product that stays among the user's own. */
+  run: (card: ListingCard) => Promise<number | undefined>
+  done: string
+  guard?: GuardOptions
+}
+
+const ask = (content: string, confirmText: string, confirmColor = BLUE): ConfirmOptions => ({
+  content,
+  confirmText,
+  confirmColor,
+})
+
+const typeOf = ({ kind }: ListingCard) => (kind === 'zhan' ? 'zhan' : 'shangpin')
+
+const WAITS = { maxWait: MOST_MS }
+
+const ACTIVITY_STEPS: Partial<Record<ListingAction, StatusChange>> = {
+  offline: {
+    question: ask('确定要下架该活动吗？', '下架'),
+    run: async ({ id }) => void (await activityApi.takeOffline(id)),
+    done: '已下架',
+  },
+  delete: {
+    question: ask('删除后不可恢复，确定删除该活动吗？', '删除', RED),
+    run: async ({ id }) => void (await activityApi.delete(id)),
+    done: '已删除',
+  },
+  publish: {
+    question: ask('确定要发布该活动吗？', '发布'),
+    run: publishActivity,
+    done: '发布成功',
+    guard: { loading: '发布中...', ...WAITS },
+  },
+  online: {
+    question: ask('确定要上架该活动吗？', '上架'),
+    run: publishActivity,
+    done: '已上架',
+    guard: { loading: '上架中...', ...WAITS },
+  },
+}
+
+const OTHER_STEPS: Partial<Record<ListingAction, StatusChange>> = {
+  offline: {
+    question: ask('确定要下架该作品吗？', '下架'),
+    run: async (card) => void (await qiyehaoApi.offlineProduct(card.id, typeOf(card))),
+    done: '已下架',
+  },
+  delete: {
+    question: ask('删除后不可恢复，确定删除该数据吗？', '删除', RED),
+    run: async (card) => void (await qiyehaoApi.deleteProduct(card.id, typeOf(card))),
+    done: '已删除',
+  },
+  publish: {
+    question: ask('确定要发布该作品吗？', '发布'),
+    run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
+    done: '发布成功',
+  },
+  online: {
+    question: ask('确定要上架该作品吗？', '上架'),
+    run: async ({ id }) => void (await qiyehaoApi.onlineProduct(id, 'zhan')),
+    done: '已上架',
+  },
+  withdraw: {
+    question: ask('确定要撤回审核吗？', '撤回'),
+    run: async ({ id }) => (await qiyehaoApi.withdrawProduct(id)).data.statusId,
+    done: '已撤回',
+  },
+}
+
+/** Products are reviewed before they are on sale. */
+const SUBMIT: StatusChange = {
+  question: ask('确定要提交审核吗？', '提交审核'),
+  run: async ({ id }) => (await qiyehaoApi.submitProduct(id)).data.statusId,
+  done: '已提交审核',
+}
+
+export function statusChangeOf({ kind }: ListingCard, action: ListingAction): StatusChange {
+  if (kind === 'shangpin' && action === 'publish') return SUBMIT
+  return (kind === 'huodong' ? ACTIVITY_STEPS : OTHER_STEPS)[action]!
+}
+
+/**
+ * An activity becomes public by being saved as such, with all that it has. The server takes it only as long as nobody
+ * has changed what was read here.
+ */
+async function publishActivity({ id }: ListingCard): Promise<undefined> {
+  const { data: activity } = await activityApi.getDetail(id)
+  await activityApi.save({
+    id,
+    clientId: randomId(),
+    over: activity.version ?? '',
+    knows: Number(activity.statusId === ACTIVITY_STATE.public),
+    statusId: ACTIVITY_STATE.public,
+    title: activity.title,
+    content: activity.content,
+    coverImage: activity.coverImage,
+    imgs: activity.imgs,
+    categoryId: activity.categoryId ?? 0,
+    categoryName: activity.categoryName,
+    startTime: activity.startTime,
+    endTime: activity.endTime,
+    deadline: activity.deadline ?? '',
+    location: activity.location,
+    locationName: activity.locationName,
+    locationLat: Number(activity.locationLat) || undefined,
+    locationLng: Number(activity.locationLng) || undefined,
+    tagNames: activity.tagNames ?? '',
+    exhibitionId: activity.exhibitionId ?? 0,
+    exhibitionName: activity.exhibitionName,
+    maxPeople: activity.maxPeople,
+    feeType: activity.feeType,
+    feeAmount: activity.feeAmount,
+  })
+}

@@ -1,0 +1,161 @@
+import { defineComponent } from 'vue'
+import { chatApi, type MessageExtras, type SentMessage } from '@/api/chat'
+import * as dialogs from '@/platform/dialogs'
+import { logger } from '@/utils/logger'
+import { isInFront } from '@/utils/page/isInFront'
+import { ApiError, quietly } from '@/utils/request'
+import { type ChatMessageType, MESSAGE } from '#shared/messages'
+import { historyMixin } from '../history/historyMixin'
+import { inServerOrder, markSent } from '../history/messageList'
+import {
+  type ChatQuote,
+  isOnServer,
+  type ListedMessage,
+  type OutgoingMessage,
+  newMessage,
+} from '../listedMessage'
+import { UploadError, uploadAttachment } from './attachments'
+import { saveFieldDraft, getFieldDraft } from '@/utils/form/fieldDrafts'
+import { removeFromOutbox, isInOutbox, addToOutbox, saveOutbox } from './outbox'
+
+const SEND_TIMEOUT_MS = 15_000
+
+interface SendingHost {
+  syncMessages(sessionId?: number): Promise<void>
+  /** Makes the conversation that a first message needs; rejects when it can't. */
+  ensureSession?(): Promise<void>
+}
+
+/** What the user says in a conversation: it is listed at once, and sent in the order in which it was written. */
+export const chatMediaSendMixin = defineComponent({
+  mixins: [historyMixin],
+
+  data() {
+    return {
+      inputText: '',
+      quoteMessage: null as ChatQuote | null,
+      /** One after the other, or two quick messages could change places. */
+      _lastSend: Promise.resolve() as Promise<unknown>,
+    }
+  },
+
+  onHide() {
+    this.keepText()
+  },
+
+  onUnload() {
+    this.keepText()
+  },
+
+  methods: {
+    /** Goes on with what was being written when the conversation was left. */
+    takeUpText(): void {
+      this.inputText = getFieldDraft(this.conversationKey)
+    },
+
+    keepText(): void {
+      saveFieldDraft(this.conversationKey, this.inputText)
+    },
+
+    async sendTextMessage(): Promise<void> {
+      const content = this.inputText.trim()
+      if (!content) return
+
+      this.inputText = ''
+      this.keepText()
+      await this.send({ messageType: MESSAGE.text, content })
+    },
+
+    takeQuote(): ChatQuote | null {
+      const quote = this.quoteMessage
+      this.quoteMessage = null
+      return quote
+    },
+
+    /** Lists own messages at once, and sends one after the other. Resolves with whether all have arrived. */
+    async send(...drafts: OutgoingMessage[]): Promise<boolean> {
+      const messages = drafts.map((draft) => newMessage(this.sessionId, this.takeQuote(), draft))
+      this.leavePast()
+      for (const message of messages) {
+        this.messageList.push(message)
+        addToOutbox(this.conversationKey, message)
+      }
+      this.scrollToBottom()
+
+      let haveArrived = true
+      for (const message of messages) haveArrived = (await this.deliverMessage(message)) && haveArrived
+      return haveArrived
+    },
+
+    async retrySendMessage(message: ListedMessage): Promise<void> {
+      if (message._status !== 'failed') return
+
+      message._status = 'sending'
+      await this.deliverMessage(message)
+    },
+
+    async deliverMessage(message: ListedMessage): Promise<boolean> {
+      const { content, messageType, quoteId, clientMsgId } = message
+      // Deleted before its turn, or while it was being uploaded: nobody wants it sent any more.
+      const isWanted = () => isInOutbox(this.conversationKey, message)
+      try {
+        if (isWanted() && (await uploadAttachment(message))) saveOutbox()
+        const { _remoteUrl } = message
+        const sent = await this.sendMsg(content, messageType, _remoteUrl, { quoteId, clientMsgId }, isWanted)
+        if (!sent) return true
+
+        markSent(message, sent)
+        removeFromOutbox(this.conversationKey, message)
+        this.messageList = inServerOrder(this._list())
+        return true
+      } catch (error) {
+        // If only the answer was lost, the message stands in the history.
+        if (!this._isRefusal(error) && isWanted())
+          await (this as unknown as SendingHost).syncMessages(this.sessionId ?? undefined)
+        if (!isWanted()) return true
+
+        logger.warn('[chat] 发送失败:', error)
+        message._status = 'failed'
+        if (isInFront(this)) dialogs.toast(this._failureText(error))
+        return false
+      }
+    },
+
+    /** Takes a message out of the list that the server has deleted, or never had. */
+    forgetMessage(message: ListedMessage): void {
+      this.messageList = this._list().filter(({ clientMsgId, messageId }) =>
+        isOnServer(message) ? messageId !== message.messageId : clientMsgId !== message.clientMsgId,
+      )
+      removeFromOutbox(this.conversationKey, message)
+    },
+
+    /** The one way to the server, for every kind of message. Null when it wasn't wanted any more at its turn. */
+    sendMsg(
+      content: string,
+      type: ChatMessageType,
+      imageUrl = '',
+      extras: MessageExtras = {},
+      isWanted: () => boolean = () => true,
+    ): Promise<SentMessage | null> {
+      const send = async (): Promise<SentMessage | null> => {
+        if (!isWanted()) return null
+        if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
+        const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
+        const ask = () => chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)
+        return (await quietly(ask)).data // without a reply the message may have arrived all the same
+      }
+      const sent = this._lastSend.then(send, send)
+      this._lastSend = sent
+      return sent
+    },
+
+    /** It surely hasn't arrived, and the reason is written for the user. */
+    _isRefusal: (error: unknown): error is ApiError | UploadError =>
+      error instanceof ApiError || error instanceof UploadError,
+
+    _failureText(error: unknown): string {
+      if (this._isRefusal(error)) return error.message
+      return this.sessionId ? '发送失败，点击红色感叹号重发' : '会话创建失败，请重试'
+    },
+  },
+})

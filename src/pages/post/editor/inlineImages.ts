@@ -1,0 +1,33 @@
+import { logger } from '@/utils/logger'
+import { resolveMediaUrl } from '@/utils/media/mediaUrl'
+import { uploadPicture } from '@/utils/media/uploadPictures'
+import { isLoginMissing } from '@/utils/request/showFailure'
+import { IMG_TAG, pickImageSrc } from '@/utils/text/htmlImages'
+
+const LOCAL = /^(blob:|data:|_doc\/)/i
+
+const localPictures = (html: string): string[] => [
+  ...new Set((html.match(IMG_TAG) ?? []).map(pickImageSrc).filter((src) => LOCAL.test(src))),
+]
+
+/**
+ * The text with its pictures where others find them. Rejects with words for the user when some can't be sent;
+ * `onFailed` hears which.
+ */
+export async function uploadInlineImages(html: string, onFailed: (path: string) => void): Promise<string> {
+  let failed = 0
+  let sent = html
+  for (const path of localPictures(html)) {
+    try {
+      const address = resolveMediaUrl(await uploadPicture(path))
+      sent = sent.replaceAll(path, address)
+    } catch (error) {
+      if (isLoginMissing(error)) throw error
+      logger.error('[content-editor] 正文图片上传失败', error)
+      failed += 1
+      onFailed(path)
+    }
+  }
+  if (failed) throw new Error(`${failed} 张图片上传失败，请删除后重新添加`)
+  return sent
+}
