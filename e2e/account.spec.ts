@@ -3,10 +3,10 @@ import { addContent, addUser } from '../server/db/seed/insert'
 import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
-import { enter } from './support/login'
+import { skipOnboarding } from './support/login'
 import { cutNetwork, loseFirstReplies, loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 const [OLD, NEW] = ['13800000001', '13800000002']
 
@@ -23,7 +23,7 @@ async function twoPhones(page: Page, { context }: OwnServer): Promise<Page> {
   })
   const other = await (await page.context().browser()!.newContext()).newPage()
   for (const phone of [page, other])
-    await enter(phone, 'agreed', {
+    await skipOnboarding(phone, 'agreed', {
       token: startSession(context, userId),
       user_info: JSON.stringify({ userId, nickname: '安娜', phone: OLD }),
     })
@@ -43,16 +43,16 @@ test('a new password logs the other phone out, and a new number shows at once, t
   await row(page, '账号与密码').tap()
   await row(page, '密码 更换').tap()
   await row(page, '获取验证码').dblclick()
-  await told(page, '验证码已发送')
+  await expectToast(page, '验证码已发送')
   expect(server.codes).toHaveLength(1)
   await field(page, '输入验证码').fill(server.codes[0])
   await field(page, '输入新密码').fill('lighthouse-8')
   await field(page, '再次输入新密码').fill('lighthouse-9')
   await confirm(page)
-  await told(page, '两次输入的密码不一致')
+  await expectToast(page, '两次输入的密码不一致')
   await field(page, '再次输入新密码').fill(' lighthouse-8 ')
   await confirm(page)
-  await told(page, '密码修改成功')
+  await expectToast(page, '密码修改成功')
 
   await other.getByRole('switch', { name: '系统消息' }).tap()
   await expect(other.getByText('您还没有登录，请先登录')).toBeVisible()
@@ -65,10 +65,10 @@ test('a new password logs the other phone out, and a new number shows at once, t
   await expect(page.getByText('138****0001')).toBeVisible()
   await field(page, '请输入新手机号').fill(`+86 ${NEW}`)
   await row(page, '验证码').tap()
-  await told(page, '验证码已发送')
+  await expectToast(page, '验证码已发送')
   await field(page, '验证码').fill(server.codes[1])
   await confirm(page)
-  await told(page, '手机号更换成功')
+  await expectToast(page, '手机号更换成功')
   await expect(page.getByText(NEW)).toBeVisible()
   expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: NEW }])
 })
@@ -116,7 +116,7 @@ test('a deleted account leaves the phone signed out, also when its reply was los
   await page.goBack()
   const end = page.getByRole('contentinfo').getByRole('button', { name: '确认注销' })
   await end.tap()
-  await told(page, '请先勾选确认项')
+  await expectToast(page, '请先勾选确认项')
   await page.getByRole('checkbox').tap()
   await page.getByRole('radio', { name: '删除我发布的全部内容' }).tap()
 
@@ -125,7 +125,7 @@ test('a deleted account leaves the phone signed out, also when its reply was los
   await end.tap()
   await expect(page.getByRole('alertdialog')).toContainText('注销后无法再申请退款')
   await page.getByRole('alertdialog').getByRole('button', { name: '确认注销' }).tap()
-  await told(page, '账号已注销')
+  await expectToast(page, '账号已注销')
   expect((await asked).postDataJSON()).toEqual({ keepContent: false })
   await expect(page).toHaveURL(/pages\/index\/index/)
   expect(await page.evaluate(() => localStorage.getItem('app:token'))).toBeNull()

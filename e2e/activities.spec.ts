@@ -4,13 +4,13 @@ import { KIND } from '../server/services/content/kinds'
 import { HOUR_MS } from '#shared/durations'
 import { ACTIVITY_STATE } from '#shared/states'
 import { cutNetwork } from './support/network'
-import { enterAs, type OwnServer, test } from './support/ownServer'
-import { told } from './support/told'
+import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
+import { expectToast } from './support/toast'
 
 /** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Page> {
   const page = await (await browser.newContext()).newPage()
-  await enterAs(page, server, nickname)
+  await logInAsNewUser(page, server, nickname)
   return page
 }
 
@@ -90,17 +90,17 @@ test('a refused sign-up says why and keeps what was filled in', async ({ browser
   await page.goto(`/#/pages/durad/active_buy?id=${id}`)
   const submit = page.getByRole('button', { name: '确认报名' })
   await submit.tap()
-  await told(page, '请填写报名人1的证件号码')
+  await expectToast(page, '请填写报名人1的证件号码')
   await fill(page.getByRole('group', { name: '报名人1' }), '林小舟')
   server.clock.aheadMs = 5 * HOUR_MS
   await submit.tap()
-  await told(page, '活动已结束，无法报名')
+  await expectToast(page, '活动已结束，无法报名')
   await expect(page.getByPlaceholder('证件号码')).toHaveValue('E12345678')
 
   server.clock.aheadMs = 0
   server.context.db.run('UPDATE content SET price = 1990 WHERE id = ?', id)
   await submit.tap()
-  await told(page, '价格已变为¥19.9，请确认后重新提交')
+  await expectToast(page, '价格已变为¥19.9，请确认后重新提交')
   await page.getByRole('button', { name: '确认支付 ¥19.9' }).tap()
   await expect(page.getByRole('dialog', { name: '报名成功' })).toContainText('1人报名 · ¥19.9')
 })
@@ -110,7 +110,7 @@ test('who comes too late for the last place, or for an activity at all, sees so 
   server,
 }) => {
   const host = await (await browser.newContext()).newPage()
-  const user_id = await enterAs(host, server, '晚来茶事')
+  const user_id = await logInAsNewUser(host, server, '晚来茶事')
   const id = addActivity(server, '手冲茶会', { user_id, data: { maxPeople: 1 } })
   await host.goto(`/#/pages/durad/activeinfo?id=${id}`)
   await expect(host.getByRole('button', { name: '已参与 0 / 1 人' })).toBeVisible()
@@ -125,7 +125,7 @@ test('who comes too late for the last place, or for an activity at all, sees so 
   await expect(anna.getByRole('dialog', { name: '报名成功' })).toBeVisible()
   await expect(host.getByRole('button', { name: '已参与 1 / 1 人' })).toBeVisible()
   await ben.getByRole('button', { name: '确认报名' }).tap()
-  await told(ben, '名额已满')
+  await expectToast(ben, '名额已满')
   await ben.goBack()
   await expect(ben.getByRole('button', { name: '名额已满' })).toBeDisabled()
   await expect(ben.getByRole('button', { name: '已参与 1 / 1 人' })).toBeVisible()
@@ -136,7 +136,7 @@ test('who comes too late for the last place, or for an activity at all, sees so 
   await fill(form(ben), '林小舟')
   server.context.db.run('UPDATE content SET status = ? WHERE id = ?', ACTIVITY_STATE.offline, id)
   await ben.getByRole('button', { name: '确认报名' }).tap()
-  await told(ben, '活动已下架')
+  await expectToast(ben, '活动已下架')
   await expect(ben.getByRole('heading', { name: '内容已下架' })).toBeVisible()
   await ben.getByRole('button', { name: '返回', exact: true }).last().tap()
   await expect(ben).toHaveURL(/activeinfo/)
@@ -193,7 +193,7 @@ test('of three quick taps on tabs the last one counts, whatever order the answer
 
 test('after a gap in the network an activity comes with others like it', async ({ page, server }) => {
   const [id, other] = [addActivity(server, '手冲茶会'), addActivity(server, '夜跑')]
-  await enterAs(page, server, '林小舟')
+  await logInAsNewUser(page, server, '林小舟')
   await page.goto(`/#/pages/durad/activeinfo?id=${other}`)
   await expect(page.getByRole('heading', { name: '夜跑' })).toBeVisible()
   const reconnect = await cutNetwork(page)

@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test'
 import { addEvent } from '../server/services/content/marks'
 import { test } from './support/ownServer'
 import { phoneOf, write } from './support/phones'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 import { centreOf, drag } from './support/touch'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
@@ -25,7 +25,7 @@ test('two people are matched, exchange their cards and talk', async ({ browser, 
   await anna.page.reload() // the drawn one stays
   await expect(heading(anna.page, '本')).toBeVisible()
   await button(anna.page, '递出名片').tap()
-  await told(anna.page, '名片已发送')
+  await expectToast(anna.page, '名片已发送')
   await expect(button(anna.page, '已递出名片')).toBeDisabled()
   await anna.page.goBack()
   await button(anna.page, '已递出名片').tap() // leads to what has become of it
@@ -37,7 +37,7 @@ test('two people are matched, exchange their cards and talk', async ({ browser, 
   const { x, y } = await centreOf(request)
   await drag(ben.page, { x, y }, { x: x - 120, y })
   await button(ben.page, '接受').tap()
-  await told(ben.page, '已同意交换名片')
+  await expectToast(ben.page, '已同意交换名片')
   await expect(ben.page.getByText('暂无待确认的名片请求')).toBeVisible()
   await ben.page.getByRole('tab', { name: '互换名片' }).tap()
   await expect(request).toBeVisible()
@@ -105,7 +105,7 @@ test('a match whose reply was lost costs one of ten, the eleventh is refused, an
   await expect(heading(page, '匹配成功')).toBeVisible()
   for (let i = 0; i < 7; i++) addEvent(server.context, { kind: 'match', user_id: userId })
   await button(page, '重新匹配').tap()
-  await told(page, '今日匹配次数已用完')
+  await expectToast(page, '今日匹配次数已用完')
   await page.goto('/#/pages/post/card_yu_pipei')
   await expect(page.getByRole('dialog', { name: '今日匹配次数已用完' })).toBeVisible()
 })
@@ -126,7 +126,7 @@ test('three quick changes of the settings hold on a slow line, and a refused one
   await range('3km内').tap()
   await buyer.tap()
   await page.getByRole('switch', { name: '优先同行业' }).tap()
-  await told(page, '已保存')
+  await expectToast(page, '已保存')
 
   await page.reload()
   await expect(range('3km内')).toBeChecked()
@@ -135,6 +135,6 @@ test('three quick changes of the settings hold on a slow line, and a refused one
 
   await page.route('**/match/setting', (route) => route.abort())
   await range('500m内').tap()
-  await told(page, '保存失败，请重试')
+  await expectToast(page, '保存失败，请重试')
   await expect(range('3km内')).toBeChecked()
 })

@@ -7,7 +7,7 @@ import { sendMessage } from '../server/services/chats/messages'
 import { routeNext } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 test('an owner renames a group, invites somebody who joins, and takes him out again', async ({
   browser,
@@ -34,7 +34,7 @@ test('an owner renames a group, invites somebody who joins, and takes him out ag
   await page.getByRole('button', { name: '添加' }).tap()
   await page.getByRole('button', { name: '本', exact: true }).tap()
   await page.getByRole('button', { name: '发送邀请' }).tap()
-  await told(page, '入群邀请已发送')
+  await expectToast(page, '入群邀请已发送')
   await openChat(ben, anna)
   await ben.page.getByText('晚餐会').tap()
   await expect(ben.page.getByText('2人')).toBeVisible()
@@ -77,7 +77,7 @@ test('an announcement that is opened before its group has loaded is not saved aw
   await expect(field).toHaveValue('周五八点')
   await field.fill('周五九点')
   await page.getByRole('button', { name: '保存' }).tap()
-  await told(page, '公告已更新')
+  await expectToast(page, '公告已更新')
   expect(said()).toBe('周五九点')
 })
 
@@ -93,7 +93,7 @@ test('a plain member reads the announcement and changes nothing', async ({ brows
   await expect(page.getByRole('button', { name: '安娜' })).toBeVisible()
   await expect(page.getByRole('button', { name: '移除' })).toBeHidden()
   await page.getByRole('button', { name: '添加' }).tap()
-  await told(page, '只有群主/管理员可以添加成员')
+  await expectToast(page, '只有群主/管理员可以添加成员')
   await page.getByRole('button', { name: '群公告' }).tap()
   await expect(page.getByRole('dialog').getByText('暂无公告')).toBeVisible()
   await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
@@ -124,7 +124,7 @@ test('switches that are tapped quickly are all kept, and a cleared history is go
 
   await page.getByRole('button', { name: '清空聊天记录' }).tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '清空' }).tap()
-  await told(page, '已清空')
+  await expectToast(page, '已清空')
   await page.getByRole('button', { name: '返回' }).tap()
   await expect(page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
   await openChat(ben, anna)

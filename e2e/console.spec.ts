@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { enter } from './support/login'
+import { skipOnboarding } from './support/login'
 import { test } from './support/ownServer'
 
 const PHONE = '13800138000'
@@ -16,7 +16,7 @@ test('a refused login leaves nothing secret in the console, even when the server
   page,
 }) => {
   const said = listen(page)
-  await enter(page)
+  await skipOnboarding(page)
   await page.route('**/open/auth/login', (route) =>
     route.fulfill({ json: { code: 1, msg: `refused: ${route.request().postData()}` } }),
   )

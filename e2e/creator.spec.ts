@@ -4,7 +4,7 @@ import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { addView, follow, toggleMark } from '../server/services/content/marks'
 import { cutNetwork } from './support/network'
-import { enterAs, type OwnServer, test } from './support/ownServer'
+import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 
 /** What a screen reader says of the chart, from its first day to its last. */
@@ -31,7 +31,7 @@ function addWork({ context }: OwnServer, user_id: number, title: string): number
 
 test('the chart shows what people have done, day by day', async ({ page, server }) => {
   const { context, clock } = server
-  const me = await enterAs(page, server, '小舟')
+  const me = await logInAsNewUser(page, server, '小舟')
   const work = addWork(server, me, '一面会呼吸的墙')
   const readers = Array.from({ length: 5 }, () => addUser(context))
   const visits = [3, 0, 1, 5]
@@ -60,7 +60,7 @@ test('the chart shows what people have done, day by day', async ({ page, server 
 })
 
 test('without a network the last figures and their course stay in sight', async ({ page, server }) => {
-  const me = await enterAs(page, server, '小舟')
+  const me = await logInAsNewUser(page, server, '小舟')
   addView(server.context, addUser(server.context), addWork(server, me, '一面会呼吸的墙'))
   await page.goto('/#/pages/create/create')
   const views = page.getByRole('button', { name: '7日总浏览量 1' })
@@ -76,7 +76,7 @@ test('without a network the last figures and their course stay in sight', async 
 })
 
 test('a work is pinned and deleted by what lies behind its row', async ({ page, server }) => {
-  const me = await enterAs(page, server, '小舟')
+  const me = await logInAsNewUser(page, server, '小舟')
   for (const title of ['第一篇', '第二篇', '第三篇']) addWork(server, me, title)
   await page.goto('/#/pages/create/data_zuopin')
   const rows = page.getByRole('button', { name: /第.篇.*发布于/ })

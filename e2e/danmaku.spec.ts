@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
-import { enterAs, test } from './support/ownServer'
-import { told } from './support/told'
+import { logInAsNewUser, test } from './support/ownServer'
+import { expectToast } from './support/toast'
 import { addVideos, expectToPlay, openVideo, playing } from './support/videos'
 
 test('what one viewer writes over a video flies over it at its second for another', async ({
@@ -9,14 +9,14 @@ test('what one viewer writes over a video flies over it at its second for anothe
   server,
 }) => {
   addVideos(server, 2)
-  await enterAs(page, server, '阿岚')
+  await logInAsNewUser(page, server, '阿岚')
   await openVideo(page, 2)
   await expectToPlay(page, 2)
   await page.getByRole('button', { name: '暂停' }).tap()
   await page.getByRole('button', { name: '发弹幕' }).tap()
   await page.getByPlaceholder('发个弹幕').fill('灯亮了')
   await page.getByPlaceholder('发个弹幕').press('Enter') // the button still moves: no keyboard comes
-  await told(page, '弹幕已发送')
+  await expectToast(page, '弹幕已发送')
   await expect(page.getByPlaceholder('发个弹幕')).toBeHidden()
   const second = server.context.db.value<number>("SELECT second FROM comments WHERE kind = 'danmu'")!
   expect(second).toBeGreaterThanOrEqual(2)
@@ -24,7 +24,7 @@ test('what one viewer writes over a video flies over it at its second for anothe
   const other = await (
     await browser.newContext({ baseURL: new URL(page.url()).origin, hasTouch: true })
   ).newPage()
-  await enterAs(other, server, '本')
+  await logInAsNewUser(other, server, '本')
   await openVideo(other, 2)
   const line = other.getByText('灯亮了')
   await expect(line).toBeInViewport()

@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
-import { enter, logIn } from './support/login'
-import { told } from './support/told'
+import { skipOnboarding, logIn } from './support/login'
+import { expectToast } from './support/toast'
 
 const POST = 2003
 const TITLE = '把一杯茶端到一万公里外'
@@ -33,7 +33,7 @@ test('who follows somebody finds the new post in the feed, answers it there and 
   await page.goto(`/#/pages/info/info?id=${POST}`)
   await expect(page.getByRole('heading', { name: TITLE })).toBeVisible()
   await page.getByRole('button', { name: '关注', exact: true }).tap()
-  await told(page, '关注成功')
+  await expectToast(page, '关注成功')
   await page.getByRole('button', { name: '返回' }).tap()
   const entry = page.getByRole('navigation').getByRole('button', { name: /^关注/ })
   await expect(entry).toHaveText(/\d/)
@@ -86,7 +86,7 @@ test('a feed that never arrived leaves its number, and comes at the next try', a
 })
 
 test('a guest is asked to log in once, and sees no spinner without end', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/index/follow')
   await expect(page.getByText('您还没有登录，请先登录')).toBeVisible()
   await page.getByRole('button', { name: '取消' }).tap()
@@ -96,7 +96,7 @@ test('a guest is asked to log in once, and sees no spinner without end', async (
 test('the hot list leads to a topic, whose name stays in sight while its posts scroll by', async ({
   page,
 }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/index/index_huati')
   await page.getByRole('button', { name: '完整热榜' }).tap()
   await expect(page.getByText('发现更多话题')).toBeVisible()
@@ -113,7 +113,7 @@ test('the hot list leads to a topic, whose name stays in sight while its posts s
 })
 
 test('leafing through the hot topics moves the mark below them', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/index/index_huati')
   const topics = page.locator('.hot-scroll').getByRole('button')
   const marks = page.locator('.dots i')

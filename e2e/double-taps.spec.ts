@@ -6,7 +6,7 @@ import { openPrivateChat } from '../server/services/chats/chats'
 import { sendMessage } from '../server/services/chats/messages'
 import { KIND } from '../server/services/content/kinds'
 import { toggleMark } from '../server/services/content/marks'
-import { enterAs, type OwnServer, test } from './support/ownServer'
+import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { addKeyboard, fieldHasSunk } from './support/keyboard'
 import { photo } from './support/photos'
 import { centreOf, tapAgain } from './support/touch'
@@ -74,7 +74,7 @@ const settled = async (page: Page, control: Locator): Promise<void> => {
 
 for (const second of SECOND_TAPS) {
   test(`an order is placed once, with a second tap ${second}`, async ({ page, server }) => {
-    await enterAs(page, server, '小舟')
+    await logInAsNewUser(page, server, '小舟')
     await fillInOrder(page, server)
     const next = page.getByRole('button', { name: '查看订单' })
     await tapTwice(page, page.getByRole('button', { name: '提交订单' }), second, () => next.waitFor())
@@ -89,7 +89,7 @@ for (const second of SECOND_TAPS) {
       page,
       server,
     }) => {
-      await enterAs(page, server, '小舟')
+      await logInAsNewUser(page, server, '小舟')
       await page.goto(`/#/pages/info/zhan?id=${addExhibition(server)}`)
       const open = page.getByRole('button', { name: button })
       const send = page.getByRole('button', { name: '立即提交' })
@@ -104,7 +104,7 @@ for (const second of SECOND_TAPS) {
     })
 
   test(`a sign-up shows its success alone, with a second tap ${second}`, async ({ page, server }) => {
-    await enterAs(page, server, '小舟')
+    await logInAsNewUser(page, server, '小舟')
     const user_id = addUser(server.context)
     const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会' })
     await page.goto(`/#/pages/durad/active_buy?id=${id}`)
@@ -123,7 +123,7 @@ test('at nine pictures a second the form below its success answers no more taps'
   page,
   server,
 }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await fillInOrder(page, server)
   const send = page.getByRole('button', { name: '提交订单' })
   const { x, y } = await centreOf(send)
@@ -150,7 +150,7 @@ test('at nine pictures a second the form below its success answers no more taps'
 })
 
 test('a tap right after the one that opens a sheet opens no second one', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto(`/#/pages/info/zhan?id=${addExhibition(server)}`)
   const [booth, ticket] = ['展位预定', '门票预订'].map((name) => page.getByRole('button', { name }))
   const places = [await centreOf(booth!), await centreOf(ticket!)]
@@ -162,7 +162,7 @@ test('a second tap on "follow" does not open the author, whose name takes its pl
   page,
   server,
 }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context, { nickname: '茶友' })
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
   await page.goto(`/#/pages/info/info?id=${id}`)
@@ -179,7 +179,7 @@ test('a second tap on "follow" does not open the author, whose name takes its pl
 })
 
 test('a second tap takes back no like, and a later one does', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
   await page.goto(`/#/pages/info/info?id=${id}`)
@@ -199,7 +199,7 @@ test('a second tap takes back no like, and a later one does', async ({ page, ser
 })
 
 test('a second tap on "delete" leaves the next one, which has moved up', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto('/#/pages/post/post_group')
   const prices = page.getByRole('group', { name: '商品规格' })
   for (const count of [2, 3]) {
@@ -218,7 +218,7 @@ test('a tap opens no conversation that has just come below the finger, and any t
   server: { context },
   server,
 }) => {
-  const me = await enterAs(page, server, '小舟')
+  const me = await logInAsNewUser(page, server, '小舟')
   const [ben, cara] = ['本', '卡拉'].map((nickname) => addUser(context, { nickname }))
   const say = (from: number, content: string) =>
     sendMessage(context, from, openPrivateChat(context, from, me), { type: 0, content })
@@ -245,7 +245,7 @@ test('a tap opens no notice that has just come below the finger', async ({
   server: { context },
   server,
 }) => {
-  const [me, fan] = [await enterAs(page, server, '小舟'), addUser(context)]
+  const [me, fan] = [await logInAsNewUser(page, server, '小舟'), addUser(context)]
   const like = (title: string) =>
     toggleMark(context, fan, 'like', addContent(context, { kind: KIND.question, user_id: me, title }), true)
   like('哪里有梯子？')
@@ -275,7 +275,7 @@ test('tags tapped one right after the other are all chosen, and a removal takes 
   page,
   server,
 }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto('/#/pages/mine/edit_biaoqian')
   const names = ['摄影', '美食', '音乐', '科技', '电竞']
   const places = []
@@ -306,7 +306,7 @@ test('a price that is confirmed right after it was chosen replaces one of the ow
   page,
   server,
 }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto('/#/pages/post/post_activity')
   await page.getByRole('switch', { name: '是否付费活动' }).tap()
   const price = page.getByRole('button', { name: '活动费用' })
@@ -328,7 +328,7 @@ test('a second tap on "send" opens no functions, and whoever writes goes on writ
   page,
   server,
 }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
   await page.getByRole('button', { name: '键盘' }).waitFor()
   await addKeyboard(page, 300) // without one the field would sink under the taps
@@ -343,7 +343,7 @@ test('a second tap on "send" opens no functions, and whoever writes goes on writ
 })
 
 test('two messages right after each other go out as two', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto(`/#/pages/messages/info?userId=${addUser(server.context)}`)
   await page.getByRole('button', { name: '键盘' }).tap()
   const [field, send] = [page.getByPlaceholder('发送消息'), page.getByRole('button', { name: '发送' })]
@@ -363,7 +363,7 @@ test('two messages right after each other go out as two', async ({ page, server 
 })
 
 test('a second tap on the comments leaves them open', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '春茶' })
   await page.goto(`/#/pages/info/info?id=${id}`)
@@ -375,7 +375,7 @@ test('a second tap on the comments leaves them open', async ({ page, server }) =
 })
 
 test('a second tap on a picture does not close it again', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const { buffer } = await photo(600, 600)
   const imgs = addFile(server.context, user_id, 'tea.png', buffer)
@@ -391,7 +391,7 @@ test('a second tap on a picture does not close it again', async ({ page, server 
 })
 
 test('a second tap on "next" takes no last day that nobody has chosen', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto('/#/pages/durad/zhan_shijian')
   const end = page.getByRole('dialog', { name: '结束日期' })
   const next = page.getByRole('button', { name: '下一步' })
@@ -401,7 +401,7 @@ test('a second tap on "next" takes no last day that nobody has chosen', async ({
 })
 
 test('a second tap on an industry chooses none of its parts', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   const add = (name: string, parent_id = 0) =>
     server.context.db.insert('dics', { type: CHOICE.category, name, parent_id })
   add('科技')
@@ -414,7 +414,7 @@ test('a second tap on an industry chooses none of its parts', async ({ page, ser
 })
 
 test('a second tap on the cross of the album leaves the form below it open', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto('/')
   await page.goto('/#/pages/post/post_group')
   const add = page.getByRole('button', { name: /添加优质图片/ })
@@ -429,7 +429,7 @@ test('a second tap on the cross of the album leaves the form below it open', asy
 })
 
 test('who knows the app taps on as soon as the next page shows', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   await page.goto('/')
   await page.getByRole('button', { name: '展会' }).tap({ trial: true })
   const goOn = await slowMotion(page)
@@ -451,7 +451,7 @@ test('who knows the app taps on as soon as the next page shows', async ({ page, 
 })
 
 test('Enter in a booking sends nothing', async ({ page, server }) => {
-  await enterAs(page, server, '小舟')
+  await logInAsNewUser(page, server, '小舟')
   const user_id = addUser(server.context)
   const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会' })
   await page.goto(`/#/pages/durad/active_buy?id=${id}`)

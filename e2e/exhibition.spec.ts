@@ -5,16 +5,16 @@ import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { fillVisitor } from './support/buying'
 import { addKeyboard } from './support/keyboard'
-import { enter } from './support/login'
+import { skipOnboarding } from './support/login'
 import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 /** A phone of somebody with an account. */
 async function phoneOf(browser: Browser, { context }: OwnServer, userId = addUser(context)): Promise<Page> {
   const page = await (await browser.newContext()).newPage()
   const user_info = JSON.stringify({ userId })
-  await enter(page, 'agreed', { token: startSession(context, userId), user_info })
+  await skipOnboarding(page, 'agreed', { token: startSession(context, userId), user_info })
   return page
 }
 
@@ -38,7 +38,7 @@ test('from a card to tickets for two: one whose reply is lost shows its success 
   const sheet = page.getByRole('dialog', { name: '门票预订' })
   const submit = sheet.getByRole('button', { name: '立即提交' })
   await submit.tap()
-  await told(page, '请填写观展人1的公司名称')
+  await expectToast(page, '请填写观展人1的公司名称')
 
   const [first, second] = [1, 2].map((n) => sheet.getByRole('group', { name: `观展人${n}` }))
   await fillVisitor(first, '林小舟')
@@ -50,7 +50,7 @@ test('from a card to tickets for two: one whose reply is lost shows its success 
 
   await loseReply(page, '**/open/exhibition/book/ticket')
   await submit.tap()
-  await told(page, '预订成功')
+  await expectToast(page, '预订成功')
   await expect(sheet).toBeHidden()
 
   const orders = server.context.db.all<{ qty: number; people: string }>('SELECT qty, people FROM orders')
@@ -79,7 +79,7 @@ test('a refused request for a stand says why and keeps what was filled in', asyn
 
   server.clock.aheadMs = 5 * DAY_MS
   await sheet.getByRole('button', { name: '立即提交' }).tap()
-  await told(page, '展会已结束，无法预订')
+  await expectToast(page, '展会已结束，无法预订')
   await page.goBack()
   await expect(sheet).toBeHidden()
 
@@ -87,7 +87,7 @@ test('a refused request for a stand says why and keeps what was filled in', asyn
   await page.getByRole('button', { name: '展位预定' }).tap()
   await expect(field('参展公司')).toHaveValue('一苇工作室')
   await sheet.getByRole('button', { name: '立即提交' }).tap()
-  await told(page, '预定成功')
+  await expectToast(page, '预定成功')
 })
 
 test('the keyboard leaves the title of a form and the field in which one writes in sight', async ({
@@ -159,6 +159,6 @@ test('an exhibition that is offline shows to its author alone, and takes no acti
 
   await expect(author.getByText('展会已下架，此页面为预览，仅自己可见')).toBeVisible()
   await author.getByRole('button', { name: '门票预订' }).tap()
-  await told(author, '预览页面不可操作')
+  await expectToast(author, '预览页面不可操作')
   await expect(stranger.getByText('内容已下架', { exact: true })).toBeVisible()
 })

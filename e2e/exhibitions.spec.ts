@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
-import { enter } from './support/login'
+import { skipOnboarding } from './support/login'
 import { decidePosition } from './support/position'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 const SHANGHAI = { latitude: 31.2304, longitude: 121.4737 }
 
@@ -18,7 +18,7 @@ async function choose(page: Page, filter: string, ...names: string[]): Promise<v
 }
 
 test('from the home page through the filters to the exhibition one wants', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   await page.getByRole('button', { name: '展会', exact: true }).tap()
   await expect(page.getByRole('heading', { name: '正在进行' })).toBeVisible()
@@ -37,7 +37,7 @@ test('from the home page through the filters to the exhibition one wants', async
 })
 
 test('a choice that is made while the list still loads holds', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   let answerFirst = () => {}
   const chosen = new Promise<void>((resolve) => (answerFirst = resolve))
   await page.route('**/durad/zhan/list?page=1&pageSize=20', async (route) => {
@@ -58,7 +58,7 @@ test('a choice that is made while the list still loads holds', async ({ page }) 
 })
 
 test('two days on the wheels narrow the list, the last one not before the first', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/durad/zhan_shijian')
   const wheel = (name: string) => page.getByRole('spinbutton', { name })
   const turnTo = async (name: string, row: string) => {
@@ -74,7 +74,7 @@ test('two days on the wheels narrow the list, the last one not before the first'
   const end = page.getByRole('dialog', { name: '结束日期' })
   await turnTo('年', `${year - 1}年`)
   await end.getByRole('button', { name: '确定' }).tap()
-  await told(page, '结束日期不能早于开始日期')
+  await expectToast(page, '结束日期不能早于开始日期')
   await turnTo('年', `${year}年`)
   await end.getByRole('button', { name: '确定' }).tap()
   await expect(end).toBeHidden()
@@ -84,7 +84,7 @@ test('two days on the wheels narrow the list, the last one not before the first'
 test('who allows his position later sees what is near at once', async ({ page, context }) => {
   await context.setGeolocation(SHANGHAI)
   await decidePosition(page, 'denied')
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/durad/zhan_city')
   await page.getByRole('button', { name: '去开启权限' }).tap()
   await expect(page.getByText('请在浏览器的网站设置中允许定位，然后重试')).toBeVisible()
@@ -95,7 +95,7 @@ test('who allows his position later sees what is near at once', async ({ page, c
 test('where nothing is near, the search widens step by step', async ({ page, context }) => {
   await context.grantPermissions(['geolocation'])
   await context.setGeolocation({ latitude: 29.65, longitude: 91.14 })
-  await enter(page)
+  await skipOnboarding(page)
   const asked: string[][] = []
   await page.route('**/durad/zhan/city?*', async (route) => {
     asked.push([...new URL(route.request().url()).searchParams.keys()].slice(2))
@@ -107,7 +107,7 @@ test('where nothing is near, the search widens step by step', async ({ page, con
 })
 
 test('the ranking begins with the strip’s first ones, and its bar follows the reader', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/durad/zhan')
   const strip = exhibitions(page).filter({ hasText: /^[1-3]\D/ })
   await expect(strip).toHaveCount(3)

@@ -1,5 +1,5 @@
 import { devices, expect, type Page, test } from '@playwright/test'
-import { enter, logIn, readGuide } from './support/login'
+import { skipOnboarding, logIn, readGuide } from './support/login'
 import { drag } from './support/touch'
 
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true })
@@ -130,7 +130,7 @@ test('a shared link opens its page once consent and guide are through, or at onc
 })
 
 test('a link opens its page above the first one, at a start and while the app runs', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/login/fuwu')
   await expect(heading(page, '柏舟集用户服务协议')).toBeVisible()
   await tap(page, '返回')
@@ -153,7 +153,7 @@ test('a link opens its page above the first one, at a start and while the app ru
 })
 
 test('a foreign web page loads only after a question', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   let loads = 0
   await page.route('https://fair.example/**', async (route) => {
     loads += 1

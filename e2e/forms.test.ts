@@ -6,7 +6,7 @@ import * as storage from '@/platform/storage'
 import { ok, refused } from '@/testing/fakeServer'
 import { keysUnder, FORM_PREFIXES } from '@/utils/login/userData'
 import { forms, type Uploaded } from './support/formKinds'
-import { answer, type Form, isAsked, startPhone } from './support/formPhone'
+import { answer, type Form, isAsked, startFormHarness } from './support/formHarness'
 import { type KeptKind, keptKinds } from './support/keptKinds'
 
 /** Whatever gets lost between a phone and the server, and whoever writes besides: no word goes without a question. */
@@ -15,7 +15,7 @@ describe.each([
   { form: 'an activity', kind: forms.activity },
 ])('$form', ({ kind }) => {
   test('is as it was left when a change got no reply, one wrote on, and the app ended', async () => {
-    const { open, type, read, end, save } = await startPhone(kind)
+    const { open, type, read, end, save } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -29,7 +29,7 @@ describe.each([
   })
 
   test('stays as it was improved from the drafts, though its first save got no reply', async () => {
-    const { open, type, read, save, titles, idOf } = await startPhone(kind)
+    const { open, type, read, save, titles, idOf } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft', 'loses the reply')
@@ -47,7 +47,7 @@ describe.each([
     { choice: '用这里的', after: ['平板'] },
     { choice: '保留两份', after: ['手机', '平板'] },
   ])('open on two devices is "$choice" when the second one saves', async ({ choice, after }) => {
-    const { open, type, save, titles } = await startPhone(kind)
+    const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -60,7 +60,7 @@ describe.each([
   })
 
   test('is there once when the same draft is published on two devices', async () => {
-    const { open, type, save, titles } = await startPhone(kind)
+    const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -72,7 +72,7 @@ describe.each([
   })
 
   test('is as it was left after a preview, also for whoever begins a new one', async () => {
-    const { open, type, read, end, save, titles } = await startPhone(kind)
+    const { open, type, read, end, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -85,7 +85,7 @@ describe.each([
   })
 
   test('is there once when it is corrected after a publishing that got no reply', async () => {
-    const { open, type, save, titles } = await startPhone(kind)
+    const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
@@ -95,7 +95,7 @@ describe.each([
   })
 
   test('is another when it is written over one that may be out, for all that anybody can say', async () => {
-    const { open, type, end, save, titles, network } = await startPhone(kind)
+    const { open, type, end, save, titles, network } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
@@ -108,7 +108,7 @@ describe.each([
   })
 
   test('is a draft when it is kept after a publishing that got no reply', async () => {
-    const { open, type, save, titles } = await startPhone(kind)
+    const { open, type, save, titles } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'publish', 'loses the reply')
@@ -117,7 +117,7 @@ describe.each([
   })
 
   test('that was deleted while it is edited is saved as a new one, if its user wants', async () => {
-    const { open, type, read, end, save, titles, remove } = await startPhone(kind)
+    const { open, type, read, end, save, titles, remove } = await startFormHarness(kind)
     const form = await open()
     type(form, '甲')
     await save(form, 'saveDraft')
@@ -136,7 +136,7 @@ describe.each([
 })
 
 test('words for an activity that was published elsewhere meanwhile come back once it is offline', async () => {
-  const { open, type, read, end, save, publish, titles } = await startPhone(forms.activity)
+  const { open, type, read, end, save, publish, titles } = await startFormHarness(forms.activity)
   const form = await open()
   type(form, '甲')
   await save(form, 'saveDraft')
@@ -171,7 +171,7 @@ test.each(Object.entries(keptKinds))(
   '%s: what an earlier version has kept without a field goes out as if that had not been filled in',
   async (_, kind: KeptKind) => {
     const fill = (form: unknown, _words: string, uploaded: Uploaded) => kind.fill(form, uploaded)
-    const phone = await startPhone({ page: kind.page, fill, words: () => '' })
+    const phone = await startFormHarness({ page: kind.page, fill, words: () => '' })
     const toast = vi.spyOn(dialogs, 'toast')
     vi.spyOn(media, 'videoFrame').mockResolvedValue('')
     let seen: unknown[] = []

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { enter, logIn } from './support/login'
+import { skipOnboarding, logIn } from './support/login'
 
 const FEED = '**/open/home/index?*'
 
@@ -8,7 +8,7 @@ const openTab = (page: Page, name: string) =>
   page.getByRole('navigation').getByText(name, { exact: true }).tap()
 
 test('the tab of picture posts passes over pages that hold none', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   const [video, exhibition, post, question] = [35, 2, 31, 1].map((typeid, i) => ({
     lordid: 11 + i,
@@ -31,7 +31,7 @@ test('the tab of picture posts passes over pages that hold none', async ({ page 
 })
 
 test('a video goes on with the others of its tab', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   const reply = page.waitForResponse(/index\?.*pagetype=video/)
   await openTab(page, '视频')
@@ -44,7 +44,7 @@ test('a video goes on with the others of its tab', async ({ page }) => {
 })
 
 test('who comes from publishing a video sees its cover, and opens it', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.route('**/open/home/detail?*', (route) => route.abort())
   const cover = encodeURIComponent('/static/img/empty.png;/static/img/user.png')
   await page.goto(`/#/pages/index/index_video?publishSuccess=true&publishedId=4001&cover=${cover}`)

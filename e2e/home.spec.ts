@@ -1,8 +1,8 @@
 import { expect, type Page, test } from '@playwright/test'
-import { enter, logIn } from './support/login'
+import { skipOnboarding, logIn } from './support/login'
 import { cutNetwork } from './support/network'
-import { loaded, served } from './support/platform'
-import { told } from './support/told'
+import { waitForPrecache, waitForServiceWorker } from './support/platform'
+import { expectToast } from './support/toast'
 import { drag } from './support/touch'
 
 const PAGE_SIZE = 50
@@ -37,7 +37,7 @@ async function answerWith(page: Page, title: (n: number) => string, total = Infi
 test('a long way down keeps few cards in the document, and the way back up finds each in its place', async ({
   page,
 }) => {
-  await enter(page)
+  await skipOnboarding(page)
   const asked = await answerWith(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
@@ -63,7 +63,7 @@ test('a long way down keeps few cards in the document, and the way back up finds
 })
 
 test('a start asks for one page alone, though few cards have their places at first', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   const asked = await answerWith(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await expect.poll(() => reader(page).evaluate((area) => area.scrollHeight)).toBeGreaterThan(7000)
@@ -71,14 +71,14 @@ test('a start asks for one page alone, though few cards have their places at fir
 })
 
 test('the page of a post is there before the first tap', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   const file = page.waitForResponse(/\/assets\/info-.*\.js$/)
   await page.goto('/')
   expect((await file).ok()).toBe(true)
 })
 
 test('the next page comes before the shorter column ends', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   const asked = await answerWith(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
@@ -96,7 +96,7 @@ test('the next page comes before the shorter column ends', async ({ page }) => {
 test('cards that come into the shorter column leave those beside them where they are @iphone', async ({
   page,
 }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await answerWith(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
@@ -119,7 +119,7 @@ test('cards that come into the shorter column leave those beside them where they
 })
 
 test('who only looks around is not told apart, and a heart asks for the consent', async ({ page }) => {
-  await enter(page, 'browse')
+  await skipOnboarding(page, 'browse')
   const asked = await answerWith(page, (n) => `第 ${n} 条`)
   await page.goto('/')
   await cards(page).first().getByRole('button', { name: '点赞' }).tap()
@@ -128,7 +128,7 @@ test('who only looks around is not told apart, and a heart asks for the consent'
 })
 
 test('a pull brings a new order, and one that fails leaves the old one', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   let look = 1
   const asked = await answerWith(page, (n) => `第 ${look} 次看，第 ${n} 条`)
   await page.goto('/')
@@ -143,12 +143,12 @@ test('a pull brings a new order, and one that fails leaves the old one', async (
   await page.route(FEED, (route) => route.fulfill({ json: { code: 500, msg: '稍后再来' } }))
   await expect(page.getByRole('main').getByRole('status')).toHaveCount(0)
   await pull()
-  await told(page, '稍后再来')
+  await expectToast(page, '稍后再来')
   await expect(cards(page).first()).toContainText('第 2 次看')
 })
 
 test('a first page that the server refuses can be asked for again', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   let refuses = true
   await page.route(FEED, (route) =>
     refuses ? route.fulfill({ json: { code: 500, msg: '稍后再来' } }) : route.continue(),
@@ -191,14 +191,14 @@ test.describe('without a network', () => {
 
   /** From then on the app opens from the device. */
   const installed = async (page: Page) => {
-    await served(page)
-    await loaded(page)
+    await waitForServiceWorker(page)
+    await waitForPrecache(page)
   }
 
   test('the app opens with the posts of the last time, and renews them when the network is back', async ({
     page,
   }) => {
-    await enter(page)
+    await skipOnboarding(page)
     await page.goto('/')
     const first = await cards(page).first().textContent()
     await installed(page)
@@ -212,7 +212,7 @@ test.describe('without a network', () => {
   })
 
   test('the app says so when it has no posts yet, and loads them as soon as it can', async ({ page }) => {
-    await enter(page)
+    await skipOnboarding(page)
     await page.goto('/#/pages/login/fuwu')
     await installed(page)
     await page.evaluate(() => localStorage.clear())
@@ -227,7 +227,7 @@ test.describe('without a network', () => {
 })
 
 test('what somebody slips into the page neither runs nor calls other servers', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   await expect(cards(page).first()).toBeVisible()
 

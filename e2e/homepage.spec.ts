@@ -6,7 +6,7 @@ import { KIND } from '../server/services/content/kinds'
 import { routeNext } from './support/network'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 /** Below another user's homepage. */
@@ -94,7 +94,7 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
 
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
-  await told(anna.page, '关注成功')
+  await expectToast(anna.page, '关注成功')
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()
   await expect(anna.page.getByRole('button', { name: '1 粉丝' })).toBeVisible()
   await tab(anna.page, '资料').tap()
@@ -108,11 +108,11 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
   await ben.page.getByRole('button', { name: '更多' }).tap()
   await ben.page.getByRole('button', { name: '拉黑该用户' }).tap()
   await ben.page.getByRole('alertdialog').getByRole('button', { name: '确认' }).tap()
-  await told(ben.page, '已拉黑该用户')
+  await expectToast(ben.page, '已拉黑该用户')
 
   await anna.page.reload()
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
-  await told(anna.page, '无权关注该用户')
+  await expectToast(anna.page, '无权关注该用户')
   await anna.page.goto('/#/pages/messages/tongxunlv_guanzhu')
   await expect(anna.page.getByText('暂无关注')).toBeVisible()
 
@@ -120,7 +120,7 @@ test('following, blocking and unblocking show on both phones, and a homepage kee
   unblock(server.context, ben.userId, entry)
   await anna.page.goto(`/#/pages/user/user?userId=${ben.userId}`)
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
-  await told(anna.page, '关注成功')
+  await expectToast(anna.page, '关注成功')
   await ben.page.goto('/#/pages/mine/mine')
   await expect(ben.page.getByRole('button', { name: '1 粉丝' })).toBeVisible()
 })
@@ -142,7 +142,7 @@ test('an answer from before the tap takes no follow back', async ({ browser, ser
   await anna.page.goBack()
   await asked
   await bar(anna.page).getByRole('button', { name: '关注' }).tap()
-  await told(anna.page, '关注成功')
+  await expectToast(anna.page, '关注成功')
   answer()
   await expect(anna.page.getByRole('heading', { name: '本' })).toBeVisible()
   await expect(bar(anna.page).getByRole('button', { name: '私信' })).toBeVisible()

@@ -2,12 +2,12 @@ import { expect, type Page } from '@playwright/test'
 import { addChoices } from '../server/db/seed/choices'
 import { fillVisitor, orderTour, scanPhoto, signUp, swipeTo } from './support/buying'
 import { fieldHasSunk } from './support/keyboard'
-import { readGuide, slide } from './support/login'
+import { readGuide, dragSliderCheck } from './support/login'
 import { command, test } from './support/ownServer'
 import { phoneOf, write } from './support/phones'
 import { pickPhotos } from './support/photos'
 import { addPhoto, agree, INTRODUCTION, paste, publishActivity } from './support/publishing'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 import { choosePhoto, chooseValidity, send } from './support/verification'
 
 const tap = (page: Page, name: string | RegExp) =>
@@ -31,17 +31,17 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
     .filter({ visible: true })
     .tap({ position: { x: 4, y: 4 } })
   await tap(anna, '获取验证码')
-  await slide(anna)
-  await told(anna, '验证码已发送')
+  await dragSliderCheck(anna)
+  await expectToast(anna, '验证码已发送')
   await anna.getByLabel('验证码', { exact: true }).fill(server.codes[0])
   await anna.getByRole('button', { name: /^登录/ }).tap()
-  await told(anna, '登录成功')
+  await expectToast(anna, '登录成功')
   await expect(anna.getByRole('button', { name: '编辑资料' })).toBeVisible()
   await tap(anna, '编辑资料')
   await anna.locator('.menu-row').filter({ hasText: '昵称', visible: true }).tap()
   await anna.getByRole('textbox').filter({ visible: true }).fill('安娜')
   await tap(anna, '确认')
-  await told(anna, '保存成功')
+  await expectToast(anna, '保存成功')
   await expect(anna.getByRole('heading', { name: '编辑资料' })).toBeVisible()
   await tap(anna, '返回')
   await expect(anna.getByRole('heading', { name: '安娜' })).toBeVisible()
@@ -66,7 +66,7 @@ test('somebody new agrees, logs in, introduces herself, writes, and is found, re
   await ben.page.getByRole('banner').getByRole('button', { name: '安娜' }).tap()
   const bar = ben.page.locator('.user-bar')
   await bar.getByRole('button', { name: '关注' }).tap()
-  await told(ben.page, '关注成功')
+  await expectToast(ben.page, '关注成功')
   await bar.getByRole('button', { name: '私信' }).tap()
   await write(ben, '展位上见？')
   await expect(ben.page.getByText('展位上见？')).toBeVisible()
@@ -157,7 +157,7 @@ test('a merchant sells a tour, gives one buyer the money back, changes it, and r
   await page.goto('about:blank')
   await page.goto(`/#/pages/post/post_group?id=${id}`)
   await agree(page, '下架')
-  await told(page, '已下架')
+  await expectToast(page, '已下架')
   await buyer.page.reload()
   await expect(buyer.page.getByRole('heading', { name: /下架/ })).toBeVisible()
 })
@@ -212,14 +212,14 @@ test('an organiser is verified, publishes an exhibition and a dinner, and a visi
   server.context.db.run("UPDATE content SET start_at = ? WHERE title = '馆外的晚饭'", server.context.now())
   await page.goto('/#/pages/mine/scan_native')
   await scanPhoto(page, await (await saving).path())
-  await told(page, '验票成功')
+  await expectToast(page, '验票成功')
 
   await visitor.goto('/#/pages/info/zhan?id=1')
   await tap(visitor, '门票预订')
   const form = visitor.getByRole('group', { name: '观展人1' })
   await fillVisitor(form, '本')
   await tap(visitor, '立即提交')
-  await told(visitor, '预订成功')
+  await expectToast(visitor, '预订成功')
 
   await visitor.goto('/#/pages/create/orderlist')
   await visitor.getByRole('tab', { name: '预定门票' }).tap()
@@ -228,7 +228,7 @@ test('an organiser is verified, publishes an exhibition and a dinner, and a visi
   await sheet.getByRole('radio', { name: '5 星' }).tap()
   await sheet.getByLabel('评价内容').fill('值得再来')
   await sheet.getByRole('button', { name: '评价', exact: true }).tap()
-  await told(visitor, '评价成功')
+  await expectToast(visitor, '评价成功')
   await page.goto('/#/pages/info/zhan?id=1')
   await expect(page.getByText('值得再来')).toBeVisible()
 })

@@ -1,7 +1,7 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addMark, addUser } from '../server/db/seed/insert'
-import { enter } from './support/login'
-import { enterAs, test } from './support/ownServer'
+import { skipOnboarding } from './support/login'
+import { logInAsNewUser, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 import { addVideos, expectToPlay, openVideo, playing, title } from './support/videos'
 
@@ -19,7 +19,7 @@ test('a wide video lies down, and stands up again as it was by each way back @ip
   server,
 }) => {
   addVideos(server, 2)
-  await enter(page)
+  await skipOnboarding(page)
   await openVideo(page, 2)
   await expectToPlay(page)
 
@@ -49,7 +49,7 @@ test('a wide video lies down, and stands up again as it was by each way back @ip
 
 test('back closes the panel beside a video first, and a chosen speed stays', async ({ page, server }) => {
   addVideos(server, 2)
-  await enter(page)
+  await skipOnboarding(page)
   await openVideo(page, 2)
   await expectToPlay(page)
   await fullscreenButton(page).tap()
@@ -75,7 +75,7 @@ test('on a page that has turned itself, fingers move what they are on as they do
   server,
 }) => {
   addVideos(server, 2)
-  const viewer = await enterAs(page, server, '阿岚')
+  const viewer = await logInAsNewUser(page, server, '阿岚')
   for (let n = 1; n <= 12; n++)
     addMark(server.context, addUser(server.context, { nickname: `粉丝${n}` }), 'follow', viewer)
   await openVideo(page, 2)

@@ -3,7 +3,7 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/durations'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { reviewProduct } from '../server/services/products/publishing'
-import { enterAs, test } from './support/ownServer'
+import { logInAsNewUser, test } from './support/ownServer'
 import { centreOf, drag } from './support/touch'
 
 /** Uncovers what can be done with a listing, and does it. */
@@ -16,7 +16,7 @@ async function choose(page: Page, row: Locator, action: string, confirm: string)
 
 test('a tour goes to its reviewers and back, on sale and off again', async ({ page, server }) => {
   const { context } = server
-  const me = await enterAs(page, server, '衡木会展')
+  const me = await logInAsNewUser(page, server, '衡木会展')
   const id = addContent(context, { kind: KIND.groupTour, status: 0, user_id: me, title: '柏林七日' })
   context.db.insert('skus', { content_id: id, price: 99_900, stock: 5, name: '上海' })
 
@@ -54,7 +54,7 @@ test('a tour goes to its reviewers and back, on sale and off again', async ({ pa
 
 test('a draft of an activity is published with all that it has', async ({ page, server }) => {
   const { context } = server
-  const me = await enterAs(page, server, '衡木会展')
+  const me = await logInAsNewUser(page, server, '衡木会展')
   const start_at = Math.ceil(context.now() / MINUTE_MS) * MINUTE_MS + DAY_MS
   addContent(context, {
     ...{ kind: KIND.activity, status: 0, user_id: me, title: '早餐会', body: '<p>带上你的样品</p>' },

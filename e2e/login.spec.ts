@@ -3,10 +3,10 @@ import { MINUTE_MS } from '#shared/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword, sha256 } from '../server/services/secrets'
-import { enter, logIn, slide } from './support/login'
+import { skipOnboarding, logIn, dragSliderCheck } from './support/login'
 import { cutNetwork, loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 const PHONE = '13800138000'
 const PASSWORD = 'demo-login-1'
@@ -39,27 +39,27 @@ test('a personal page asks for the login and opens after it, as it was asked for
   server,
 }) => {
   await addAccount(server)
-  await enter(page)
+  await skipOnboarding(page)
   const address = '#/pages/messages/info?name=A%26B%20100%25&id=7'
   await page.goto(`/${address}`)
   await page.getByRole('button', { name: '去登录' }).tap()
 
   await submit(page)
-  await told(page, '请输入手机号')
+  await expectToast(page, '请输入手机号')
   await fillIn(page, '+86 138 0013 8000', 'a guess')
   await submit(page)
-  await told(page, '请先同意服务协议和隐私政策')
+  await expectToast(page, '请先同意服务协议和隐私政策')
   await agree(page)
 
   await submit(page)
-  await slide(page, 0.9)
+  await dragSliderCheck(page, 0.9)
   await expect(page.getByRole('slider')).toHaveAttribute('aria-valuenow', '0')
-  await slide(page)
-  await told(page, '手机号或密码错误')
+  await dragSliderCheck(page)
+  await expectToast(page, '手机号或密码错误')
 
   await fillIn(page, PHONE, PASSWORD)
   await submit(page) // the slider check holds for the visit
-  await told(page, '登录成功')
+  await expectToast(page, '登录成功')
   await expect(page).toHaveURL((url) => url.hash === address)
   await expect(page.getByRole('alertdialog')).toBeHidden()
 })
@@ -67,7 +67,7 @@ test('a personal page asks for the login and opens after it, as it was asked for
 test('who logs in on a post finds it again, and below it the feed as it was', async ({ page, server }) => {
   const user_id = await addAccount(server)
   const id = addContent(server.context, { kind: KIND.picturePost, user_id, title: '看展笔记' })
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   const card = page.getByRole('main').getByRole('article')
   await card.getByRole('button').first().tap()
@@ -78,14 +78,14 @@ test('who logs in on a post finds it again, and below it the feed as it was', as
   await fillIn(page, PHONE, PASSWORD)
   await agree(page)
   await submit(page)
-  await slide(page)
+  await dragSliderCheck(page)
   await expect(page).toHaveURL((url) => url.hash === `#/pages/info/info?id=${id}`)
   await page.goBack()
   await expect(card).toBeInViewport()
 })
 
 test('a double tap on the login button leaves the slider check open', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/login/login')
   await fillIn(page, PHONE, PASSWORD)
   await agree(page)
@@ -108,7 +108,7 @@ test('a double tap on the login button leaves the slider check open', async ({ p
 
 test('without a network the login says so, and works when it is back', async ({ page, server }) => {
   await addAccount(server)
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/login/login?redirect=https%3A%2F%2Fexample.com%2F')
   await fillIn(page, PHONE, PASSWORD)
   await agree(page)
@@ -116,15 +116,15 @@ test('without a network the login says so, and works when it is back', async ({ 
 
   await page.keyboard.press('Enter')
   await page.keyboard.press('End') // on the slider, which has the focus
-  await told(page, '网络不太顺畅，请检查网络设置')
+  await expectToast(page, '网络不太顺畅，请检查网络设置')
   await reconnect()
   await submit(page)
-  await told(page, '登录成功')
+  await expectToast(page, '登录成功')
   await expect(page).toHaveURL(`${server.url}/#/pages/index/index`) // never another site
 })
 
 test('a code opens an account for a new number, while it is fresh', async ({ page, server }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/#/pages/login/login')
   await changeTo(page, '验证码登录')
   await field(page, '手机号').fill(PHONE)
@@ -132,8 +132,8 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
 
   const askForCode = page.getByRole('button', { name: '获取验证码' })
   await askForCode.tap()
-  await slide(page)
-  await told(page, '验证码已发送')
+  await dragSliderCheck(page)
+  await expectToast(page, '验证码已发送')
   await expect(field(page, '验证码')).toBeFocused()
   await expect(askForCode).toBeHidden()
 
@@ -142,21 +142,21 @@ test('a code opens an account for a new number, while it is fresh', async ({ pag
     await submit(page)
   }
   await logInBy(server.codes[0] === '000000' ? '111111' : '000000')
-  await told(page, '验证码错误')
+  await expectToast(page, '验证码错误')
   server.clock.aheadMs = 5 * MINUTE_MS
   await logInBy(server.codes[0])
-  await told(page, '验证码已失效，请重新获取')
+  await expectToast(page, '验证码已失效，请重新获取')
 
   await changeTo(page, '密码登录')
   await changeTo(page, '验证码登录')
   await field(page, '手机号').fill(PHONE)
   await agree(page)
   await askForCode.tap()
-  await slide(page)
-  await told(page, '验证码已发送')
+  await dragSliderCheck(page)
+  await expectToast(page, '验证码已发送')
   await loseReply(page, '**/loginByCode')
   await logInBy(server.codes[1])
-  await told(page, '登录成功')
+  await expectToast(page, '登录成功')
   expect(server.context.db.all('SELECT phone FROM users')).toEqual([{ phone: PHONE }])
 })
 
@@ -174,13 +174,13 @@ test('a scanned code lets a computer in, while it is fresh', async ({ page, serv
     await page.getByRole('button', { name: '确认登录' }).tap()
   }
   await confirm()
-  await told(page, '登录成功')
+  await expectToast(page, '登录成功')
   expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me)
 
   await expect(page.getByRole('button', { name: '确认登录' })).toBeHidden()
   server.clock.aheadMs = 5 * MINUTE_MS
   await confirm()
-  await told(page, '二维码已过期，请在电脑上刷新后重试')
+  await expectToast(page, '二维码已过期，请在电脑上刷新后重试')
   await page.getByRole('button', { name: '取消' }).tap()
   await expect(page.getByRole('button', { name: '消息' })).toBeVisible()
 })

@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test'
 import { addComment, addContent, addUser } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
-import { enterAs, test } from './support/ownServer'
+import { logInAsNewUser, test } from './support/ownServer'
 import { openChat, talk } from './support/phones'
 
 const COUNT = 120
@@ -10,7 +10,7 @@ test('a long chat opens at its newest message, also on the way back, and leads t
   page,
   server,
 }) => {
-  const reader = { page, userId: await enterAs(page, server, '读者') }
+  const reader = { page, userId: await logInAsNewUser(page, server, '读者') }
   const ben = { page, userId: addUser(server.context, { nickname: '本' }) }
   talk(server, reader, ben, 50)
   await openChat(reader, ben)
@@ -34,7 +34,7 @@ test('a long conversation draws a few of its comments at a time @iphone', async 
   const post = addContent(server.context, { kind: KIND.picturePost, user_id, title: '开展了' })
   for (let number = 1; number <= COUNT; number++)
     addComment(server.context, { content_id: post, user_id, body: `第 ${number} 条`, created_at: number })
-  await enterAs(page, server, '读者')
+  await logInAsNewUser(page, server, '读者')
 
   await page.goto(`/#/pages/info/info?id=${post}`)
   const comments = page.locator('#comment-section')

@@ -7,7 +7,7 @@ import { follow, toggleMark } from '../server/services/content/marks'
 import { notifyReviewed } from '../server/services/notices'
 import { type OwnServer, test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, write } from './support/phones'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 import { centreOf, drag, hold } from './support/touch'
 import { badge } from './support/unread'
 
@@ -202,7 +202,7 @@ test('friends are chosen for a group, which opens at once', async ({ browser, se
   const popup = page.getByRole('dialog', { name: '发起群聊' })
   const create = popup.getByRole('button', { name: '发起群聊' })
   await create.tap()
-  await told(page, '请选择好友')
+  await expectToast(page, '请选择好友')
   const last = popup.getByRole('button', { name: '本', exact: true })
   await expect(async () => {
     await popup.getByRole('button', { name: /^好友/ }).last().scrollIntoViewIfNeeded()

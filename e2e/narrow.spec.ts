@@ -1,8 +1,8 @@
 import { expect, type Page, test } from '@playwright/test'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
-import { enter, logIn } from './support/login'
-import { enterAs, test as testAlone } from './support/ownServer'
+import { skipOnboarding, logIn } from './support/login'
+import { logInAsNewUser, test as testAlone } from './support/ownServer'
 
 /**
  * Where the buttons in `bars` leave the window's width or lie over each other, by name. Rows that a list has not
@@ -47,7 +47,7 @@ test.describe('on its side', () => {
   test.use({ viewport: { width: 844, height: 390 } })
 
   test('a phone keeps its column, and a video takes the whole width', async ({ page }) => {
-    await enter(page)
+    await skipOnboarding(page)
     await page.goto('/#/pages/index/index_video')
     const width = () => page.locator('#app').evaluate((app) => app.clientWidth)
     await expect(page.locator('[aria-current]', { hasText: '视频' })).toBeVisible()
@@ -65,7 +65,7 @@ testAlone.describe('with large letters and the longest title', () => {
   testAlone.use({ viewport: { width: 300, height: 640 } })
 
   testAlone('the pictures of an exhibition leave room for the way back', async ({ page, server }) => {
-    const user_id = await enterAs(page, server, '安娜')
+    const user_id = await logInAsNewUser(page, server, '安娜')
     const data = { title2: 'World Exhibition' }
     const id = addContent(server.context, { kind: KIND.exhibition, user_id, title: '展'.repeat(40), data })
     await page.goto(`/#/pages/info/zhan?id=${id}`)
@@ -90,7 +90,7 @@ testAlone.describe('with the longest name', () => {
     'pages/post/card_yu_mingpian',
   ] as const)
     testAlone(`nothing leaves the screen on ${route}`, async ({ page, server }) => {
-      await enterAs(page, server, name)
+      await logInAsNewUser(page, server, name)
       await page.goto(`/#/${route}`)
       const shown = page.locator('.one-line:visible, .two-lines:visible', { hasText: name }).last()
       await expect(shown).toBeVisible()
@@ -98,7 +98,7 @@ testAlone.describe('with the longest name', () => {
     })
 
   testAlone('what somebody does with others keeps the name on its card', async ({ page, server }) => {
-    const user_id = await enterAs(page, server, name)
+    const user_id = await logInAsNewUser(page, server, name)
     addContent(server.context, { kind: KIND.activity, user_id })
     await page.goto('/#/pages/mine/mine?tab=active')
     const person = page.locator('div:has(> b)', { hasText: '0人和你玩过' })

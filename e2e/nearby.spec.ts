@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { enter } from './support/login'
+import { skipOnboarding } from './support/login'
 import { cutNetwork } from './support/network'
 import { decidePosition } from './support/position'
 
@@ -12,7 +12,7 @@ test('who refuses his position is told why, and sees what is near as soon as he 
   context,
 }) => {
   await decidePosition(page, 'denied')
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   await page.getByRole('button', { name: '附近', exact: true }).tap()
   await expect(page.getByText('未开启定位权限')).toBeVisible()
@@ -38,7 +38,7 @@ test('who refuses his position is told why, and sees what is near as soon as he 
 test('without a network the page says so, and loads when it is back', async ({ page, context }) => {
   await context.setGeolocation(SHANGHAI)
   await context.grantPermissions(['geolocation'])
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   const entry = page.getByRole('button', { name: '附近', exact: true })
   await entry.tap()
@@ -54,7 +54,7 @@ test('without a network the page says so, and loads when it is back', async ({ p
 test('where nothing happens, the list shows the whole country', async ({ page, context }) => {
   await context.setGeolocation({ latitude: 43.8, longitude: 87.6 })
   await context.grantPermissions(['geolocation'])
-  await enter(page)
+  await skipOnboarding(page)
   const asked: string[] = []
   page.on('request', (request) => {
     if (request.url().includes('/activity/list')) asked.push(new URL(request.url()).search)

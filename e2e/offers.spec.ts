@@ -4,7 +4,7 @@ import { loseReply } from './support/network'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { addPhoto, agree, INTRODUCTION, paste } from './support/publishing'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 test.use({ serviceWorkers: 'allow' }) // where the app keeps what it has not sent
 
@@ -25,7 +25,7 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await expect(page.getByRole('heading', { name: /已根据描述填入/ })).toBeVisible()
   await expect(page.getByRole('button', { name: '举办地区/国家 中国 · 上海市' })).toBeVisible()
   await button(page, '发布').tap()
-  await told(page, '请上传展会封面图片')
+  await expectToast(page, '请上传展会封面图片')
   await addPhoto(page)
   await page.getByLabel('观众人数').scrollIntoViewIfNeeded()
   await button(page, '发布').dblclick()
@@ -56,7 +56,7 @@ test('an exhibition pasted as text needs a photo to be published, and is found a
   await expect(page.getByRole('button', { name: '展会类别 消费品 · 家具' })).toBeVisible()
   await page.getByLabel('观众人数').fill('85000')
   await button(page, '保存').tap()
-  await told(page, '保存成功')
+  await expectToast(page, '保存成功')
   expect(
     server.context.db.all(`SELECT status, data ->> '$.shows.listener' AS listener FROM content`),
   ).toEqual([{ status: 6, listener: '85000' }])

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { sha256 } from '../scripts/builtFiles'
 import { publicKey } from '../scripts/updateKey.mjs'
-import { laterVersion, newKey } from './support/laterVersion'
+import { makeNewerPackage, newKey } from './support/updatePackage'
 import { builtApp, type OwnServer, test } from './support/ownServer'
-import { loaded, openApp, platformScript } from './support/platform'
+import { waitForPrecache, openApp, platformScript } from './support/platform'
 
 const key = newKey()
 let script: string
@@ -20,7 +20,7 @@ const firstPage = (page: Page) => page.locator('#app > *').first()
 
 test('the app opens without its server after the first visit', async ({ page, server }) => {
   await openApp(page, server.url, script)
-  await loaded(page)
+  await waitForPrecache(page)
   await server.stop()
 
   await page.reload()
@@ -34,7 +34,7 @@ test('a file of the document folder is shown after a restart', async ({ page, co
     const picture = await new Promise<Blob>((resolve) => canvas.toBlob((blob) => resolve(blob!)))
     return window.platform.files.save(picture, '展位.png')
   })
-  await loaded(page)
+  await waitForPrecache(page)
   await page.close()
   await server.stop()
 
@@ -130,7 +130,7 @@ test.describe('with an app that its server replaces', () => {
     appDir,
   }) => {
     await openApp(page, server.url, script)
-    await loaded(page)
+    await waitForPrecache(page)
     publish(appDir, {
       'index.html': (html) => html.replace('<html', '<html data-later'),
       'manifest.webmanifest': (text) => text.replace('柏舟集', 'later'),
@@ -159,7 +159,7 @@ test('an update that does not get as far as a page is dropped at the next start'
 }) => {
   await openApp(page, server.url, script)
   expect(
-    await install(page, server, laterVersion(key, (html) => html.replace(/<script.*<\/script>/s, ''))()),
+    await install(page, server, makeNewerPackage(key, (html) => html.replace(/<script.*<\/script>/s, ''))()),
   ).toBe(0)
 
   await page.reload()

@@ -5,10 +5,10 @@ import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
 import { PRODUCT_STATE } from '#shared/states'
 import { addKeyboard } from './support/keyboard'
-import { enter, logInOnPage } from './support/login'
+import { skipOnboarding, logInOnPage } from './support/login'
 import { loseReply } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 /** A tour from Shanghai with two beds or from Canton with one, and somebody on the phone who may buy it. */
 async function openTour(page: Page, { context }: OwnServer, stock = 9) {
@@ -19,7 +19,10 @@ async function openTour(page: Page, { context }: OwnServer, stock = 9) {
     { name: '广州', item: '大床房' },
   ].map((sku) => context.db.insert('skus', { content_id: id, price: 19_990, stock, ...sku }))
   const user = { userId: buyer, nickname: '小舟' }
-  await enter(page, 'agreed', { token: startSession(context, buyer), user_info: JSON.stringify(user) })
+  await skipOnboarding(page, 'agreed', {
+    token: startSession(context, buyer),
+    user_info: JSON.stringify(user),
+  })
   await page.goto('/#/pages/durad/pro')
   await page.getByRole('button', { name: /柏林照明展七日/ }).tap()
   return { buyer, first, orders: () => context.db.all('SELECT qty, unit, total, sku_name FROM orders') }
@@ -56,7 +59,7 @@ test('from a tour to its order the price stays the same', async ({ page, server 
   await choose(page, 3)
   await expect(page.getByText('总价 ¥599.7')).toBeVisible()
   await submit(page)
-  await told(page, '请填写出行人1姓名')
+  await expectToast(page, '请填写出行人1姓名')
 
   await fillForm(page, 3)
   await submit(page)
@@ -99,7 +102,7 @@ test('a departure without such a room cannot be ordered', async ({ page, server 
   await page.getByRole('button', { name: '立即购买' }).tap()
   await page.getByRole('radio', { name: '广州' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
-  await told(page, '没有这个组合，请换一个规格')
+  await expectToast(page, '没有这个组合，请换一个规格')
   await page.getByRole('radio', { name: '大床房' }).tap()
   await page.getByRole('button', { name: '确定' }).tap()
   await expect(page.getByRole('definition').filter({ hasText: '大床房' })).toBeVisible()
@@ -118,7 +121,7 @@ test('when the answer is lost, a second tap meets the first order, also with ano
   await expect(page.getByText('提交中...')).toBeHidden()
   await page.getByLabel('备注信息').fill('靠窗')
   await submit(page)
-  await told(page, '您已提交过，以首次提交的内容为准')
+  await expectToast(page, '您已提交过，以首次提交的内容为准')
   await expect(success(page)).toBeVisible()
   expect(orders()).toHaveLength(1)
 })
@@ -160,7 +163,7 @@ test('a price that changes meanwhile is read before it is ordered', async ({ pag
   await fillForm(page, 2)
   server.context.db.run('UPDATE skus SET price = 25000')
   await submit(page)
-  await told(page, '价格已变为¥500，请确认后重新提交')
+  await expectToast(page, '价格已变为¥500，请确认后重新提交')
   await expect(page.getByText('总价 ¥500')).toBeVisible()
   expect(orders()).toEqual([])
 
@@ -184,7 +187,7 @@ test('who leaves while the order is on its way reads that it stands', async ({ p
   await page.goBack()
   await expect(page.getByRole('heading', { name: '规格选择' })).toBeVisible()
   answer()
-  await told(page, '下单成功')
+  await expectToast(page, '下单成功')
   expect(orders()).toHaveLength(1)
 })
 
@@ -194,7 +197,7 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   await fillForm(page, 1)
   server.context.db.run('UPDATE skus SET stock = 0 WHERE id = ?', first)
   await submit(page)
-  await told(page, '该规格已售罄，请选择其他规格')
+  await expectToast(page, '该规格已售罄，请选择其他规格')
   await expect(page.getByLabel('中文姓名')).toHaveValue('旅客1')
   expect(orders()).toEqual([])
 
@@ -203,7 +206,7 @@ test('who comes too late for the last place reads why, and keeps the form', asyn
   await page.goBack()
   await (await renewed).finished()
   await page.getByRole('button', { name: '确定' }).tap()
-  await told(page, '该规格已售罄')
+  await expectToast(page, '该规格已售罄')
   server.context.db.run('UPDATE content SET status = ?', PRODUCT_STATE.offline)
   await page.goBack()
   await expect(page.getByRole('heading', { name: '内容已下架' })).toBeVisible()

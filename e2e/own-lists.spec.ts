@@ -3,10 +3,10 @@ import { expect, type Locator, type Page } from '@playwright/test'
 import { strFromU8, unzipSync } from 'fflate'
 import { addContent, addMark, addUser } from '../server/db/seed/insert'
 import { KIND, type Kind } from '../server/services/content/kinds'
-import { lookAway } from './support/lookAway'
+import { hideAndShowPage } from './support/hideAndShowPage'
 import { cutNetwork } from './support/network'
-import { enterAs, type OwnServer, test } from './support/ownServer'
-import { told } from './support/told'
+import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
+import { expectToast } from './support/toast'
 
 const bar = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true })
 
@@ -41,7 +41,7 @@ test('of 45 favourites 5 are taken off, while another phone takes off one more; 
   page,
   server,
 }) => {
-  const me = await enterAs(page, server, '本')
+  const me = await logInAsNewUser(page, server, '本')
   const ids = addFavourites(server, me, numbered(45))
   await page.goto('/#/pages/create/list_shoucang')
   await bar(page, '管理').tap()
@@ -52,7 +52,7 @@ test('of 45 favourites 5 are taken off, while another phone takes off one more; 
   server.context.db.run('DELETE FROM marks WHERE target_id = ?', ids[2])
   await bar(page, '删除 (5)').tap()
   await bar(page, '确定').dblclick()
-  await told(page, '删除成功')
+  await expectToast(page, '删除成功')
   await expect(page.getByRole('heading', { name: '我的收藏' })).toBeVisible()
 
   const left = numbered(45).filter((_, i) => !chosen.includes(i + 1))
@@ -64,7 +64,7 @@ test('a thousand favourites are drawn as few, and all that are loaded can be cho
   page,
   server,
 }) => {
-  addFavourites(server, await enterAs(page, server, '本'), numbered(1000))
+  addFavourites(server, await logInAsNewUser(page, server, '本'), numbered(1000))
   await page.goto('/#/pages/create/list_shoucang')
   const cards = page.locator('.own-tile')
   for (const number of [20, 40, 60, 80, 100, 120, 140, 160]) {
@@ -88,7 +88,7 @@ test('back from a post far down the history, all cards stand where they were, an
   page,
   server,
 }) => {
-  const me = await enterAs(page, server, '本')
+  const me = await logInAsNewUser(page, server, '本')
   const ids = addFavourites(server, me, numbered(200))
   server.context.db.run("UPDATE marks SET kind = 'view'")
   await page.goto('/#/pages/create/list_view')
@@ -121,7 +121,7 @@ test('without a network a tab shows what it had, or how to try again, and never 
   page,
   server,
 }) => {
-  const me = await enterAs(page, server, '本')
+  const me = await logInAsNewUser(page, server, '本')
   addFavourites(server, me, ['茶与器'])
   addFavourites(server, me, ['机床展'], KIND.exhibition)
   await page.goto('/#/pages/create/list_shoucang')
@@ -148,7 +148,7 @@ test('a draft leads back into its form; what is changed of a published post goes
   page,
   server,
 }) => {
-  const me = await enterAs(page, server, '本')
+  const me = await logInAsNewUser(page, server, '本')
   const { context } = server
   const draft = addContent(context, { kind: KIND.picturePost, user_id: me, status: 0, title: '写到一半' })
   const post = addContent(context, { kind: KIND.picturePost, user_id: me, title: '第一天' })
@@ -167,7 +167,7 @@ test('a draft leads back into its form; what is changed of a published post goes
   await page.getByRole('button', { name: '第二天' }).tap()
   await bar(page, '删除').tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
-  await told(page, '删除成功')
+  await expectToast(page, '删除成功')
   await expectCards(page, ['写到一半'])
   expect(context.db.value('SELECT public FROM content WHERE id = ?', post)).toBe(1)
 
@@ -176,18 +176,18 @@ test('a draft leads back into its form; what is changed of a published post goes
   context.db.run('UPDATE content SET status = 5 WHERE id = ?', draft) // published on another phone
   await bar(page, '删除').tap()
   await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).tap()
-  await told(page, '删除失败，请重试')
+  await expectToast(page, '删除失败，请重试')
   await expect(page.getByText('暂无草稿')).toBeVisible()
 })
 
 test('a plan becomes a spreadsheet of what was chosen', async ({ page, server }) => {
-  const me = await enterAs(page, server, '本')
+  const me = await logInAsNewUser(page, server, '本')
   addFavourites(server, me, ['机床展', '茶与器'], KIND.exhibition)
   addFavourites(server, me, ['=1+1', '没选的展'], KIND.exhibition)
   await page.goto('/#/pages/create/list_plan')
   await bar(page, '生成计划表').tap()
   await bar(page, '请选择展会').tap()
-  await told(page, '请先选择展会')
+  await expectToast(page, '请先选择展会')
   await bar(page, '全选').tap()
   await page.getByRole('checkbox', { name: '没选的展' }).tap()
   await expect(page.getByRole('heading', { name: '已选择3个' })).toBeVisible()
@@ -205,14 +205,14 @@ test('a plan becomes a spreadsheet of what was chosen', async ({ page, server })
     true,
     false,
   ])
-  await told(page, '保存成功')
+  await expectToast(page, '保存成功')
 })
 
 test('what is chosen of the history stays chosen when another phone puts something on top', async ({
   page,
   server,
 }) => {
-  const me = await enterAs(page, server, '本')
+  const me = await logInAsNewUser(page, server, '本')
   const { context } = server
   const [, machines, light] = ['茶与器', '机床展', '照明展'].map((title, i) => {
     const id = addContent(context, { kind: KIND.exhibition, user_id: addUser(context), title })
@@ -226,7 +226,7 @@ test('what is chosen of the history stays chosen when another phone puts somethi
   await bar(page, '茶与器').tap()
 
   addMark(context, me, 'view', light)
-  await lookAway(page)
+  await hideAndShowPage(page)
   await expect(page.locator('.own-tile .name').first()).toHaveText('照明展')
   await expect(page.locator('.own-tile[aria-pressed=true]')).toHaveText('茶与器')
   await bar(page, '删除').tap()

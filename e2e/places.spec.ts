@@ -1,6 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
-import { enter, logIn } from './support/login'
+import { skipOnboarding, logIn } from './support/login'
 
 const POST_WITH_PLACE = 2002
 
@@ -24,7 +24,7 @@ test('a post tells how far its place is, and a comment where it was written', as
 })
 
 test('who does not tell his position sees the place alone', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.addInitScript(() => {
     navigator.geolocation.getCurrentPosition = (_done, failed) => {
       failed!({ code: 1 } as GeolocationPositionError)

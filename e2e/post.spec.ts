@@ -1,8 +1,8 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
-import { enter, logIn } from './support/login'
-import { told } from './support/told'
-import { drag, hold, takeFingerAway } from './support/touch'
+import { skipOnboarding, logIn } from './support/login'
+import { expectToast } from './support/toast'
+import { drag, hold, cancelTouch } from './support/touch'
 
 const FEED = '**/open/home/index?*'
 const DETAIL = '**/open/home/detail?*'
@@ -32,7 +32,7 @@ async function newPhone(context: BrowserContext, phone: string): Promise<Page> {
 test('a tap on a card shows what the card knows, and the rest arrives without moving it', async ({
   page,
 }) => {
-  await enter(page)
+  await skipOnboarding(page)
   let arrive!: () => void
   const arrived = new Promise<void>((resolve) => (arrive = resolve))
   await page.route(DETAIL, async (route) => {
@@ -55,7 +55,7 @@ test('a tap on a card shows what the card knows, and the rest arrives without mo
 })
 
 test('a guest who likes a post is asked to log in, and finds the post again', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   const [post] = await fixHome(page)
   await page.goto('/')
   await cardOf(page, post).getByRole('button').first().tap()
@@ -116,7 +116,7 @@ test('marks change when the server has taken them, and stay as they are when it 
     await button.tap()
     await answered
   }
-  await told(page, '稍后再试')
+  await expectToast(page, '稍后再试')
   await expect(like).toHaveAttribute('aria-pressed', 'false')
   await expect(collect).toHaveAttribute('aria-pressed', 'false')
   await expect(follow).toBeVisible()
@@ -150,7 +150,7 @@ test('a comment stands first in the list, and counts', async ({ page }) => {
 })
 
 test('a look at a picture leaves the page as it was', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await openPost(page, 2004)
   const font = () => page.evaluate(() => getComputedStyle(document.body).font)
   const before = await font()
@@ -166,7 +166,7 @@ test('a look at a picture leaves the page as it was', async ({ page }) => {
 test('a reader leaves the pictures by pulling them down, and is back at the one seen last', async ({
   page,
 }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await openPost(page, 2004)
   await page.getByRole('button', { name: '图片 1' }).tap()
   const viewer = page.locator('.image-preview')
@@ -183,14 +183,14 @@ test('a reader leaves the pictures by pulling them down, and is back at the one 
 })
 
 test('a finger that the system takes away, as for a call, leaves the pictures open', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await openPost(page, 2004)
   await page.getByRole('button', { name: '图片 1' }).tap()
   const viewer = page.locator('.image-preview')
   await expect(viewer.getByText('1 / 3')).toBeVisible()
   await expect(page.locator('#app')).not.toHaveAttribute('data-holds-taps')
 
-  await takeFingerAway(page, { x: 200, y: 400 })
+  await cancelTouch(page, { x: 200, y: 400 })
   await page.waitForTimeout(1000) // a tap closes them after a while: it could be the first of two
   await expect(viewer).toBeVisible()
 })
@@ -207,7 +207,7 @@ test('a long press on a picture offers to see less of its kind, and the post lea
   await hold(page, page.getByRole('button', { name: '图片 1' }), dislike)
 
   await dislike.tap()
-  await told(page, '操作成功，将减少此类作品推荐')
+  await expectToast(page, '操作成功，将减少此类作品推荐')
   await expect(page.getByRole('article').first()).toBeVisible()
   await expect(cardOf(page, post)).toBeHidden()
 })
@@ -239,7 +239,7 @@ test('a post that passes on an exhibition opens it as soon as its author lets th
 })
 
 test('a hidden post says why it is closed, and its content never leaves the server', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   const reply = page.waitForResponse(DETAIL)
   await openPost(page, 2023)
   await expect(page.getByRole('heading', { name: '登录后查看' })).toBeVisible()
@@ -253,7 +253,7 @@ test('a reader keeps the post when the network goes, and the next one waits for 
   page,
   context,
 }) => {
-  await enter(page)
+  await skipOnboarding(page)
   const [post, next] = await fixHome(page)
   await page.goto('/')
   const comments = page.getByText(/共 \d+ 条评论/)
@@ -275,7 +275,7 @@ test('a reader keeps the post when the network goes, and the next one waits for 
 })
 
 test('who does not wait for a slow post reads nothing of it on the page before', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.route(DETAIL, () => {}) // never answered
   await openPost(page, 2003)
   const loading = page.getByText('加载中...')

@@ -7,7 +7,7 @@ import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { addChoices } from '../server/db/seed/choices'
 import { test } from './support/ownServer'
 import { phoneOf } from './support/phones'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 prepareZXingModule({
   overrides: {
@@ -21,7 +21,7 @@ const save = (page: Page) => page.getByRole('button', { name: '确认', exact: t
 
 /** Waits until the editor has closed by itself. */
 async function saved(page: Page): Promise<void> {
-  await told(page, '保存成功')
+  await expectToast(page, '保存成功')
   await expect(page.getByRole('heading', { name: '编辑资料' })).toBeVisible()
 }
 
@@ -104,7 +104,7 @@ test('a large photo that was held sideways becomes an upright face on both phone
   await page.getByRole('button', { name: '用系统相册选择' }).tap()
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo })
   await page.getByRole('dialog', { name: '预览' }).getByRole('button', { name: '确认' }).tap()
-  await told(page, '头像更新成功')
+  await expectToast(page, '头像更新成功')
 
   await ben.page.goto(`/#/pages/user/user?userId=${anna.userId}`)
   const face = ben.page.locator('.homepage-header .face img')

@@ -1,13 +1,13 @@
 import { expect, type Page, test } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
-import { enter, logIn } from './support/login'
-import { told } from './support/told'
+import { skipOnboarding, logIn } from './support/login'
+import { expectToast } from './support/toast'
 import { hold } from './support/touch'
 
 const openQuestion = (page: Page, id: number) => page.goto(`/#/pages/info/wenda?id=${id}`)
 
 test('a question begins with its first picture and shows the others below its text', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.route('**/open/home/detail?*', async (route) => {
     const reply = await route.fetch()
     const { data, ...rest } = await reply.json()
@@ -36,7 +36,7 @@ test('a reader answers a question and stays with it after turning it down', asyn
   const dislike = page.getByRole('button', { name: '不喜欢' })
   await hold(page, page.getByRole('button', { name: '图片 1' }), dislike)
   await dislike.tap()
-  await told(page, '操作成功，将减少此类作品推荐')
+  await expectToast(page, '操作成功，将减少此类作品推荐')
   await expect(page.getByRole('heading', { name: /某某家/ })).toBeVisible()
 })
 
@@ -52,6 +52,6 @@ test('a collect that the server refuses says why, and names the kind of post', a
   const sent = page.waitForRequest('**/open/interaction/collect')
   await collect.tap()
   expect((await sent).postData()).toContain('typeid=1')
-  await told(page, '稍后再试')
+  await expectToast(page, '稍后再试')
   await expect(collect).toHaveAttribute('aria-pressed', before!)
 })

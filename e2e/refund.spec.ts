@@ -10,7 +10,7 @@ import { loseReply } from './support/network'
 import { command, type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { photo } from './support/photos'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 function addTour({ context }: OwnServer, sellerId: number): number {
   const start_at = context.now() + 30 * DAY_MS
@@ -61,7 +61,7 @@ test('buyer and seller see each step of an order, from its payment to the money 
     await loseReply(seller.page, '**/aftersale/*') // who reads of a failure then refunds the next one's order
     await claim.getByRole('button', { name: answer }).tap()
     await agree(seller.page, '确定')
-    await told(seller.page, toast!)
+    await expectToast(seller.page, toast!)
     await expect(claim).toContainText(sellerReads)
     await expect(row).toContainText(buyerReads)
   }
@@ -102,7 +102,7 @@ test('a review with a picture outlives an ended login, and is asked for once', a
   await page.getByRole('button', { name: '去登录' }).tap()
   await logInOnPage(page, phone, password)
   await sheet.getByRole('button', { name: '评价', exact: true }).tap()
-  await told(page, '评价成功')
+  await expectToast(page, '评价成功')
   await expect(sheet).toBeHidden()
   await expect(page.getByText('评论', { exact: true })).toHaveCount(0)
 

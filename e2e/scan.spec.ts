@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { test as base, expect } from '@playwright/test'
 import sharp from 'sharp'
 import { fixtureURL } from './fixtureUrl.ts'
-import { pictureOfCode } from './support/codePicture'
+import { qrCodeImage } from './support/qrCodeImage'
 
 const LINK = 'https://example.com/#/pages/user/user?userId=15'
 const FILM = `test-results/code-${process.pid}.mjpeg`
@@ -12,7 +12,7 @@ const test = base.extend<object, { launchOptions: { args?: string[] } }>({
   launchOptions: [
     async ({ launchOptions }, use) => {
       mkdirSync('test-results', { recursive: true })
-      writeFileSync(FILM, await pictureOfCode(LINK, 640, 480, 300))
+      writeFileSync(FILM, await qrCodeImage(LINK, 640, 480, 300))
       await use({
         ...launchOptions,
         args: [...launchOptions.args!, `--use-file-for-fake-video-capture=${FILM}`],
@@ -64,7 +64,7 @@ test('a photo gives its code also when that is small, and a photo without one gi
       .toBuffer(),
   )
   await expect(page.getByRole('status')).toHaveText('nothing')
-  await read(await pictureOfCode(LINK, 4000, 3000, 130))
+  await read(await qrCodeImage(LINK, 4000, 3000, 130))
   await expect(page.getByRole('status')).toHaveText(LINK)
 })
 

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
-import { enter, logIn } from './support/login'
-import { told } from './support/told'
+import { skipOnboarding, logIn } from './support/login'
+import { expectToast } from './support/toast'
 
 const POST = '把一杯茶端到一万公里外'
 
@@ -22,7 +22,7 @@ test('a search finds a post and an exhibition, says when there is nothing, and i
   await expect(field(page)).toBeVisible() // the home page has a button of that name, too
   await expect(page.getByRole('heading', { name: '最近搜索' })).toBeHidden()
   await page.getByRole('button', { name: '搜索', exact: true }).tap()
-  await told(page, '请输入关键词')
+  await expectToast(page, '请输入关键词')
 
   await search(page, '一杯茶')
   await expect(found(page, POST)).toBeVisible()
@@ -48,12 +48,12 @@ test('a search finds a post and an exhibition, says when there is nothing, and i
   await expect(words).toHaveText(['不在这里的词', '一杯茶'])
   await page.getByRole('button', { name: '管理最近搜索' }).tap()
   await page.getByRole('button', { name: '全部删除' }).tap()
-  await told(page, '已清空')
+  await expectToast(page, '已清空')
   await expect(words).toHaveCount(0)
 })
 
 test('the results belong to the words and the tab in front, however late others come', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   let answerFirst = () => {}
   const held = new Promise<void>((resolve) => (answerFirst = resolve))
   const isFirst = (url: URL) => url.pathname === '/open/api/search' && url.searchParams.get('type') === '0'
@@ -75,7 +75,7 @@ test('the results belong to the words and the tab in front, however late others 
 })
 
 test('a search that fails offers to try again', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.route('**/open/api/search?*', (route) => route.fulfill({ json: { code: 500, msg: '稍后再试' } }))
   await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('茶')}`)
   await expect(page.getByText('加载失败')).toBeVisible()
@@ -86,7 +86,7 @@ test('a search that fails offers to try again', async ({ page }) => {
 })
 
 test('a tap on an author leads to the author, not to the post', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto(`/#/pages/index/search_list?keyword=${encodeURIComponent('一杯茶')}`)
   await page
     .getByRole('article')

@@ -8,8 +8,8 @@ import { cutNetwork, loseReply } from './support/network'
 import { test } from './support/ownServer'
 import { openChat, type Phone, phoneOf, talk, write } from './support/phones'
 import { openAlbum, photo, pickPhotos } from './support/photos'
-import { served } from './support/platform'
-import { told } from './support/told'
+import { waitForServiceWorker } from './support/platform'
+import { expectToast } from './support/toast'
 import { hold } from './support/touch'
 import { expectToPlay, playing } from './support/videos'
 
@@ -72,7 +72,7 @@ test.describe('where the app keeps its files', () => {
     await openChat(ben, anna)
     await openChat(anna, ben)
     await expect(anna.page.getByText('暂无消息，开始聊天吧~')).toBeVisible()
-    await served(anna.page)
+    await waitForServiceWorker(anna.page)
     const resend = anna.page.getByRole('button', { name: '重新发送' })
 
     const reconnect = await cutNetwork(anna.page)
@@ -203,7 +203,7 @@ test('a document is saved on the other side under its name and the day', async (
     await (await chooser).setFiles([{ name, mimeType: 'text/plain', buffer: Buffer.from('展位 B12') }])
   }
   await choose('样册.exe')
-  await told(anna.page, '不支持该格式，仅支持：pdf')
+  await expectToast(anna.page, '不支持该格式，仅支持：pdf')
   await openTool(anna.page, '文件')
   await choose('展位|图.txt')
 

@@ -3,9 +3,9 @@ import { addContent, addUser } from '../server/db/seed/insert'
 import { endSessions } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { hashPassword } from '../server/services/secrets'
-import { enter, logInOnPage } from './support/login'
+import { skipOnboarding, logInOnPage } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
-import { served } from './support/platform'
+import { waitForServiceWorker } from './support/platform'
 import { choosePhoto } from './support/verification'
 
 // Two people with one phone.
@@ -25,7 +25,7 @@ const logInAs = (page: Page, phone: string) => logInOnPage(page, phone, PASSWORD
 
 /** A window that keeps what the app itself stores, and begins with nobody signed in. */
 async function firstWindow(page: Page): Promise<Page> {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
   const next = await page.context().newPage()
   await page.close()
@@ -52,7 +52,7 @@ test.describe('where the app keeps its files', () => {
     await page.goto('/#/pages/login/login')
     await logInAs(page, ANNA)
     await home(page)
-    await served(page)
+    await waitForServiceWorker(page)
     await page.goto(FORM)
     await choosePhoto(page, '正面', '#c33')
     await page.getByRole('textbox', { name: '姓名' }).fill('林小舟')

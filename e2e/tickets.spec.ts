@@ -5,11 +5,11 @@ import { HOUR_MS } from '#shared/durations'
 import { addContent } from '../server/db/seed/insert'
 import { KIND } from '../server/services/content/kinds'
 import { scanPhoto, signUp } from './support/buying'
-import { pictureOfCode } from './support/codePicture'
+import { qrCodeImage } from './support/qrCodeImage'
 import { cutNetwork, loseReply } from './support/network'
-import { loaded, served } from './support/platform'
-import { enterAs, type OwnServer, test as base } from './support/ownServer'
-import { told } from './support/told'
+import { waitForPrecache, waitForServiceWorker } from './support/platform'
+import { logInAsNewUser, type OwnServer, test as base } from './support/ownServer'
+import { expectToast } from './support/toast'
 
 const FILM = `test-results/entrance-${process.pid}.mjpeg`
 
@@ -41,9 +41,9 @@ const test = base.extend<object, { launchOptions: { args?: string[] } }>({
 async function phones(browser: Browser, server: OwnServer) {
   const newPhone = async () => (await browser.newContext()).newPage()
   const [host, guest] = [await newPhone(), await newPhone()]
-  const user_id = await enterAs(host, server, '晚来茶事')
+  const user_id = await logInAsNewUser(host, server, '晚来茶事')
   await host.addInitScript(() => localStorage.setItem('app:album_prefers_chooser', 'true'))
-  await enterAs(guest, server, '林小舟')
+  await logInAsNewUser(guest, server, '林小舟')
   const start_at = server.context.now() + 20 * HOUR_MS
   const times = { start_at, end_at: start_at + 2 * HOUR_MS }
   const id = addContent(server.context, { kind: KIND.activity, user_id, title: '手冲茶会', ...times })
@@ -69,12 +69,12 @@ test('a guest gets in by the saved picture of the ticket, once', async ({ browse
   await host.goto('/#/pages/mine/scan_native')
   await loseReply(host, '**/ticket/checkin')
   await scanPhoto(host, picture)
-  await told(host, '验票成功')
+  await expectToast(host, '验票成功')
   await expect(guest.getByText('林小舟 · 已验票')).toBeVisible()
 
   await showToCameras(picture)
   await host.reload()
-  await told(host, '已于')
+  await expectToast(host, '已于')
   expect(server.context.db.column('SELECT status FROM orders')).toEqual(['used'])
 
   const [number] = server.context.db.column<string>('SELECT no FROM orders')
@@ -86,17 +86,17 @@ test('rubbish is called so, a foreign page is asked about, and the scanner goes 
   browser,
   server,
 }) => {
-  await showToCameras(await pictureOfCode('6901234567892', 640, 480, 300))
+  await showToCameras(await qrCodeImage('6901234567892', 640, 480, 300))
   const { host, id } = await phones(browser, server)
   await host.goto('/#/pages/mine/scan_native')
-  await told(host, '无法识别此二维码')
+  await expectToast(host, '无法识别此二维码')
 
-  await scanPhoto(host, await pictureOfCode('https://shop.example/user/88', 640, 480, 300))
+  await scanPhoto(host, await qrCodeImage('https://shop.example/user/88', 640, 480, 300))
   const question = host.getByRole('alertdialog', { name: '即将打开外部网页' })
   await expect(question).toContainText('shop.example')
   await question.getByRole('button', { name: '取消' }).tap()
 
-  await scanPhoto(host, await pictureOfCode(`${server.url}/info/activity/?id=${id}`, 640, 480, 300))
+  await scanPhoto(host, await qrCodeImage(`${server.url}/info/activity/?id=${id}`, 640, 480, 300))
   await expect(host.getByRole('heading', { name: '手冲茶会' })).toBeVisible()
 })
 
@@ -128,8 +128,8 @@ test.describe('with the app on the phone', () => {
   test('a ticket opens without a network, also one that was never opened', async ({ browser, server }) => {
     const { guest, id } = await phones(browser, server)
     await signUp(guest, id)
-    await served(guest)
-    await loaded(guest)
+    await waitForServiceWorker(guest)
+    await waitForPrecache(guest)
     await server.stop()
     await guest.goto('/#/pages/mine/piaojia')
     await guest.getByRole('button', { name: '手冲茶会' }).tap()

@@ -2,14 +2,14 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { privateKey } from '../scripts/updateKey.mjs'
-import { damage, laterVersion, newKey } from './support/laterVersion'
-import { enter } from './support/login'
+import { corruptPackage, makeNewerPackage, newKey } from './support/updatePackage'
+import { skipOnboarding } from './support/login'
 import { type OwnServer, test } from './support/ownServer'
-import { loaded } from './support/platform'
+import { waitForPrecache } from './support/platform'
 
 test.use({ serviceWorkers: 'allow' })
 
-const pack = laterVersion(privateKey())
+const pack = makeNewerPackage(privateKey())
 
 /** Puts a package on the server and offers it to the apps that ask. */
 function offer({ context, dataDir }: OwnServer, archive: Uint8Array, more: object = {}): void {
@@ -32,9 +32,9 @@ const withdraw = ({ context }: OwnServer) => context.db.run("DELETE FROM config 
 
 /** Opens the app until its worker has it on the device: only then can it install anything. */
 async function openInstalled(page: Page): Promise<void> {
-  await enter(page)
+  await skipOnboarding(page)
   await page.goto('/')
-  await loaded(page)
+  await waitForPrecache(page)
 }
 
 const laterApp = (page: Page) => page.locator('html[data-later]')
@@ -77,7 +77,7 @@ test('an update that is damaged, foreign, older or cut off is refused, and the a
   server,
 }) => {
   const refusals = [
-    { archive: damage(pack()), told: '更新包格式不正确，请检查更新包是否完整' },
+    { archive: corruptPackage(pack()), told: '更新包格式不正确，请检查更新包是否完整' },
     { archive: pack(9999, newKey()), told: '更新包格式不正确，请检查更新包是否完整' },
     { archive: pack(1), told: '更新包版本号低于当前版本' },
     { archive: pack().subarray(0, 5000), told: '更新包格式不正确，请检查更新包是否完整' },

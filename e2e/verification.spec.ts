@@ -3,7 +3,7 @@ import { reviewApplication, waitingApplications } from '../server/services/accou
 import { type OwnServer, test } from './support/ownServer'
 import { phoneOf } from './support/phones'
 import { choosePhoto, chooseValidity, send } from './support/verification'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 const review = ({ context }: OwnServer, refusal?: string): void =>
   reviewApplication(context, waitingApplications(context, '')[0].id, refusal)
@@ -29,7 +29,7 @@ test('somebody is refused, reads why, corrects it and is verified; nobody else g
   await choosePhoto(page, '反面', '#33c')
   await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119901307451x')
   await page.getByRole('button', { name: '确认并提交' }).tap()
-  await told(page, '身份证号格式不正确')
+  await expectToast(page, '身份证号格式不正确')
   await page.getByRole('textbox', { name: '身份证号码' }).fill('31010119900307451x')
   await chooseValidity(page)
   await send(page, '确认并提交')

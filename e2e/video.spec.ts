@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { addMark, addUser } from '../server/db/seed/insert'
 import { fieldHasSunk } from './support/keyboard'
-import { enter } from './support/login'
-import { enterAs, type OwnServer, test } from './support/ownServer'
-import { told } from './support/told'
+import { skipOnboarding } from './support/login'
+import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
+import { expectToast } from './support/toast'
 import { centreOf, drag } from './support/touch'
 import { addVideos, expectToPlay, openVideo, playing, title } from './support/videos'
 
@@ -25,7 +25,7 @@ test('a video begins at the tap and is silent on the way out; whoever comes back
   server,
 }) => {
   addVideos(server, 3)
-  await enter(page)
+  await skipOnboarding(page)
   await openVideo(page, 2)
   await expectToPlay(page)
   await swipeDown(page)
@@ -55,7 +55,7 @@ test('a swipe counts as soon as the page is there, and from a button on the vide
   server,
 }) => {
   addVideos(server, 3)
-  await enter(page)
+  await skipOnboarding(page)
   await openVideo(page, 1)
   await swipeUp(page)
   await expect(title(page, 2)).toBeVisible()
@@ -70,7 +70,7 @@ test('from the home page one swipes on through the videos in the order in which 
   server,
 }) => {
   addVideos(server, 30)
-  await enter(page)
+  await skipOnboarding(page)
   const reply = page.waitForResponse(/home\/index\?.*scene=home/)
   await page.goto('/')
   const titles = (await (await reply).json()).data.list.map(({ title }: { title: string }) => title)
@@ -86,7 +86,7 @@ test.describe('with files on the device', () => {
 
   const COUNT = 24
   /** Those around the video on screen, and what is just leaving. */
-  const MOST_STORED = 8
+  const MAX_STORED = 8
 
   const storedFiles = (page: Page) =>
     page.evaluate(async () => (await (await caches.open('documents')).keys()).length)
@@ -96,7 +96,7 @@ test.describe('with files on the device', () => {
   }) => {
     const isIphone = project.name === 'iphone'
     addVideos(server, COUNT)
-    await enter(page)
+    await skipOnboarding(page)
     await page.addInitScript(() => {
       window.most = { playing: 0, films: 0 }
       const count = () => {
@@ -114,7 +114,7 @@ test.describe('with files on the device', () => {
       await expect(title(page, n)).toBeVisible()
       if (!isIphone && n % 12 === 0) {
         await expect.poll(() => storedFiles(page)).toBeGreaterThan(0) // it has played for a while
-        expect(await storedFiles(page)).toBeLessThanOrEqual(MOST_STORED)
+        expect(await storedFiles(page)).toBeLessThanOrEqual(MAX_STORED)
       }
     }
     expect(await page.evaluate(() => window.most)).toEqual({ playing: 1, films: isIphone ? 1 : 2 })
@@ -129,12 +129,12 @@ test('a film that is missing ends in a message and a button that tries again', a
   addVideos(server, 2)
   const film = fileOf(server, 2)
   renameSync(film, `${film}.away`)
-  await enter(page)
+  await skipOnboarding(page)
   await openVideo(page, 1)
   await expectToPlay(page)
   await swipeUp(page)
   await expect(title(page, 2)).toBeVisible()
-  await told(page, '视频加载失败，请重试')
+  await expectToast(page, '视频加载失败，请重试')
 
   renameSync(`${film}.away`, film)
   await playButton(page).tap()
@@ -148,7 +148,7 @@ function fileOf({ context }: OwnServer, n: number): string {
 
 test('a swipe passes over videos that have gone since the feed was loaded', async ({ page, server }) => {
   addVideos(server, 4)
-  await enter(page)
+  await skipOnboarding(page)
   const gone = server.context.db.all<{ id: number }>(
     "SELECT id FROM content WHERE title IN('第 2 条', '第 3 条')",
   )
@@ -165,7 +165,7 @@ test('a swipe passes over videos that have gone since the feed was loaded', asyn
 
 test('what one does with a video shows on it and on its card', async ({ page, server }) => {
   addVideos(server, 2)
-  await enterAs(page, server, '阿岚')
+  await logInAsNewUser(page, server, '阿岚')
   await openVideo(page, 1)
   await expectToPlay(page)
 
@@ -198,7 +198,7 @@ test('a video reaches a fan as a card that plays it, and one that is disliked is
   server,
 }) => {
   addVideos(server, 2)
-  const viewer = await enterAs(page, server, '阿岚')
+  const viewer = await logInAsNewUser(page, server, '阿岚')
   const fan = addUser(server.context, { nickname: '本' })
   addMark(server.context, fan, 'follow', viewer)
   await openVideo(page, 1)

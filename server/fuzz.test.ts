@@ -147,7 +147,7 @@ test.each([
 })
 
 /** Twice for each entry of the longest list that people send. */
-const MOST_QUESTIONS = 1000
+const MAX_QUESTIONS = 1000
 const COUNT = 10_000
 
 test.each([
@@ -181,7 +181,7 @@ test.each([
           payload: body,
         })
         const count = asked.mock.calls.length
-        if (reply.statusCode >= 500 || count > MOST_QUESTIONS)
+        if (reply.statusCode >= 500 || count > MAX_QUESTIONS)
           faults.push(`${url} ${name}: ${reply.statusCode}, ${count} questions`)
       }
     }
@@ -229,7 +229,7 @@ test('what is read and writes all the same is held, and no list is read to its e
   expect(faults).toEqual([])
 })
 
-const MOST_BYTES = 200 * 1024
+const MAX_BYTES = 200 * 1024
 
 test('no list weighs more than 200 KB, whatever people have written', async () => {
   const { app, context, writer } = await startWithHeavyUser()
@@ -257,8 +257,8 @@ test('no list weighs more than 200 KB, whatever people have written', async () =
       weights.push([Buffer.byteLength(body), url])
     }
   }
-  expect(weights.filter(([bytes]) => bytes > MOST_BYTES)).toEqual([])
-  expect(weights.filter(([bytes]) => bytes > MOST_BYTES / 2).length).toBeGreaterThan(20) // there was much to tell
+  expect(weights.filter(([bytes]) => bytes > MAX_BYTES)).toEqual([])
+  expect(weights.filter(([bytes]) => bytes > MAX_BYTES / 2).length).toBeGreaterThan(20) // there was much to tell
 }, 60_000)
 
 test('a text that is too long, or becomes so because it is nothing but "<", is refused and not cut', async () => {

@@ -14,12 +14,16 @@ export interface Login {
 export async function logIn(page: Page, phone: string): Promise<Login> {
   const reply = await page.request.post('/open/auth/login', { form: { phone, password: 'demo-login-1' } })
   const { token, ...user } = (await reply.json()).data
-  await enter(page, 'agreed', { token, user_info: JSON.stringify(user) })
+  await skipOnboarding(page, 'agreed', { token, user_info: JSON.stringify(user) })
   return { userId: user.userId, headers: { authorization: token } }
 }
 
 /** The same for somebody without an account, who may also have chosen only to look around. */
-export async function enter(page: Page, consent: 'agreed' | 'browse' = 'agreed', more = {}): Promise<void> {
+export async function skipOnboarding(
+  page: Page,
+  consent: 'agreed' | 'browse' = 'agreed',
+  more = {},
+): Promise<void> {
   const kept = { ...more, privacy_mode_v: consent, has_shown_guide: true }
   await page.addInitScript((values) => {
     for (const [key, value] of Object.entries(values))
@@ -37,11 +41,11 @@ export async function logInOnPage(page: Page, phone: string, password: string): 
     .filter({ visible: true })
     .tap({ position: { x: 4, y: 4 } })
   await page.getByRole('button', { name: /^登录/ }).tap()
-  await slide(page)
+  await dragSliderCheck(page)
 }
 
 /** Moves the thumb of the login's check over a share of its track. */
-export async function slide(page: Page, share = 1): Promise<void> {
+export async function dragSliderCheck(page: Page, share = 1): Promise<void> {
   await page.getByRole('slider').tap({ trial: true }) // waits until the thumb is back at its start
   const thumb = (await page.getByRole('slider').boundingBox())!
   const track = (await page.getByRole('slider').locator('..').boundingBox())!

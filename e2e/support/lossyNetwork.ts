@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import type { FakeReply } from '@/testing/fakeServer'
-import type { Request } from './formPhone'
-import type { Step } from './formSteps'
+import type { Request } from './formHarness'
+import type { Step } from './fuzzSteps'
 
 /** Loses, delays and holds up what a form sends. It knows when nothing is on its way, so nobody has to wait by the clock. */
 export class LossyNetwork {

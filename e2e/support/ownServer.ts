@@ -6,7 +6,7 @@ import { type Page, test as base } from '@playwright/test'
 import { buildApp, type RunningServer } from '../../server/app'
 import { addUser } from '../../server/db/seed/insert'
 import { startSession } from '../../server/services/accounts/sessions'
-import { enter } from './login'
+import { skipOnboarding } from './login'
 
 /** Where the built app lies, which all tests share. */
 export const builtApp = process.env.APP_DIR ?? 'dist'
@@ -53,10 +53,10 @@ export const test = base.extend<{ server: OwnServer; appDir: string }>({
 })
 
 /** Signs somebody in on this phone who is new to the server. Comes before the first page. */
-export async function enterAs(page: Page, { context }: OwnServer, nickname: string): Promise<number> {
+export async function logInAsNewUser(page: Page, { context }: OwnServer, nickname: string): Promise<number> {
   const userId = addUser(context, { nickname })
   const user = JSON.stringify({ userId, nickname })
-  await enter(page, 'agreed', { token: startSession(context, userId), user_info: user })
+  await skipOnboarding(page, 'agreed', { token: startSession(context, userId), user_info: user })
   return userId
 }
 

@@ -2,7 +2,7 @@ import type { Browser, Page } from '@playwright/test'
 import { MINUTE_MS } from '#shared/durations'
 import { openPrivateChat } from '../../server/services/chats/chats'
 import { fieldHasSunk } from './keyboard'
-import { enterAs, type OwnServer } from './ownServer'
+import { logInAsNewUser, type OwnServer } from './ownServer'
 
 export interface Phone {
   page: Page
@@ -12,7 +12,7 @@ export interface Phone {
 /** Somebody with an account and a phone of their own. */
 export async function phoneOf(browser: Browser, server: OwnServer, nickname: string): Promise<Phone> {
   const page = await (await browser.newContext()).newPage()
-  return { page, userId: await enterAs(page, server, nickname) }
+  return { page, userId: await logInAsNewUser(page, server, nickname) }
 }
 
 export const openChat = (phone: Phone, peer: Phone) =>

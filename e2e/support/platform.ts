@@ -27,17 +27,17 @@ export async function platformScript(updateKey: string): Promise<string> {
 /** Opens the app and waits until its worker serves it. */
 export async function openApp(page: Page, url: string, script: string): Promise<void> {
   await page.goto(url)
-  await served(page)
+  await waitForServiceWorker(page)
   await page.evaluate(`${script};0`) // a script tag of somebody else's would not run in the app
 }
 
 /** Waits until the app's worker answers for this page. */
-export async function served(page: Page): Promise<void> {
+export async function waitForServiceWorker(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 120_000 })
 }
 
 /** The worker loads the app in the background; its start page comes last. */
-export const loaded = (page: Page): Promise<void> =>
+export const waitForPrecache = (page: Page): Promise<void> =>
   expect
     .poll(() => page.evaluate(async () => !!(await caches.match('/index.html'))), { timeout: 120_000 })
     .toBe(true)

@@ -55,7 +55,7 @@ export async function drag(page: Page, from: Point, to: Point): Promise<void> {
 }
 
 /** Puts a finger down that the system then keeps for itself, as when a call comes in. */
-export async function takeFingerAway(page: Page, from: Point): Promise<void> {
+export async function cancelTouch(page: Page, from: Point): Promise<void> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] })
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })

@@ -10,11 +10,11 @@ export function bigramsOf(text: string | null, mark = ''): string {
 }
 
 /** Texts that share so many letters are the same to a search, and each letter of a word costs it time. */
-const MOST_LETTERS = 20
+const MAX_LETTERS = 20
 
 /** Finds in such an index the texts that contain this word; nothing for an empty one. */
 export function bigramPhrase(word: string, mark = ''): string {
-  const letters = lettersOf(word).slice(0, MOST_LETTERS)
+  const letters = lettersOf(word).slice(0, MAX_LETTERS)
   const quoted = `"${bigramsOf(letters.join(''), mark).replaceAll('"', '""')}`
   // The last letter of the word stands alone, but in a text another one may follow it.
   return letters.length === 1 ? `${quoted}" *` : `${quoted.replace(/ [^ ]+$/, '')}"`

@@ -7,11 +7,11 @@ import { ApiError } from './reply'
 import { waitForTurn } from './fairQueue'
 
 /** Names beyond these are left out: no form has so many. */
-const MOST_NAMES = 300
+const MAX_NAMES = 300
 
 /** Reads forms and JSON, whoever sends them, at no more cost than what people write. */
 export async function addBodyParsers(app: FastifyInstance): Promise<void> {
-  await app.register(formBodies, { parser: (text) => parse(text, '&', '=', { maxKeys: MOST_NAMES }) })
+  await app.register(formBodies, { parser: (text) => parse(text, '&', '=', { maxKeys: MAX_NAMES }) })
 
   const parseJson = app.getDefaultJsonParser('error', 'error')
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text: string, done) => {

@@ -4,14 +4,14 @@ import { DEFAULT_BODY_LIMIT } from './rateLimits'
 const DEEPEST = 10
 
 /** So much of a long JSON text may stand between its strings. Lists and records take a hundred times as long to read. */
-const MOST_BETWEEN = 16 * 1024
+const MAX_BETWEEN = 16 * 1024
 
 /**
  * Whether a JSON text is built as nobody's form is. Looks at each letter once: a pattern takes ten times as long where
  * strings are short.
  */
 export function isTooComplex(text: string): boolean {
-  const mostBetween = text.length > DEFAULT_BODY_LIMIT ? MOST_BETWEEN : Infinity
+  const mostBetween = text.length > DEFAULT_BODY_LIMIT ? MAX_BETWEEN : Infinity
   let isString = false
   let between = 0
   let depth = 0

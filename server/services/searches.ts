@@ -5,12 +5,12 @@ import { findsPosts } from './content/search'
 const MANY_PEOPLE = 3
 
 /** Of so many words those are offered that find something. */
-const MOST_HOT = 50
+const MAX_HOT = 50
 
 /** What most people have searched for in the last weeks. */
 export function hotWords(context: Context, limit: number): string[] {
   const words = context.db.column<string>(
-    `SELECT word FROM search_words WHERE people >= ${MANY_PEOPLE} ORDER BY heat DESC LIMIT ${MOST_HOT}`,
+    `SELECT word FROM search_words WHERE people >= ${MANY_PEOPLE} ORDER BY heat DESC LIMIT ${MAX_HOT}`,
   )
   const found: string[] = []
   for (const word of words) if (found.length < limit && findsPosts(context, word)) found.push(word)

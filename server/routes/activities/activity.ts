@@ -45,8 +45,8 @@ function viewpoint(request: FastifyRequest): Point | undefined {
   return point.latitude && point.longitude ? point : undefined
 }
 
-const MOST_GUESTS = 1_000_000
-const MOST_YUAN = 1_000_000
+const MAX_GUESTS = 1_000_000
+const MAX_YUAN = 1_000_000
 
 const activityForm = (request: FastifyRequest): ActivityForm => ({
   statusId: integer(request, 'statusId', STATE.draft, STATE.draft, STATE.offline),
@@ -63,9 +63,9 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
   locationLat: number(request, 'locationLat'),
   locationLng: number(request, 'locationLng'),
   exhibitionId: optionalId(request, 'exhibitionId'),
-  maxPeople: integer(request, 'maxPeople', 0, 0, MOST_GUESTS),
+  maxPeople: integer(request, 'maxPeople', 0, 0, MAX_GUESTS),
   feeType: Number(flag(request, 'feeType')),
-  feeAmount: flag(request, 'feeType') ? Math.min(MOST_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
+  feeAmount: flag(request, 'feeType') ? Math.min(MAX_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
 })
 
 /** "/open/api/activity": activities. */

@@ -11,7 +11,7 @@ import { listComments } from '../../services/content/commentList'
 import { addComment, deleteComment, hasComment, likeComment } from '../../services/content/comments'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
-const { text: MOST_CHARS, pictures: MOST_PICTURES, mentions: MOST_NAMES } = TEXT_LIMITS.comment
+const { text: MAX_CHARS, pictures: MAX_PICTURES, mentions: MAX_NAMES } = TEXT_LIMITS.comment
 
 /** "/open/interaction/review": comments on any content. */
 export const commentRoutes: Routes = (app, context) => {
@@ -30,8 +30,8 @@ export const commentRoutes: Routes = (app, context) => {
     const body = rawText(request, 'content').trim()
     const imgs = sentPictures(context, rawText(request, 'images')).join(';')
     if (!body && !imgs) fail(400, '请输入评论内容或添加图片')
-    if (textLength(body) > MOST_CHARS) fail(400, `评论最多输入${MOST_CHARS}个字`)
-    if (imgs.split(';').length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)
+    if (textLength(body) > MAX_CHARS) fail(400, `评论最多输入${MAX_CHARS}个字`)
+    if (imgs.split(';').length > MAX_PICTURES) fail(400, `最多${MAX_PICTURES}张图片`)
 
     const write = () => ({
       id: addComment(context, me, {
@@ -41,7 +41,7 @@ export const commentRoutes: Routes = (app, context) => {
         city: text(request, 'location', 30),
         parentId: optionalId(request, 'parentid'),
         replyTo: optionalId(request, 'replytoid'),
-        mentioned: ids(request, 'atuserids').slice(0, MOST_NAMES),
+        mentioned: ids(request, 'atuserids').slice(0, MAX_NAMES),
       }),
     })
     return idempotent(context, request, write, { isStillValid: ({ id }) => hasComment(context, id) })

@@ -21,7 +21,7 @@ import { type NewReview, reviewOrder } from '../../services/orders/review'
 import { isTransitionDone } from '../../services/orders/transitions'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
-const { text: MOST_CHARS, pictures: MOST_PICTURES, stars: MOST_STARS } = TEXT_LIMITS.review
+const { text: MAX_CHARS, pictures: MAX_PICTURES, stars: MAX_STARS } = TEXT_LIMITS.review
 
 /** "/open/mine/order" and "/open/mine/book": what the user has ordered and booked. */
 export const orderRoutes: Routes = (app, context) => {
@@ -78,10 +78,10 @@ export const orderRoutes: Routes = (app, context) => {
 
   function readReview(request: FastifyRequest): NewReview {
     requireUser(request)
-    const score = integer(request, 'score', 0, 0, MOST_STARS + 1)
-    if (score < 1 || score > MOST_STARS) fail(400, `请选择1至${MOST_STARS}星`)
+    const score = integer(request, 'score', 0, 0, MAX_STARS + 1)
+    if (score < 1 || score > MAX_STARS) fail(400, `请选择1至${MAX_STARS}星`)
     const imgs = sentPictures(context, text(request, 'imgs', 2000))
-    if (imgs.length > MOST_PICTURES) fail(400, `最多${MOST_PICTURES}张图片`)
-    return { score, body: text(request, 'content', MOST_CHARS), imgs: imgs.join(';') }
+    if (imgs.length > MAX_PICTURES) fail(400, `最多${MAX_PICTURES}张图片`)
+    return { score, body: text(request, 'content', MAX_CHARS), imgs: imgs.join(';') }
   }
 }

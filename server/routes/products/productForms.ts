@@ -22,7 +22,7 @@ import {
   withdrawProduct,
 } from '../../services/products/publishing'
 
-const MOST = 1_000_000
+const MAX = 1_000_000
 
 /** What publishers do with their group tours and visa services. */
 export const productFormRoutes: Routes = (app, context) => {
@@ -92,8 +92,8 @@ const texts = <Name extends string>(request: FastifyRequest, limits: Record<Name
 const tourFacts = (request: FastifyRequest): TourFacts => ({
   ...supplier(request),
   ...texts(request, { feein: 200, feenotin: 200, groupchuxingtime: 30 }),
-  maxnum: integer(request, 'maxnum', 0, 0, MOST),
-  addnum: integer(request, 'addnum', 0, 0, MOST),
+  maxnum: integer(request, 'maxnum', 0, 0, MAX),
+  addnum: integer(request, 'addnum', 0, 0, MAX),
 })
 
 function readProduct(request: FastifyRequest, facts: ProductForm['facts']): ProductForm {
@@ -126,7 +126,7 @@ function specOf(row: Record<string, unknown>): ProductSpec {
   }
 }
 
-const numberOf = (value: unknown): number => Math.min(MOST, Math.max(0, Number(plainText(value)) || 0))
+const numberOf = (value: unknown): number => Math.min(MAX, Math.max(0, Number(plainText(value)) || 0))
 
 function rowsOf(request: FastifyRequest, name: string): Record<string, unknown>[] {
   const rows = json(request, name)

@@ -29,7 +29,7 @@ const SHOWN_BY: Record<string, Hidden> = {
 
 const PICTURES = ['avatar', 'cover'] as const
 
-const MOST_TAGS = 20
+const MAX_TAGS = 20
 const TAG_CHARS = 20
 
 type Change = Record<string, unknown>
@@ -98,7 +98,7 @@ function pastDay({ now }: Context, day: string): string {
 function words(tags: unknown): string[] {
   if (!Array.isArray(tags)) return fail(400, '参数错误')
   const texts = tags.filter((tag) => typeof tag === 'string').map((tag) => truncate(tag.trim(), TAG_CHARS))
-  return [...new Set(texts.filter(Boolean))].slice(0, MOST_TAGS)
+  return [...new Set(texts.filter(Boolean))].slice(0, MAX_TAGS)
 }
 
 function hiddenBy({ pianhaokaiguan, ...change }: Change): Partial<Record<Hidden, boolean>> {

@@ -31,7 +31,7 @@ interface ActivityRow {
   guests: string
 }
 
-const MOST_GUESTS = 3
+const MAX_GUESTS = 3
 /** One person may have taken several of the newest places. */
 const LOOKED_AT = 12
 
@@ -42,7 +42,7 @@ const COLUMNS = `
   (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
      FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND kind = 'signup' AND status IN('open', 'used')
        ORDER BY id DESC LIMIT ${LOOKED_AT}) o JOIN users g ON g.id = o.buyer_id
-     WHERE g.avatar IS NOT NULL LIMIT ${MOST_GUESTS})) AS guests`
+     WHERE g.avatar IS NOT NULL LIMIT ${MAX_GUESTS})) AS guests`
 
 /** These activities as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
 export function activitiesOf({ db, now }: Context, ids: number[], viewpoint?: Point): ActivityItem[] {

@@ -3,7 +3,7 @@ import { mediaUrl } from '../../http/media'
 import { KIND } from '../content/kinds'
 
 /** Nobody counts further. */
-const MOST = 999
+const MAX = 999
 const AVATARS = 3
 
 /** A place in an activity that holds. */
@@ -16,7 +16,7 @@ const COMPANIONS = `
     UNION SELECT id FROM content WHERE user_id = :user AND kind = ${KIND.activity}) own
   CROSS JOIN content c ON c.id = own.content_id AND c.end_at < :now
   CROSS JOIN (SELECT content_id, buyer_id FROM orders WHERE ${TAKEN}) guest ON guest.content_id = c.id
-  WHERE guest.buyer_id <> :user LIMIT ${MOST}`
+  WHERE guest.buyer_id <> :user LIMIT ${MAX}`
 
 /** With how many people a user has done activities, and the pictures of some. */
 export function companionsOf({ db, now }: Context, user: number): { count: number; avatars: string[] } {

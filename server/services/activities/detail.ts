@@ -13,7 +13,7 @@ import { hasMark } from '../content/marks'
 import { avatarsOf, distanceTo, tagsOf } from './activities'
 import { TAKEN } from './companions'
 
-const MOST_AVATARS = 8
+const MAX_AVATARS = 8
 
 /** What its organiser has filled in; every field may be missing. */
 export interface ActivityFacts {
@@ -116,7 +116,7 @@ const guestAvatars = ({ db }: Context, id: number): string[] =>
   db
     .column<string>(
       `SELECT u.avatar FROM (SELECT max(id) AS last, buyer_id FROM orders WHERE content_id = ? AND ${TAKEN}
-         GROUP BY buyer_id ORDER BY last DESC LIMIT ${MOST_AVATARS}) o
+         GROUP BY buyer_id ORDER BY last DESC LIMIT ${MAX_AVATARS}) o
        JOIN users u ON u.id = o.buyer_id WHERE u.avatar IS NOT NULL ORDER BY o.last DESC`,
       id,
     )

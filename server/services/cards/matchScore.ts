@@ -14,7 +14,7 @@ export interface MatchProfile {
 }
 
 const BASE = 60
-const MOST = 90
+const MAX = 90
 
 const SEPARATORS = /[,，、/|\s]+/
 
@@ -23,7 +23,7 @@ export function calcMatchScore(mine?: MatchProfile | null, other?: MatchProfile 
   if (!mine || !other) return 0
 
   const sum = agreements(mine, other).reduce((points, agreement) => points + agreement.points, BASE)
-  return Math.min(MOST, sum)
+  return Math.min(MAX, sum)
 }
 
 /** What makes them fit, in the app's words. */

@@ -15,7 +15,7 @@ import { MESSAGE_VISIBLE } from './visibility'
 const RECALL_MS = 90_000
 
 /** Badges show no higher numbers. */
-const MOST_COUNTED = 1000
+const MAX_COUNTED = 1000
 
 interface ListedMessage extends MessageRow {
   nickname: string
@@ -74,7 +74,7 @@ function markRead({ db, pushFrame }: Context, userId: number, chatId: number, se
        read_id = (SELECT max(id) FROM messages WHERE chat_id = m.chat_id AND id <= :seen),
        unread = min(unread, (SELECT count(*) FROM (
          SELECT 1 FROM messages x WHERE x.chat_id = m.chat_id AND x.id > :seen AND x.user_id <> m.user_id
-           AND x.recalled_at IS NULL AND ${MESSAGE_VISIBLE} LIMIT ${MOST_COUNTED})))
+           AND x.recalled_at IS NULL AND ${MESSAGE_VISIBLE} LIMIT ${MAX_COUNTED})))
      WHERE m.chat_id = :chatId AND m.user_id = :userId AND m.unread > 0
        AND EXISTS(SELECT 1 FROM messages WHERE chat_id = m.chat_id AND id > m.read_id AND id <= :seen)`,
     { chatId, userId, seen },

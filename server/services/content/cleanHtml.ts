@@ -3,7 +3,7 @@ import { fail } from '../../http/reply'
 import { sentFiles } from '../files/files'
 
 /** Of an article with its tags: before it is cleaned, and again when each "<" has become four characters. */
-const MOST_HTML = 100_000
+const MAX_HTML = 100_000
 
 const KEPT = new Set('p br div span b strong i em u h1 h2 h3 h4 h5 h6 ul ol li blockquote img'.split(' '))
 const UNSEEN = /<(script|style|iframe|object|template)\b[\s\S]*?(<\/\1\s*>|$)|<!--[\s\S]*?(-->|$)/gi
@@ -14,7 +14,7 @@ const SOURCE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
 const WIDTH = /\swidth\s*=\s*["']?(\d{1,4}(?:px|%)?)["'\s/]/i
 
 /** Each is looked up; no article has so many. */
-const MOST_PICTURES = 500
+const MAX_PICTURES = 500
 
 /**
  * A text as a user's editor made it, with nothing in it but plain tags and pictures that are stored here. One that is
@@ -29,7 +29,7 @@ export function cleanHtml(context: Context, html: string): string {
     if (!KEPT.has(tag)) return ''
     if (tag !== 'img') return `<${end}${tag}>`
 
-    if (++pictures > MOST_PICTURES) return ''
+    if (++pictures > MAX_PICTURES) return ''
     const source = SOURCE.exec(attributes)?.slice(1).find(Boolean) ?? ''
     const [picture] = sentFiles(context, source, 'content', () => '正文里有图片')
     const width = WIDTH.exec(`${attributes} `)?.[1]
@@ -39,4 +39,4 @@ export function cleanHtml(context: Context, html: string): string {
 }
 
 const holdLength = (html: string): string =>
-  html.length <= MOST_HTML ? html : fail(400, '正文过长，请删减后重试')
+  html.length <= MAX_HTML ? html : fail(400, '正文过长，请删减后重试')

@@ -35,7 +35,7 @@ const COLUMNS = `
   iif(c.title = '', substr(c.body, 1, 1000), '') AS beginning, film.seconds,
   c.likes, c.collects, c.comments + c.answers AS comments`
 
-const MOST_WORDS = 40
+const MAX_WORDS = 40
 const OPEN_TAG = /<[^>]*$/
 
 /** These posts as the app lists them, in this order. */
@@ -57,7 +57,7 @@ function postItem(post: PostRow) {
   return {
     lordid: post.id,
     typeid: post.kind,
-    title: post.title || truncate(htmlToLine(post.beginning.replace(OPEN_TAG, '')), MOST_WORDS),
+    title: post.title || truncate(htmlToLine(post.beginning.replace(OPEN_TAG, '')), MAX_WORDS),
     imgs: mediaUrls(post.imgs),
     cover: mediaUrl(firstPicture(post)),
     /** Of the first picture, so that its place can be kept free. */

@@ -12,7 +12,7 @@ import { hasMark } from './marks'
 import { type ReplacedEntry, saveWithVersionCheck } from './saves'
 
 /** So many topics and so many people one text may name. */
-const MOST_NAMES = 20
+const MAX_NAMES = 20
 
 /** What a form may set, under the names of the columns. */
 export type PostColumns = Partial<
@@ -105,10 +105,10 @@ export function announce(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id:
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   const { user_id: me } = post
   const text = `${post.title}\n${editorHtmlToText(post.body)}`
-  fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MOST_NAMES))
+  fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MAX_NAMES))
 
   const link = pageOfContent(post)
-  for (const fan of fansCalled(context, me, mentionCandidates(text, MOST_NAMES))) {
+  for (const fan of fansCalled(context, me, mentionCandidates(text, MAX_NAMES))) {
     const isTold = db.value(
       'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',
       fan,

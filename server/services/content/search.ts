@@ -10,7 +10,7 @@ import { listIds } from './listing'
 import { postsOf } from './posts'
 
 /** Nobody looks further. */
-const MOST_FOUND = 1000
+const MAX_FOUND = 1000
 
 /** What the app's search distinguishes, by the number that it sends; each kind as its own lists show it. */
 const SEARCHES: readonly {
@@ -52,10 +52,10 @@ function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): numb
 
   const find = (...parts: ('title' | 'body')[]): number[] =>
     db.column(
-      `SELECT rowid FROM content_words WHERE content_words MATCH ? ORDER BY rowid DESC LIMIT ${MOST_FOUND}`,
+      `SELECT rowid FROM content_words WHERE content_words MATCH ? ORDER BY rowid DESC LIMIT ${MAX_FOUND}`,
       contentPhrase(words, kinds, parts),
     )
-  return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MOST_FOUND)
+  return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MAX_FOUND)
 }
 
 /** What is over is of little use to somebody who wants to go there. */

@@ -12,7 +12,7 @@ import { worksStats } from './stats'
 const LATEST = 2000
 
 /** So many works of one kind may stand before the others. */
-const MOST_PINNED = 3
+const MAX_PINNED = 3
 
 const KINDS = new Map<string, readonly Kind[]>([
   ['tuwen', [KIND.picturePost]],
@@ -48,7 +48,7 @@ export function pinWork(context: Context, me: number, id: number, isPinned: bool
 
   const pinned =
     'SELECT count(*) FROM content WHERE user_id = ? AND public = 1 AND kind = ? AND top_at IS NOT NULL'
-  if (isPinned && db.value(pinned, me, kind)! >= MOST_PINNED) fail(409, '最多置顶3个作品，请先取消置顶')
+  if (isPinned && db.value(pinned, me, kind)! >= MAX_PINNED) fail(409, '最多置顶3个作品，请先取消置顶')
   db.run('UPDATE content SET top_at = ? WHERE id = ?', isPinned ? now() : null, id)
 }
 

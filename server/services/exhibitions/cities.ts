@@ -78,7 +78,7 @@ export function cityInAddress(
 }
 
 /** Everybody reads a country's cities to their end, so nobody adds more than any organiser needs. */
-const MOST_ADDED = 100
+const MAX_ADDED = 100
 
 /** The city of this name, which is new when the country has none. */
 export function findOrAddCity(context: Context, me: number, countryId: number, name: string): City {
@@ -95,7 +95,7 @@ export function findOrAddCity(context: Context, me: number, countryId: number, n
     (city) => shortName(city.name) === shortName(name),
   )
   if (known) return known
-  if (db.value('SELECT count(*) FROM dics WHERE added_by = ?', me)! >= MOST_ADDED)
-    fail(429, `最多新增${MOST_ADDED}个城市`)
+  if (db.value('SELECT count(*) FROM dics WHERE added_by = ?', me)! >= MAX_ADDED)
+    fail(429, `最多新增${MAX_ADDED}个城市`)
   return { id: db.insert('dics', { type: CHOICE.region, parent_id: countryId, name, added_by: me }), name }
 }

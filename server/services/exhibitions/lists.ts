@@ -15,12 +15,12 @@ import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 type ExhibitionPage = Page<ExhibitionItem>
 
 const SOON_MS = 30 * DAY_MS
-const MOST_UPCOMING = 30
-const MOST_SIMILAR = 6
+const MAX_UPCOMING = 30
+const MAX_SIMILAR = 6
 /** The mixed list ends after so many of the next ones: nobody looks further. */
 const MIXED = 1000
 
-const MOST_FOLLOWED = 'collects DESC, id'
+const MAX_FOLLOWED = 'collects DESC, id'
 const FIRST_TO_CLOSE = 'end_at, id'
 
 /**
@@ -42,7 +42,7 @@ function listExhibitions(context: Context, me: number, ids: number[], paging: Pa
 
 /** The exhibitions that most people follow. */
 export const ranking = (context: Context, me: number, paging: Paging): ExhibitionPage =>
-  listExhibitions(context, me, idsAhead(context, MOST_FOLLOWED), paging)
+  listExhibitions(context, me, idsAhead(context, MAX_FOLLOWED), paging)
 
 /** The next ones in an order of chance, which stays the same for one `seed`; 0 draws a new one. */
 export function recommendExhibitions(
@@ -62,14 +62,14 @@ export function recommendExhibitions(
 /** What somebody who looks at one of them may like too: first those of its industry. */
 export function similarExhibitions(context: Context, me: number, id: number): ExhibitionItem[] {
   const category = context.db.value<number | null>('SELECT cat_id FROM content WHERE id = ?', id) ?? null
-  const order = `cat_id IS :category DESC, ${MOST_FOLLOWED}`
-  const ids = idsAhead(context, order, 'id <> :id', { id, category }, MOST_SIMILAR * 4)
-  return listExhibitions(context, me, ids, { page: 1, size: MOST_SIMILAR, offset: 0 }).list
+  const order = `cat_id IS :category DESC, ${MAX_FOLLOWED}`
+  const ids = idsAhead(context, order, 'id <> :id', { id, category }, MAX_SIMILAR * 4)
+  return listExhibitions(context, me, ids, { page: 1, size: MAX_SIMILAR, offset: 0 }).list
 }
 
 /** Open today, whatever the hour. */
 export function ongoing(context: Context, me: number, paging: Paging): ExhibitionPage {
-  const ids = idsAhead(context, MOST_FOLLOWED, 'start_at <= :from')
+  const ids = idsAhead(context, MAX_FOLLOWED, 'start_at <= :from')
   return listExhibitions(context, me, ids, paging)
 }
 
@@ -77,7 +77,7 @@ export function ongoing(context: Context, me: number, paging: Paging): Exhibitio
 export function upcoming(context: Context, me: number): ExhibitionItem[] {
   const soon = dayStart(context.now()) + SOON_MS
   const ids = idsAhead(context, 'start_at, id', 'start_at > :from AND start_at < :soon', { soon })
-  return listExhibitions(context, me, ids, { page: 1, size: MOST_UPCOMING, offset: 0 }).list
+  return listExhibitions(context, me, ids, { page: 1, size: MAX_UPCOMING, offset: 0 }).list
 }
 
 export interface Place {

@@ -8,7 +8,7 @@ import { listIds } from '../content/listing'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 /** Nobody visits more. */
-const MOST_PLANNED = 500
+const MAX_PLANNED = 500
 
 interface Planned {
   id: number
@@ -58,10 +58,10 @@ function plannedBy(context: Context, me: number): Planned[] {
   const planned = context.db.all<Planned>(
     `SELECT c.id, c.user_id AS publisher, m.at
      FROM marks m INDEXED BY marks_u CROSS JOIN content c ON c.id = m.target_id AND c.kind = ${KIND.exhibition}
-     WHERE m.user_id = ? AND m.kind = 'collect' ORDER BY m.at DESC, m.id DESC LIMIT ${MOST_PLANNED}`,
+     WHERE m.user_id = ? AND m.kind = 'collect' ORDER BY m.at DESC, m.id DESC LIMIT ${MAX_PLANNED}`,
     me,
   )
-  const all = { page: 1, size: MOST_PLANNED, offset: 0 }
+  const all = { page: 1, size: MAX_PLANNED, offset: 0 }
   const ids = planned.map(({ id }) => id)
   const listed = new Set(listIds(context, me, ids, all).list)
   return planned.filter(({ id }) => listed.has(id))

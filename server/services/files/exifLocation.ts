@@ -16,9 +16,9 @@ const BYTE_ORDERS = [
 /** Bytes of a value, by the number of its type. */
 const TYPE_BYTES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8]
 const ENTRY_BYTES = 12
-const MOST_ENTRIES = 100
+const MAX_ENTRIES = 100
 /** No camera writes more notes, or a longer one. A file may be made of nothing else, and everybody waits for its end. */
-const MOST_NOTES = 100
+const MAX_NOTES = 100
 const LONGEST_NOTE = 64 * 1024
 
 async function blankNotes(
@@ -30,7 +30,7 @@ async function blankNotes(
   let isChanged = false
   let notes = -1
   let passed = 0
-  for await (const at of offsetsOf(bytes, pointer, MOST_NOTES)) {
+  for await (const at of offsetsOf(bytes, pointer, MAX_NOTES)) {
     // Only what lies behind the last pointer: nothing is looked at twice.
     const nearest = await lastPlaceOf(bytes.subarray(passed, at + header.length), header)
     if (nearest >= 0) notes = passed + nearest
@@ -39,7 +39,7 @@ async function blankNotes(
     const list = notes + long(at + pointer.length)
     const count = list + 2 <= bytes.length ? short(list) : 0
     const end = list + 2 + count * ENTRY_BYTES
-    if (!count || count > MOST_ENTRIES || end > bytes.length) continue
+    if (!count || count > MAX_ENTRIES || end > bytes.length) continue
 
     for (let entry = list + 2; entry < end; entry += ENTRY_BYTES) {
       const size = Math.min((TYPE_BYTES[short(entry + 2)] ?? 0) * long(entry + 4), LONGEST_NOTE)
@@ -80,12 +80,12 @@ async function lastPlaceOf(bytes: Buffer, what: string): Promise<number> {
 
 const TEXT_NAME = 'exif:GPS'
 const LONGEST_TEXT = 200
-const MOST_TEXTS = 1000
+const MAX_TEXTS = 1000
 
 /** Such as exif:GPSLatitude="31,14.2N", or the same as an element. */
 async function blankText(bytes: Buffer): Promise<boolean> {
   let isChanged = false
-  for await (const at of offsetsOf(bytes, TEXT_NAME, MOST_TEXTS)) {
+  for await (const at of offsetsOf(bytes, TEXT_NAME, MAX_TEXTS)) {
     const text = bytes.toString('latin1', at, at + LONGEST_TEXT)
     const [whole, before] = /^([\w:]+\s*(?:=\s*["']|>))[^"'<]+/.exec(text) ?? ['', '']
     bytes.fill(' ', at + before.length, at + whole.length)

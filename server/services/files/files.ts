@@ -183,12 +183,12 @@ export function findFile({ db }: Context, key: string): StoredFile | undefined {
 }
 
 /** No form takes more. */
-const MOST_PICTURES = 50
+const MAX_PICTURES = 50
 
 /** The keys of those pictures that are stored here for everybody; others could tell their owner who looks at them. */
 export function storedPictures({ db }: Context, pictures: string): string[] {
   const keys = pictures
-    .split(';', MOST_PICTURES)
+    .split(';', MAX_PICTURES)
     .map(mediaKey)
     .filter((key) => FILE_KEY.test(key))
   if (!keys.length) return []
@@ -213,7 +213,7 @@ export function sentFiles(
   nameOf: (place: number) => string,
 ): string[] {
   const stored = storedPictures(context, files)
-  const sent = files.split(';', MOST_PICTURES).map(mediaKey)
+  const sent = files.split(';', MAX_PICTURES).map(mediaKey)
   const lost = sent.findIndex((key) => FILE_KEY.test(key) && !stored.includes(key))
   if (lost >= 0) fail(404, `${nameOf(lost + 1)}已失效，请重试或重新添加`, field)
   return stored

@@ -10,7 +10,7 @@ const SUBTITLES = ['text', 'sbtl', 'subt']
 const NAMED_NOTES = 'mebx'
 
 /** Each is a write of its own, and a file may be made of nothing else. */
-const MOST_CHUNKS = 5000
+const MAX_CHUNKS = 5000
 
 /** So many samples are added up at a time, between the requests of others. */
 const PORTION = 100_000
@@ -26,7 +26,7 @@ export async function blankGpsTracks(file: FileHandle, film: FilePart, moov: Buf
       if (track.name !== 'trak' || !(await tellsPlaces(file, film, moov, track))) continue
       for await (const { start, end } of chunksOf(film, moov, track)) {
         room -= end - start
-        if (room < 0 || ++chunks > MOST_CHUNKS) return isChanged
+        if (room < 0 || ++chunks > MAX_CHUNKS) return isChanged
         await file.write(Buffer.alloc(end - start), 0, end - start, start)
       }
       moov.write(FREE_BOX, track.start + 4)

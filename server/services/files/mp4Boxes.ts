@@ -16,12 +16,12 @@ export const FREE_BOX = 'free'
 
 const HEAD_BYTES = 8
 const LONG_HEAD_BYTES = 16
-const MOST_BOXES = 1000
+const MAX_BOXES = 1000
 
 /** Films, and the photos of some phones, are rows of boxes, each of which begins with its length and name. */
 export async function* boxesOf(file: FileHandle, { start, end }: FilePart): AsyncIterable<Box> {
   const head = Buffer.alloc(LONG_HEAD_BYTES)
-  for (let count = 0; start + HEAD_BYTES <= end && count < MOST_BOXES; count++) {
+  for (let count = 0; start + HEAD_BYTES <= end && count < MAX_BOXES; count++) {
     await file.read(head, 0, head.length, start)
     const box = boxAt(head, { start, end })
     if (!box) return
@@ -32,7 +32,7 @@ export async function* boxesOf(file: FileHandle, { start, end }: FilePart): Asyn
 
 /** The same in a part that has been read. */
 export function* boxesWithin(bytes: Buffer, { start, end }: FilePart): Iterable<Box> {
-  for (let count = 0; start + HEAD_BYTES <= end && count < MOST_BOXES; count++) {
+  for (let count = 0; start + HEAD_BYTES <= end && count < MAX_BOXES; count++) {
     const head = bytes.subarray(start, start + LONG_HEAD_BYTES)
     const box = boxAt(head, { start, end })
     if (!box) return

@@ -44,7 +44,7 @@ const making = new Map<string, Promise<string>>()
 
 /** Pictures that can't be made smaller. Nobody tries again before the next start, where these are forgotten. */
 const givenUp = new Set<string>()
-const MOST_GIVEN_UP = 10_000
+const MAX_GIVEN_UP = 10_000
 
 /** Makes a smaller copy, and gives the original's path when it can't be read here, or not soon enough. */
 const make = (
@@ -72,7 +72,7 @@ const make = (
   })
 
 function giveUp(original: string): string {
-  if (givenUp.size >= MOST_GIVEN_UP) givenUp.clear()
+  if (givenUp.size >= MAX_GIVEN_UP) givenUp.clear()
   givenUp.add(original)
   return original
 }

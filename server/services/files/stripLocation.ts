@@ -5,7 +5,7 @@ import type { FileKind } from './fileTypes'
 import { stripVideoLocation } from './stripVideoLocation'
 
 /** A photo may have a film behind it; one that is made of boxes looks like a film itself. */
-const MOST_FILMS = 3
+const MAX_FILMS = 3
 
 /**
  * Blanks in a photo, film or sound where it was taken. Everything else stays as it was, byte for byte: its size, its
@@ -20,7 +20,7 @@ export async function stripLocation(path: string, kind: FileKind): Promise<void>
     const bytes = Buffer.alloc(end)
     await file.read(bytes, 0, end, 0)
     if (await blankPhoto(bytes)) await file.write(bytes, 0, end, 0)
-    for await (const at of offsetsOf(bytes, 'ftyp', MOST_FILMS))
+    for await (const at of offsetsOf(bytes, 'ftyp', MAX_FILMS))
       if (at >= 4) await stripVideoLocation(file, { start: at - 4, end })
   } finally {
     await file.close()
@@ -38,11 +38,11 @@ async function blankPhoto(bytes: Buffer): Promise<boolean> {
 const PACKED_WORDS = /^(XML:com\.adobe\.xmp|Raw profile type )/
 /** Readers pass over parts that they don't know. */
 const NOTHING = 'noTe'
-const MOST_PARTS = 100_000
+const MAX_PARTS = 100_000
 
 /** A PNG file is a row of parts: length, name, content, checksum of the last two. */
 function blankPackedWords(bytes: Buffer): void {
-  for (let at = 8, part = 0; at + 12 <= bytes.length && part < MOST_PARTS; part++) {
+  for (let at = 8, part = 0; at + 12 <= bytes.length && part < MAX_PARTS; part++) {
     const [name, words] = [at + 4, at + 8]
     const end = words + bytes.readUInt32BE(at)
     if (end + 4 > bytes.length) return

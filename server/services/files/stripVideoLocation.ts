@@ -7,11 +7,11 @@ import { blankGpsTracks } from './gpsTracks'
 /** The parts of a film that tell about it. */
 const DESCRIBING = ['moov', 'meta', 'uuid', 'udta']
 /** Of all of them. An hour of film has 6 MB, mostly where each of its pictures lies. */
-const MOST_DESCRIBED = 16 * 1024 * 1024
+const MAX_DESCRIBED = 16 * 1024 * 1024
 
 /** Blanks where a film was taken: in its words, and in tracks that say it second by second. */
 export async function stripVideoLocation(file: FileHandle, film: FilePart): Promise<void> {
-  let room = MOST_DESCRIBED
+  let room = MAX_DESCRIBED
   for await (const { name, start, end } of boxesOf(file, film)) {
     if (!DESCRIBING.includes(name) || end - start > room) continue
     room -= end - start
@@ -31,17 +31,17 @@ export async function stripVideoLocation(file: FileHandle, film: FilePart): Prom
 const POSITION = /[+-]\d\d(?:\.\d+)?[+-]\d{3}(?:\.\d+)?(?:[+-]\d+(?:\.\d+)?)?\//g
 
 /** No film has more; a file may be made of nothing else, and everybody waits for its end. */
-const MOST_POSITIONS = 100
+const MAX_POSITIONS = 100
 
 const LONGEST_POSITION = 100
 
 async function blankPositions(bytes: Buffer): Promise<boolean> {
   let found = 0
-  for (let start = 0; start < bytes.length && found < MOST_POSITIONS; start += CHUNK_BYTES) {
+  for (let start = 0; start < bytes.length && found < MAX_POSITIONS; start += CHUNK_BYTES) {
     const text = bytes.toString('latin1', start, start + CHUNK_BYTES + LONGEST_POSITION)
     for (const { 0: position, index } of text.matchAll(POSITION)) {
       bytes.write(position.replace(/\d/g, '0'), start + index, 'latin1')
-      if (++found === MOST_POSITIONS) break
+      if (++found === MAX_POSITIONS) break
     }
     await setImmediate()
   }
@@ -51,7 +51,7 @@ async function blankPositions(bytes: Buffer): Promise<boolean> {
 /** "loci" has a place in numbers, and its name. */
 async function blankPlaceBoxes(bytes: Buffer): Promise<boolean> {
   let isChanged = false
-  for await (const at of offsetsOf(bytes, 'loci', MOST_POSITIONS)) {
+  for await (const at of offsetsOf(bytes, 'loci', MAX_POSITIONS)) {
     const end = at < 4 ? 0 : at - 4 + bytes.readUInt32BE(at - 4)
     if (end < at + 4 || end > bytes.length) continue
     bytes.fill(0, at, end).write(FREE_BOX, at)

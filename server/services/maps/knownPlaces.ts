@@ -21,7 +21,7 @@ export interface Box {
   east: number
 }
 
-const MOST = 300
+const MAX = 300
 const ROW = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
 /** As in the index of places. A point that somebody has marked between them is called by its address. */
 const HOUSES = `public = 1 AND kind IN(${KIND.exhibition}, ${KIND.activity}) AND place <> ''
@@ -37,7 +37,7 @@ const NEAR = 0.25
 export function venuesIn({ db }: Context, box: Box): KnownPlace[] {
   return db.all(
     `SELECT ${ROW} FROM content WHERE ${HOUSES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
-     ${EACH_ONCE} LIMIT ${MOST}`,
+     ${EACH_ONCE} LIMIT ${MAX}`,
     { ...box },
   )
 }
@@ -68,7 +68,7 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
   const phrase = contentPhrase([word], [KIND.exhibition, KIND.activity], ['body'])
   const houses = db.all<KnownPlace>(
     `SELECT ${ROW} FROM content
-     WHERE id IN (SELECT rowid FROM content_words WHERE content_words MATCH :phrase ORDER BY rowid DESC LIMIT ${MOST})
+     WHERE id IN (SELECT rowid FROM content_words WHERE content_words MATCH :phrase ORDER BY rowid DESC LIMIT ${MAX})
        AND ${HOUSES} AND lat IS NOT NULL AND instr(place, :word) ${EACH_ONCE} LIMIT :count`,
     { phrase, word, count },
   )

@@ -18,7 +18,7 @@ const TIMEOUT_MS = 8000
 const LARGEST_BYTES = 500_000
 
 /** So many stay in memory: the surroundings that people look at just now. */
-const MOST_KEPT = 1000
+const MAX_KEPT = 1000
 const kept = new Map<string, Picture>()
 
 /** One square of the map as the tile service draws it; null without a service, or when it doesn't answer. */
@@ -38,7 +38,7 @@ export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
     if (!reply.ok || !/^image\/(png|jpeg|webp)\b/.test(type) || data.length > LARGEST_BYTES) return null
 
     kept.set(address, { type, data })
-    if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!)
+    if (kept.size > MAX_KEPT) kept.delete(kept.keys().next().value!)
     return { type, data }
   } catch {
     return null

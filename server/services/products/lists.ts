@@ -20,7 +20,7 @@ interface ProductRow {
   price: number | null
 }
 
-const MOST_SIMILAR = 6
+const MAX_SIMILAR = 6
 
 /** When a tour has left: with the end of its first day, of which its start is the midnight. */
 export const departedAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>
@@ -70,9 +70,9 @@ export function similarProducts(
   me: number,
   { id, kind }: Pick<ProductRow, 'id' | 'kind'>,
 ): ProductItem[] {
-  const best = `SELECT id ${BY_SALES} AND kind = :kind AND id <> :id ORDER BY sold DESC, id LIMIT ${MOST_SIMILAR * 4}`
+  const best = `SELECT id ${BY_SALES} AND kind = :kind AND id <> :id ORDER BY sold DESC, id LIMIT ${MAX_SIMILAR * 4}`
   const ids = context.db.column(best, { kind, id, now: context.now() })
-  return listProducts(context, me, ids, { page: 1, size: MOST_SIMILAR, offset: 0 }).list
+  return listProducts(context, me, ids, { page: 1, size: MAX_SIMILAR, offset: 0 }).list
 }
 
 function listProducts(context: Context, me: number, ids: number[], paging: Paging): Page<ProductItem> {

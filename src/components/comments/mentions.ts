@@ -2,7 +2,7 @@ import { userApi } from '@/api/user'
 import { type ShareFriend, loadFans, toFan } from '@/components/share/fanShare'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
-const MOST = TEXT_LIMITS.comment.mentions
+const MAX = TEXT_LIMITS.comment.mentions
 
 /** Whom a user may want to mention: the newest fans, else friends. */
 export async function loadMentionCandidates(userId: string): Promise<ShareFriend[]> {
@@ -12,7 +12,7 @@ export async function loadMentionCandidates(userId: string): Promise<ShareFriend
 
 async function loadFriends(userId: string): Promise<ShareFriend[]> {
   try {
-    const { data } = await userApi.getFriends(userId, 1, MOST)
+    const { data } = await userApi.getFriends(userId, 1, MAX)
     return (data?.list ?? []).map(toFan)
   } catch {
     return [] // the fans were the ones asked for

@@ -37,7 +37,7 @@ type ServerStates = Record<string, { liked?: boolean; collected?: boolean }>
 const KINDS: InteractionKind[] = ['like', 'collect']
 const KEPT_LISTS = 3
 /** Of a long list its end is new. The ids of all its posts would no longer fit into an address. */
-const MOST_ASKED = 200
+const MAX_ASKED = 200
 /** A state that the server sent before it heard of the tap must not undo it. */
 const TOGGLE_HOLDS_MS = 5000
 
@@ -88,8 +88,7 @@ export const listInteractionMixin = defineComponent({
           for (const item of items) if (ids.has(this.listItemId(item))) this._setMark(item, kind, true)
       }
 
-      if (items.length && isLoggedIn() && serverKnowsStates)
-        await this._askForStates(items.slice(-MOST_ASKED))
+      if (items.length && isLoggedIn() && serverKnowsStates) await this._askForStates(items.slice(-MAX_ASKED))
     },
 
     async _askForStates(items: ListItem[]): Promise<void> {

@@ -16,11 +16,11 @@ export interface ShareFriend {
 /** Some servers send older names. */
 type FanRecord = Partial<User> & { addcode?: Id; id?: Id; addname?: string; imgurl?: string }
 
-const MOST_FANS = 50
+const MAX_FANS = 50
 
 /** The newest fans of a user. */
 export async function loadFans(userId: Id): Promise<ShareFriend[]> {
-  const { data } = await userApi.getFans(userId, 1, MOST_FANS)
+  const { data } = await userApi.getFans(userId, 1, MAX_FANS)
   return (data?.list ?? []).map(toFan)
 }
 

@@ -7,8 +7,8 @@ const USUAL_KEYBOARD_PX = 300
 const KEYBOARD_COMES_MS = 800
 
 const TOOL_SHARE = 0.4
-const LEAST_TOOL_PX = 240
-const MOST_TOOL_PX = 420
+const MIN_TOOL_PX = 240
+const MAX_TOOL_PX = 420
 
 /** Learnt from the first keyboard of the session, so that a later bar stands in its place at once. */
 let usualPx = device.info().platform === 'web' ? 0 : USUAL_KEYBOARD_PX
@@ -61,7 +61,7 @@ export const keyboardRoomMixin = defineComponent({
       this._toolHasRoom = true
       this.keyboardHeight = 0
       const share = Math.round(device.info().windowHeight * TOOL_SHARE)
-      this.emojiPanelHeight ||= Math.min(MOST_TOOL_PX, Math.max(LEAST_TOOL_PX, share))
+      this.emojiPanelHeight ||= Math.min(MAX_TOOL_PX, Math.max(MIN_TOOL_PX, share))
     },
 
     /** Comes with the focus of the field. */

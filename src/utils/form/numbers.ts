@@ -1,6 +1,6 @@
 import * as dialogs from '@/platform/dialogs'
 
-const MOST = 1_000_000
+const MAX = 1_000_000
 
 /**
  * A number as it is typed, with two places behind the point at most. A comma parts thousands as soon as three digits
@@ -13,10 +13,10 @@ export function cleanYuan(text: string, tip = '最多可填100万'): string {
     .replace(/[^\d.,]/g, '')
   const [, whole, point, rest] = /^(\d*)([.,]?)(.*)/.exec(signs.replace(/(?<!^0),(?=\d{3})/g, ''))!
   const number = point ? (whole || 0) + point + rest.replace(/\D/g, '').slice(0, 2) : whole
-  if (Number(withPoint(number)) <= MOST) return number
+  if (Number(withPoint(number)) <= MAX) return number
 
   dialogs.toast(tip)
-  return String(MOST)
+  return String(MAX)
 }
 
 /** What a number counts that is still being typed. Whoever stops behind a point has typed a whole one. */

@@ -18,13 +18,13 @@ export function highlightParts(text: string, keyword: string, ignoreCase = false
 }
 
 /** So much may stand before the first place, or a short view of the text would end before it. */
-const MOST_BEFORE = 24
+const MAX_BEFORE = 24
 
 /** The same, beginning shortly before the first place. */
 export function foundExcerpt(text: string, keyword: string, ignoreCase = false): TextPart[] {
   const parts = highlightParts(text, keyword, ignoreCase)
   const [before] = parts
-  if (before && !before.found && parts.length > 1 && before.text.length > MOST_BEFORE)
-    before.text = `…${graphemesOf(before.text).slice(-MOST_BEFORE).join('')}`
+  if (before && !before.found && parts.length > 1 && before.text.length > MAX_BEFORE)
+    before.text = `…${graphemesOf(before.text).slice(-MAX_BEFORE).join('')}`
   return parts
 }

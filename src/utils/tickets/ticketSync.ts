@@ -12,7 +12,7 @@ import { inOrderOfUse, type Ticket } from './ticket'
 
 // What becomes of the tickets that this phone keeps. Apart from them, since every start looks whether there are any.
 
-const MOST = 60
+const MAX = 60
 
 /** So many of the next ones are renewed: as many as the server gives at a time. */
 const NEXT = 20
@@ -52,7 +52,7 @@ function keep(tickets: Ticket[]): void {
   const place = known.findIndex(({ id }) => ids.has(id))
   const all = known.filter(({ id }) => !ids.has(id))
   all.splice(place < 0 ? all.length : place, 0, ...tickets)
-  save(inOrderOfUse(all).slice(0, MOST))
+  save(inOrderOfUse(all).slice(0, MAX))
 }
 
 function save(tickets: Ticket[]): void {

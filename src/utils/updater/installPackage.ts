@@ -7,7 +7,7 @@ import { logger } from '../logger'
 import { getAppVersionInfo } from './versionCheck'
 
 const TIMEOUT_MS = 120_000
-const LEAST_BYTES = 1024
+const MIN_BYTES = 1024
 const LOGGED_CHARACTERS = 500
 
 /** What the installer's codes mean. */
@@ -53,7 +53,7 @@ export async function downloadUpdatePackage(
     logger.error('[Updater] 无法访问下载文件:', error)
     throw new Error('下载文件无法访问')
   })
-  if (size < LEAST_BYTES) throw new Error(`下载文件异常（仅 ${size} 字节），请检查 CDN 地址`)
+  if (size < MIN_BYTES) throw new Error(`下载文件异常（仅 ${size} 字节），请检查 CDN 地址`)
 
   logger.log('[Updater] wgt 下载完成:', path)
   onProgress({ progress: 100, downloadedSize: size, totalSize: size, speed: 0 })

@@ -10,7 +10,7 @@ export interface WorkCard extends FeedCard {
   addtime: string
 }
 
-const MOST_REQUESTS = 3
+const MAX_REQUESTS = 3
 
 const workCard = (post: Post): WorkCard => ({
   ...feedCard(post),
@@ -23,7 +23,7 @@ export async function loadWorks(
   ask: (page: number) => Promise<ApiResponse<Page<Post>>>,
   page: number,
   leavesOut: number[],
-  requests = MOST_REQUESTS,
+  requests = MAX_REQUESTS,
 ): Promise<ListPage<WorkCard> | null> {
   const { code, data } = await ask(page)
   if (code !== 0 || !data) return null

@@ -8,7 +8,7 @@ import type { TimelineEntry } from './months'
 
 const NO_PICTURE = '/static/img/createitemimg.png'
 const PICTURE_HEIGHT = 100
-const MOST_FAVOURITES = 3
+const MAX_FAVOURITES = 3
 
 /** An exhibition, as far as it tells what its visitors like. */
 export type Categorised = Pick<Partial<Exhibition>, 'typename1'>
@@ -56,7 +56,7 @@ export function favouriteCategories(
 ): string[] {
   const found = mainCategories(exhibitions.map(({ typename1 }) => typename1))
   const told = mainCategories([business1, ...tagWords(tag)])
-  return [...new Set([...found, ...told])].slice(0, MOST_FAVOURITES)
+  return [...new Set([...found, ...told])].slice(0, MAX_FAVOURITES)
 }
 
 /** Of "消费品/家居" the first part, each one once. */

@@ -9,7 +9,7 @@ import type { ListingAction, ListingCard } from './listings'
 
 const BLUE = '#0052ff'
 const RED = '#ff4d4f'
-const MOST_MS = MINUTE_MS
+const MAX_MS = MINUTE_MS
 
 /** Something that changes where a listing stands, from the question to the toast. */
 export interface StatusChange {
@@ -28,7 +28,7 @@ const ask = (content: string, confirmText: string, confirmColor = BLUE): Confirm
 
 const typeOf = ({ kind }: ListingCard) => (kind === 'zhan' ? 'zhan' : 'shangpin')
 
-const WAITS = { maxWait: MOST_MS }
+const WAITS = { maxWait: MAX_MS }
 
 const ACTIVITY_STEPS: Partial<Record<ListingAction, StatusChange>> = {
   offline: {

@@ -30,7 +30,7 @@ const CARD_WIDTH = 176
 /** Of a cover whose size nobody knows. */
 const COMMON_HEIGHT = 240
 /** A long screenshot shows its upper part. */
-const MOST_HEIGHT = 2 * CARD_WIDTH
+const MAX_HEIGHT = 2 * CARD_WIDTH
 /** Of an activity's cover, and of the picture that stands in for a missing one. */
 const WIDE_HEIGHT = 132
 
@@ -57,7 +57,7 @@ export function ownCard(item: OwnListItem, kind: OwnListKind, untitled: string):
 export function coverHeight({ imgWidth, imgHeight }: Pick<OwnListItem, 'imgWidth' | 'imgHeight'>): number {
   const [width, height] = [Number(imgWidth), Number(imgHeight)]
   if (!(height > 0)) return COMMON_HEIGHT
-  return Math.min(width > 0 ? Math.round((CARD_WIDTH * height) / width) : height, MOST_HEIGHT)
+  return Math.min(width > 0 ? Math.round((CARD_WIDTH * height) / width) : height, MAX_HEIGHT)
 }
 
 function meetingOf(item: OwnListItem): OwnCard['meeting'] {

@@ -5,7 +5,7 @@ export const PLOT_WIDTH = 584
 export const PLOT_HEIGHT = 274
 
 const STEPS = 6
-const MOST_LABELS = 8
+const MAX_LABELS = 8
 
 /** A course as `TrendChart` draws it. */
 export interface Trend {
@@ -27,8 +27,8 @@ interface Place {
 /** At most eight entries, evenly spread, with the first and the last. */
 export function spread<Entry>(entries: Entry[]): Entry[] {
   const last = entries.length - 1
-  if (last < MOST_LABELS) return entries
-  return Array.from({ length: MOST_LABELS }, (_, i) => entries[Math.round((i * last) / (MOST_LABELS - 1))])
+  if (last < MAX_LABELS) return entries
+  return Array.from({ length: MAX_LABELS }, (_, i) => entries[Math.round((i * last) / (MAX_LABELS - 1))])
 }
 
 /** Eight days of the period, and a line through each of them. Without days the scale goes to 10. */

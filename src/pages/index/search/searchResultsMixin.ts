@@ -5,7 +5,7 @@ import type { SearchTab } from './searchTabs'
 
 const PAGE_SIZE = 20
 /** So many pages of which nothing can be shown are passed over. */
-const MOST_SKIPPED = 2
+const MAX_SKIPPED = 2
 
 interface SearchHost {
   /** What the list shows of a result; null for what it leaves out. */
@@ -41,7 +41,7 @@ export const searchResultsMixin = defineComponent({
       const rows = list.map(toRow).filter(Boolean)
       const nextPage = served + 1
       const hasMore = totalPages ? nextPage <= totalPages : list.length >= PAGE_SIZE
-      const isSkipped = list.length > 0 && !rows.length && hasMore && skipped < MOST_SKIPPED
+      const isSkipped = list.length > 0 && !rows.length && hasMore && skipped < MAX_SKIPPED
       return isSkipped ? this.loadListPage(nextPage, false, skipped + 1) : { rows, hasMore, nextPage }
     },
   },

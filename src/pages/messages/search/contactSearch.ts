@@ -3,8 +3,8 @@ import type { User } from '@/api/records'
 import { userApi } from '@/api/user'
 import { logger } from '@/utils/logger'
 
-const MOST_CONTACTS = 20
-const MOST_GROUPS = 30
+const MAX_CONTACTS = 20
+const MAX_GROUPS = 30
 /** The page says itself that a search has failed, once for all places. */
 const SILENT = { silent: true }
 
@@ -19,10 +19,10 @@ export async function searchContacts(word: string): Promise<FoundContacts> {
   const searches = await Promise.allSettled([
     userApi.search(word, SILENT).then(({ data }) => data?.list ?? []),
     chatApi
-      .searchGroups(word, 1, MOST_GROUPS)
+      .searchGroups(word, 1, MAX_GROUPS)
       .then(({ data }) => data?.list ?? [])
       .catch(() => ownGroups(word)),
-    chatApi.searchAllMessages(word, 1, MOST_GROUPS, SILENT).then(({ data }) => data?.list ?? []),
+    chatApi.searchAllMessages(word, 1, MAX_GROUPS, SILENT).then(({ data }) => data?.list ?? []),
   ])
   const failures = searches.filter((search) => search.status === 'rejected')
   failures.forEach(({ reason }) => logger.warn('[搜索] 部分搜索失败:', reason))
@@ -30,8 +30,8 @@ export async function searchContacts(word: string): Promise<FoundContacts> {
 
   const [contacts, groups, messages] = searches
   return {
-    contactList: foundBy(contacts).slice(0, MOST_CONTACTS),
-    groupList: foundBy(groups).slice(0, MOST_GROUPS),
+    contactList: foundBy(contacts).slice(0, MAX_CONTACTS),
+    groupList: foundBy(groups).slice(0, MAX_GROUPS),
     messageList: foundBy(messages),
   }
 }

@@ -3,7 +3,7 @@ import * as network from '@/platform/network'
 import { logger } from '@/utils/logger'
 import type { VideoDetail } from './videoDetail'
 
-const MOST_JOBS = 2
+const MAX_JOBS = 2
 const HTTP_OK = 200
 
 interface VideoPreloadEntry {
@@ -59,7 +59,7 @@ export class VideoPreloader {
   }
 
   private pump(): void {
-    while (!this.isHeld && this.jobs < MOST_JOBS) {
+    while (!this.isHeld && this.jobs < MAX_JOBS) {
       const id = this.plan.find((wanted) => !this.entries.has(wanted))
       if (!id) return
 

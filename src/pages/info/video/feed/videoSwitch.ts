@@ -8,7 +8,7 @@ import { goneText, refusalOf } from './refusals'
 export type Direction = 1 | -1
 
 /** Videos in a row that may turn out to be gone, or not for this viewer, before a swipe gives up. */
-const MOST_REFUSED = 3
+const MAX_REFUSED = 3
 
 // The ways to another video. Only the last one that was taken is still wanted.
 
@@ -53,7 +53,7 @@ function beginVideoSwitch(page: PlayerPage): () => boolean {
 /** Tells why none of the next few can be shown. */
 async function passToVideo(page: PlayerPage, direction: Direction, isWanted: () => boolean): Promise<string> {
   let refusal = ''
-  for (let tries = 0; tries < MOST_REFUSED; tries++) {
+  for (let tries = 0; tries < MAX_REFUSED; tries++) {
     if (direction > 0) await page.ensureNextVideo()
     else await page.ensureVideoFeedSeeked()
     const id = page.videoFeed[page.videoFeedIndex + direction]

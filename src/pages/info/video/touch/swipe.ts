@@ -17,7 +17,7 @@ const SWIPE_PX = 56
 /** So much longer has one direction to be than the other. */
 const DOMINANCE = 1.2
 const FOLLOW = 0.45
-const MOST_OFFSET_PX = 96
+const MAX_OFFSET_PX = 96
 
 /** What a moving finger is doing; empty while that is open. */
 export function gestureOf({ dx, dy }: Travel): '' | 'swipe' | 'progress' {
@@ -34,5 +34,5 @@ export function swipeOf({ dx, dy }: Travel): 1 | -1 | 0 {
 
 /** How far the video follows the finger, in px. */
 export function offsetOf({ dy }: Travel): number {
-  return Math.max(-MOST_OFFSET_PX, Math.min(MOST_OFFSET_PX, Math.round(FOLLOW * dy)))
+  return Math.max(-MAX_OFFSET_PX, Math.min(MAX_OFFSET_PX, Math.round(FOLLOW * dy)))
 }

@@ -16,7 +16,7 @@ import type { ListedMessage } from '../listedMessage'
 // message. Nobody has asked for it, so nobody is told when it fails.
 
 const SILENT = { silent: true }
-const MOST_WORKS = 3
+const MAX_WORKS = 3
 
 type Details = Record<string, any> | null
 
@@ -58,8 +58,8 @@ export async function loadContactWorks(message: ListedMessage): Promise<void> {
   const userId = getCardDesc(message.content)
   if (message._contactWorks || !userId) return
 
-  const data = await quietly(async () => (await userApi.getWorks(userId, MOST_WORKS, SILENT)).data)
-  message._contactWorks = (data?.works ?? []).slice(0, MOST_WORKS).map((work) => resolveMediaUrl(work))
+  const data = await quietly(async () => (await userApi.getWorks(userId, MAX_WORKS, SILENT)).data)
+  message._contactWorks = (data?.works ?? []).slice(0, MAX_WORKS).map((work) => resolveMediaUrl(work))
 }
 
 export async function loadGroupCount(message: ListedMessage): Promise<void> {

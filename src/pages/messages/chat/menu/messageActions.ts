@@ -54,7 +54,7 @@ const EDGE_PX = 8
 /** Between the menu and its message; half of it belongs to the arrow. */
 const GAP_PX = 12
 /** The bar of the page stays free. */
-const LEAST_TOP_PX = 72
+const MIN_TOP_PX = 72
 const ARROW_EDGE_PX = 21
 
 export interface MenuPlace {
@@ -80,10 +80,10 @@ export function placeMenu(
   const left = within(isOwn ? bubble.right - width : bubble.left, EDGE_PX, page.width - width - EDGE_PX)
   const lowest = page.height - HEIGHT_PX - EDGE_PX
   const [below, above] = [bubble.bottom + GAP_PX, bubble.top - GAP_PX - HEIGHT_PX]
-  const isBelow = above < LEAST_TOP_PX || (below <= lowest && !wasAbove)
+  const isBelow = above < MIN_TOP_PX || (below <= lowest && !wasAbove)
   return {
     left,
-    top: isBelow ? Math.max(LEAST_TOP_PX, Math.min(below, lowest)) : above,
+    top: isBelow ? Math.max(MIN_TOP_PX, Math.min(below, lowest)) : above,
     width,
     isBelow,
     arrowLeft: within((bubble.left + bubble.right) / 2 - left, ARROW_EDGE_PX, width - ARROW_EDGE_PX),

@@ -14,7 +14,7 @@ export const CHAT_FILE_EXTENSIONS = [
 ]
 
 const MB = 1024 * 1024
-const MOST_MB = 50
+const MAX_MB = 50
 
 /** The picture of a document by its extension; every other one looks like a text document. */
 const ICONS: Record<string, string> = {
@@ -42,7 +42,7 @@ export function validateFile(name: string, size: number): string {
   if (!extension) return '无法识别文件格式'
   if (!CHAT_FILE_EXTENSIONS.includes(extension))
     return `不支持该格式，仅支持：${CHAT_FILE_EXTENSIONS.join('、')}`
-  return size > MOST_MB * MB ? `文件不能超过${MOST_MB}MB` : ''
+  return size > MAX_MB * MB ? `文件不能超过${MAX_MB}MB` : ''
 }
 
 /** The name under which a received file is saved: "report_20260305.pdf". */

@@ -7,9 +7,9 @@ export interface RegionHint {
   keyword: string
 }
 
-const MOST_HINTS = 3
+const MAX_HINTS = 3
 const HEAD_CHARS = 300
-const MOST_HITS = 5
+const MAX_HITS = 5
 const TITLE_WEIGHT = 3
 
 /** The longest first: a city may be named like a part of another's name. */
@@ -27,19 +27,19 @@ function hintsIn(text: string): RegionHint[] {
   const hints = new Map<string, RegionHint>()
   for (const hint of CITIES)
     if (text.includes(hint.keyword) && !hints.has(hint.name)) hints.set(hint.name, hint)
-  return [...hints.values()].slice(0, MOST_HINTS)
+  return [...hints.values()].slice(0, MAX_HINTS)
 }
 
 /** What it may be about, the likeliest first. */
 export function categoryHints(title: string, text: string): string[] {
   const scoreOf = (keyword: string): number =>
-    (title.includes(keyword) ? TITLE_WEIGHT : 0) + Math.min(MOST_HITS, text.split(keyword).length - 1)
+    (title.includes(keyword) ? TITLE_WEIGHT : 0) + Math.min(MAX_HITS, text.split(keyword).length - 1)
   return EXHIBITION_CATEGORY_KEYWORDS.map(([name, keywords]) => ({
     name,
     score: keywords.split(' ').reduce((sum, keyword) => sum + scoreOf(keyword), 0),
   }))
     .filter(({ score }) => score > 0)
     .sort((one, other) => other.score - one.score)
-    .slice(0, MOST_HINTS)
+    .slice(0, MAX_HINTS)
     .map(({ name }) => name)
 }

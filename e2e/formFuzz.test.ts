@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { type FormKind, forms } from './support/formKinds'
-import { starting } from './support/formPhone'
-import { type Step, stepsOf } from './support/formSteps'
-import { walk } from './support/formWalk'
+import { starting } from './support/formHarness'
+import { type Step, stepsOf } from './support/fuzzSteps'
+import { fuzzForm } from './support/fuzzForm'
 
 // Somebody writes on two devices while replies get lost or come late, apps end in the middle, and others change what he
 // has. No word may get lost, come back, or get into another text, and who writes alone is asked nothing. Whoever changes
 // what forms keep, send or ask takes more of these walks:
 //
-//   WALKS=200 npx vitest run e2e/formWalks.test.ts              as many for each form
-//   WALKS=200 FIRST=1000 npx vitest run e2e/formWalks.test.ts   others
+//   WALKS=200 npx vitest run e2e/formFuzz.test.ts              as many for each form
+//   WALKS=200 FIRST=1000 npx vitest run e2e/formFuzz.test.ts   others
 const WALKS = Number(process.env.WALKS ?? 9)
 const FIRST = Number(process.env.FIRST ?? 0)
 const STEPS = 12
@@ -25,7 +25,7 @@ test.each(Object.entries(forms))('%s: whatever happens on the way, its words sta
   )
   for (const number of numbers) {
     const steps = stepsOf(number, STEPS)
-    const { faults } = await walk(kind, steps)
+    const { faults } = await fuzzForm(kind, steps)
     if (faults.length) expect.fail(`walk ${number}\n${await shortest(kind, steps)}`)
   }
 })
@@ -34,8 +34,8 @@ test.each(Object.entries(forms))('%s: whatever happens on the way, its words sta
 async function shortest(kind: FormKind, steps: Step[]): Promise<string> {
   for (const step of steps) {
     const fewer = steps.filter((other) => other !== step)
-    if ((await walk(kind, fewer)).faults.length) steps = fewer
+    if ((await fuzzForm(kind, fewer)).faults.length) steps = fewer
   }
-  const { faults, story } = await walk(kind, steps)
+  const { faults, story } = await fuzzForm(kind, steps)
   return [...faults, ...story].join('\n')
 }

@@ -122,7 +122,7 @@ const networks = {
 } satisfies Record<string, Network>
 
 /** A phone that was not used yet. Its forms run as in the app, in front of the real server. */
-export async function startPhone({ page, fill, words, states }: FormKind) {
+export async function startFormHarness({ page, fill, words, states }: FormKind) {
   const { app, context, clock, userId, token, upload, isPublicOrInReview } = await starting
   const { db } = context
   const uploaded = { picture: upload(`${clock.now}.jpg`), film: upload(`${clock.now}.mp4`) }

@@ -5,7 +5,7 @@ import { startSession } from '../server/services/accounts/sessions'
 import { KIND } from '../server/services/content/kinds'
 import { cutNetwork } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
-import { served } from './support/platform'
+import { waitForServiceWorker } from './support/platform'
 import { addVideos, openVideo } from './support/videos'
 
 test.use({ serviceWorkers: 'allow' })
@@ -39,7 +39,7 @@ async function update(page: Page, server: OwnServer): Promise<void> {
     { ...phone, values: { ...phone.values, token: startSession(context, me) } },
   )
   await page.goto('/')
-  await served(page)
+  await waitForServiceWorker(page)
   await expect(page.getByRole('button', { name: '消息' })).toBeVisible() // until then the start may still lead home
 }
 

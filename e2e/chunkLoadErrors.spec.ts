@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
-import { enter, logIn, readGuide } from './support/login'
-import { told } from './support/told'
+import { skipOnboarding, logIn, readGuide } from './support/login'
+import { expectToast } from './support/toast'
 
 /** Lets the page have the scripts of its start alone, until the returned function is called. */
 async function loseScripts(page: Page): Promise<() => void> {
@@ -31,16 +31,16 @@ test('a network that fails before the first page gets another try, and the link 
 })
 
 test('a link whose page is lost says so above the first page', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await loseScripts(page)
   await page.goto('/info/txt/?id=2001')
-  await told(page, '打开失败，请稍后重试')
+  await expectToast(page, '打开失败，请稍后重试')
   await expect(exhibitions(page)).toBeVisible()
 })
 
 for (const lost of ['index-*.js', 'index-*.css'])
   test(`without ${lost} the start page itself says so, and offers another try`, async ({ page }) => {
-    await enter(page)
+    await skipOnboarding(page)
     await page.route(`**/assets/${lost}`, (route) => route.abort())
     await page.goto('/info/txt/?id=2001')
     const retry = page.getByRole('link', { name: '重试' })
@@ -56,7 +56,7 @@ for (const lost of ['index-*.js', 'index-*.css'])
 test('where the first script runs before its styles are there, as in Safari, the app waits for them', async ({
   page,
 }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.route('/', async (route) => {
     const start = await (await route.fetch()).text()
     const body = start.replace('<link rel="stylesheet"', '<link disabled rel="stylesheet"')
@@ -88,18 +88,18 @@ test('a tab whose page is lost says so, and opens it at the next tap', async ({ 
   const restore = await loseScripts(page)
   await page.goto('/')
   await exhibitions(page).tap()
-  await told(page, '打开失败，请稍后重试')
+  await expectToast(page, '打开失败，请稍后重试')
   restore()
   await exhibitions(page).tap()
   await expect(page).toHaveURL(/zhan_today/)
 })
 
 test('a page gives a shared part its own look, also when its styles came late', async ({ page }) => {
-  await enter(page)
+  await skipOnboarding(page)
   await page.route('**/assets/common-*.css', (route) => route.abort())
   await page.goto('/')
   await exhibitions(page).tap()
-  await told(page, '打开失败，请稍后重试')
+  await expectToast(page, '打开失败，请稍后重试')
   await page.unrouteAll()
   await exhibitions(page).tap()
   // Its tabs lie over the list; elsewhere they take room of their own.
@@ -131,7 +131,7 @@ test('a layer that could not be loaded comes at the next tap', async ({ page }) 
   await fieldHasSunk(page)
   const picture = page.locator('.cmt-panel').getByRole('button', { name: '图片', exact: true })
   await picture.tap()
-  await told(page, '打开失败，请稍后重试')
+  await expectToast(page, '打开失败，请稍后重试')
   restore()
   await picture.tap()
   await expect(page.getByRole('button', { name: '用系统相册选择' })).toBeVisible()

@@ -1,10 +1,10 @@
-import type { Entry } from './formPhone'
+import type { Entry } from './formHarness'
 
 /**
  * Writes, and knows what should be there in the end: each sign that he writes is another one. A text that goes on is one,
  * however often it was saved.
  */
-export class Writer {
+export class TextOracle {
   /** All signs that each text has ever had, the first one first. */
   private readonly texts: string[] = []
   /** How each stands now. */

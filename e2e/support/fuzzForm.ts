@@ -4,10 +4,10 @@ import * as dialogs from '@/platform/dialogs'
 import * as navigation from '@/platform/navigation'
 import { MINUTE_MS } from '#shared/durations'
 import type { FormKind } from './formKinds'
-import { type Entry, type Form, startPhone } from './formPhone'
-import type { Step } from './formSteps'
+import { type Entry, type Form, startFormHarness } from './formHarness'
+import type { Step } from './fuzzSteps'
 import { LossyNetwork } from './lossyNetwork'
-import { Writer } from './writer'
+import { TextOracle } from './textOracle'
 
 type Device = Step['device']
 
@@ -21,14 +21,17 @@ interface Asleep {
 
 const DEVICES: Device[] = ['phone', 'tablet']
 /** Far more than anybody can have left behind. */
-const MOST_OFFERED = 20
+const MAX_OFFERED = 20
 
 /** Takes these steps, looks for everything that was written, and tells what went wrong and how it came to that. */
-export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: string[]; story: string[] }> {
-  const phone = await startPhone(kind)
+export async function fuzzForm(
+  kind: FormKind,
+  steps: Step[],
+): Promise<{ faults: string[]; story: string[] }> {
+  const phone = await startFormHarness(kind)
   const network = new LossyNetwork()
   phone.network(network.carry)
-  const writer = new Writer()
+  const writer = new TextOracle()
   const faults: string[] = []
   const story: string[] = []
   const tell = (words: string): void => void (story[story.length - 1] += `, ${words}`)
@@ -221,7 +224,7 @@ export async function walk(kind: FormKind, steps: Step[]): Promise<{ faults: str
       takeUp(place)
       story.push(`in the end, ${place}`)
       await leave('the app')
-      for (let times = 0; times < MOST_OFFERED; times++) {
+      for (let times = 0; times < MAX_OFFERED; times++) {
         await open()
         if (!kind.words(form!)) break
         await tap('存草稿')

@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { buildQrMatrix } from '../../src/utils/qrCode'
 
 /** The code of a text, `side` px wide, somewhere on a grey picture. */
-export async function pictureOfCode(
+export async function qrCodeImage(
   text: string,
   width: number,
   height: number,

@@ -10,7 +10,7 @@ import { logInOnPage } from './support/login'
 import { cutNetwork, routeNext } from './support/network'
 import { type OwnServer, test } from './support/ownServer'
 import { photo } from './support/photos'
-import { loaded, served } from './support/platform'
+import { waitForPrecache, waitForServiceWorker } from './support/platform'
 
 // Users who leave a phone leave nothing on it that names them, their things or their whereabouts.
 
@@ -114,7 +114,7 @@ async function useApp(page: Page, server: OwnServer): Promise<void> {
   const login = { token: startSession(server.context, ANNA.id), user_info: JSON.stringify(user) }
   await store(page, { ...login, privacy_mode_v: 'agreed', has_shown_guide: true })
   await page.goto('/')
-  await served(page)
+  await waitForServiceWorker(page)
 
   await page.context().setGeolocation(MUNICH)
   await page.goto('/#/pages/post/card_yu')
@@ -164,7 +164,7 @@ const WAYS: { way: string; leave: (page: Page, server: OwnServer) => Promise<voi
     way: 'the withdrawal of consent',
     /** Without a network: the server hears of it later. */
     async leave(page) {
-      await loaded(page)
+      await waitForPrecache(page)
       await page.goto('/#/pages/privacy/manage')
       const reconnect = await cutNetwork(page)
       await button(page, '撤回隐私政策授权').tap()

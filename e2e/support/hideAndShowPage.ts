@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 
 /** The user looks into another app for a moment. */
-export const lookAway = (page: Page): Promise<void> =>
+export const hideAndShowPage = (page: Page): Promise<void> =>
   page.evaluate(() => {
     for (const state of ['hidden', 'visible']) {
       Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })

@@ -1,16 +1,16 @@
 import { type Browser, expect, type Page } from '@playwright/test'
 import { scanPhoto, signUp, swipeTo } from './support/buying'
-import { pictureOfCode } from './support/codePicture'
-import { enterAs, type OwnServer, test } from './support/ownServer'
+import { qrCodeImage } from './support/qrCodeImage'
+import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 import { publishActivity } from './support/publishing'
-import { told } from './support/told'
+import { expectToast } from './support/toast'
 
 const FRANKFURT = { latitude: 50.11, longitude: 8.65 }
 
 async function phoneIn(timezoneId: string, browser: Browser, server: OwnServer, name: string) {
   const page = await (await browser.newContext({ timezoneId })).newPage()
   await page.addInitScript(() => localStorage.setItem('app:album_prefers_chooser', 'true'))
-  await enterAs(page, server, name)
+  await logInAsNewUser(page, server, name)
   return page
 }
 
@@ -68,8 +68,8 @@ test('an activity in Frankfurt goes by the clock there, from the form to the doo
   await expect(guest.getByText('林小舟 · 待验票')).toBeVisible()
   await host.goto('/#/pages/mine/scan_native')
   const link = `${server.url}/#/pages/mine/piaojiainfo?id=${no}`
-  await scanPhoto(host, await pictureOfCode(link, 640, 480, 300))
-  await told(host, '验票成功')
+  await scanPhoto(host, await qrCodeImage(link, 640, 480, 300))
+  await expectToast(host, '验票成功')
   at('30T10:01')
   for (const phone of [host, guest]) await see(phone, '已结束')
 })

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { fieldHasSunk } from './support/keyboard'
-import { enterAs, test } from './support/ownServer'
+import { logInAsNewUser, test } from './support/ownServer'
 import { openChat, phoneOf } from './support/phones'
 import { addVideos, openVideo } from './support/videos'
 
@@ -45,7 +45,7 @@ test('a message goes out with the word that the keyboard still composes, by eith
 
 test('a line over a video has its last word, too', async ({ page, server }) => {
   addVideos(server, 1)
-  await enterAs(page, server, '阿岚')
+  await logInAsNewUser(page, server, '阿岚')
   await openVideo(page, 1)
   await tap(page, '发弹幕')
   await expect(page.getByPlaceholder('发个弹幕')).toBeFocused()
@@ -60,7 +60,7 @@ test('a line over a video has its last word, too', async ({ page, server }) => {
 })
 
 test('a question goes on to its second step whole', async ({ page, server }) => {
-  await enterAs(page, server, '阿岚')
+  await logInAsNewUser(page, server, '阿岚')
   await page.goto('/#/pages/post/post_wenda')
   await page.getByRole('textbox', { name: '问题' }).tap()
   await compose(page, 'Which hall')
@@ -69,7 +69,7 @@ test('a question goes on to its second step whole', async ({ page, server }) => 
 })
 
 test('a search that is called off forgets the letters of an unfinished word', async ({ page, server }) => {
-  await enterAs(page, server, '阿岚')
+  await logInAsNewUser(page, server, '阿岚')
   await page.goto('/#/pages/messages/messages')
   await tap(page, '更多')
   await page.getByRole('menuitem', { name: '添加好友' }).tap()

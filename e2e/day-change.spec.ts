@@ -2,12 +2,12 @@ import { expect, type Page } from '@playwright/test'
 import { DAY_MS, HOUR_MS } from '#shared/durations'
 import { addContent, addUser } from '../server/db/seed/insert'
 import { KIND, type Kind } from '../server/services/content/kinds'
-import { lookAway } from './support/lookAway'
-import { enterAs, type OwnServer, test } from './support/ownServer'
+import { hideAndShowPage } from './support/hideAndShowPage'
+import { logInAsNewUser, type OwnServer, test } from './support/ownServer'
 
 /** Thirty of a kind, of which the first two are over by then. */
 async function open(page: Page, server: OwnServer, kind: Kind, path: string): Promise<void> {
-  await enterAs(page, server, '林小舟')
+  await logInAsNewUser(page, server, '林小舟')
   const [user_id, now] = [addUser(server.context), server.context.now()]
   for (let i = 1; i <= 30; i++) {
     const times = { start_at: now - 2 * DAY_MS + i * HOUR_MS, end_at: now + (i > 2 ? 5 * DAY_MS : HOUR_MS) }
@@ -19,7 +19,7 @@ async function open(page: Page, server: OwnServer, kind: Kind, path: string): Pr
 async function comeBackLater(page: Page, server: OwnServer): Promise<void> {
   server.clock.aheadMs = 2 * DAY_MS
   await page.clock.setSystemTime(Date.now() + 2 * DAY_MS)
-  await lookAway(page)
+  await hideAndShowPage(page)
 }
 
 const titled = (page: Page, i: number) =>

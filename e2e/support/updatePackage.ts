@@ -8,7 +8,7 @@ import { builtApp } from './ownServer'
 export const newKey = (): KeyObject => generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
 
 /** Packs the built app as a later version, to be told by a mark on its start page. */
-export function laterVersion(key: KeyObject, startPage: (html: string) => string = (html) => html) {
+export function makeNewerPackage(key: KeyObject, startPage: (html: string) => string = (html) => html) {
   const folder = mkdtempSync(join(tmpdir(), 'later-'))
   cpSync(builtApp, folder, { recursive: true })
   const html = readFileSync(join(folder, 'index.html'), 'utf8')
@@ -21,7 +21,7 @@ export function laterVersion(key: KeyObject, startPage: (html: string) => string
 const FAULT_BYTES = 256
 
 /** The same archive with a fault in its middle. */
-export function damage(archive: Uint8Array): Uint8Array {
+export function corruptPackage(archive: Uint8Array): Uint8Array {
   const middle = archive.length >> 1
   return archive.map((byte, i) => (i >= middle && i < middle + FAULT_BYTES ? byte ^ 1 : byte))
 }
