@@ -224,7 +224,7 @@ test('a group takes in whoever opens it, and shows at once what is said and take
   const asked: string[] = []
   ben.page.on('request', (request) => asked.push(new URL(request.url()).pathname))
   await ben.page.route('**/open/chat/join', async (route) => {
-    await ben.page.locator('.message-list .shapes').tap({ trial: true })
+    await ben.page.locator('.message-list .skeleton').tap({ trial: true })
     expect(asked).not.toContain('/open/chat/messages') // who isn't in the group yet may not read it
     await route.continue()
   })
