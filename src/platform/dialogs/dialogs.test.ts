@@ -11,7 +11,7 @@ const shown = async () => {
   return document.body.textContent
 }
 
-test('a toast outlives the loading box and stays its own time', async () => {
+test('a toast stays for its full duration when the loading box closes', async () => {
   dialogs.showLoading('上传中')
   dialogs.toast('服务器错误')
   dialogs.hideLoading()
@@ -25,7 +25,7 @@ test('a toast outlives the loading box and stays its own time', async () => {
   expect(await shown()).not.toContain('已保存')
 })
 
-test('a new text keeps what is below a loading box out of reach', async () => {
+test('changing the text of a loading box keeps its mask', async () => {
   dialogs.showLoading('视频上传 1%', { mask: true })
   dialogs.showLoading('视频上传 2%')
   expect(await shown()).toContain('2%')
@@ -38,7 +38,7 @@ test('a new text keeps what is below a loading box out of reach', async () => {
   dialogs.hideLoading()
 })
 
-test('system back cancels the newest question, but none that must be answered', async () => {
+test('system back cancels the newest dialog, but not one without a cancel button', async () => {
   const forced = dialogs.modal({ content: '必须升级', showCancel: false, confirmText: '升级' })
   const question = dialogs.modal({ content: '退出？' })
 
@@ -52,7 +52,7 @@ test('system back cancels the newest question, but none that must be answered', 
   expect(handleSystemBack()).toBe(false)
 })
 
-test('the tab key goes round within a question, and the focus returns to where it was', async () => {
+test('focus trap: Tab cycles within a dialog, and the focus returns when it closes', async () => {
   const before = document.body.appendChild(document.createElement('button'))
   before.focus()
   const answer = dialogs.modal({ content: '删除？' })

@@ -8,7 +8,7 @@ test.each([
   { count: 2, swipes: [1, 1, -1, -1, -1] },
   { count: 3, swipes: [1, 1, 1, -1, 1] },
   { count: 4, swipes: [-1, -1, 1, -1, -1] },
-])('of $count pictures the next one comes in while the last one leaves beside it', async (run) => {
+])('with $count images, the next one slides in beside the one that leaves', async (run) => {
   const swiper = mount(ImageSwiper, { props: { images: NAMES.slice(0, run.count) } })
   const track = swiper.get('.track')
   const shift = (element: { attributes(name: string): string | undefined }) =>

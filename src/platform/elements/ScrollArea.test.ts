@@ -2,16 +2,16 @@ import { mount } from '@vue/test-utils'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import ScrollArea from './ScrollArea.vue'
 
-test('an area that keeps its end follows it while rows find their heights, until the reader goes up', () => {
-  let measure = () => {}
-  class Sizes {
-    constructor(tell: () => void) {
-      measure = tell
+test('an area with `keepsEnd` follows its end while rows get their heights, until the user scrolls up', () => {
+  let notifyResize = () => {}
+  class FakeResizeObserver {
+    constructor(callback: () => void) {
+      notifyResize = callback
     }
     observe() {}
     disconnect() {}
   }
-  vi.stubGlobal('ResizeObserver', Sizes)
+  vi.stubGlobal('ResizeObserver', FakeResizeObserver)
   onTestFinished(() => void vi.unstubAllGlobals())
 
   const area = mount(ScrollArea, { props: { keepsEnd: true } }).element as HTMLElement
@@ -24,19 +24,19 @@ test('an area that keeps its end follows it while rows find their heights, until
     area.scrollTop = top
     area.dispatchEvent(new Event('scroll'))
   }
-  measure()
+  notifyResize()
   scroll()
   expect(area.scrollTop).toBe(600)
 
   // Rows further up turn out lower, which moves the area, and the last ones higher.
   contentPx = 1500
   scroll(500)
-  measure()
+  notifyResize()
   scroll()
   expect(area.scrollTop).toBe(1100)
 
   scroll(900)
   contentPx = 1700
-  measure()
+  notifyResize()
   expect(area.scrollTop).toBe(900)
 })

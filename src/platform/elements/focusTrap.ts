@@ -5,7 +5,7 @@ const TABBABLE =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
 /** By then a layer has moved out. */
-const LEFT_MS = 500
+const LEAVE_MS = 500
 
 const focusedBefore = new WeakMap<HTMLElement, HTMLElement | null>()
 
@@ -19,26 +19,26 @@ export const focusTrapDirective: Directive<HTMLElement, boolean | undefined> = {
 
     focusedBefore.set(element, document.activeElement as HTMLElement | null)
     element.focus({ preventScroll: true })
-    element.addEventListener('keydown', goRound)
+    element.addEventListener('keydown', cycleFocus)
   },
 
   /** Also where the layer goes at once: below its cross may lie the way back. */
   beforeUnmount: blockTapsAround,
 
   unmounted(element) {
-    giveBack(element)
-    setTimeout(() => giveBack(element), LEFT_MS) // a page may hide its controls until the layer has left
+    restoreFocus(element)
+    setTimeout(() => restoreFocus(element), LEAVE_MS) // a page may hide its controls until the layer has left
   },
 }
 
-function giveBack(element: HTMLElement): void {
+function restoreFocus(element: HTMLElement): void {
   const { activeElement: focused, body } = element.ownerDocument
   const isFree = !focused || focused === body || element.contains(focused)
   if (isFree) focusedBefore.get(element)?.focus({ preventScroll: true })
 }
 
 /** From the last control Tab leads to the first one, and back. */
-function goRound(event: KeyboardEvent): void {
+function cycleFocus(event: KeyboardEvent): void {
   if (event.key !== 'Tab') return
 
   const layer = event.currentTarget as HTMLElement

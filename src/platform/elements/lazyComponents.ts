@@ -18,8 +18,8 @@ import { offerReloadIfStale, showChunkLoadError } from '../chunkLoadError'
 export function lazyLayer<Layer extends Component>(load: () => Promise<{ default: Layer }>): Layer {
   const loaded = shallowRef<Layer>()
 
-  const late = defineComponent({
-    name: 'LateComponent',
+  const wrapper = defineComponent({
+    name: 'LazyLayer',
     inheritAttrs: false,
 
     props: {
@@ -60,7 +60,7 @@ export function lazyLayer<Layer extends Component>(load: () => Promise<{ default
       )
     },
   })
-  return late as unknown as Layer
+  return wrapper as unknown as Layer
 }
 
 /** How the script of a late part fares. */

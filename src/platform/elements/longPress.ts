@@ -2,7 +2,7 @@ import type { Directive } from 'vue'
 import './longPress.css'
 
 const PRESS_MS = 350
-const STILL_PX = 10
+const MAX_MOVE_PX = 10
 
 type Press = (event: TouchEvent) => void
 
@@ -20,7 +20,7 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
     let timer: ReturnType<typeof setTimeout> | undefined
     let start = { x: 0, y: 0 }
     let hasPressed = false
-    const stop = () => clearTimeout(timer)
+    const cancel = () => clearTimeout(timer)
     const press = (event: TouchEvent) => {
       if (!element.isConnected) return
       hasPressed = true
@@ -30,7 +30,7 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
     element.addEventListener(
       'touchstart',
       (event) => {
-        stop()
+        cancel()
         hasPressed = false
         if (event.touches.length > 1) return
         start = { x: event.touches[0].clientX, y: event.touches[0].clientY }
@@ -41,15 +41,15 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
     element.addEventListener(
       'touchmove',
       ({ touches: [{ clientX, clientY }] }) => {
-        if (Math.hypot(clientX - start.x, clientY - start.y) > STILL_PX) stop()
+        if (Math.hypot(clientX - start.x, clientY - start.y) > MAX_MOVE_PX) cancel()
       },
       { passive: true },
     )
     element.addEventListener('touchend', (event) => {
-      stop()
+      cancel()
       if (hasPressed && event.cancelable) event.preventDefault() // the click would go to what has opened there
     })
-    element.addEventListener('touchcancel', stop)
+    element.addEventListener('touchcancel', cancel)
     element.addEventListener(
       'click',
       (event) => {

@@ -10,7 +10,7 @@ test.each([
   },
   { address: '/pages/user/user?token=a=b==&text=1+1', query: { token: 'a=b==', text: '1+1' } },
   { address: '/pages/user/user?rate=100%', query: { rate: '100%' } },
-])('$address has each value decoded once', ({ address, query }) => {
+])('each query value of $address is decoded once', ({ address, query }) => {
   expect(parseAddress(address)).toEqual({ route: 'pages/user/user', query })
 })
 
@@ -25,6 +25,6 @@ test.each([
   { what: 'JSON with a file name', value: '{"path":"_doc/50%25.jpg"}', decoded: '{"path":"_doc/50%25.jpg"}' },
   { what: 'a percentage', value: '100%', decoded: '100%' },
   { what: 'half a character', value: '%E4%B8', decoded: '%E4%B8' },
-])('$what is decoded only where it was encoded', ({ value, decoded }) => {
+])('$what is only decoded if it is still encoded', ({ value, decoded }) => {
   expect(decodeQueryValue(value)).toBe(decoded)
 })

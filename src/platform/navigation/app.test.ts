@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { h } from 'vue'
 import { PageStack, relaunch, startApp } from '.'
 
-test('who taps a button for a page that cannot be loaded hears of it', async () => {
+test('a tap on a button shows a toast if its page cannot be loaded', async () => {
   const page = { render: () => h('button', { onClick: () => relaunch('/pages/mine/mine') }, '返回') }
   const host = document.body.appendChild(document.createElement('div'))
   startApp({ render: () => h(PageStack) }, [

@@ -49,7 +49,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
     print('error', `[${info}]`, error)
     if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // a button has waited for it in vain
   }
-  for (const name of pageHooks) app.config.optionMergeStrategies[name] = joinHooks
+  for (const name of pageHooks) app.config.optionMergeStrategies[name] = mergeHooks
   app.directive('focus', focusDirective)
   app.directive('block-taps', blockTapsDirective)
   app.directive('long-press', longPressDirective)
@@ -72,7 +72,7 @@ function openAsLink(fullPath: string): void {
 }
 
 /** As Vue joins its own hooks; a mixin that is reached twice runs once. */
-function joinHooks(to: unknown, from: unknown): unknown[] {
+function mergeHooks(to: unknown, from: unknown): unknown[] {
   return [...new Set([to ?? [], from ?? []].flat())]
 }
 

@@ -6,10 +6,10 @@ import { listen } from '../listen'
  * and not again after each press.
  */
 let position = 0
-let needed = 0
+let neededPosition = 0
 let address = ''
 /** The full address after the last change that was made here. */
-let written = ''
+let writtenAddress = ''
 let isLeaving = false
 
 interface HistoryEvents {
@@ -21,9 +21,9 @@ interface HistoryEvents {
 
 /** Begins to answer the browser's buttons. Returns the page that the address names. */
 export function startHistory(on: HistoryEvents): string {
-  const named = namedPage()
+  const initialPage = pageInAddress()
   position = (history.state as { position?: number } | null)?.position ?? 0
-  save()
+  replaceEntry()
 
   window.addEventListener('popstate', ({ state, hasUAVisualTransition }) => {
     if (!state) return // a new address: `hashchange` follows
@@ -35,47 +35,48 @@ export function startHistory(on: HistoryEvents): string {
       history.back()
       return
     }
-    save()
-    if (isBack) void on.back(hasUAVisualTransition !== false).then((stays) => (stays ? reserve() : leave()))
+    replaceEntry()
+    if (isBack)
+      void on.back(hasUAVisualTransition !== false).then((stays) => (stays ? pushEntries() : leave()))
   })
 
   window.addEventListener('hashchange', () => {
     if (history.state) return // only a step between our own entries
 
-    const page = namedPage()
+    const page = pageInAddress()
     position += 1
-    save()
+    replaceEntry()
     on.link(page)
   })
 
-  listen(window, ['pointerup', 'keydown'], reserve)
-  return named
+  listen(window, ['pointerup', 'keydown'], pushEntries)
+  return initialPage
 }
 
 /** Names the page on top in the address, for a reload and for copying. `depth` pages lie below it. */
 export function showAddress(fullPath: string, depth: number): void {
   address = `#${fullPath}`
-  needed = depth + 1
-  if (isEntered()) return
-  save()
-  reserve()
+  neededPosition = depth + 1
+  if (isHashChangePending()) return
+  replaceEntry()
+  pushEntries()
 }
 
 /** One entry more than pages below: an open layer is closed by system back, too. */
-function reserve(): void {
-  while (position < needed && !isEntered()) {
+function pushEntries(): void {
+  while (position < neededPosition && !isHashChangePending()) {
     position += 1
     history.pushState({ position }, '', address)
   }
 }
 
-function save(): void {
+function replaceEntry(): void {
   history.replaceState({ position }, '', address || location.href)
-  written = location.href
+  writtenAddress = location.href
 }
 
 /** Whether the user has entered an address whose `hashchange` is still to come. Writing another one would lose it. */
-const isEntered = (): boolean => !history.state && location.href !== written
+const isHashChangePending = (): boolean => !history.state && location.href !== writtenAddress
 
 /** Where nothing lies before the app, as on a home screen, the next press closes it. */
 function leave(): void {
@@ -83,6 +84,6 @@ function leave(): void {
   history.go(-position || -1)
 }
 
-function namedPage(): string {
+function pageInAddress(): string {
   return location.hash.slice(1)
 }

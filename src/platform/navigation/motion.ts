@@ -1,7 +1,7 @@
 import { prefersReducedMotion } from '../device'
 import type { PageAnimation } from './types'
 
-const MOVES: Record<PageAnimation, Keyframe[]> = {
+const KEYFRAMES: Record<PageAnimation, Keyframe[]> = {
   'slide-in-bottom': [{ transform: 'translateY(100%)' }, { transform: 'none' }],
   'fade-in': [{ opacity: 0 }, { opacity: 1 }],
 }
@@ -14,7 +14,7 @@ export async function move(
 ): Promise<void> {
   if (prefersReducedMotion()) return
 
-  const motion = frame.animate(MOVES[animation], {
+  const motion = frame.animate(KEYFRAMES[animation], {
     duration: 240,
     easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)',
     direction,

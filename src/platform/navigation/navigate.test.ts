@@ -51,7 +51,7 @@ test('a page opens by its address', async () => {
   expect(allow).toHaveBeenCalledWith('/pages/a?id=1', 'push')
 })
 
-test('a navigation that an interceptor drops opens nothing and is no failure', async () => {
+test('a navigation that an interceptor drops opens nothing, and is not reported as a failure', async () => {
   allow.mockReturnValueOnce(false)
   await expect(navigation.push(at('a'))).resolves.toBe(false)
   expect(openRoutes()).toEqual(['pages/start'])
@@ -66,7 +66,7 @@ test.each([
   { text: 'https://host/pages/a', url: undefined },
   { text: '/pages/layer', url: undefined },
   { text: '', url: undefined },
-])('"$text" from outside is the address $url', ({ text, url }) => {
+])('the external text "$text" becomes the address $url', ({ text, url }) => {
   expect(navigation.toPageUrl(text)).toBe(url)
 })
 
@@ -74,8 +74,8 @@ test.each([
   { what: 'an unknown page', url: at('none'), errMsg: 'push:fail page not found' },
   { what: 'a layer', url: at('layer'), errMsg: 'push:fail page not found' },
   { what: 'a page whose code does not load', url: at('lost'), errMsg: 'push:fail page not loaded' },
-  { what: 'a page that cannot be drawn', url: at('broken'), errMsg: 'push:fail page not drawn' },
-])('$what rejects and leaves the open page alone', async ({ url, errMsg }) => {
+  { what: 'a page that cannot be rendered', url: at('broken'), errMsg: 'push:fail page not drawn' },
+])('$what rejects, and the open page stays', async ({ url, errMsg }) => {
   await expect(navigation.push(url)).rejects.toMatchObject({ errMsg })
   expect(openRoutes()).toEqual(['pages/start'])
   expect(failed).toHaveBeenCalledWith(url)
@@ -90,7 +90,7 @@ test('back goes no further than the lowest page, and rejects there', async () =>
   await expect(navigation.back()).rejects.toMatchObject({ errMsg: 'back:fail no page below' })
 })
 
-test('the window is named by its page, by what that shows as soon as it is known, and again on the way back', async () => {
+test('the window title follows the top page and its `pageTitle`, also after going back', async () => {
   await navigation.push(at('named'))
   expect(document.title).toBe('展会')
   const { vm } = navigation.pages().at(-1)!
@@ -114,7 +114,7 @@ test('navigations run one after another, in the order of the calls', async () =>
   expect(openRoutes()).toEqual(['pages/start', 'pages/b'])
 })
 
-test('a tap on something else does not wait for a page that hangs, which is no failure', async () => {
+test('cancelling a page that hangs lets the next one open, and is not reported as a failure', async () => {
   const hanging = [navigation.relaunch(at('hanging')), navigation.push(at('hanging?id=1'))]
   navigation.cancelPending(at('a'))
   await expect(navigation.push(at('a'))).resolves.toBe(true)
@@ -123,7 +123,7 @@ test('a tap on something else does not wait for a page that hangs, which is no f
   expect(failed).not.toHaveBeenCalled()
 })
 
-test('a tap is answered when its page takes long, until it opens or is no longer wanted', async () => {
+test('a loading indicator appears while a page loads slowly, until it opens or is cancelled', async () => {
   await navigation.push(at('a'))
   vi.useFakeTimers()
   const hanging = navigation.push(at('hanging'))
@@ -139,13 +139,13 @@ test('a tap is answered when its page takes long, until it opens or is no longer
   vi.useRealTimers()
 })
 
-test('a second tap on the same thing does not begin anew', async () => {
+test('a second tap on the same link does not cancel its page', async () => {
   const opened = navigation.push(at('counted'))
   navigation.cancelPending(at('counted'))
   await expect(opened).resolves.toBe(true)
 })
 
-test('a page may take the place of several', async () => {
+test('redirect can replace several pages', async () => {
   await navigation.push(at('a'))
   await navigation.push(at('a?id=1'))
   await navigation.redirect(at('b'), 2)
@@ -153,7 +153,7 @@ test('a page may take the place of several', async () => {
 })
 
 test.each(['push', 'redirect', 'relaunch'] as const)(
-  'the same %s asked for again while the page loads runs once',
+  'a %s that is repeated while its page loads runs once',
   async (kind) => {
     const opened = [navigation[kind](at('counted')), navigation[kind](at('counted'))]
     await expect(Promise.all(opened)).resolves.toEqual([true, true])

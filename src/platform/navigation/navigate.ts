@@ -11,7 +11,7 @@ import type { NavigationKind, PageHandle, PagePath, PageUrl, RouteRecord } from 
 
 const LOAD_TIMEOUT_MS = 20_000
 /** So long a tap may go unanswered while the files of its page are on their way. */
-const UNANSWERED_MS = 800
+const LOADING_DELAY_MS = 800
 const NOT_LOADED = 'page not loaded'
 
 interface Interceptor {
@@ -26,11 +26,11 @@ const interceptors: Interceptor[] = []
 
 /** Settles with the last navigation asked for. */
 let queue: Promise<unknown> = Promise.resolve()
-let waiting = 0
+let queuedCount = 0
 /** The last navigation asked for, when it opens a page and has not ended. */
 let opening: { kind: NavigationKind; url: string; opened: Promise<boolean> } | null = null
 /** Pages asked for that have not opened yet. */
-const unopened = new Set<{ url: string; forget(): void }>()
+const pending = new Set<{ url: string; cancel(): void }>()
 
 /** Makes pages reachable; nothing else opens. */
 export function register(records: RouteRecord[]): void {
@@ -69,7 +69,7 @@ export function relaunch(url: PageUrl): Promise<boolean> {
 
 /** For a tap on something else: pages that still load don't come any more, apart from the one at `url`. */
 export function cancelPending(url?: PageUrl): void {
-  for (const page of unopened) if (page.url !== url) page.forget()
+  for (const page of pending) if (page.url !== url) page.cancel()
 }
 
 /** Loads the file of a page that a tap will open, as soon as there is time: some things open for the tap alone. */
@@ -125,7 +125,7 @@ export function isChunkLoadError(error: unknown): boolean {
 
 /** Whether a navigation is under way or waiting. */
 export function isNavigating(): boolean {
-  return waiting > 0
+  return queuedCount > 0
 }
 
 /** Resolves when those asked for so far have ended, in whatever way. */
@@ -139,34 +139,34 @@ async function navigate(
   options: PushOptions = {},
   replaced = 1,
 ): Promise<boolean> {
-  const concerned = interceptors.filter(({ kinds }) => kinds.includes(kind))
-  if (!concerned.every(({ allow }) => allow(url, kind))) return false
+  const matching = interceptors.filter(({ kinds }) => kinds.includes(kind))
+  if (!matching.every(({ allow }) => allow(url, kind))) return false
   // Who taps again because a page loads slowly wants it once. And at a start without consent both the app
   // and its first page ask for the consent page.
   if (opening?.kind === kind && opening.url === url) return opening.opened
 
-  const page = { url, forget: () => {} }
-  const forgotten = new Promise<null>((resolve) => (page.forget = () => resolve(null)))
-  unopened.add(page)
-  const opened = enqueue(() => open(kind, url, options, replaced, forgotten))
+  const page = { url, cancel: () => {} }
+  const cancelled = new Promise<null>((resolve) => (page.cancel = () => resolve(null)))
+  pending.add(page)
+  const opened = enqueue(() => open(kind, url, options, replaced, cancelled))
   opening = { kind, url, opened }
   try {
     return await opened
   } catch (error) {
-    concerned.forEach(({ failed }) => failed?.(url))
+    matching.forEach(({ failed }) => failed?.(url))
     throw error
   } finally {
-    unopened.delete(page)
+    pending.delete(page)
   }
 }
 
 /** One navigation at a time, in the order of the calls. */
 function enqueue<T>(task: () => Promise<T>): Promise<T> {
   opening = null
-  waiting += 1
+  queuedCount += 1
   const done = queue.then(task).finally(() => {
-    waiting -= 1
-    if (!waiting) opening = null
+    queuedCount -= 1
+    if (!queuedCount) opening = null
   })
   queue = done.catch(() => {}) // the caller hears of it, the next navigation doesn't care
   return done
@@ -177,12 +177,12 @@ async function open(
   url: PageUrl,
   options: PushOptions,
   replaced: number,
-  forgotten: Promise<null>,
+  cancelled: Promise<null>,
 ): Promise<boolean> {
   const record = findRoute(url)
   if (!record) throw new PlatformError(kind, 'page not found')
 
-  const view = await answered(Promise.race([forgotten, load(kind, record)]))
+  const view = await withLoadingIndicator(Promise.race([cancelled, load(kind, record)]))
   if (!view) return false
 
   const page = createPage(url, record, view, options)
@@ -195,13 +195,13 @@ async function open(
 }
 
 /** Says that one has to wait when `task` takes long: at a first visit on a slow line each page does. */
-async function answered<T>(task: Promise<T>): Promise<T> {
+async function withLoadingIndicator<T>(task: Promise<T>): Promise<T> {
   let hide = () => {}
   const timer = setTimeout(() => {
     const top = stack.at(-1)
     const isStarting = !top || findRoute(top.route)?.isEntry // its picture says so, and nobody has tapped
     if (!isStarting) hide = dialogs.showWaiting()
-  }, UNANSWERED_MS)
+  }, LOADING_DELAY_MS)
   try {
     return await task
   } finally {
@@ -213,11 +213,11 @@ async function answered<T>(task: Promise<T>): Promise<T> {
 /** Gives up in the end: the navigations behind this one are waiting. */
 async function load(kind: NavigationKind, record: RouteRecord): Promise<Component> {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<never>((_, reject) => {
+  const timeout = new Promise<never>((_, reject) => {
     timer = setTimeout(reject, LOAD_TIMEOUT_MS)
   })
   try {
-    return (await Promise.race([record.load(), late])).default
+    return (await Promise.race([record.load(), timeout])).default
   } catch {
     void offerReloadIfStale()
     throw new PlatformError(kind, NOT_LOADED)

@@ -3,8 +3,8 @@ import * as device from '../device'
 import { showAddress } from './history'
 import { hide, type Page, show, unload } from './page'
 
-const BACKGROUND = '#F8F8F8'
-const TITLE = '柏舟集'
+const DEFAULT_BACKGROUND = '#F8F8F8'
+const DEFAULT_TITLE = '柏舟集'
 
 /** The open pages, bottom first. `PageStack` draws them. */
 export const stack = shallowReactive<Page[]>([])
@@ -41,9 +41,9 @@ function closeFrom(from: number, moving?: Page): void {
 
 async function bringTopToFront(): Promise<void> {
   const top = stack.at(-1)!
-  dressWindow(top)
+  updateWindow(top)
   await nextTick()
-  requestAnimationFrame(() => takeFocus(top)) // which lays the page out anyway
+  requestAnimationFrame(() => restoreFocus(top)) // which lays the page out anyway
   await showTop()
 }
 
@@ -54,7 +54,7 @@ function cover(page: Page): void {
 }
 
 /** Keys and screen readers go on where they were on this page, or at its beginning. */
-function takeFocus(page: Page): void {
+function restoreFocus(page: Page): void {
   const { el, focused } = page
   if (page !== stack.at(-1) || !el || el.contains(document.activeElement)) return
 
@@ -64,9 +64,9 @@ function takeFocus(page: Page): void {
 }
 
 /** The window's own parts follow the page on top; its hooks run later and may change them. */
-function dressWindow(page: Page): void {
+function updateWindow(page: Page): void {
   const { fullPath, record } = page
-  const { background = BACKGROUND, statusBar = { background, style: 'dark' } } = record
+  const { background = DEFAULT_BACKGROUND, statusBar = { background, style: 'dark' } } = record
   device.setStyleVariable('--page-background', background)
   device.setStyleVariable('--turned-width', record.rotates ? '100%' : '430px')
   device.setStatusBar(statusBar)
@@ -76,7 +76,7 @@ function dressWindow(page: Page): void {
 
 /** The name of what the page shows, as its `pageTitle` says it, else the route's title. */
 export function showTitle(page: Page): void {
-  if (page === stack.at(-1)) device.setTitle(page.vm?.pageTitle || page.record.title || TITLE)
+  if (page === stack.at(-1)) device.setTitle(page.vm?.pageTitle || page.record.title || DEFAULT_TITLE)
 }
 
 /** A page that opens while the app is in the background waits here for the app's return. */

@@ -95,7 +95,7 @@ declare module 'vue' {
 
   interface GlobalDirectives {
     vFocus: typeof focusDirective
-    vHoldTaps: typeof blockTapsDirective
+    vBlockTaps: typeof blockTapsDirective
     vLongPress: typeof longPressDirective
   }
 

@@ -7,6 +7,6 @@ test.each([
   { name: '_doc/upload/1_报告 (终稿)#2.pdf', path: '_doc/upload/1_报告__终稿__2.pdf' },
   { name: '../../open/auth/login', path: '_doc/open/auth/login' },
   { name: '_doc/./..\\x//%2e%2e/a', path: '_doc/.._x/_2e_2e/a' },
-])('"$name" is kept as $path', ({ name, path }) => {
+])('"$name" is stored as $path', ({ name, path }) => {
   expect(documentPath(name)).toBe(path)
 })

@@ -10,7 +10,7 @@ export const built: Release = { cache: cacheName(versionCode, id), versionCode }
 
 export const isBuiltFile = (path: string): boolean => path in files
 
-const LOADS_AT_ONCE = 3 // the open page's own requests come first
+const MAX_CONCURRENT = 3 // the open page's own requests come first
 
 /** Loads that build, or what is missing of it; the start page comes last and stands for all. */
 export async function precacheBuild(): Promise<void> {
@@ -28,7 +28,7 @@ export async function precacheBuild(): Promise<void> {
     await cache.put(addressOf(path), (await unchanged(path)) ?? (await load(path)))
     return loadNext()
   }
-  await Promise.all(Array.from({ length: LOADS_AT_ONCE }, loadNext))
+  await Promise.all(Array.from({ length: MAX_CONCURRENT }, loadNext))
   await cache.put(addressOf('index.html'), await load('index.html'))
 }
 

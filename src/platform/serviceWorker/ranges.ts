@@ -10,21 +10,21 @@ export function byteRange(header: string, size: number): { first: number; last: 
 
 /** `whole`, or the part of it that the request's Range header wants: players cannot seek without. */
 export async function answerRange(request: Request, whole: Response): Promise<Response> {
-  const wanted = request.headers.get('range')
-  if (!wanted) return whole
+  const rangeHeader = request.headers.get('range')
+  if (!rangeHeader) return whole
 
   const headers = new Headers(whole.headers)
   // A text that came compressed is kept at its full length, under the headers of the short form.
   const size = headers.has('content-encoding') ? 0 : Number(headers.get('content-length'))
   headers.delete('content-encoding')
   // The usual first request of a player: the browser takes it straight from the disk, however long the film.
-  if (wanted === 'bytes=0-' && size) {
+  if (rangeHeader === 'bytes=0-' && size) {
     headers.set('content-range', `bytes 0-${size - 1}/${size}`)
     return new Response(whole.body, { status: 206, headers })
   }
 
   const data = await whole.blob()
-  const range = byteRange(wanted, data.size)
+  const range = byteRange(rangeHeader, data.size)
   if (!range) {
     headers.set('content-range', `bytes */${data.size}`)
     headers.delete('content-length')

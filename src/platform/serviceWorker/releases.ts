@@ -24,7 +24,7 @@ export interface Installed {
   next?: Release & { tried?: boolean }
 }
 
-const NOTES = 'notes'
+const STATE_CACHE = 'notes'
 const PREFIX = 'app-'
 
 export const cacheName = (versionCode: number, id: string): string => `${PREFIX}${versionCode}-${id}`
@@ -35,12 +35,12 @@ export const fileOf = (cache: string, path: string): Promise<Response | undefine
   caches.match(addressOf(path), { cacheName: cache })
 
 export async function readState<T>(name: string): Promise<T | undefined> {
-  const note = await fileOf(NOTES, name)
-  return note?.json() as Promise<T> | undefined
+  const entry = await fileOf(STATE_CACHE, name)
+  return entry?.json() as Promise<T> | undefined
 }
 
 export async function writeState(name: string, value: unknown): Promise<void> {
-  await (await caches.open(NOTES)).put(addressOf(name), new Response(JSON.stringify(value)))
+  await (await caches.open(STATE_CACHE)).put(addressOf(name), new Response(JSON.stringify(value)))
 }
 
 /** Runs `change` while nobody else adds or removes versions. */

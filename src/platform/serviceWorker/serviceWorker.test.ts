@@ -5,18 +5,18 @@ import { hashOf } from './releases'
 type Listener = (event: object) => void
 
 /** What the browser keeps between two starts. */
-const kept = new Map<string, Map<string, string>>()
+const stores = new Map<string, Map<string, string>>()
 let requests: string[]
 /** The connection ends before this file. */
-let lost: string
+let failingPath: string
 
-const cacheOf = (name: string) => kept.get(name) ?? kept.set(name, new Map()).get(name)!
+const cacheOf = (name: string) => stores.get(name) ?? stores.set(name, new Map()).get(name)!
 
 const caches = {
-  keys: async () => [...kept.keys()],
-  delete: async (name: string) => kept.delete(name),
+  keys: async () => [...stores.keys()],
+  delete: async (name: string) => stores.delete(name),
   match: async (url: string, { cacheName = '' } = {}) => {
-    const found = (cacheName ? [cacheOf(cacheName)] : [...kept.values()]).find((files) => files.has(url))
+    const found = (cacheName ? [cacheOf(cacheName)] : [...stores.values()]).find((files) => files.has(url))
     return found && new Response(found.get(url))
   },
   open: async (name: string) => ({
@@ -26,7 +26,7 @@ const caches = {
 }
 
 /** Starts the worker of a build, as the browser does for each event, and gives it this one. */
-async function wake(id: string, names: string[], event: 'install' | 'message'): Promise<void> {
+async function startWorker(id: string, names: string[], event: 'install' | 'message'): Promise<void> {
   const listeners: Record<string, Listener> = {}
   const files: Record<string, string> = {}
   for (const name of names) files[name] = await hashOf(new TextEncoder().encode(name))
@@ -51,27 +51,27 @@ beforeEach(() => {
   vi.stubGlobal('navigator', { locks: { request: (_name: string, task: () => Promise<void>) => task() } })
   vi.stubGlobal('fetch', async (url: string) => {
     const path = pathOf(url) || 'index.html'
-    if (path === lost) throw new TypeError('Failed to fetch')
+    if (path === failingPath) throw new TypeError('Failed to fetch')
     requests.push(path)
     return new Response(path)
   })
 })
 
-test('a new build that was half loaded when the app was closed goes on from there, also past the old one', async () => {
+test('an interrupted download of a new build resumes, even if the old worker has run in between', async () => {
   const [older, newer] = [
     ['index.html', 'a.js'],
     ['index.html', 'b.js', 'c.js', 'd.js'],
   ]
   requests = []
-  lost = 'b.js'
-  await wake('old', older, 'message')
-  await expect(wake('new', newer, 'install')).rejects.toThrow('Failed to fetch')
+  failingPath = 'b.js'
+  await startWorker('old', older, 'message')
+  await expect(startWorker('new', newer, 'install')).rejects.toThrow('Failed to fetch')
   await vi.waitFor(() => expect(requests).toContain('c.js'))
 
-  await wake('old', older, 'message')
+  await startWorker('old', older, 'message')
   requests = []
-  lost = ''
-  await wake('new', newer, 'install')
+  failingPath = ''
+  await startWorker('new', newer, 'install')
   expect(requests).toEqual(['b.js', 'index.html'])
   expect(cacheOf('app-1-new').has(addressOf('index.html'))).toBe(true)
 })

@@ -17,7 +17,7 @@ import { built, isBuiltFile, precacheBuild } from './precache'
 declare const self: ServiceWorkerGlobalScope
 
 self.addEventListener('install', (event) => {
-  passServerBy(event)
+  bypassForServerPaths(event)
   // The first worker on a device is wanted at once, for the document folder: it loads the app afterwards.
   const loaded = self.registration.active ? withReleaseLock(precacheBuild) : Promise.resolve()
   // Taking over is safe: open pages go on with the files of their own version.
@@ -27,7 +27,7 @@ self.addEventListener('install', (event) => {
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 
 /** Data and uploaded pictures come from the server alone: the browser asks it without waiting for this worker. */
-function passServerBy(event: ExtendableEvent): void {
+function bypassForServerPaths(event: ExtendableEvent): void {
   const { addRoutes } = event as ExtendableEvent & { addRoutes?(rules: object[]): Promise<void> }
   const rules = ['/open/*', '/files/*'].map((urlPattern) => ({
     condition: { urlPattern },
@@ -39,7 +39,7 @@ function passServerBy(event: ExtendableEvent): void {
 /** A page says at once that it has come, and when the phone is idle that there is time for the rest. */
 self.addEventListener('message', (event) => {
   const { id } = event.source as Client
-  event.waitUntil(event.data === 'shown' ? prove(id) : settle(id))
+  event.waitUntil(event.data === 'shown' ? markAsProven(id) : updateReleases(id))
 })
 
 self.addEventListener('fetch', (event) => {
@@ -90,29 +90,29 @@ async function serveFile({ request, clientId }: FetchEvent, path: string): Promi
 const cacheOfPage = async (id: string): Promise<string> => (await openPages())[id] ?? built.cache
 
 /** A version that shows its first page is proven. */
-async function prove(pageId: string): Promise<void> {
+async function markAsProven(pageId: string): Promise<void> {
   const cache = await cacheOfPage(pageId)
   const installed = (await readState<Installed>('installed')) ?? {}
   if (installed.next?.cache === cache) await writeState('installed', { proven: installed.next })
 }
 
 /** Loads what the device lacks of the server's build; versions that nobody needs any more go. */
-async function settle(pageId: string): Promise<void> {
+async function updateReleases(pageId: string): Promise<void> {
   await self.clients.claim() // a page that was reloaded past the worker
   const all = await openPages()
   all[pageId] ??= built.cache // it keeps this build, also under the next worker
   await writeState('pages', all)
-  await prove(pageId)
+  await markAsProven(pageId)
   await withReleaseLock(async () => {
     await precacheBuild()
-    await removeUnused()
+    await removeUnusedReleases()
   })
 }
 
-async function removeUnused(): Promise<void> {
+async function removeUnusedReleases(): Promise<void> {
   const { installing, waiting } = self.registration
-  const hasFollower = installing || waiting || self.serviceWorker?.state === 'redundant'
-  if (hasFollower) return // whose files look unused from here
+  const hasSuccessor = installing || waiting || self.serviceWorker?.state === 'redundant'
+  if (hasSuccessor) return // whose files look unused from here
 
   const all = await openPages()
   const alive = new Set((await self.clients.matchAll({ includeUncontrolled: true })).map(({ id }) => id))

@@ -8,7 +8,7 @@ type Owner = Pick<ComponentPublicInstance, '$' | '$page'>
 type Load = () => Promise<unknown>
 
 /** Of each component, what has got no reply. */
-const missing = new WeakMap<object, Set<Load>>()
+const failedLoads = new WeakMap<object, Set<Load>>()
 
 /**
  * Loads what stands beside a page's main content. If it doesn't come, nothing says so, and nobody asks for it again: what
@@ -19,21 +19,21 @@ export async function loadSecondary(owner: Owner, load: Load): Promise<void> {
     await load()
   } catch (error) {
     logger.warn('[page] 附带内容加载失败:', error)
-    if (error instanceof PlatformError && !owner.$.isUnmounted) missingOf(owner).add(load)
+    if (error instanceof PlatformError && !owner.$.isUnmounted) failedLoadsOf(owner).add(load)
   }
 }
 
-function missingOf(owner: Owner): Set<Load> {
-  const known = missing.get(owner.$)
+function failedLoadsOf(owner: Owner): Set<Load> {
+  const known = failedLoads.get(owner.$)
   if (known) return known
 
   const loads = new Set<Load>()
-  missing.set(owner.$, loads)
-  const loadAgain = (): void => {
-    const lost = [...loads]
+  failedLoads.set(owner.$, loads)
+  const retry = (): void => {
+    const failed = [...loads]
     loads.clear()
-    for (const load of lost) void loadSecondary(owner, load)
+    for (const load of failed) void loadSecondary(owner, load)
   }
-  onUnmount(owner, onReconnect(owner, loadAgain))
+  onUnmount(owner, onReconnect(owner, retry))
   return loads
 }

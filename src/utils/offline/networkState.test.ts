@@ -20,7 +20,7 @@ beforeEach(() => {
   state.setOfflineToastSuppressed(false)
 })
 
-test('a request without a reply makes the app offline though the device is not, until any reply', async () => {
+test('a request without a reply makes the app offline until the next reply, even if the device is online', async () => {
   state.reportRequestFail(failure)
   expect([state.isOffline(), state.isDeviceOffline()]).toEqual([true, false])
   expect(state.notifyOffline()).toBe(true)
@@ -30,9 +30,9 @@ test('a request without a reply makes the app offline though the device is not, 
   expect(state.isOffline()).toBe(false)
 })
 
-test('the loss of the device connection is told at once and names it', async () => {
-  const heard: boolean[] = []
-  const stop = state.subscribe((offline) => heard.push(offline))
+test("losing the device's connection notifies listeners at once, and has a toast of its own", async () => {
+  const calls: boolean[] = []
+  const stop = state.subscribe((offline) => calls.push(offline))
 
   setDevice(false)
   state.notifyOffline()
@@ -40,17 +40,17 @@ test('the loss of the device connection is told at once and names it', async () 
   setDevice(true)
   stop()
   setDevice(false)
-  expect(heard).toEqual([true, false])
+  expect(calls).toEqual([true, false])
 })
 
-test('a reply that comes in after the loss does not hide it from the next request', () => {
+test("a late reply does not hide the loss of the device's connection from the next failure", () => {
   setDevice(false)
   state.markOnline()
   state.reportRequestFail(failure)
   expect(state.isDeviceOffline()).toBe(true)
 })
 
-test('a device that comes back gets a fresh chance before any request has succeeded', async () => {
+test('a device that reconnects makes the app online before any request has succeeded', async () => {
   state.reportRequestFail(failure)
   await state.probeNetwork() // it was there all the time
   expect(state.isOffline()).toBe(true)
@@ -60,7 +60,7 @@ test('a device that comes back gets a fresh chance before any request has succee
   expect(state.hasRecentRequestFail()).toBe(true)
 })
 
-test('what fails while the connection is only just back gets another chance soon', () => {
+test('a request that fails right after a reconnect makes the app offline for 2 s only', () => {
   setDevice(false)
   setDevice(true)
   state.reportRequestFail(failure)
@@ -74,7 +74,7 @@ test('what fails while the connection is only just back gets another chance soon
   expect(state.isOffline()).toBe(true)
 })
 
-test('where one request gets through and another does not, what is missing is loaded every 5 s, not all the time', () => {
+test('while requests succeed and fail in turn, reconnect listeners run every 5 s at most', () => {
   vi.advanceTimersByTime(10_000)
   const reload = vi.fn()
   const stop = state.subscribeReconnect(reload)
@@ -87,7 +87,7 @@ test('where one request gets through and another does not, what is missing is lo
   expect(reload).toHaveBeenCalledTimes(3)
 })
 
-test('what is missing is loaded though the clock has been put back since the last time', () => {
+test('reconnect listeners run even if the clock was set back since the last time', () => {
   const reload = vi.fn()
   const stop = state.subscribeReconnect(reload)
   for (const clockStep of [0, -HOUR_MS]) {
@@ -101,14 +101,14 @@ test('what is missing is loaded though the clock has been put back since the las
 })
 
 test.each(['request:fail abort', 'chooseImage:fail Cancel'])(
-  '"%s" says nothing about the network',
+  '"%s" does not count as a network failure',
   (errMsg) => {
-    const heard = vi.fn()
-    const stop = state.subscribeRequest(heard)
+    const calls = vi.fn()
+    const stop = state.subscribeRequest(calls)
     state.reportRequestFail({ errMsg })
     stop()
     expect(state.isOffline()).toBe(false)
-    expect(heard).not.toHaveBeenCalled()
+    expect(calls).not.toHaveBeenCalled()
   },
 )
 
@@ -124,7 +124,7 @@ test('a failure is recent for 15 s, or until a reply', () => {
   expect(state.hasRecentRequestFail()).toBe(false)
 })
 
-test('the toast pauses for 3 s, but not when the app was available in between', () => {
+test('the offline toast appears every 3 s at most, unless the app was online in between', () => {
   state.reportRequestFail(failure)
   expect(state.notifyOffline()).toBe(true)
   vi.advanceTimersByTime(2_000)
@@ -140,29 +140,29 @@ test('a suppressed toast is not shown, whatever its text', () => {
   expect(state.notifyOffline('离线')).toBe(false)
 })
 
-test('availability is told before the outcome of the request, and a failing listener stops no other', () => {
-  const told: string[] = []
+test('availability listeners run before request listeners, and a failing one does not stop the others', () => {
+  const calls: string[] = []
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const stops = [
-    state.subscribeRequest((success) => told.push(`reply ${success}`)),
+    state.subscribeRequest((success) => calls.push(`reply ${success}`)),
     state.subscribe(() => {
       throw new Error('broken listener')
     }),
-    state.subscribe((offline) => told.push(`offline ${offline}`)),
+    state.subscribe((offline) => calls.push(`offline ${offline}`)),
   ]
   state.reportRequestFail(failure)
   state.markOnline()
   stops.forEach((stop) => stop())
 
-  expect(told).toEqual(['offline true', 'reply false', 'offline false', 'reply true'])
+  expect(calls).toEqual(['offline true', 'reply false', 'offline false', 'reply true'])
   expect(warn).toHaveBeenCalledTimes(2)
 })
 
-test('callers that ask at the same time share one look at the device', async () => {
-  const look = vi.spyOn(network, 'networkType').mockResolvedValue('none')
+test('concurrent probes share one query of the device', async () => {
+  const networkType = vi.spyOn(network, 'networkType').mockResolvedValue('none')
   expect(await Promise.all([state.confirmOffline(), state.confirmOffline()])).toEqual([true, true])
-  expect(look).toHaveBeenCalledTimes(1)
+  expect(networkType).toHaveBeenCalledTimes(1)
 
-  look.mockRejectedValue(new Error())
+  networkType.mockRejectedValue(new Error())
   expect(await state.confirmOffline()).toBe(true)
 })

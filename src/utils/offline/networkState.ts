@@ -7,13 +7,13 @@ import { msSince } from '@/utils/msSince'
 const OFFLINE_TOAST_TEXT = '网络不太顺畅，请检查网络设置'
 const SERVER_FAIL_TOAST_TEXT = '服务器连接失败，请稍后重试'
 const TOAST_MS = 2500
-const TOAST_PAUSE_MS = 3000
+const TOAST_INTERVAL_MS = 3000
 const RECENT_FAIL_MS = 15000
 /** So long after its return a connection may reach nothing yet. */
-const SETTLING_MS = 5000
-const NEXT_CHANCE_MS = 2000
+const RECONNECT_GRACE_MS = 5000
+const RECOVERY_DELAY_MS = 2000
 /** Where one request gets through and another doesn't, each reply is a return: retries would follow without a pause. */
-const RETURN_PAUSE_MS = 5000
+const RECONNECT_INTERVAL_MS = 5000
 
 /** The dialog for who wants to switch the network on. */
 export const NETWORK_SETTINGS_CONFIRM = {
@@ -29,7 +29,7 @@ type RequestListener = (succeeded: boolean, page?: PageHandle | null) => void
 
 const availabilityListeners = new Set<Listener>()
 const requestListeners = new Set<RequestListener>()
-const returnListeners = new Set<() => void>()
+const reconnectListeners = new Set<() => void>()
 
 let watching = false
 let deviceOffline = false
@@ -37,10 +37,10 @@ let networkType = 'unknown'
 /** No request has succeeded since the last one failed, on a device that kept its connection. */
 let serverUnreachable = false
 let lastFailAt = 0
-let deviceBackAt = 0
-let nextChance: ReturnType<typeof setTimeout> | undefined
-let lastReturnAt = 0
-let nextReturn: ReturnType<typeof setTimeout> | undefined
+let deviceReconnectedAt = 0
+let recoveryTimer: ReturnType<typeof setTimeout> | undefined
+let lastReconnectAt = 0
+let reconnectTimer: ReturnType<typeof setTimeout> | undefined
 let lastToastAt = 0
 let toastSuppressed = false
 let pendingProbe: Promise<boolean> | null = null
@@ -83,10 +83,10 @@ async function askDevice(): Promise<boolean> {
 }
 
 /** `isNews`: the device tells it by itself. An answer that changes nothing says nothing of the server either. */
-function setDevice(offline: boolean, type: string, isNews = false): void {
-  if (deviceOffline && !offline) deviceBackAt = Date.now()
-  change(() => {
-    if (!offline && (deviceOffline || isNews)) serverUnreachable = false // a device that comes back gets a fresh chance
+function setDevice(offline: boolean, type: string, isEvent = false): void {
+  if (deviceOffline && !offline) deviceReconnectedAt = Date.now()
+  updateState(() => {
+    if (!offline && (deviceOffline || isEvent)) serverUnreachable = false // a device that comes back gets a fresh chance
     deviceOffline = offline
     networkType = type || networkType
   })
@@ -94,12 +94,12 @@ function setDevice(offline: boolean, type: string, isNews = false): void {
 
 /** Every reply proves the connection, whatever its status. */
 function markOnline(page?: PageHandle | null): void {
-  change(() => {
+  updateState(() => {
     deviceOffline = false
     serverUnreachable = false
     lastFailAt = 0
   })
-  tell(requestListeners, '[net] 请求结果监听器执行失败', true, page)
+  notify(requestListeners, '[net] 请求结果监听器执行失败', true, page)
 }
 
 /**
@@ -112,21 +112,21 @@ function reportRequestFail(failure: unknown, page?: PageHandle | null, isQuiet =
 
   const wasSuppressed = toastSuppressed
   toastSuppressed ||= isQuiet
-  change(() => {
+  updateState(() => {
     deviceOffline ||= !network.isConnected() // a reply may have come after the loss, and have told the contrary
     serverUnreachable = true
     lastFailAt = Date.now()
   })
   toastSuppressed = wasSuppressed
-  tell(requestListeners, '[net] 请求结果监听器执行失败', false, page)
+  notify(requestListeners, '[net] 请求结果监听器执行失败', false, page)
 
   // Phones report a connection a moment before it works: without this, what was just loaded again stays empty.
-  if (msSince(deviceBackAt) > SETTLING_MS) return
-  clearTimeout(nextChance)
-  nextChance = setTimeout(() => change(() => (serverUnreachable = false)), NEXT_CHANCE_MS)
+  if (msSince(deviceReconnectedAt) > RECONNECT_GRACE_MS) return
+  clearTimeout(recoveryTimer)
+  recoveryTimer = setTimeout(() => updateState(() => (serverUnreachable = false)), RECOVERY_DELAY_MS)
 }
 
-function change(update: () => void): void {
+function updateState(update: () => void): void {
   const before = isOffline()
   update()
   const offline = isOffline()
@@ -134,43 +134,43 @@ function change(update: () => void): void {
 
   if (!offline) lastToastAt = 0 // the next loss is told at once
   logger.log('[net] 网络可用性变化 →', offline ? '不可用（页面走离线兜底）' : '可用', '| type =', networkType)
-  tell(availabilityListeners, '[net] 监听器执行失败', offline)
-  clearTimeout(nextReturn)
-  if (!offline) tellReturn()
+  notify(availabilityListeners, '[net] 监听器执行失败', offline)
+  clearTimeout(reconnectTimer)
+  if (!offline) notifyReconnect()
 }
 
-function tellReturn(): void {
-  const pause = RETURN_PAUSE_MS - msSince(lastReturnAt)
+function notifyReconnect(): void {
+  const pause = RECONNECT_INTERVAL_MS - msSince(lastReconnectAt)
   if (pause > 0) {
-    nextReturn = setTimeout(tellReturn, pause) // unless the network goes again meanwhile
+    reconnectTimer = setTimeout(notifyReconnect, pause) // unless the network goes again meanwhile
     return
   }
-  lastReturnAt = Date.now()
-  tell(returnListeners, '[net] 监听器执行失败')
+  lastReconnectAt = Date.now()
+  notify(reconnectListeners, '[net] 监听器执行失败')
 }
 
-function tell<Told extends unknown[]>(
-  listeners: Set<(...told: Told) => void>,
+function notify<Args extends unknown[]>(
+  listeners: Set<(...args: Args) => void>,
   warning: string,
-  ...told: Told
+  ...args: Args
 ): void {
   for (const listener of [...listeners]) {
     try {
-      listener(...told)
+      listener(...args)
     } catch (error) {
       logger.warn(warning, error)
     }
   }
 }
 
-function add<Kind>(listeners: Set<Kind>, listener: Kind): () => void {
+function addListener<Kind>(listeners: Set<Kind>, listener: Kind): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
 }
 
 /** Shows the offline toast; false when it is suppressed or was shown just now. */
 function notifyOffline(text?: string): boolean {
-  if (toastSuppressed || msSince(lastToastAt) < TOAST_PAUSE_MS) return false
+  if (toastSuppressed || msSince(lastToastAt) < TOAST_INTERVAL_MS) return false
 
   lastToastAt = Date.now()
   dialogs.toast(text || (deviceOffline ? OFFLINE_TOAST_TEXT : SERVER_FAIL_TOAST_TEXT), { duration: TOAST_MS })
@@ -191,11 +191,11 @@ export const networkState = {
   reportRequestFail,
   getNetworkType: (): string => networkType,
   /** Calls `listener` with the new `isOffline` at each change, until the returned function is called. */
-  subscribe: (listener: Listener) => add(availabilityListeners, listener),
+  subscribe: (listener: Listener) => addListener(availabilityListeners, listener),
   /** Calls `listener` when the app is available again, to load what is missing; not more often than every 5 s. */
-  subscribeReconnect: (listener: () => void) => add(returnListeners, listener),
+  subscribeReconnect: (listener: () => void) => addListener(reconnectListeners, listener),
   /** Calls `listener` after each request: true for a reply, false for none. */
-  subscribeRequest: (listener: RequestListener) => add(requestListeners, listener),
+  subscribeRequest: (listener: RequestListener) => addListener(requestListeners, listener),
   notifyOffline,
   setOfflineToastSuppressed(suppressed: boolean): void {
     toastSuppressed = suppressed

@@ -10,14 +10,14 @@ beforeEach(() => {
   localStorage.clear()
 })
 
-test('a record of 204,800 bytes is kept; a larger one leaves the older record', () => {
+test('a record of up to 204,800 bytes is saved; a larger one leaves the previous record in place', () => {
   const fitting = 'x'.repeat(102400 - OVERHEAD)
   expect(offlineCache.save('list', fitting)).toBe(true)
   expect(offlineCache.save('list', `${fitting}x`)).toBe(false)
   expect(offlineCache.read('list')?.payload).toBe(fitting)
 })
 
-test('a record counts for 7 days unless the reader takes any age', () => {
+test('a record expires after 7 days, unless `maxAge` is 0', () => {
   offlineCache.save('list', [1])
   vi.advanceTimersByTime(8 * DAY_MS)
   expect(offlineCache.read('list')).toBeNull()
@@ -25,14 +25,14 @@ test('a record counts for 7 days unless the reader takes any age', () => {
 })
 
 test.each(['{"v":2,"ts":1,"payload":[]}', '{"v":1,"payload":[]}', '{"v":1', 'null'])(
-  'the stored text %s is no record',
+  'the invalid record %s is ignored',
   (text) => {
     storage.set('bz_offline_cache_list', text)
     expect(offlineCache.read('list', { maxAge: 0 })).toBeNull()
   },
 )
 
-test('on a full store the oldest pages make room for the login', () => {
+test('when the storage is full, the oldest records are removed to make room for the login', () => {
   for (const key of ['first', 'second', 'third']) {
     offlineCache.save(key, key)
     vi.advanceTimersByTime(1000)
@@ -54,7 +54,7 @@ test('on a full store the oldest pages make room for the login', () => {
   vi.unstubAllGlobals()
 })
 
-test('clearing spares what is not an offline page', () => {
+test('`clearAll` removes offline records only', () => {
   offlineCache.save('list', [1])
   storage.set('token', 'abc')
   offlineCache.clearAll()

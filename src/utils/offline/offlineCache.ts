@@ -35,14 +35,14 @@ function save(key: string, payload: unknown): boolean {
 
 /** What was kept at most `maxAge` ms ago; 0 takes a record of any age. Its pictures come from the device where they lie there. */
 function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflinePage<T> | null {
-  const record = key ? parse<T>(PREFIX + key, withKeptPictures) : null
+  const record = key ? parse<T>(PREFIX + key, withCachedImages) : null
   if (!record) return null
 
   const age = Date.now() - record.ts
   return maxAge > 0 && age > maxAge ? null : { payload: record.payload, ts: record.ts, age }
 }
 
-const withKeptPictures = (_name: string, value: unknown): unknown =>
+const withCachedImages = (_name: string, value: unknown): unknown =>
   typeof value === 'string' ? imgCache.keptCopy(value) : value
 
 function parse<T>(

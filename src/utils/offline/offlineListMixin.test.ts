@@ -43,7 +43,7 @@ beforeEach(() => {
 })
 afterEach(() => page.unmount())
 
-test('the last first screen stands in when the server fails, and is replaced when it is back', async () => {
+test('the cached first screen is shown when the server fails, and reloaded when it is back', async () => {
   offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
   failRequest()
   expect(await page.vm.handleLoadError()).toBe(true)
@@ -72,7 +72,7 @@ test('the last first screen stands in when the server fails, and is replaced whe
 test.each([
   { device: 'none', type: 'network' },
   { device: 'wifi', type: 'error' },
-])('without a kept screen, a device on "$device" shows the state "$type"', async ({ device, type }) => {
+])('without a cached screen, a device on "$device" shows the state "$type"', async ({ device, type }) => {
   failRequest()
   setDevice(device)
   expect(await page.vm.handleLoadError()).toBe(true)
@@ -84,12 +84,12 @@ test.each([
   expect(page.vm.$data).toMatchObject({ offlineBlocked: false, loads: 1 })
 })
 
-test('a refusal of the server is the page’s own business', async () => {
+test('an error reply from the server is left to the page', async () => {
   expect(await page.vm.handleLoadError()).toBe(false)
   expect(page.vm.offlineBlocked).toBe(false)
 })
 
-test('a list on screen stays as it is', async () => {
+test('a list that is already shown stays when the device is offline', async () => {
   page.vm.postList = [{ id: 5 }]
   setDevice('none')
   expect(await page.vm.checkOfflineBlock()).toBe(true)
@@ -100,7 +100,7 @@ test('a list on screen stays as it is', async () => {
   })
 })
 
-test('only a first screen is kept, unless the list was refreshed', () => {
+test('only the first page of a list is cached, unless the list was refreshed', () => {
   const save = (data: object, force?: boolean) => {
     Object.assign(page.vm, data)
     page.vm.saveOfflineCache(force)
@@ -112,7 +112,7 @@ test('only a first screen is kept, unless the list was refreshed', () => {
   expect(save({ _exitRefreshAt: 0 }, true)).toEqual([{ id: 2 }])
 })
 
-test('a kept screen that the user has refreshed is not loaded again when the page comes back', async () => {
+test('a cached list that was refreshed is not loaded again when the page is shown', async () => {
   offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
   failRequest()
   await page.vm.handleLoadError()
@@ -123,7 +123,7 @@ test('a kept screen that the user has refreshed is not loaded again when the pag
   expect(page.vm.loads).toBe(0)
 })
 
-test('who reads further down keeps the last screen until the page comes back with its beginning', async () => {
+test('a cached list that is scrolled down stays until the page is shown again at its top', async () => {
   document.body.innerHTML = '<div class="scroll-area"><div class="pull-area"></div></div>'
   const area = document.querySelector('.scroll-area')!
   offlineCache.save('home_v1', { list: [{ id: 1 }], page: 1, hasMore: true })
@@ -141,7 +141,7 @@ test('who reads further down keeps the last screen until the page comes back wit
   area.remove()
 })
 
-test('a covered page waits until it is in front again', async () => {
+test('a covered page reloads when it is in front again', async () => {
   setDevice('none')
   await page.vm.checkOfflineBlock()
   vi.mocked(navigation.pages).mockReturnValue([{} as navigation.PageHandle])

@@ -60,11 +60,11 @@ export const offlineListMixin = defineComponent({
 
   onUnload() {
     networkState.setOfflineToastSuppressed(false)
-    this._leaveNetwork()
+    this._unwatchNetwork()
   },
 
   unmounted() {
-    this._leaveNetwork()
+    this._unwatchNetwork()
   },
 
   methods: {
@@ -202,7 +202,7 @@ export const offlineListMixin = defineComponent({
       void this.onOfflineRetry()
     },
 
-    _leaveNetwork(): void {
+    _unwatchNetwork(): void {
       this._networkWatches.forEach((stop) => stop())
     },
   },

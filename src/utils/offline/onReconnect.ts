@@ -19,9 +19,9 @@ export function onReconnect(
   component: Pick<ComponentPublicInstance, '$page'>,
   reload: () => void,
 ): () => void {
-  const check = (): void => {
+  const reloadIfInFront = (): void => {
     if (!networkState.isOffline() && isInFront(component)) quietly(reload)
   }
-  const stops = [networkState.subscribeReconnect(check), events.on('bz:page-show', check)]
+  const stops = [networkState.subscribeReconnect(reloadIfInFront), events.on('bz:page-show', reloadIfInFront)]
   return () => stops.forEach((stop) => stop())
 }

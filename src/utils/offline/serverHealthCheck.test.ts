@@ -24,7 +24,7 @@ const Page = defineComponent({
   template: '<p />',
 })
 
-test('what got no reply is loaded once the server is found again, which is looked for ever more rarely', async () => {
+test('the health check backs off exponentially, and failed content is loaded once the server is back', async () => {
   startServerHealthCheck()
   let isGone = true
   const seen = fakeServer(() => (isGone ? 'no reply' : ok()))
@@ -43,7 +43,7 @@ test('what got no reply is loaded once the server is found again, which is looke
   page.unmount()
 })
 
-test('what the server refuses is not asked for again', async () => {
+test('content that the server refuses is not requested again', async () => {
   const seen = fakeServer(() => refused(404, '没有'))
   mount(Page)
   await flushPromises()

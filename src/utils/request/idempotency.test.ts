@@ -11,11 +11,11 @@ beforeEach(() => {
   privacy.markAgreed()
 })
 
-test('a write keeps its name until it has succeeded, and an equal one after that is a new one', async () => {
-  const names: (string | null)[] = []
+test('a write keeps its `clientId` until it succeeds, and an equal one after that gets a new one', async () => {
+  const ids: (string | null)[] = []
   let online = false
   fakeServer((request) => {
-    names.push(new URLSearchParams(request.body).get('clientId'))
+    ids.push(new URLSearchParams(request.body).get('clientId'))
     return online ? ok(1) : 'no reply'
   })
   const send = (text: string) => postOnce('/comment', { text }).catch(() => {})
@@ -26,12 +26,12 @@ test('a write keeps its name until it has succeeded, and an equal one after that
   await send('hello')
   await send('hello')
 
-  const [lost, soon, another, , again, later] = names
-  expect([soon, again]).toEqual([lost, lost])
-  expect(new Set([lost, another, later]).size).toBe(3)
+  const [first, retried, another, , repeated, later] = ids
+  expect([retried, repeated]).toEqual([first, first])
+  expect(new Set([first, another, later]).size).toBe(3)
 })
 
-test('the name of a write without a reply outlives the app for a day, and is its sender’s alone', async () => {
+test('the `clientId` of a write without a reply is kept for a day, across restarts and per user', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const lose = async (clientId: string): Promise<string> => {
     vi.resetModules()
@@ -48,11 +48,11 @@ test('the name of a write without a reply outlives the app for a day, and is its
   vi.useRealTimers()
 })
 
-test('a form that is filled in anew after a lost reply goes under its first name, a changed one too', async () => {
-  const names: string[] = []
+test('a form that is filled in again after a lost reply reuses its `clientId`, until any version succeeds', async () => {
+  const ids: string[] = []
   const send = (content: string, clientId: string, isLost = false) =>
     sendWithClientId(content, clientId, async (name) => {
-      names.push(name)
+      ids.push(name)
       if (isLost) throw new Error('no reply')
     }).catch(() => {})
 
@@ -60,5 +60,5 @@ test('a form that is filled in anew after a lost reply goes under its first name
   await send('for three', 'first page', true)
   await send('for two', 'second page')
   await send('for three', 'third page')
-  expect(names).toEqual(['first page', 'first page', 'first page', 'third page'])
+  expect(ids).toEqual(['first page', 'first page', 'first page', 'third page'])
 })

@@ -8,10 +8,10 @@ import { http } from './index'
 import type { ApiResponse, RequestOptions } from './types'
 
 /** So long the server knows a name. */
-const KNOWN_MS = DAY_MS
+const CLIENT_ID_TTL_MS = DAY_MS
 
 /** The names of writes that may or may not have arrived, by what they say. */
-type Unsettled = Record<string, { name: string; at: number }>
+type PendingWrites = Record<string, { name: string; at: number }>
 
 /**
  * Sends a write under a name by which the server knows it again: the one under which the same `content` has got no
@@ -23,23 +23,25 @@ export async function sendWithClientId<Reply>(
   send: (clientId: string) => Promise<Reply>,
 ): Promise<Reply> {
   const text = JSON.stringify(content)
-  const write = `${textHash(text)}_${text.length}` // the text itself may name people and their documents
-  const name = unsettled()[write]?.name ?? clientId
-  keep({ ...unsettled(), [write]: { name, at: Date.now() } })
-  const reply = await send(name)
-  keep(Object.fromEntries(Object.entries(unsettled()).filter(([, known]) => known.name !== name)))
+  const key = `${textHash(text)}_${text.length}` // the text itself may name people and their documents
+  const usedId = pendingWrites()[key]?.name ?? clientId
+  storePendingWrites({ ...pendingWrites(), [key]: { name: usedId, at: Date.now() } })
+  const reply = await send(usedId)
+  storePendingWrites(
+    Object.fromEntries(Object.entries(pendingWrites()).filter(([, { name }]) => name !== usedId)),
+  )
   return reply
 }
 
 const storageKey = (): string => PENDING_WRITES_PREFIX + localDataOwner()
 
-function unsettled(): Unsettled {
-  const known = Object.entries(storage.get<Unsettled>(storageKey()) ?? {})
-  return Object.fromEntries(known.filter(([, { at }]) => Date.now() - at < KNOWN_MS))
+function pendingWrites(): PendingWrites {
+  const writes = Object.entries(storage.get<PendingWrites>(storageKey()) ?? {})
+  return Object.fromEntries(writes.filter(([, { at }]) => Date.now() - at < CLIENT_ID_TTL_MS))
 }
 
-function keep(known: Unsettled): void {
-  if (Object.keys(known).length) storage.setWithFallback(storageKey(), known)
+function storePendingWrites(writes: PendingWrites): void {
+  if (Object.keys(writes).length) storage.setWithFallback(storageKey(), writes)
   else storage.remove(storageKey())
 }
 

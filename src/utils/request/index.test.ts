@@ -10,8 +10,8 @@ import { http, withInlineErrors, onUnauthorized } from '.'
 
 const PAGE: FakeReply = { body: '\n<!DOCTYPE html><p>Bad gateway' }
 
-const loginCare = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin: vi.fn() }
-onUnauthorized(loginCare)
+const loginHandlers = { openLoginPage: vi.fn(), endSession: vi.fn(), askForLogin: vi.fn() }
+onUnauthorized(loginHandlers)
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -22,20 +22,22 @@ beforeEach(() => {
   privacy.markAgreed()
 })
 
-test('a GET leaves out what is absent, and only that', async () => {
-  const [seen] = await sent(() => http.get('/list?a=1', { p: 0, q: '', r: null, s: undefined, t: false }))
+test('a GET omits null and undefined parameters, and only these', async () => {
+  const [seen] = await requestsOf(() =>
+    http.get('/list?a=1', { p: 0, q: '', r: null, s: undefined, t: false }),
+  )
   expect(seen.query).toEqual({ a: '1', p: '0', q: '', t: 'false' })
 })
 
 test('a form keeps null as an empty field and sends lists as JSON', async () => {
-  const [seen] = await sent(() => http.post('/save', { p: 0, r: null, s: undefined, ids: [1, 2] }))
+  const [seen] = await requestsOf(() => http.post('/save', { p: 0, r: null, s: undefined, ids: [1, 2] }))
   expect(Object.fromEntries(new URLSearchParams(seen.body))).toEqual({ p: '0', r: '', ids: '[1,2]' })
 })
 
-test('JSON travels with the token as it was issued, whatever the caller says', async () => {
+test('a JSON request sends the current token, even if the caller sets another one', async () => {
   setToken('abc')
   const header = { Authorization: 'other', 'X-Trace': '1' }
-  const [seen] = await sent(() => http.postJson('/save', [1, null], { header }))
+  const [seen] = await requestsOf(() => http.postJson('/save', [1, null], { header }))
   expect(seen.body).toBe('[1,null]')
   expect(seen.headers).toEqual({
     'Content-Type': 'application/json',
@@ -49,7 +51,7 @@ test.each<{ rule: string; body: unknown }>([
   { rule: 'code 0', body: { code: 0 } },
   { rule: 'code 200', body: { code: 200, data: [] } },
   { rule: 'a body without a code', body: [1, 2] },
-])('$rule is a success and comes back whole', async ({ body }) => {
+])('$rule is a success and is returned unchanged', async ({ body }) => {
   fakeServer(() => ({ body }))
   expect(await http.get('/any')).toEqual(body)
 })
@@ -83,29 +85,29 @@ test.each<{
     code: 401,
     login: ['endSession', 'askForLogin'],
   },
-])('the reply $reply is told as "$toast"', async ({ reply, message, toast, code, login }) => {
+])('the reply $reply shows the toast "$toast"', async ({ reply, message, toast, code, login }) => {
   fakeServer(() => reply)
   const failure = await http.get('/any').catch((error) => error)
   expect(failure).toMatchObject({ message, ...(code && { code, data: reply.body }) })
   expect('code' in failure).toBe(code !== undefined)
   expect(await shownToast()).toBe(toast)
   expect(isErrorAlreadyToasted(failure)).toBe(true)
-  expect(calledCare()).toEqual(login ?? [])
+  expect(calledHandlers()).toEqual(login ?? [])
 
   vi.runAllTimers() // the toast goes
   await shownToast()
   vi.clearAllMocks()
   expect((await http.get('/any', {}, { silent: true }).catch((error) => error)).message).toBe(message)
-  expect(calledCare()).toEqual([])
+  expect(calledHandlers()).toEqual([])
   expect(await shownToast()).toBe('')
   expect(console.error).not.toHaveBeenCalled()
 
   await http.get('/any', {}, { errorToast: false }).catch(() => {})
-  expect(calledCare()).toEqual(login ?? [])
+  expect(calledHandlers()).toEqual(login ?? [])
   expect(await shownToast()).toBe('')
 })
 
-test('where the page shows that nothing has come, only the reason of the server is told', async () => {
+test('with inline errors, only reasons given by the server are shown as a toast', async () => {
   const replies = ['no reply' as const, { status: 404 }, { status: 502 }, PAGE, refused(409, '已下架')]
   const toasts: string[] = []
   for (const reply of replies) {
@@ -118,7 +120,7 @@ test('where the page shows that nothing has come, only the reason of the server 
   expect(toasts).toEqual(['', '', '', '', '已下架'])
 })
 
-test('without consent reads pass, and writes ask for it', async () => {
+test('without consent, reads pass and writes ask for it', async () => {
   privacy.clearAgreed()
   privacy.setBrowseMode()
   const seen = fakeServer(() => ({ status: 401 }))
@@ -129,11 +131,11 @@ test('without consent reads pass, and writes ask for it', async () => {
   expect(seen).toEqual([])
 
   await expect(http.get('/list')).rejects.toThrow('privacy_browsing_only')
-  expect(calledCare()).toEqual([])
+  expect(calledHandlers()).toEqual([])
   expect(await shownToast()).toBe('')
 })
 
-test('identical calls of one user share a request, and calls that differ deep inside do not', async () => {
+test('deduplication: identical calls of one user share a request, calls with other nested values do not', async () => {
   const seen = fakeServer(() => ok())
   const post = (data: object) => http.post('/like', data, { dedupe: true })
 
@@ -162,7 +164,7 @@ test.each<{ rule: string; reply: FakeReply }>([
     reply: { ...refused(7, '不行'), headers: { Authorization: 'new' } },
   },
   { rule: 'in the data', reply: ok({ token: 'new' }) },
-])('a refreshed token $rule replaces the one it was asked with', async ({ reply }) => {
+])('a refreshed token $rule replaces the current one', async ({ reply }) => {
   for (const before of ['old', '']) {
     setToken(before)
     fakeServer(() => reply)
@@ -175,7 +177,7 @@ test.each<{ rule: string; reply: FakeReply }>([
   { rule: 'a refreshed token', reply: ok({ token: 'refreshed' }) },
   { rule: 'an expired login', reply: refused(401, '登录已过期') },
   { rule: 'a refused request', reply: { status: 401 } },
-])('$rule that comes late does not touch the next session', async ({ reply }) => {
+])('$rule in a late reply does not affect the next session', async ({ reply }) => {
   for (const next of ['', 'token of another account']) {
     setToken('old')
     const late = held<FakeReply>()
@@ -186,11 +188,11 @@ test.each<{ rule: string; reply: FakeReply }>([
     late.give(reply)
     await call
     expect(getToken()).toBe(next)
-    expect(calledCare()).toEqual([])
+    expect(calledHandlers()).toEqual([])
   }
 })
 
-test('consent and token count as they are at the call', async () => {
+test('consent and token are read when the call is made', async () => {
   setToken('abc')
   const seen = fakeServer(() => ok())
   const logout = http.post('/logout')
@@ -200,7 +202,7 @@ test('consent and token count as they are at the call', async () => {
   expect(seen[0].headers.Authorization).toBe('abc')
 })
 
-test('a write without a reply is repeated once, by its key, and nobody hears of the first failure', async () => {
+test('a write without a reply is retried once with the same idempotency key, and only the outcome is reported', async () => {
   const listener = vi.fn()
   const unsubscribe = networkState.subscribeRequest(listener)
   const replies = ['no reply' as const, ok(1)]
@@ -245,12 +247,12 @@ test.each([
   onLine.mockRestore()
 })
 
-async function sent(call: () => Promise<unknown>) {
+async function requestsOf(call: () => Promise<unknown>) {
   const seen = fakeServer(() => ok())
   await call()
   return seen
 }
 
-function calledCare(): string[] {
-  return Object.entries(loginCare).flatMap(([name, care]) => (care.mock.calls.length ? [name] : []))
+function calledHandlers(): string[] {
+  return Object.entries(loginHandlers).flatMap(([name, handler]) => (handler.mock.calls.length ? [name] : []))
 }

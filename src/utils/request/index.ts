@@ -23,8 +23,8 @@ type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 const TIMEOUT_MS = 30000
 /** Timeout of a repeated write. It is short, because the user has already waited for the first try. */
-const REPEAT_TIMEOUT_MS = 8000
-const LOGGED_CHARACTERS = 300
+const RETRY_TIMEOUT_MS = 8000
+const MAX_LOGGED_CHARACTERS = 300
 
 const inFlight = new Map<string, Promise<ApiResponse>>()
 
@@ -74,9 +74,9 @@ async function send(
   data: object,
   options: RequestOptions,
 ): Promise<ApiResponse> {
-  const shownInPlace = hasInlineErrors()
-  const isUnasked = isQuiet()
-  const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), shownInPlace, options }
+  const inlineErrors = hasInlineErrors()
+  const quiet = isQuiet()
+  const sent: Sent = { url, title: `${method} ${url}`, token: getToken(), inlineErrors, options }
   logger.log(`[HTTP] ${sent.title}`, data)
 
   const page = options.background ? null : navigation.pages().at(-1)
@@ -92,12 +92,12 @@ async function send(
   try {
     reply = await network.request(request).catch((failure) => {
       if (method === 'GET' || options.background || !network.isConnected()) throw failure
-      return network.request({ ...request, timeout: REPEAT_TIMEOUT_MS }) // nobody knows whether the first try has arrived
+      return network.request({ ...request, timeout: RETRY_TIMEOUT_MS }) // nobody knows whether the first try has arrived
     })
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
-    networkState.reportRequestFail(failure, page, isUnasked)
-    if (!shownInPlace && wantsToast(options) && networkState.notifyOffline()) markAsShown(failure as Error)
+    networkState.reportRequestFail(failure, page, quiet)
+    if (!inlineErrors && wantsToast(options) && networkState.notifyOffline()) markAsShown(failure as Error)
     throw failure
   }
 
@@ -127,7 +127,7 @@ function headers(method: Method, { token, options }: Sent): Record<string, strin
 function logReply({ title }: Sent, { status, data }: network.HttpReply): void {
   if (!clientConfig.debug) return
   const shown = JSON.stringify(redact(data)) ?? ''
-  logger.log(`[HTTP] Response ${status} <== ${title}`, shown.slice(0, LOGGED_CHARACTERS))
+  logger.log(`[HTTP] Response ${status} <== ${title}`, shown.slice(0, MAX_LOGGED_CHARACTERS))
 }
 
 /**

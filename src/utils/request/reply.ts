@@ -16,35 +16,35 @@ export interface Sent {
   /** The login it was sent with. A late reply must not touch another one. */
   token: string
   /** The page says itself that nothing has come. */
-  shownInPlace: boolean
+  inlineErrors: boolean
   options: RequestOptions
 }
 
 const LOGIN_FAILURE = /请登录|未登录|token.*无效|登录.*过期/i
 const HTML_PAGE = /^\s*(<!doctype|<html)/i
 
-const loginCare = { openLoginPage() {}, endSession() {}, askForLogin() {} }
+const loginHandlers = { openLoginPage() {}, endSession() {}, askForLogin() {} }
 
 /** Says what happens when a reply finds nobody logged in: who knows that needs the client itself. */
-export function onUnauthorized(care: Partial<typeof loginCare>): void {
-  Object.assign(loginCare, care)
+export function onUnauthorized(handlers: Partial<typeof loginHandlers>): void {
+  Object.assign(loginHandlers, handlers)
 }
 
 /** The reply's envelope, or the failure that it stands for. */
 export function readReply(sent: Sent, { status, headers, data: body }: HttpReply): ApiResponse {
-  const { url, title, shownInPlace, options } = sent
-  const untold = shownInPlace ? { ...options, errorToast: false } : options
+  const { url, title, inlineErrors, options } = sent
+  const inlineOptions = inlineErrors ? { ...options, errorToast: false } : options
   const sameLogin = getToken() === sent.token
 
-  if (status === 401 || status === 403) throw turnedAway(options, sameLogin)
+  if (status === 401 || status === 403) throw unauthorized(options, sameLogin)
   if (status === 404) {
     if (!options.silent) logger.error(`[HTTP] 404 Not Found: ${title}`)
-    throw failure('接口不存在(404)', untold, `接口不存在: ${url}`)
+    throw failure('接口不存在(404)', inlineOptions, `接口不存在: ${url}`)
   }
-  if (status >= 500) throw failure('服务器错误', untold)
+  if (status >= 500) throw failure('服务器错误', inlineOptions)
   if (typeof body === 'string' && HTML_PAGE.test(body)) {
     if (!options.silent) logger.error(`[HTTP] HTML响应(期望JSON) <== ${title}`)
-    throw failure('接口返回异常', untold, `后端返回了错误页面: ${url}`)
+    throw failure('接口返回异常', inlineOptions, `后端返回了错误页面: ${url}`)
   }
 
   const newToken = headers.authorization || body?.data?.token
@@ -60,11 +60,11 @@ export function isSuccess(body: ApiResponse | undefined): boolean {
 }
 
 /** The session stays: only this request was turned away. */
-function turnedAway(options: RequestOptions, sameLogin: boolean): Error {
+function unauthorized(options: RequestOptions, sameLogin: boolean): Error {
   if (privacy.isBrowsing()) return new Error('privacy_browsing_only')
   if (!sameLogin) return new Error('您还没有登录')
 
-  if (!options.silent) loginCare.openLoginPage()
+  if (!options.silent) loginHandlers.openLoginPage()
   return failure('您还没有登录', options)
 }
 
@@ -80,8 +80,8 @@ export function refusal(body: ApiResponse, options: RequestOptions, sameLogin: b
 
   if (!isLoginRefused(body)) toast(message, options)
   else if (sameLogin && !privacy.isBrowsing() && (!options.silent || isPersonalPage())) {
-    loginCare.endSession()
-    loginCare.askForLogin()
+    loginHandlers.endSession()
+    loginHandlers.askForLogin()
   }
   return new ApiError(message, body)
 }

@@ -17,7 +17,7 @@ async function uploadPhoto(options = {}) {
   return http.upload('/open/file/upload', path, 'file', { type: 'image' }, options)
 }
 
-test('a file travels behind its fields, with the token', async () => {
+test('an upload sends the file after its fields, with the token', async () => {
   setToken('abc')
   const seen = fakeServer(() => ok({ src: 'key.jpg' }))
   expect((await uploadPhoto()).data).toEqual({ src: 'key.jpg' })
@@ -34,13 +34,13 @@ test.each([
     reply: { status: 413, body: { msg: 'too large' } },
     message: '文件过大，上传被服务器拒绝，请选择更小的文件',
   },
-])('the refusal "$message" reaches the user', async ({ reply, message }) => {
+])('the error "$message" is shown to the user', async ({ reply, message }) => {
   fakeServer(() => reply)
   await expect(uploadPhoto()).rejects.toThrow(message)
   expect(await shownToast()).toBe(message)
 })
 
-test('a file that nobody is logged in for ends the session, as any request does', async () => {
+test('an upload with an expired login ends the session', async () => {
   const [endSession, askForLogin] = [vi.fn(), vi.fn()]
   onUnauthorized({ endSession, askForLogin })
   setToken('old')
@@ -50,7 +50,7 @@ test('a file that nobody is logged in for ends the session, as any request does'
   expect(askForLogin).toHaveBeenCalledOnce()
 })
 
-test('a reply that is no JSON is no success', async () => {
+test('a reply that is not JSON is a failure', async () => {
   fakeServer(() => ({ body: 'OK' }))
   await expect(uploadPhoto({ silent: true })).rejects.toThrow('服务器响应异常')
 })

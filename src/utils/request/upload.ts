@@ -11,8 +11,8 @@ import { isLoginRefused, isSuccess, refusal } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 
 /** So long may an upload stand still. */
-const STANDSTILL_MS = 120_000
-const LOGGED_CHARACTERS = 200
+const STALL_TIMEOUT_MS = 120_000
+const MAX_LOGGED_CHARACTERS = 200
 
 interface UploadOptions extends Pick<RequestOptions, 'silent'> {
   onProgress?: (percent: number) => void
@@ -37,7 +37,7 @@ export async function upload<T = any>(
   const { status, data: text } = await send(url, filePath, name, formData, onProgress)
   const body = parse(text)
   if (status === 200 && body === undefined) {
-    logger.error('[http.upload] JSON解析失败:', text.slice(0, LOGGED_CHARACTERS))
+    logger.error('[http.upload] JSON解析失败:', text.slice(0, MAX_LOGGED_CHARACTERS))
     throw new Error('服务器响应异常')
   }
   if (status === 200 && isSuccess(body)) return body
@@ -65,7 +65,7 @@ async function send(
       name,
       fields,
       headers: token ? { Authorization: token } : {},
-      timeout: STANDSTILL_MS,
+      timeout: STALL_TIMEOUT_MS,
       credentials: true,
       onProgress: onProgress && (({ percent }) => onProgress(percent)),
     })
