@@ -19,11 +19,11 @@ export function choiceTree({ db }: Context, type: number, { root = 0, depth = In
   const top: ChoiceNode[] = []
   for (const { id, parent_id } of rows)
     (parent_id === root ? top : nodes.get(parent_id)?.children)?.push(nodes.get(id)!)
-  return cutAt(depth, top)
+  return limitDepth(depth, top)
 }
 
-const cutAt = (depth: number, nodes: ChoiceNode[]): ChoiceNode[] =>
-  depth ? nodes.map((node) => ({ ...node, children: cutAt(depth - 1, node.children) })) : []
+const limitDepth = (depth: number, nodes: ChoiceNode[]): ChoiceNode[] =>
+  depth ? nodes.map((node) => ({ ...node, children: limitDepth(depth - 1, node.children) })) : []
 
 export interface Choice {
   id: number

@@ -15,37 +15,37 @@ const RARE = {
   text: '齉',
   place: '靐',
   topic: '麤',
-  said: '爨',
-  sent: '齾',
+  comment: '爨',
+  message: '齾',
   name: '籲',
   edit: '灪',
 }
 
-const WAL_HEAD = 32
-const FRAME_HEAD = 24
+const WAL_HEADER_BYTES = 32
+const FRAME_HEADER_BYTES = 24
 
 /** The pages in a file. Between those of the journal stand sums of chance, which would spell any letter now and then. */
 function pagesIn(path: string, pageSize: number): Buffer {
   const bytes = readFileSync(path)
   if (!path.endsWith('-wal')) return bytes
   const pages: Buffer[] = []
-  for (let at = WAL_HEAD + FRAME_HEAD; at < bytes.length; at += pageSize + FRAME_HEAD)
+  for (let at = WAL_HEADER_BYTES + FRAME_HEADER_BYTES; at < bytes.length; at += pageSize + FRAME_HEADER_BYTES)
     pages.push(bytes.subarray(at, at + pageSize))
   return Buffer.concat(pages)
 }
 
 /** Which of them can still be read in the server's files, after it has done its chores. */
-function readable({ context: { db, filesDir } }: TestServer): string[] {
+function findTexts({ context: { db, filesDir } }: TestServer): string[] {
   for (let i = 0; i < 10; i++) db.mergeSearchIndexes()
   db.truncateWal()
   const folder = dirname(filesDir)
   const files = readdirSync(folder).filter((name) => name.includes('sqlite'))
   const pageSize = db.value('PRAGMA page_size')!
   const bytes = Buffer.concat(files.map((name) => pagesIn(join(folder, name), pageSize)))
-  return Object.keys(RARE).filter((what) => bytes.includes(RARE[what as keyof typeof RARE]))
+  return Object.keys(RARE).filter((name) => bytes.includes(RARE[name as keyof typeof RARE]))
 }
 
-async function startWithWords() {
+async function startWithTexts() {
   const server = await startServer()
   const { context, user } = server
   const [anna, ben] = [user({ nickname: `安娜${RARE.name}` }), user({ nickname: '本' })]
@@ -62,7 +62,7 @@ async function startWithWords() {
   }
   const lordid: number = (await anna.postJson('/open/home/txtadd', post)).data
   await anna.postJson('/open/home/txtadd', { ...post, lordid, title: RARE.edit, statusid: 0 })
-  const content = `评论${RARE.said}`
+  const content = `评论${RARE.comment}`
   const { id: reviewid } = (await anna.post('/open/interaction/review/add', { lordid, content })).data
   const answer = { lordid, content: '回复', parentid: reviewid }
   await ben.post('/open/interaction/review/add', answer)
@@ -70,28 +70,28 @@ async function startWithWords() {
   const sessionId = openPrivateChat(context, anna.id, ben.id)
   const send = async (form: object): Promise<number> =>
     (await anna.post('/open/chat/send', { sessionId, ...form })).data.messageId
-  const messageId = await send({ messageType: 0, content: `你好${RARE.sent}` })
+  const messageId = await send({ messageType: 0, content: `你好${RARE.message}` })
   const card = `${post.title}|/pages/info/info?id=${lordid}|{"type":"txt","desc":"${RARE.text}"}`
-  const passOn = () =>
+  const share = () =>
     ben.post('/open/chat/send', { sessionId, messageType: 2, content: card, imageUrl: picture })
-  await passOn()
-  expect(readable(server)).toEqual(Object.keys(RARE))
-  return { ...server, anna, ben, lordid, reviewid, messageId, sessionId, passOn }
+  await share()
+  expect(findTexts(server)).toEqual(Object.keys(RARE))
+  return { ...server, anna, ben, lordid, reviewid, messageId, sessionId, share }
 }
 
-test('what is deleted can be read nowhere in the files of the server, whoever has repeated it', async () => {
-  const server = await startWithWords()
-  const { context, anna, ben, lordid, reviewid, messageId, sessionId, passOn } = server
+test('deleted texts are erased from the server files, including copies in notices and share cards', async () => {
+  const server = await startWithTexts()
+  const { context, anna, ben, lordid, reviewid, messageId, sessionId, share } = server
   const left: string[][] = []
   await anna.post('/open/interaction/review/delete', { reviewid })
-  left.push(readable(server))
+  left.push(findTexts(server))
   await anna.post('/open/chat/recall', { messageId })
-  left.push(readable(server))
+  left.push(findTexts(server))
   await anna.postJson('/open/creator/works/delete', { id: lordid })
-  await passOn() // from a page that is still open
-  left.push(readable(server))
+  await share() // from a page that is still open
+  left.push(findTexts(server))
   expect(left).toEqual([
-    ['title', 'text', 'place', 'topic', 'sent', 'name', 'edit'],
+    ['title', 'text', 'place', 'topic', 'message', 'name', 'edit'],
     ['title', 'text', 'place', 'topic', 'name', 'edit'],
     ['name'],
   ])
@@ -103,13 +103,13 @@ test('what is deleted can be read nowhere in the files of the server, whoever ha
   expect(messages).toMatchObject([card, card, { isRecall: true }])
 })
 
-test('a closed account leaves no word of what it has not chosen to keep', async () => {
-  const server = await startWithWords()
+test('deleting an account with its content erases all its texts except chat messages', async () => {
+  const server = await startWithTexts()
   await server.anna.postJson('/open/auth/deleteAccount', { keepContent: false })
-  expect(readable(server)).toEqual(['sent'])
+  expect(findTexts(server)).toEqual(['message'])
 })
 
-test('who has a ticket still sees for what, and where', async () => {
+test('ticket holders still see the title, place and picture of a deleted activity', async () => {
   const { context, user } = await startServer()
   const [host, guest] = [user(), user()]
   const activity = {
@@ -133,24 +133,24 @@ test('who has a ticket still sees for what, and where', async () => {
   expect(context.db.value('SELECT body FROM content')).toBe('')
 })
 
-test('a picture that is passed on while its post is being deleted stays', async () => {
+test('a picture that is forwarded while its post is being deleted is kept', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const names = Array.from({ length: 18 }, (_, i) => `${i}.png`)
   const imgs = names.map((name) => addFile(context, anna.id, name, Buffer.from(name)))
   const id = addContent(context, { kind: KIND.picturePost, user_id: anna.id, imgs: imgs.join(';') })
-  const left = (): string[] => context.db.column('SELECT key FROM files')
+  const keys = (): string[] => context.db.column('SELECT key FROM files')
 
   const deleted = anna.post('/open/creator/works/delete', { id })
-  while (left().length === names.length) await setImmediate()
-  const [media] = left()
+  while (keys().length === names.length) await setImmediate()
+  const [media] = keys()
   sendMessage(context, ben.id, openPrivateChat(context, ben.id, anna.id), { type: 1, content: '', media })
   await deleted
-  expect([left(), readdirSync(context.filesDir)]).toEqual([[media], [media]])
+  expect([keys(), readdirSync(context.filesDir)]).toEqual([[media], [media]])
 })
 
-test('a server that was stopped in the middle of a deletion ends it later', async () => {
-  const { context, anna, lordid } = await startWithWords()
+test('an interrupted deletion is completed later', async () => {
+  const { context, anna, lordid } = await startWithTexts()
   const { db, filesDir } = context
   expect(readdirSync(filesDir)).toHaveLength(1)
   db.run('UPDATE content SET deleted_at = 1 WHERE id = ?', lordid)
@@ -161,7 +161,7 @@ test('a server that was stopped in the middle of a deletion ends it later', asyn
   expect(db.value("SELECT count(*) FROM comments WHERE body <> ''")).toBe(0)
 })
 
-test('a topic that a post has lost by an edit is found no longer than the post, unless another speaks of it', async () => {
+test('a topic that no post uses any more is deleted, after an edit as well as with its post', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const form = { typeid: KIND.question, title: '问', statusid: 5 }
@@ -179,7 +179,7 @@ test('a topic that a post has lost by an edit is found no longer than the post, 
   expect(names()).toEqual(['展台', '布展'])
 })
 
-test('a closed account is counted by no topic, also where the post that led there was deleted before', async () => {
+test("deleting an account lowers a topic's viewer count, also if the viewed post was deleted before", async () => {
   const { context, user } = await startServer()
   const [anna, ben, reader] = [user(), user(), user()]
   const form = { typeid: KIND.question, title: '问', content: '#展台#', statusid: 5 }

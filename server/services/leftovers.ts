@@ -6,7 +6,7 @@ import { removeUnusedFiles } from './files/unusedFiles'
 import { deletedCard } from './chats/shareCards'
 
 /** So many records change at a time, between the requests of others: there may be a hundred thousand. */
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
 /** What has been deleted, by the table that keeps its empty row. */
 const TABLES = { content: 'content', comment: 'comments', message: 'messages' }
@@ -21,9 +21,9 @@ export async function removeLeftovers(context: Context, place: Place, ids: numbe
   const { db } = context
   const left = 'SELECT id FROM leftovers WHERE place = ? AND id IN (SELECT value FROM json_each(?))'
   for (const id of db.column(left, place, JSON.stringify(ids))) {
-    if (place === 'content') await forgetContent(context, id)
-    if (place === 'comment') await forgetQuotes(context, id)
-    if (place === 'topic') await forgetTopics(context, [id])
+    if (place === 'content') await removeContentTraces(context, id)
+    if (place === 'comment') await removeQuotes(context, id)
+    if (place === 'topic') await removeUnusedTopics(context, [id])
     else await removeFiles(context, place, id)
     db.run('DELETE FROM leftovers WHERE place = ? AND id = ?', place, id)
     await setImmediate()
@@ -39,23 +39,23 @@ async function removeFiles(context: Context, place: keyof typeof TABLES, id: num
 
 /** Goes on where a server was stopped. */
 export async function removeAllLeftovers(context: Context): Promise<void> {
-  await findAbout(context) // every hour, so that nobody who deletes something waits for a month of them
+  await fillAboutIds(context) // every hour, so that nobody who deletes something waits for a month of them
   const first = 'SELECT place, id FROM leftovers LIMIT 1'
   for (let left; (left = context.db.get<{ place: Place; id: number }>(first));)
     await removeLeftovers(context, left.place, [left.id])
 }
 
-async function forgetContent(context: Context, id: number): Promise<void> {
+async function removeContentTraces(context: Context, id: number): Promise<void> {
   const { db } = context
   const { kind, user_id: author } = db.get<ContentRow>('SELECT kind, user_id FROM content WHERE id = ?', id)!
   const topics = `SELECT topic_id FROM topic_content WHERE content_id = ? UNION SELECT id FROM leftovers WHERE place = 'topic'`
-  await forgetTopics(context, db.column(topics, id))
-  await findAbout(context)
+  await removeUnusedTopics(context, db.column(topics, id))
+  await fillAboutIds(context)
 
   // What others have said to its author is his.
-  const about = `SELECT id FROM notices WHERE about_id = ?
+  const notices = `SELECT id FROM notices WHERE about_id = ?
     AND type IN(${NOTICE.comment}, ${NOTICE.collect}, ${NOTICE.like}, ${NOTICE.at})`
-  await inBatches(db.column(about, id), (ids) =>
+  await inBatches(db.column(notices, id), (ids) =>
     db.run(
       `UPDATE notices SET img = NULL, quote = NULL, content = iif(user_id = :author, content, NULL)
        WHERE id IN (SELECT value FROM json_each(:ids))`,
@@ -73,35 +73,36 @@ async function forgetContent(context: Context, id: number): Promise<void> {
 
   // Nobody can read or delete what stands below it. It still counts among what its author has been told.
   await inBatches(db.column('SELECT id FROM comments WHERE content_id = ?', id), async (ids) => {
-    const those = 'id IN (SELECT value FROM json_each(:ids))'
-    const albums = db.column(`SELECT id FROM comments WHERE ${those} AND imgs <> ''`, { ids })
+    const inBatch = 'id IN (SELECT value FROM json_each(:ids))'
+    const withPictures = db.column(`SELECT id FROM comments WHERE ${inBatch} AND imgs <> ''`, { ids })
     db.transaction(() => {
-      for (const comment of albums) db.run("INSERT OR IGNORE INTO leftovers VALUES('comment', ?)", comment)
-      db.run(`UPDATE comments SET body = '', imgs = '', city = NULL WHERE ${those}`, { ids })
+      for (const comment of withPictures)
+        db.run("INSERT OR IGNORE INTO leftovers VALUES('comment', ?)", comment)
+      db.run(`UPDATE comments SET body = '', imgs = '', city = NULL WHERE ${inBatch}`, { ids })
     })
-    await removeLeftovers(context, 'comment', albums)
+    await removeLeftovers(context, 'comment', withPictures)
   })
 }
 
 /** Notes what the notices and cards are about that have come since the last time, whichever version has written them. */
-async function findAbout({ db }: Context): Promise<void> {
+async function fillAboutIds({ db }: Context): Promise<void> {
   const notices = 'SELECT id FROM notices WHERE about_id IS NULL'
   const cards = `SELECT id FROM messages WHERE about_id IS NULL AND type = ${MESSAGE.share}`
   for (const update of [
-    `UPDATE notices SET about_id = ifnull(linked_id(link), 0) WHERE id IN (${notices} LIMIT ${AT_ONCE})`,
-    `UPDATE messages SET about_id = ifnull(linked_id(content), 0) WHERE id IN (${cards} LIMIT ${AT_ONCE})`,
+    `UPDATE notices SET about_id = ifnull(linked_id(link), 0) WHERE id IN (${notices} LIMIT ${BATCH_SIZE})`,
+    `UPDATE messages SET about_id = ifnull(linked_id(content), 0) WHERE id IN (${cards} LIMIT ${BATCH_SIZE})`,
   ])
     while (db.run(update)) await setImmediate()
 }
 
 /** Everybody finds topics by their names: one of which nothing else speaks goes with its last content, or as soon as that has lost it. */
-async function forgetTopics({ db }: Context, ids: number[]): Promise<void> {
+async function removeUnusedTopics({ db }: Context, ids: number[]): Promise<void> {
   const unused = `cover IS NULL AND info IS NULL AND NOT EXISTS(SELECT 1 FROM topic_content JOIN content c
     ON c.id = content_id WHERE topic_id = topics.id AND c.deleted_at IS NULL)`
   const topics = `SELECT id FROM topics WHERE ${unused} AND id IN (SELECT value FROM json_each(?))`
-  const some = `SELECT user_id FROM topic_watchers WHERE topic_id = :topic LIMIT ${AT_ONCE}`
+  const batch = `SELECT user_id FROM topic_watchers WHERE topic_id = :topic LIMIT ${BATCH_SIZE}`
   for (const topic of db.column(topics, JSON.stringify(ids))) {
-    while (db.run(`DELETE FROM topic_watchers WHERE topic_id = :topic AND user_id IN (${some})`, { topic }))
+    while (db.run(`DELETE FROM topic_watchers WHERE topic_id = :topic AND user_id IN (${batch})`, { topic }))
       await setImmediate()
     db.transaction(() => {
       if (db.run(`DELETE FROM topics WHERE id = ? AND ${unused}`, topic))
@@ -110,15 +111,15 @@ async function forgetTopics({ db }: Context, ids: number[]): Promise<void> {
   }
 }
 
-const forgetQuotes = ({ db }: Context, id: number): Promise<void> =>
+const removeQuotes = ({ db }: Context, id: number): Promise<void> =>
   inBatches(db.column('SELECT id FROM notices WHERE comment_id = ?', id), (ids) =>
     db.run('UPDATE notices SET quote = NULL WHERE id IN (SELECT value FROM json_each(?))', ids),
   )
 
 /** Hands over a portion of the ids at a time, as a JSON list. */
 export async function inBatches(ids: (number | string)[], work: (ids: string) => unknown): Promise<void> {
-  for (let i = 0; i < ids.length; i += AT_ONCE) {
-    await work(JSON.stringify(ids.slice(i, i + AT_ONCE)))
+  for (let i = 0; i < ids.length; i += BATCH_SIZE) {
+    await work(JSON.stringify(ids.slice(i, i + BATCH_SIZE)))
     await setImmediate()
   }
 }

@@ -8,22 +8,22 @@ import type { ContentRow } from './content/content'
 import { removeContent } from './content/removal'
 import { addNotice } from './notices'
 
-const AGAINST_TERMS = '违反用户协议'
+const DEFAULT_REASON = '违反用户协议'
 
 /** Of a text, so much tells its author which one is meant. */
-const QUOTED = 20
+const MAX_QUOTE_CHARS = 20
 
 /** Takes somebody's content down as he would himself, and tells him why. */
-export async function takeDownContent(context: Context, id: number, why = AGAINST_TERMS): Promise<void> {
+export async function takeDownContent(context: Context, id: number, reason = DEFAULT_REASON): Promise<void> {
   const content =
     context.db.get<ContentRow>(
       "SELECT * FROM content WHERE id = ? AND (deleted_at IS NULL OR imgs <> '')",
       id,
     ) ?? fail(404, `there is no content ${id}`)
-  tellAuthor(
+  notifyAuthor(
     context,
     content.user_id,
-    `你发布的${quote(content.title || htmlToLine(content.body))}已被移除：${why}`,
+    `你发布的${quote(content.title || htmlToLine(content.body))}已被移除：${reason}`,
   )
   // Otherwise they would stay for whoever has booked it. Where its author has deleted it, that is done once more without them.
   context.db.run("UPDATE content SET imgs = '', deleted_at = deleted_at WHERE id = ?", id)
@@ -31,11 +31,11 @@ export async function takeDownContent(context: Context, id: number, why = AGAINS
 }
 
 /** The same for a comment, with the answers to it, a review, or what flies across a film. */
-export async function takeDownComment(context: Context, id: number, why = AGAINST_TERMS): Promise<void> {
+export async function takeDownComment(context: Context, id: number, reason = DEFAULT_REASON): Promise<void> {
   const comment =
     context.db.get<CommentRow>('SELECT * FROM comments WHERE id = ? AND deleted_at IS NULL', id) ??
     fail(404, `there is no comment ${id}`)
-  tellAuthor(context, comment.user_id, `你的评论${quote(comment.body)}已被移除：${why}`)
+  notifyAuthor(context, comment.user_id, `你的评论${quote(comment.body)}已被移除：${reason}`)
   await removeComment(context, comment)
 }
 
@@ -51,10 +51,10 @@ export function commentsBelow({ db }: Pick<Context, 'db'>, contentId: number) {
 }
 
 /** Suspends an account: ends all its sessions and blocks new logins. */
-export function suspendUser(context: Context, userId: number, why = AGAINST_TERMS): void {
+export function suspendUser(context: Context, userId: number, reason = DEFAULT_REASON): void {
   const { db } = context
   db.transaction(() => {
-    if (!db.run('UPDATE users SET suspended = ? WHERE id = ? AND deleted_at IS NULL', why, userId))
+    if (!db.run('UPDATE users SET suspended = ? WHERE id = ? AND deleted_at IS NULL', reason, userId))
       fail(404, `there is no user ${userId}`)
     endSessions(context, userId)
   })
@@ -66,11 +66,11 @@ export function restoreUser({ db }: Context, userId: number): void {
 }
 
 /** He may want to object, so he hears it even if he wants no other news. */
-const tellAuthor = (context: Context, user_id: number, content: string): void =>
+const notifyAuthor = (context: Context, user_id: number, content: string): void =>
   addNotice(context, { user_id, type: NOTICE.system, content }, { isEssential: true })
 
 function quote(text: string): string {
-  const signs = [...text]
-  if (!signs.length) return '图片'
-  return `“${signs.slice(0, QUOTED).join('')}${signs.length > QUOTED ? '…' : ''}”`
+  const characters = [...text]
+  if (!characters.length) return '图片'
+  return `“${characters.slice(0, MAX_QUOTE_CHARS).join('')}${characters.length > MAX_QUOTE_CHARS ? '…' : ''}”`
 }

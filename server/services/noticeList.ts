@@ -19,17 +19,17 @@ interface NoticeRow {
 }
 
 /** What a notice without words of its own says. */
-const DEEDS: Partial<Record<NoticeType, string>> = {
+const DEFAULT_TEXTS: Partial<Record<NoticeType, string>> = {
   [NOTICE.follow]: '关注了你',
   [NOTICE.collect]: '收藏了你的作品',
   [NOTICE.like]: '赞了你的作品',
 }
 
-const ALL: NoticeType[] = Object.values(NOTICE)
+const ALL_TYPES: NoticeType[] = Object.values(NOTICE)
 
 /** Those of the texts that name a type of notice. */
 export const readTypes = (types: string): NoticeType[] =>
-  ALL.filter((type) => types.split(',').some((text) => text.trim() === String(type)))
+  ALL_TYPES.filter((type) => types.split(',').some((text) => text.trim() === String(type)))
 
 /** The user's notices of these types, the newest first. */
 export function listNotices(context: Context, userId: number, types: NoticeType[], { size, offset }: Paging) {
@@ -69,7 +69,7 @@ function noticeItem(notice: NoticeRow) {
   return {
     messageid: notice.id,
     type: notice.type,
-    content: notice.content || name + (DEEDS[notice.type] ?? ''),
+    content: notice.content || name + (DEFAULT_TEXTS[notice.type] ?? ''),
     addtime: notice.created_at,
     link: notice.link ?? '',
     img: mediaUrl(notice.img),
@@ -88,7 +88,7 @@ function noticeItem(notice: NoticeRow) {
 export function readNotices(
   context: Context,
   userId: number,
-  which: { types?: NoticeType[]; ids?: number[] },
+  filter: { types?: NoticeType[]; ids?: number[] },
 ) {
   const { db, now, pushFrame } = context
   const read = db.run(
@@ -97,8 +97,8 @@ export function readNotices(
     {
       now: now(),
       userId,
-      types: JSON.stringify(which.types ?? ALL),
-      ids: which.ids ? JSON.stringify(which.ids) : null,
+      types: JSON.stringify(filter.types ?? ALL_TYPES),
+      ids: filter.ids ? JSON.stringify(filter.ids) : null,
     },
   )
   if (read) pushFrame(userId, { type: 'unread' })

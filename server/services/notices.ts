@@ -3,7 +3,7 @@ import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
 
 /** The switch of the receiver's settings that turns a type off. */
-const SWITCHES: Partial<Record<NoticeType, string>> = {
+const SETTING_OF_TYPE: Partial<Record<NoticeType, string>> = {
   [NOTICE.comment]: 'interactionNotify',
   [NOTICE.collect]: 'interactionNotify',
   [NOTICE.like]: 'interactionNotify',
@@ -44,12 +44,12 @@ export function addNotice(
   const stored = db.value<string>('SELECT settings FROM users WHERE id = ? AND deleted_at IS NULL', user_id)
   if (stored === undefined || user_id === actor_id) return // nobody is left to read it, or it is no news
   const settings = JSON.parse(stored)
-  if (!isEssential && settings[SWITCHES[type] ?? ''] === false) return
+  if (!isEssential && settings[SETTING_OF_TYPE[type] ?? ''] === false) return
 
   // Who likes, unlikes and likes again is announced once.
-  const repeatable = type === NOTICE.follow || type === NOTICE.collect || type === NOTICE.like
-  const sameDeed = 'SELECT 1 FROM notices WHERE user_id = ? AND type = ? AND actor_id IS ? AND link IS ?'
-  if (repeatable && db.value(sameDeed, user_id, type, actor_id, link)) return
+  const isAnnouncedOnce = type === NOTICE.follow || type === NOTICE.collect || type === NOTICE.like
+  const sameNotice = 'SELECT 1 FROM notices WHERE user_id = ? AND type = ? AND actor_id IS ? AND link IS ?'
+  if (isAnnouncedOnce && db.value(sameNotice, user_id, type, actor_id, link)) return
 
   const isQuiet = settings.notifyEnabled === false
   db.insert('notices', { ...notice, created_at: now(), read_at: isQuiet ? now() : null })
@@ -66,7 +66,7 @@ export function notifyReviewed(
 }
 
 /** So many are told at a time, between the requests of others. */
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
 /**
  * Tells the two sides of many orders or bookings what they are owed to know: the first at once, the rest within moments.
@@ -78,11 +78,11 @@ export async function addEssentialNotices(
 ): Promise<void> {
   try {
     for (const [i, notice] of notices.entries()) {
-      if (i && i % AT_ONCE === 0) await setImmediate()
+      if (i && i % BATCH_SIZE === 0) await setImmediate()
       addNotice(context, notice, { isEssential: true })
     }
   } catch (error) {
-    console.error('Not everybody could be told:', error)
+    console.error('Could not send all notices:', error)
   }
 }
 

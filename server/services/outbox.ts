@@ -7,8 +7,8 @@ export const queueFrame = ({ db }: Pick<Context, 'db'>, user_id: number, frame: 
 
 /** Passes on what commands have left. */
 export function sendQueuedFrames({ db, pushFrame }: Pick<Context, 'db' | 'pushFrame'>): void {
-  const left = db.all<{ id: number; user_id: number; frame: string }>('SELECT * FROM frames ORDER BY id')
-  for (const { id, user_id, frame } of left) {
+  const queued = db.all<{ id: number; user_id: number; frame: string }>('SELECT * FROM frames ORDER BY id')
+  for (const { id, user_id, frame } of queued) {
     db.run('DELETE FROM frames WHERE id = ?', id)
     pushFrame(user_id, JSON.parse(frame) as Frame)
   }

@@ -8,8 +8,8 @@ export interface NamedPlace {
 
 /** What is stored of a place that a form has marked; nulls for none, or one that is nowhere on earth. */
 export function storedPoint(lat: number, lng: number): { lat: number | null; lng: number | null } {
-  const isPlace = Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && Boolean(lat || lng)
-  return isPlace ? { lat, lng } : { lat: null, lng: null }
+  const isValid = Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && Boolean(lat || lng)
+  return isValid ? { lat, lng } : { lat: null, lng: null }
 }
 
 /** The nearest city of the region tree and what it lies in: a province, or a country. */
@@ -17,8 +17,8 @@ export function reverseGeocode({ db }: Context, latitude: number, longitude: num
   return db.get<NamedPlace>(
     `SELECT replace(region.name, '中国', '') province, city.name city FROM dics city JOIN dics region ON region.id = city.parent_id
      WHERE city.type = :type AND city.lat IS NOT NULL
-     ORDER BY pow(city.lat - :latitude, 2) + pow((city.lng - :longitude) * :narrowing, 2) LIMIT 1`,
-    { type: CHOICE.region, latitude, longitude, narrowing: Math.cos((latitude * Math.PI) / 180) },
+     ORDER BY pow(city.lat - :latitude, 2) + pow((city.lng - :longitude) * :longitudeScale, 2) LIMIT 1`,
+    { type: CHOICE.region, latitude, longitude, longitudeScale: Math.cos((latitude * Math.PI) / 180) },
   )
 }
 

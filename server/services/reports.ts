@@ -15,10 +15,10 @@ export function addReport({ db, now }: Context, userId: number, report: NewRepor
 }
 
 /** Of a text that was reported, so much is shown. */
-const WORDS = 300
+const MAX_EXCERPT_CHARS = 300
 
 /** What a report is about, for whoever looks after the place. */
-interface Reported {
+interface Target {
   words: string
   /** Of the app. */
   page?: string
@@ -30,16 +30,16 @@ interface Reported {
  * What nobody has done anything about: the newest first, each with the number of what it is about. `home` is the address
  * of the app.
  */
-export const openReports = (context: Pick<Context, 'db'>, home: string) =>
+export const openReports = (context: Pick<Context, 'db'>, appUrl: string) =>
   context.db
     .all<NewReport & { id: number; user_id: number; by: string }>(
       'SELECT r.*, u.nickname AS by FROM reports r JOIN users u ON u.id = r.user_id ORDER BY r.id DESC',
     )
     .flatMap(({ id: report, type, target_id, reason, info, by, user_id }) => {
-      const reported = isReportType(type) && REPORTED[type](context, target_id)
-      if (!reported) return []
-      const { page, ...facts } = reported
-      const address = page && { address: `${home}/#${page}` }
+      const target = isReportType(type) && TARGETS[type](context, target_id)
+      if (!target) return []
+      const { page, ...facts } = target
+      const address = page && { address: `${appUrl}/#${page}` }
       const what = type === 'lord' ? 'content' : type
       return { report, [what]: target_id, reason, info, by: `${by} (${user_id})`, ...facts, ...address }
     })
@@ -50,17 +50,18 @@ export function dismissReport({ db }: Pick<Context, 'db'>, id: number): void {
   if (!db.run(`DELETE FROM reports WHERE ${about}`, id)) fail(404, `there is no report ${id}`)
 }
 
-const wordsOf = (...texts: (string | null)[]): string => texts.filter(Boolean).join('\n').slice(0, WORDS)
+const excerptOf = (...texts: (string | null)[]): string =>
+  texts.filter(Boolean).join('\n').slice(0, MAX_EXCERPT_CHARS)
 
 type ReportType = 'lord' | 'user' | 'group'
 
 /** By the type of a report; undefined for what is gone, or a user who is suspended. */
-const REPORTED: Record<ReportType, (context: Pick<Context, 'db'>, id: number) => Reported | undefined> = {
+const TARGETS: Record<ReportType, (context: Pick<Context, 'db'>, id: number) => Target | undefined> = {
   lord({ db }, id) {
     const content = db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND deleted_at IS NULL', id)
     if (!content) return
     return {
-      words: wordsOf(content.title, htmlToText(content.body)),
+      words: excerptOf(content.title, htmlToText(content.body)),
       page: pageOfContent(content),
       userId: content.user_id,
     }
@@ -72,7 +73,7 @@ const REPORTED: Record<ReportType, (context: Pick<Context, 'db'>, id: number) =>
       id,
     )
     return (
-      user && { words: wordsOf(user.nickname, user.bio), page: `/pages/user/user?userId=${id}`, userId: id }
+      user && { words: excerptOf(user.nickname, user.bio), page: `/pages/user/user?userId=${id}`, userId: id }
     )
   },
 
@@ -82,8 +83,8 @@ const REPORTED: Record<ReportType, (context: Pick<Context, 'db'>, id: number) =>
       "SELECT name, intro, owner_id FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL",
       id,
     )
-    return group && { words: wordsOf(group.name, group.intro), userId: group.owner_id }
+    return group && { words: excerptOf(group.name, group.intro), userId: group.owner_id }
   },
 }
 
-export const isReportType = (name: string): name is ReportType => Object.hasOwn(REPORTED, name)
+export const isReportType = (name: string): name is ReportType => Object.hasOwn(TARGETS, name)

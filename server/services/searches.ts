@@ -2,15 +2,15 @@ import type { Context } from '../context'
 import { findsPosts } from './content/search'
 
 /** A word that fewer people have searched for is their own business. */
-const MANY_PEOPLE = 3
+const MIN_PEOPLE = 3
 
 /** Of so many words those are offered that find something. */
-const MAX_HOT = 50
+const MAX_CANDIDATES = 50
 
 /** What most people have searched for in the last weeks. */
 export function hotWords(context: Context, limit: number): string[] {
   const words = context.db.column<string>(
-    `SELECT word FROM search_words WHERE people >= ${MANY_PEOPLE} ORDER BY heat DESC LIMIT ${MAX_HOT}`,
+    `SELECT word FROM search_words WHERE people >= ${MIN_PEOPLE} ORDER BY heat DESC LIMIT ${MAX_CANDIDATES}`,
   )
   const found: string[] = []
   for (const word of words) if (found.length < limit && findsPosts(context, word)) found.push(word)

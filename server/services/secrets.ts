@@ -2,7 +2,7 @@ import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'no
 import { promisify } from 'node:util'
 import type { Database } from '../db/database'
 
-const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+const deriveKey = promisify<string, Buffer, number, Buffer>(scrypt)
 
 export const sha256 = (text: string): string => createHash('sha256').update(text).digest('hex')
 
@@ -23,12 +23,12 @@ export function constantTimeEqual(one: string, other: string): boolean {
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${(await derive(password, salt, 32)).toString('hex')}`
+  return `${salt.toString('hex')}:${(await deriveKey(password, salt, 32)).toString('hex')}`
 }
 
 /** Takes as long for an account without a password, so that the time tells nothing. */
 export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
   const [salt, hash] = (stored ?? `${'0'.repeat(32)}:`).split(':')
-  const derived = await derive(password, Buffer.from(salt, 'hex'), 32)
+  const derived = await deriveKey(password, Buffer.from(salt, 'hex'), 32)
   return constantTimeEqual(derived.toString('hex'), hash)
 }

@@ -22,7 +22,7 @@ function addRegions({ db }: TestServer['context']) {
   return { usa, lasVegas, added: region('里诺', usa), china: region('中国', region('亚洲')) }
 }
 
-test('an activity abroad begins, lets its guests in and ends by the clock of its place', async () => {
+test('an activity abroad starts, checks tickets and ends in the time zone of its place', async () => {
   const { user, guest, clock } = await startServer()
   const at = (time: string): void => void (clock.now = Date.parse(`${time}:00+01:00`))
   at('2026-12-29T08:00')
@@ -64,7 +64,7 @@ test('an activity abroad begins, lets its guests in and ends by the clock of its
   expect(await late()).toBe('活动已结束，无法报名')
 })
 
-test('guests hear of a new place, and of a new time only when they read another one', async () => {
+test('guests are notified of a new place, and of a new time only if the displayed time changes', async () => {
   const { user, clock, context } = await startServer()
   clock.now = Date.parse('2026-12-01T12:00:00+08:00')
   const [host, buyer] = [user(), user()]
@@ -87,7 +87,7 @@ test('guests hear of a new place, and of a new time only when they read another 
   })
 })
 
-test('an exhibition is open until midnight there, wherever its form knows that from', async () => {
+test('an exhibition is open until midnight local time, by its map point, city or country', async () => {
   const { user, guest, clock, context } = await startServer()
   const { usa, lasVegas, added, china } = addRegions(context)
   const at = (time: string): void => void (clock.now = Date.parse(`${time}:00-08:00`))
@@ -127,7 +127,7 @@ test('an exhibition is open until midnight there, wherever its form knows that f
   expect(await listed('ongoing')).toEqual([])
 })
 
-test('a place whose zone is younger than this Node has a time all the same', () => {
+test("a time zone that this Node version doesn't know falls back to China's", () => {
   const { DateTimeFormat } = Intl
   onTestFinished(() => void (Intl.DateTimeFormat = DateTimeFormat))
   Intl.DateTimeFormat = function (locale: string, options: Intl.DateTimeFormatOptions) {
@@ -137,7 +137,7 @@ test('a place whose zone is younger than this Node has a time all the same', () 
   expect([timeZoneAt(-45.57, -72.07), timeZoneAt(-33.45, -70.67)]).toEqual([null, 'America/Santiago'])
 })
 
-test('a town next to a border goes by the clock of its own country', () => {
+test('a town next to a border has the time zone of its own country', () => {
   const towns = {
     林芝: [29.65, 94.36],
     霍尔果斯: [44.21, 80.42],
@@ -156,7 +156,7 @@ test('a town next to a border goes by the clock of its own country', () => {
   ])
 })
 
-test('a place next to a border has its time zone also while an update replaces the installed packages', () => {
+test('time zones next to a border are found while an update replaces the installed packages', () => {
   const open = vi.spyOn(fs, 'openSync').mockImplementation(() => {
     throw new Error('ENOENT')
   })
@@ -164,7 +164,7 @@ test('a place next to a border has its time zone also while an update replaces t
   expect(timeZoneAt(36.17, -115.14)).toBe('America/Los_Angeles')
 })
 
-test('a tour leaves by the clock of the city where it begins, and whoever has booked it leaves with it', async () => {
+test('a tour departs in the time zone of its departure city, also for existing orders', async () => {
   const { user, guest, clock, context } = await startServer()
   const { usa } = addRegions(context)
   const at = (time: string): void => void (clock.now = Date.parse(`2026-12-${time}:00-08:00`))
@@ -211,7 +211,7 @@ test('a tour leaves by the clock of the city where it begins, and whoever has bo
   expect((await guest.get('/open/durad/pro/group')).data.list).toEqual([])
 })
 
-test('what was stored before keeps its words, and gets the moment that they stand for at its place', async () => {
+test('the migration keeps stored local times and corrects their timestamps by the time zone of the place', async () => {
   const { context, user } = await startServer()
   const { db } = context
   const { lasVegas } = addRegions(context)
@@ -269,7 +269,7 @@ test('what was stored before keeps its words, and gets the moment that they stan
   later.close()
 })
 
-test('what was stored by the clock of the neighbour keeps its words, and gets the moment that they stand for', async () => {
+test('the migration for border towns keeps stored local times and corrects their timestamps', async () => {
   const { context, user } = await startServer()
   const { db } = context
   const nyingchi = db.insert('dics', { type: CHOICE.region, name: '林芝市', lat: 29.65, lng: 94.36 })

@@ -8,12 +8,12 @@ import { verifyCode } from './codes'
 import { isKnownIp, rememberIp, startSession } from './sessions'
 import { markSeen, ownRecord } from './users'
 
-const FAILURES_MS = 15 * MINUTE_MS
+const FAILURE_WINDOW_MS = 15 * MINUTE_MS
 /**
  * Of one address with one number; of one address, behind which may be everybody in an exhibition hall; with one number.
  * The last two are for guesses spread widely, and keep nobody out where he has signed in before.
  */
-const MAX_FAILURES = { both: 10, ip: 1000, target: 50 }
+const MAX_FAILURES = { phoneAndIp: 10, ip: 1000, phone: 50 }
 
 /** Signs in whoever knows the password of the account with this number. */
 export async function signInByPassword(context: Context, phone: string, password: string, ip: string) {
@@ -25,26 +25,32 @@ export async function signInByPassword(context: Context, phone: string, password
   )
 
   // Each try counts as failed until the password has matched, so that many at once cannot slip through.
-  const failures = (which: string): number =>
-    db.value(`SELECT count(*) FROM codes WHERE ${which} AND purpose = 'failure' AND created_at > :since`, {
+  const failures = (rule: string): number =>
+    db.value(`SELECT count(*) FROM codes WHERE ${rule} AND purpose = 'failure' AND created_at > :since`, {
       phone,
       ip,
-      since: now() - FAILURES_MS,
+      since: now() - FAILURE_WINDOW_MS,
     })!
-  const isHeld = (): boolean =>
-    failures('ip = :ip') >= MAX_FAILURES.ip || failures('target = :phone') >= MAX_FAILURES.target
+  const isUnderAttack = (): boolean =>
+    failures('ip = :ip') >= MAX_FAILURES.ip || failures('target = :phone') >= MAX_FAILURES.phone
   if (
-    failures('target = :phone AND ip = :ip') >= MAX_FAILURES.both ||
-    (isHeld() && !isKnownIp(context, phone, ip))
+    failures('target = :phone AND ip = :ip') >= MAX_FAILURES.phoneAndIp ||
+    (isUnderAttack() && !isKnownIp(context, phone, ip))
   )
     fail(429, '尝试次数过多，请15分钟后再试，或改用验证码登录')
-  const tried = { purpose: 'failure', target: phone, ip, created_at: now(), expires_at: now() + FAILURES_MS }
-  db.insert('codes', tried)
+  const attempt = {
+    purpose: 'failure',
+    target: phone,
+    ip,
+    created_at: now(),
+    expires_at: now() + FAILURE_WINDOW_MS,
+  }
+  db.insert('codes', attempt)
 
   if (!(await passwordMatches(password, user?.password)) || !user) return fail(400, '手机号或密码错误')
   // That took a while. Where the password was changed meanwhile, all sessions have ended, and this one would stay.
-  const isStill = 'SELECT 1 FROM users WHERE id = ? AND phone = ? AND password = ?'
-  if (!db.value(isStill, user.id, phone, user.password)) fail(400, '手机号或密码错误')
+  const isUnchanged = 'SELECT 1 FROM users WHERE id = ? AND phone = ? AND password = ?'
+  if (!db.value(isUnchanged, user.id, phone, user.password)) fail(400, '手机号或密码错误')
   db.run("DELETE FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ?", phone, ip)
   return signIn(context, user.id, ip)
 }
@@ -57,15 +63,15 @@ export function verifyLoginCode(
   context: Context,
   phone: string,
   code: string,
-  name: string,
+  clientId: string,
   ip: string,
 ): number {
   const { db, now } = context
-  const request = `login ${sha256(`${phone} ${name}`)}`
-  const isDone =
-    name !== '' && db.value('SELECT 1 FROM answered WHERE user_id = 0 AND request = ?', request) === 1
-  verifyCode(context, 'login', phone, code, ip, isDone)
-  if (name && !isDone) db.insert('answered', { user_id: 0, request, at: now() })
+  const request = `login ${sha256(`${phone} ${clientId}`)}`
+  const isRetry =
+    clientId !== '' && db.value('SELECT 1 FROM answered WHERE user_id = 0 AND request = ?', request) === 1
+  verifyCode(context, 'login', phone, code, ip, isRetry)
+  if (clientId && !isRetry) db.insert('answered', { user_id: 0, request, at: now() })
   return accountOfPhone(context, phone)
 }
 
@@ -79,8 +85,8 @@ function accountOfPhone({ db, now }: Context, phone: string): number {
 
 /** What a login answers: the user's own record with a new token. */
 export function signIn(context: Context, userId: number, ip: string) {
-  const why = context.db.value<string | null>('SELECT suspended FROM users WHERE id = ?', userId)
-  if (why) fail(460, `该账号已停用：${why}`)
+  const suspended = context.db.value<string | null>('SELECT suspended FROM users WHERE id = ?', userId)
+  if (suspended) fail(460, `该账号已停用：${suspended}`)
   markSeen(context, userId)
   rememberIp(context, userId, ip)
   return { ...ownRecord(context, userId), token: startSession(context, userId) }

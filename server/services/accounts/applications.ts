@@ -30,27 +30,27 @@ interface Application {
 }
 
 /** Longer texts are no names or numbers, and are refused instead of cut. */
-const LONGEST = 300
+const MAX_TEXT_CHARS = 300
 
 /** What is a picture among the facts of an application. */
-const DOCUMENTS = ['licenseImg', 'idcardFront', 'idcardBack']
+const PHOTO_FIELDS = ['licenseImg', 'idcardFront', 'idcardBack']
 
 const ROLES = [1, 2, 3, 4, 5, 6]
 
 /** So many a reader gets at once; nobody applies more often. */
-const LISTED = 50
+const MAX_LISTED = 50
 
 export function applyAsPerson(context: Context, me: number, sent: unknown): void {
   const form = textsOf(emptyPersonApplication(), sent)
-  const fault = personError(form)
-  if (fault) fail(400, fault.text)
+  const error = personError(form)
+  if (error) fail(400, error.text)
   addApplication(context, me, 'gr', form)
 }
 
 export function applyAsEnterprise(context: Context, me: number, sent: unknown): void {
   const form = textsOf(emptyEnterpriseApplication(), sent)
-  const fault = enterpriseError(form)
-  if (fault) fail(400, fault.text)
+  const error = enterpriseError(form)
+  if (error) fail(400, error.text)
   addApplication(context, me, 'qy', form)
 }
 
@@ -63,7 +63,7 @@ export function applyForRole(context: Context, me: number, roleType: number, rem
 }
 
 function textsOf<Form extends Record<string, string>>(empty: Form, sent: unknown): Form {
-  const limits = Object.fromEntries(Object.keys(empty).map((name) => [name, LONGEST]))
+  const limits = Object.fromEntries(Object.keys(empty).map((name) => [name, MAX_TEXT_CHARS]))
   return readForm(empty, sent, limits as Record<keyof Form, number>)
 }
 
@@ -91,7 +91,7 @@ function addApplication(
     const data = Object.fromEntries(
       Object.entries(facts).map(([name, value]) => [
         name,
-        DOCUMENTS.includes(name) ? makeFilePrivate(context, me, String(value)) : value,
+        PHOTO_FIELDS.includes(name) ? makeFilePrivate(context, me, String(value)) : value,
       ]),
     )
     const id = db.insert('applications', { user_id: me, kind, data, created_at: now() })
@@ -105,7 +105,7 @@ export const ownStates = ({ db }: Context, me: number) => verification(db, me)
 /** What a user has applied for, the newest first. The photos open for ten minutes. */
 export const ownApplications = (context: Context, me: number) =>
   context.db
-    .all<Application>('SELECT * FROM applications WHERE user_id = ? ORDER BY id DESC LIMIT ?', me, LISTED)
+    .all<Application>('SELECT * FROM applications WHERE user_id = ? ORDER BY id DESC LIMIT ?', me, MAX_LISTED)
     .map((row) => shownApplication(context, row))
 
 export function ownApplication(context: Context, me: number, id: number) {
@@ -127,18 +127,19 @@ type Signer = Pick<Context, 'secret' | 'now'>
 function shownApplication(
   context: Signer,
   { id, kind, reason, data, created_at }: Application,
-  home = origin(),
+  baseUrl = origin(),
 ): ShownApplication {
   const facts = JSON.parse(data) as Record<string, string | number>
-  for (const name of DOCUMENTS) if (facts[name]) facts[name] = signedUrl(context, String(facts[name]), home)
+  for (const name of PHOTO_FIELDS)
+    if (facts[name]) facts[name] = signedUrl(context, String(facts[name]), baseUrl)
   return { ...facts, id, type: kind, reason: reason ?? '', createTime: timeText(created_at) }
 }
 
 /** For a reviewer: whoever waits, the first first. `home` is the address under which the server gives out the photos. */
-export const waitingApplications = (context: Pick<Context, 'db'> & Signer, home: string) =>
+export const waitingApplications = (context: Pick<Context, 'db'> & Signer, baseUrl: string) =>
   context.db
     .all<Application>('SELECT * FROM applications WHERE status = ? ORDER BY id', VERIFICATION.inReview)
-    .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, home) }))
+    .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, baseUrl) }))
 
 /** What each is called, and the page that tells how it stands. */
 const KINDS: Record<ApplicationKind, { name: string; page: string }> = {

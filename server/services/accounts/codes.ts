@@ -10,15 +10,15 @@ export type Purpose = 'login' | 'password' | 'phone' | 'email'
 
 const LIFETIME_MS = LOGIN_CODE_MINUTES * MINUTE_MS
 /** A code that could not be sent counts for so long, not for an hour: a short outage would lock out who tries again. */
-const UNSENT_MS = 10 * MINUTE_MS
-const PER_TARGET_AND_HOUR = 5
+const FAILED_SEND_WINDOW_MS = 10 * MINUTE_MS
+const MAX_PER_TARGET_AND_HOUR = 5
 /** Behind one address may be everybody in an exhibition hall. */
-const PER_ADDRESS_AND_HOUR = 600
+const MAX_PER_IP_AND_HOUR = 600
 /**
  * How often a code may be guessed: from one address, and from all others than the one that has asked for it. Where its
  * owner has signed in before, the others don't count.
  */
-const MAX_TRIES = { own: 5, others: 20 }
+const MAX_GUESSES = { perIp: 5, otherIps: 20 }
 
 interface Code {
   hash: string
@@ -34,8 +34,8 @@ export async function sendNewCode(
   ip: string,
 ): Promise<void> {
   const { db, now } = context
-  const sentSince = (which: string, ms: number): number =>
-    db.value(`SELECT count(*) FROM codes WHERE ${which} AND hash IS NOT NULL AND created_at > :since`, {
+  const sentSince = (rule: string, ms: number): number =>
+    db.value(`SELECT count(*) FROM codes WHERE ${rule} AND hash IS NOT NULL AND created_at > :since`, {
       target,
       ip,
       since: now() - ms,
@@ -43,10 +43,10 @@ export async function sendNewCode(
 
   if (sentSince('target = :target', MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
   // What strangers ask for in his name doesn't count where somebody has signed in before.
-  const asked = isKnownIp(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
+  const counted = isKnownIp(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
   if (
-    sentSince(asked, HOUR_MS) >= PER_TARGET_AND_HOUR ||
-    sentSince('ip = :ip', HOUR_MS) >= PER_ADDRESS_AND_HOUR
+    sentSince(counted, HOUR_MS) >= MAX_PER_TARGET_AND_HOUR ||
+    sentSince('ip = :ip', HOUR_MS) >= MAX_PER_IP_AND_HOUR
   )
     fail(429, '获取验证码太频繁，请1小时后再试')
 
@@ -64,9 +64,9 @@ export async function sendNewCode(
   try {
     await context.sendCode(target, code, LOGIN_CODE_MINUTES)
   } catch (error) {
-    console.error('A code could not be sent:', error)
+    console.error('Could not send a code:', error)
     // It may arrive all the same, and nobody has to wait for the next one.
-    db.run('UPDATE codes SET created_at = created_at - ? WHERE id = ?', HOUR_MS - UNSENT_MS, id)
+    db.run('UPDATE codes SET created_at = created_at - ? WHERE id = ?', HOUR_MS - FAILED_SEND_WINDOW_MS, id)
     fail(500, '发送失败，请稍后重试')
   }
 }
@@ -82,7 +82,7 @@ export function verifyCode(
   target: string,
   typed: string,
   ip: string,
-  isDone = false,
+  isRetry = false,
 ): void {
   const { db, now } = context
   const sent = db.all<Code>(
@@ -90,34 +90,34 @@ export function verifyCode(
      WHERE target = ? AND purpose = ? AND (used_at IS NULL OR ?) AND expires_at > ?`,
     target,
     purpose,
-    Number(isDone),
+    Number(isRetry),
     now(),
   )
   const guesses = db.all<{ ip: string; at: number }>(
     'SELECT ip, created_at AS at FROM codes WHERE target = ? AND purpose = ? AND created_at > ?',
     target,
-    guessOf(purpose),
+    guessPurpose(purpose),
     now() - LIFETIME_MS,
   )
-  const isOwn = isKnownIp(context, target, ip)
-  const open = sent.filter((code) => {
-    const from = (rule: (by: string) => boolean): number =>
-      guesses.filter((guess) => guess.at >= code.created_at && rule(guess.ip)).length
-    if (from((by) => by === ip) >= MAX_TRIES.own) return false
-    return isOwn || code.ip === ip || from((by) => by !== code.ip) < MAX_TRIES.others
+  const isKnown = isKnownIp(context, target, ip)
+  const valid = sent.filter((code) => {
+    const countGuesses = (isCounted: (by: string) => boolean): number =>
+      guesses.filter((guess) => guess.at >= code.created_at && isCounted(guess.ip)).length
+    if (countGuesses((by) => by === ip) >= MAX_GUESSES.perIp) return false
+    return isKnown || code.ip === ip || countGuesses((by) => by !== code.ip) < MAX_GUESSES.otherIps
   })
-  if (!open.length) return fail(400, '验证码已失效，请重新获取')
+  if (!valid.length) return fail(400, '验证码已失效，请重新获取')
 
   const hash = hashCode(context, target, typed)
-  if (!open.some((code) => constantTimeEqual(hash, code.hash))) {
-    const guess = { purpose: guessOf(purpose), target, ip }
+  if (!valid.some((code) => constantTimeEqual(hash, code.hash))) {
+    const guess = { purpose: guessPurpose(purpose), target, ip }
     db.insert('codes', { ...guess, created_at: now(), expires_at: now() + LIFETIME_MS })
     fail(400, '验证码错误')
   }
   db.run('UPDATE codes SET used_at = ? WHERE target = ? AND purpose = ?', now(), target, purpose)
 }
 
-const guessOf = (purpose: Purpose): string => `${purpose} guess`
+const guessPurpose = (purpose: Purpose): string => `${purpose} guess`
 
 /** Lets the computer in that shows this QR code. Who has heard no reply may confirm again. */
 export function confirmQrLogin({ db, now }: Context, userId: number, token: string): void {

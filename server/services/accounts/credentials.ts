@@ -12,16 +12,16 @@ export function sendPasswordCode(context: Context, me: number, ip: string): Prom
 
 /** The hash of a new password. Making it takes a while, in which other requests are answered. */
 export async function preparePassword(context: Context, me: number, password: string): Promise<string> {
-  const fault = passwordError(password)
-  if (fault) fail(400, fault)
+  const error = passwordError(password)
+  if (error) fail(400, error)
   const { password: stored } = findUser(context.db, me)!
   return (await passwordMatches(password, stored)) ? stored! : hashPassword(password)
 }
 
 /** Only the session with this token stays: whoever knew the old password is signed out. */
 export function changePassword(context: Context, me: number, hash: string, code: string, asker: Asker): void {
-  const isDone = findUser(context.db, me)!.password === hash
-  verifyCode(context, 'password', phoneOf(context, me), code, asker.ip, isDone)
+  const isRetry = findUser(context.db, me)!.password === hash
+  verifyCode(context, 'password', phoneOf(context, me), code, asker.ip, isRetry)
   context.db.run('UPDATE users SET password = ? WHERE id = ?', hash, me)
   endSessions(context, me, asker)
 }
@@ -55,7 +55,7 @@ export async function changePhone(
     endSessions(context, me, asker)
   })
   if (old)
-    await warn(context, old, `您的柏舟集账号已换绑手机号${masked(phone)}。如非本人操作，请立即联系我们。`)
+    await warn(context, old, `您的柏舟集账号已换绑手机号${maskPhone(phone)}。如非本人操作，请立即联系我们。`)
 }
 
 /** What it speaks of is done, whether it arrives or not. */
@@ -63,11 +63,11 @@ async function warn({ sendText }: Context, phone: string, message: string): Prom
   try {
     await sendText(phone, message)
   } catch (error) {
-    console.error('A message could not be sent:', error)
+    console.error('Could not send a text message:', error)
   }
 }
 
-const masked = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(-4)}`
+const maskPhone = (phone: string): string => `${phone.slice(0, 3)}****${phone.slice(-4)}`
 
 export async function sendEmailCode(context: Context, email: string, ip: string): Promise<void> {
   if (!isEmail(email) || email.length > EMAIL_MAX) fail(400, '请输入正确的邮箱')

@@ -13,14 +13,15 @@ import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
 
 /** So many records go at a time, between the requests of others: there may be a hundred thousand. */
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
-const endedBy = (token: string): string => `account ended ${sha256(token)}`
+const deletionKey = (token: string): string => `account ended ${sha256(token)}`
 
 /** The account that the session with this token has ended, or 0. Who hears nothing of that asks again. */
 export const accountEndedBy = ({ db }: Context, token: string): number =>
   Number(
-    db.value<string>('SELECT answer FROM answered WHERE user_id = 0 AND request = ?', endedBy(token)) ?? 0,
+    db.value<string>('SELECT answer FROM answered WHERE user_id = 0 AND request = ?', deletionKey(token)) ??
+      0,
   )
 
 /**
@@ -35,7 +36,7 @@ export async function deleteAccount(
 ): Promise<void> {
   const { db, now } = context
   db.transaction(() => {
-    db.insert('answered', { user_id: 0, request: endedBy(token), answer: userId, at: now() })
+    db.insert('answered', { user_id: 0, request: deletionKey(token), answer: userId, at: now() })
     db.insert('departures', { user_id: userId, keeps_content: keepContent })
     endSessions(context, userId)
     for (const table of ['answered', 'applications']) db.run(`DELETE FROM ${table} WHERE user_id = ?`, userId)
@@ -64,24 +65,24 @@ export async function finishDeletions(context: Context): Promise<void> {
 /** Removes what is left of an ended account. Each step may have been done before. */
 export async function finishDeletion(context: Context, userId: number): Promise<void> {
   const { db } = context
-  const keeps = db.value('SELECT keeps_content FROM departures WHERE user_id = ?', userId)
-  if (keeps === undefined) return
+  const keepsContent = db.value('SELECT keeps_content FROM departures WHERE user_id = ?', userId)
+  if (keepsContent === undefined) return
 
   while (voidTickets(context, userId)) await setImmediate()
   while (removeSomeMarks(context, userId)) await setImmediate()
   db.run('DELETE FROM edits WHERE user_id = ?', userId)
-  for (const [table, own] of OWN_ROWS)
+  for (const [table, rule] of OWN_ROWS)
     while (
-      db.run(`DELETE FROM ${table} WHERE id IN (SELECT id FROM ${table} WHERE ${own} LIMIT ${AT_ONCE})`, {
+      db.run(`DELETE FROM ${table} WHERE id IN (SELECT id FROM ${table} WHERE ${rule} LIMIT ${BATCH_SIZE})`, {
         userId,
       })
     )
       await setImmediate()
 
-  const own = (table: string): number[] => db.column(`SELECT id FROM ${table} WHERE user_id = ?`, userId)
-  await inBatches(own('content'), (ids) => removeAccountContent(context, ids, keeps === 1))
-  if (!keeps) await inBatches(own('comments'), (ids) => removeComments(context, ids))
-  await inBatches(db.column(GROUPS, userId), (ids) =>
+  const ownIds = (table: string): number[] => db.column(`SELECT id FROM ${table} WHERE user_id = ?`, userId)
+  await inBatches(ownIds('content'), (ids) => removeAccountContent(context, ids, keepsContent === 1))
+  if (!keepsContent) await inBatches(ownIds('comments'), (ids) => removeComments(context, ids))
+  await inBatches(db.column(JOINED_GROUPS, userId), (ids) =>
     (JSON.parse(ids) as number[]).forEach((id) => leaveGroup(context, userId, id)),
   )
   redactFounder(context, userId)
@@ -110,7 +111,7 @@ const OWN_ROWS = [
   ['saves', 'user_id = :userId'],
 ]
 
-const GROUPS = `SELECT c.id FROM chats c JOIN members m ON m.chat_id = c.id
+const JOINED_GROUPS = `SELECT c.id FROM chats c JOIN members m ON m.chat_id = c.id
   WHERE c.kind = 'group' AND m.user_id = ? AND m.left_at IS NULL`
 
 /** Whether there were any. Those whom the user has followed lose a fan. */
@@ -119,7 +120,7 @@ function removeSomeMarks(context: Context, userId: number): boolean {
   return db.transaction(() => {
     const marks = db.all<{ kind: string; target_id: number }>(
       `DELETE FROM marks WHERE id IN (SELECT id FROM marks WHERE user_id = :userId
-         UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${AT_ONCE})
+         UNION ALL SELECT id FROM marks WHERE kind IN('follow', 'block') AND target_id = :userId LIMIT ${BATCH_SIZE})
        RETURNING kind, target_id`,
       { userId },
     )
@@ -141,12 +142,12 @@ function removeAccountContent(context: Context, ids: string, keepPublic: boolean
 
 /** Those of others that answer them go too. */
 function removeComments(context: Context, ids: string): Promise<void> {
-  const gone = context.db.column(
+  const deleted = context.db.column(
     `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL AND id IN (
        SELECT value FROM json_each(:ids)
        UNION SELECT a.id FROM json_each(:ids) i CROSS JOIN comments c ON c.id = i.value CROSS JOIN comments a
          ON a.content_id = c.content_id AND a.kind = 'comment' AND a.parent_id = c.id) RETURNING id`,
     { ids, now: context.now() },
   )
-  return removeLeftovers(context, 'comment', [...(JSON.parse(ids) as number[]), ...gone])
+  return removeLeftovers(context, 'comment', [...(JSON.parse(ids) as number[]), ...deleted])
 }

@@ -60,7 +60,7 @@ export const friendsAmong = ({ db }: Context, me: number, ids: number[]): number
     .map(({ id }) => id)
 
 /** So many of those with most fans are looked at. */
-const RECOMMENDED_AMONG = 1000
+const MAX_CANDIDATES = 1000
 
 /** Whom to follow next: people with many fans, those of the user's own industry first unless that is turned off. */
 export function recommendPeople(context: Context, me: number, paging: Paging): Page<UserItem> {
@@ -68,7 +68,7 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
   const found = context.db.all<Found>(
     `SELECT u.id, u.created_at AS at FROM
        (SELECT id, fans, industry, created_at FROM users
-        WHERE deleted_at IS NULL AND fans BETWEEN 0 AND 1e12 ORDER BY fans DESC LIMIT ${RECOMMENDED_AMONG}) u
+        WHERE deleted_at IS NULL AND fans BETWEEN 0 AND 1e12 ORDER BY fans DESC LIMIT ${MAX_CANDIDATES}) u
      WHERE u.id <> :me
        AND u.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind IN ('follow', 'block'))
        AND u.id NOT IN (SELECT user_id FROM marks WHERE target_id = :me AND kind = 'block')
@@ -107,14 +107,14 @@ export function randomAvatars({ db }: Context, count: number): string[] {
   const start = Math.floor(
     Math.random() * (db.value("SELECT seq FROM sqlite_sequence WHERE name = 'users'") ?? 0),
   )
-  const faces = (rule: string, most: number): string[] =>
+  const avatars = (rule: string, limit: number): string[] =>
     db.column<string>(
       `SELECT avatar FROM users WHERE avatar IS NOT NULL AND deleted_at IS NULL AND ${rule} ORDER BY id LIMIT ?`,
       start,
-      most,
+      limit,
     )
-  const next = faces('id > ?', count)
-  return [...next, ...faces('id > 0 AND id <= ?', count - next.length)].map(mediaUrl)
+  const next = avatars('id > ?', count)
+  return [...next, ...avatars('id > 0 AND id <= ?', count - next.length)].map(mediaUrl)
 }
 
 /** These people in this order. */

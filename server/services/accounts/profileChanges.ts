@@ -8,7 +8,7 @@ import { storedPictures } from '../files/files'
 import { type Hidden, hide, isUsernameTaken } from './users'
 
 /** The texts of a profile: what they are called by the app, and the column and length of each. */
-const TEXTS = {
+const TEXT_FIELDS = {
   nickname: ['nickname', TEXT_LIMITS.profile.nickname],
   bio: ['bio', TEXT_LIMITS.profile.bio],
   company: ['company', TEXT_LIMITS.profile.company],
@@ -21,7 +21,7 @@ const TEXTS = {
 } as const
 
 /** Switches of which 0 hides something; `pianhaokaiguan` hides by 1. */
-const SHOWN_BY: Record<string, Hidden> = {
+const VISIBILITY_SWITCHES: Record<string, Hidden> = {
   cityIsPublic: 'city',
   titleIsPublic: 'title',
   business1IsPublic: 'industry',
@@ -30,7 +30,7 @@ const SHOWN_BY: Record<string, Hidden> = {
 const PICTURES = ['avatar', 'cover'] as const
 
 const MAX_TAGS = 20
-const TAG_CHARS = 20
+const MAX_TAG_CHARS = 20
 
 type Change = Record<string, unknown>
 
@@ -40,8 +40,8 @@ export function changeProfile(context: Context, me: number, sent: Change): void 
   const change = Object.fromEntries(
     Object.entries(sent).filter(([name, value]) => name === 'tags' || typeof value !== 'object'),
   )
-  const columns = { ...textsOf(change), ...picturesOf(context, change), ...factsOf(context, me, change) }
-  const hidden = hiddenBy(change)
+  const columns = { ...textsOf(change), ...picturesOf(context, change), ...otherColumns(context, me, change) }
+  const hidden = visibilityChanges(change)
   if (!Object.keys({ ...columns, ...hidden }).length) fail(400, '参数错误')
 
   db.transaction(() => {
@@ -52,7 +52,7 @@ export function changeProfile(context: Context, me: number, sent: Change): void 
 }
 
 function textsOf(change: Change): Record<string, string> {
-  const given = Object.entries(TEXTS).filter(([name]) => typeof change[name] === 'string')
+  const given = Object.entries(TEXT_FIELDS).filter(([name]) => typeof change[name] === 'string')
   const texts = Object.fromEntries(
     given.map(([name, [column, max]]) => [column, truncate(String(change[name]).trim(), max)]),
   )
@@ -72,14 +72,14 @@ function picturesOf(context: Context, change: Change): Record<string, string> {
 }
 
 /** What is more than a text. */
-function factsOf(context: Context, me: number, { username, gender, birthday, tags }: Change) {
+function otherColumns(context: Context, me: number, { username, gender, birthday, tags }: Change) {
   return {
     ...(username !== undefined && { username: freeUsername(context, me, String(username).trim()) }),
     ...(gender !== undefined && {
       gender: [0, 1, 2].find((known) => known === Number(gender)) ?? fail(400, '参数错误'),
     }),
     ...(birthday !== undefined && { birthday: pastDay(context, String(birthday)) }),
-    ...(tags !== undefined && { tags: JSON.stringify(words(tags)) }),
+    ...(tags !== undefined && { tags: JSON.stringify(readTags(tags)) }),
   }
 }
 
@@ -95,14 +95,16 @@ function pastDay({ now }: Context, day: string): string {
   return isPast ? day : fail(400, '请选择正确的日期')
 }
 
-function words(tags: unknown): string[] {
+function readTags(tags: unknown): string[] {
   if (!Array.isArray(tags)) return fail(400, '参数错误')
-  const texts = tags.filter((tag) => typeof tag === 'string').map((tag) => truncate(tag.trim(), TAG_CHARS))
+  const texts = tags
+    .filter((tag) => typeof tag === 'string')
+    .map((tag) => truncate(tag.trim(), MAX_TAG_CHARS))
   return [...new Set(texts.filter(Boolean))].slice(0, MAX_TAGS)
 }
 
-function hiddenBy({ pianhaokaiguan, ...change }: Change): Partial<Record<Hidden, boolean>> {
-  const switches = Object.entries(SHOWN_BY).filter(([name]) => change[name] !== undefined)
+function visibilityChanges({ pianhaokaiguan, ...change }: Change): Partial<Record<Hidden, boolean>> {
+  const switches = Object.entries(VISIBILITY_SWITCHES).filter(([name]) => change[name] !== undefined)
   return {
     ...Object.fromEntries(switches.map(([name, field]) => [field, Number(change[name]) === 0])),
     ...(pianhaokaiguan !== undefined && { expos: Number(pianhaokaiguan) === 1 }),

@@ -6,7 +6,7 @@ import { findUser, isHidden } from './users'
 const GENDERS = ['不公开', '男', '女']
 
 /** The first day of each sign, from the year's beginning. */
-const SIGNS = [
+const STAR_SIGNS = [
   ['01-20', '水瓶座'],
   ['02-19', '双鱼座'],
   ['03-21', '白羊座'],
@@ -60,5 +60,5 @@ export function ownProfile({ db }: Context, userId: number) {
 export function starSign(birthday: string | null): string {
   if (!birthday) return ''
   const day = birthday.slice(5)
-  return (SIGNS.findLast(([start]) => start <= day) ?? SIGNS.at(-1)!)[1]
+  return (STAR_SIGNS.findLast(([start]) => start <= day) ?? STAR_SIGNS.at(-1)!)[1]
 }

@@ -107,7 +107,7 @@ export function hide({ db }: Context, userId: number, field: Hidden, isHidden: b
 }
 
 /** Where what `shown` gives stands, and what hides it. */
-const PERSONAL = {
+const HIDEABLE = {
   province: { column: 'province', rule: 'city' },
   city: { column: 'city', rule: 'city' },
   title: { column: 'profession', rule: 'title' },
@@ -118,12 +118,12 @@ const PERSONAL = {
  * What others may read of a user: "" when it is hidden, missing, or when the user has gone. With `me`, users see what
  * they hide themselves.
  */
-export function visibleField<Field extends keyof typeof PERSONAL>(
-  user: (Partial<UserRow> & Pick<UserRow, 'hidden' | (typeof PERSONAL)[Field]['column']>) | null | undefined,
+export function visibleField<Field extends keyof typeof HIDEABLE>(
+  user: (Partial<UserRow> & Pick<UserRow, 'hidden' | (typeof HIDEABLE)[Field]['column']>) | null | undefined,
   field: Field,
   me = 0,
 ): string {
-  const { column, rule } = PERSONAL[field]
+  const { column, rule } = HIDEABLE[field]
   return user && !isHidden(user, rule, me) ? (user[column] ?? '') : ''
 }
 
@@ -139,11 +139,11 @@ export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): bool
   (user.seen_at ?? 0) > now() - 2 * MINUTE_MS
 
 /** Whether ":me" and the user `other` have exchanged cards. */
-const exchanged = (other: string) =>
+const hasExchanged = (other: string) =>
   `EXISTS(SELECT 1 FROM cards WHERE status = ${CARD_STATE.exchanged} AND (from_id, to_id) IN (VALUES(${other}, :me), (:me, ${other})))`
 
 export const haveExchangedCards = ({ db }: Context, me: number, other: number): boolean =>
-  db.value(`SELECT ${exchanged(':other')}`, { me, other }) === 1
+  db.value(`SELECT ${hasExchanged(':other')}`, { me, other }) === 1
 
 export function verification(db: Database, userId: number): Verification {
   const status = (kind: string) =>
@@ -180,7 +180,7 @@ export const listedUser = (since = 'u.created_at') => `
   u.id, u.nickname, u.avatar, u.profession, u.province, u.city, u.hidden, ${since} AS since,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = :me AND target_id = u.id) AS follows,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = u.id AND target_id = :me) AS follows_me,
-  ${exchanged('u.id')} AS exchanged`
+  ${hasExchanged('u.id')} AS exchanged`
 
 export type UserItem = ReturnType<typeof userItem>
 

@@ -31,9 +31,9 @@ interface ActivityRow {
   guests: string
 }
 
-const MAX_GUESTS = 3
+const MAX_GUEST_AVATARS = 3
 /** One person may have taken several of the newest places. */
-const LOOKED_AT = 12
+const MAX_SAMPLED_SIGNUPS = 12
 
 const COLUMNS = `
   c.id, c.status, c.title, c.imgs, c.place, c.address, c.lat, c.lng, c.start_at, c.end_at, c.zone, c.collects, c.sold,
@@ -41,8 +41,8 @@ const COLUMNS = `
   category.name AS category, u.nickname, u.avatar, ${FOLLOWER_AVATARS} AS followers,
   (SELECT json_group_array(avatar) FROM (SELECT DISTINCT g.avatar
      FROM (SELECT buyer_id FROM orders WHERE content_id = c.id AND kind = 'signup' AND status IN('open', 'used')
-       ORDER BY id DESC LIMIT ${LOOKED_AT}) o JOIN users g ON g.id = o.buyer_id
-     WHERE g.avatar IS NOT NULL LIMIT ${MAX_GUESTS})) AS guests`
+       ORDER BY id DESC LIMIT ${MAX_SAMPLED_SIGNUPS}) o JOIN users g ON g.id = o.buyer_id
+     WHERE g.avatar IS NOT NULL LIMIT ${MAX_GUEST_AVATARS})) AS guests`
 
 /** These activities as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
 export function activitiesOf({ db, now }: Context, ids: number[], viewpoint?: Point): ActivityItem[] {

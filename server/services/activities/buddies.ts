@@ -14,13 +14,13 @@ import { companionsOf } from './companions'
 import { factsOf } from './detail'
 import { NOT_OVER } from './lists'
 
-const SHOWN = 10
-const MEET = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = 'meet')`
+const MAX_BUDDIES = 10
+const MEET_TYPE = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = 'meet')`
 
 /** What people offer to do together, the soonest first; of another type than "去见" when `typeId` names one. */
-const offers = ({ db, now }: Context, typeId = 0): number[] =>
+const offerIds = ({ db, now }: Context, typeId = 0): number[] =>
   db.column(
-    `SELECT id ${NOT_OVER} AND cat_id = CASE :typeId WHEN 0 THEN ${MEET} ELSE :typeId END
+    `SELECT id ${NOT_OVER} AND cat_id = CASE :typeId WHEN 0 THEN ${MEET_TYPE} ELSE :typeId END
      ORDER BY start_at, id LIMIT ${MAX_ROWS}`,
     { from: now(), typeId },
   )
@@ -34,7 +34,7 @@ type Offer = Pick<
     birthday: string | null
   }
 
-function offersOf({ db }: Context, ids: number[]): Offer[] {
+function findOffers({ db }: Context, ids: number[]): Offer[] {
   return db.all<Offer>(
     `SELECT c.id, c.user_id, ${EXCERPT_SOURCE} AS body, c.imgs, c.place, c.lat, c.lng, c.start_at, c.zone, c.data, u.nickname, u.avatar, u.gender, u.industry, u.profession, u.hidden, u.birthday, u.city AS home
      FROM json_each(?) listed CROSS JOIN content c ON c.id = listed.value JOIN users u ON u.id = c.user_id
@@ -45,15 +45,15 @@ function offersOf({ db }: Context, ids: number[]): Offer[] {
 
 /** Who looks for company, each person once. */
 export function listBuddies(context: Context, me: number) {
-  const { list } = listIds(context, me, offers(context), { page: 1, size: 3 * SHOWN, offset: 0 })
+  const { list } = listIds(context, me, offerIds(context), { page: 1, size: 3 * MAX_BUDDIES, offset: 0 })
   const people = new Map(
-    offersOf(context, list)
+    findOffers(context, list)
       .reverse()
       .map((offer) => [offer.user_id, offer]),
   )
   return [...people.values()]
     .reverse()
-    .slice(0, SHOWN)
+    .slice(0, MAX_BUDDIES)
     .map((offer) => ({
       id: offer.user_id,
       nickname: offer.nickname,
@@ -71,8 +71,8 @@ export function listOffers(
   from: Point | undefined,
   paging: Paging,
 ) {
-  const { list, ...page } = listIds(context, me, offers(context, typeId), paging)
-  return { ...page, list: offersOf(context, list).map((offer) => offerItem(context, offer, from)) }
+  const { list, ...page } = listIds(context, me, offerIds(context, typeId), paging)
+  return { ...page, list: findOffers(context, list).map((offer) => offerItem(context, offer, from)) }
 }
 
 function offerItem(context: Context, offer: Offer, from?: Point) {

@@ -3,8 +3,8 @@ import { mediaUrl } from '../../http/media'
 import { KIND } from '../content/kinds'
 
 /** Nobody counts further. */
-const MAX = 999
-const AVATARS = 3
+const MAX_COMPANIONS = 999
+const MAX_AVATARS = 3
 
 /** A place in an activity that holds. */
 export const TAKEN = `kind = 'signup' AND status IN('open', 'used')`
@@ -16,14 +16,14 @@ const COMPANIONS = `
     UNION SELECT id FROM content WHERE user_id = :user AND kind = ${KIND.activity}) own
   CROSS JOIN content c ON c.id = own.content_id AND c.end_at < :now
   CROSS JOIN (SELECT content_id, buyer_id FROM orders WHERE ${TAKEN}) guest ON guest.content_id = c.id
-  WHERE guest.buyer_id <> :user LIMIT ${MAX}`
+  WHERE guest.buyer_id <> :user LIMIT ${MAX_COMPANIONS}`
 
 /** With how many people a user has done activities, and the pictures of some. */
 export function companionsOf({ db, now }: Context, user: number): { count: number; avatars: string[] } {
   const ids = db.column(COMPANIONS, { user, now: now() })
   const avatars = db.column<string>(
     `SELECT u.avatar FROM json_each(?) found CROSS JOIN users u ON u.id = found.value
-     WHERE u.avatar IS NOT NULL LIMIT ${AVATARS}`,
+     WHERE u.avatar IS NOT NULL LIMIT ${MAX_AVATARS}`,
     JSON.stringify(ids),
   )
   return { count: ids.length, avatars: avatars.map(mediaUrl) }

@@ -37,11 +37,11 @@ export function listActivities(
   const isLocated = Boolean(latitude && longitude)
   const days = duringDays(context.now(), filter.dateStart, filter.dateEnd)
   const rules = [
-    city && IN_PLACE,
+    city && IN_CITY,
     ...days.rules,
     typeId && 'cat_id = :typeId',
     tagId && `data ->> 'tags' = :tag`,
-    !tagId && !['', 'all', 'hot'].includes(tab) && HAS_WORD,
+    !tagId && !['', 'all', 'hot'].includes(tab) && MATCHES_TAB,
   ]
   const ids = context.db.column(
     `SELECT id ${NOT_OVER} AND ${rules.filter(Boolean).join(' AND ') || 'TRUE'} ORDER BY ${orderOf(filter, isLocated)} LIMIT ${MAX_ROWS}`,
@@ -52,11 +52,11 @@ export function listActivities(
 }
 
 /** In a city, or in one of a province's cities. */
-const IN_PLACE = `(substr(city, 1, length(:city)) = :city OR city IN (SELECT r.name FROM dics p JOIN dics r ON r.parent_id = p.id
+const IN_CITY = `(substr(city, 1, length(:city)) = :city OR city IN (SELECT r.name FROM dics p JOIN dics r ON r.parent_id = p.id
   WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:city)) = :city))`
 
 /** A tab may be a word of the user's own, that no tag has. */
-const HAS_WORD = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data ->> 'tagNames', :tab)
+const MATCHES_TAB = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data ->> 'tagNames', :tab)
   OR cat_id IN (SELECT id FROM dics WHERE name = :tab))`
 
 function orderOf({ tab, sort }: ActivityFilter, isLocated: boolean): string {

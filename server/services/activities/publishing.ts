@@ -26,15 +26,15 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
     write({ columns }, before) {
       const { db, now } = context
       const isPublic = form.statusId === ACTIVITY_STATE.public
-      const isLookedFor = before?.public && (before.authorKnowsIsPublic || before.sold)
-      if (isLookedFor && !isPublic) fail(409, '活动已发布，如需修改请先下架')
-      if (before?.sold) refuseOtherTimes(before, columns, now())
-      if (columns.link_id !== before?.link_id) refuseHidden(context, me, columns.link_id)
-      const first = { kind: KIND.activity, user_id: me, created_at: now() }
-      const id = before?.id ?? db.insert('content', { ...columns, ...first })
-      if (before) update(context, id, { ...columns, data: saidOf(save, columns.data) })
+      const mustStayPublic = before?.public && (before.authorKnowsIsPublic || before.sold)
+      if (mustStayPublic && !isPublic) fail(409, '活动已发布，如需修改请先下架')
+      if (before?.sold) refuseTimeChange(before, columns, now())
+      if (columns.link_id !== before?.link_id) refuseHiddenExhibition(context, me, columns.link_id)
+      const initial = { kind: KIND.activity, user_id: me, created_at: now() }
+      const id = before?.id ?? db.insert('content', { ...columns, ...initial })
+      if (before) update(context, id, { ...columns, data: sentFacts(save, columns.data) })
       if (isPublic) {
-        goPublic(context, me, id, columns)
+        publish(context, me, id, columns)
         announce(context, id)
       }
       if (before) notifyMoved(context, before)
@@ -43,10 +43,10 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
   })
 
 /** The facts that it says anything of: the others stay. */
-function saidOf(save: Save, data: string): string {
+function sentFacts(save: Save, data: string): string {
   const { tags, ...facts } = JSON.parse(data)
-  const said = save.pickSent(facts)
-  return JSON.stringify('tagNames' in said ? { ...said, tags } : said)
+  const sent = save.pickSent(facts)
+  return JSON.stringify('tagNames' in sent ? { ...sent, tags } : sent)
 }
 
 function columnsOf(context: Context, form: ActivityForm) {
@@ -104,18 +104,18 @@ type Times = Pick<ContentRow, 'start_at' | 'end_at'>
  * One that guests have been to is not held again: theirs would be gone. One that they look forward to is not moved into
  * the past, where nobody is let in. What has passed by itself may still be corrected.
  */
-function refuseOtherTimes(before: Times, after: Times, now: number): void {
+function refuseTimeChange(before: Times, after: Times, now: number): void {
   const isOver = ({ end_at }: Times): boolean => (end_at ?? Infinity) <= now
   if (isOver(before) && !isOver(after)) fail(409, '活动已结束且有人参加，请发布一个新活动', 'time')
 
-  const isMovedBack = (edge: keyof Times): boolean =>
+  const isMovedToPast = (edge: keyof Times): boolean =>
     (before[edge] ?? Infinity) > now && (after[edge] ?? 0) <= now
-  if (isMovedBack('start_at') || isMovedBack('end_at'))
+  if (isMovedToPast('start_at') || isMovedToPast('end_at'))
     fail(409, '已有人报名，活动时间不能早于现在，请重新选择', 'time')
 }
 
 /** What is linked already stays so while its organiser can't see it. */
-function refuseHidden(context: Context, me: number, exhibition: number | null): void {
+function refuseHiddenExhibition(context: Context, me: number, exhibition: number | null): void {
   if (exhibition && !canSee(context, me, exhibition))
     fail(400, '关联的展会暂不可见，请重新选择', 'exhibition')
 }
@@ -136,7 +136,7 @@ function update({ db }: Context, id: number, row: object): void {
 }
 
 /** From now on it is listed, and its guests have a group to talk in. */
-function goPublic(
+function publish(
   { db, now }: Context,
   me: number,
   id: number,

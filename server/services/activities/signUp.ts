@@ -29,16 +29,16 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
   const { quantity, people, shownFee, shownStart } = form
   const registrants = (Array.isArray(people) ? people : []).map(readRegistrant)
   if (!registrants.length || registrants.length !== quantity) fail(400, '报名人数与报名人信息不符')
-  const fault = signUpError(registrants)
-  if (fault) fail(400, fault.text)
+  const error = signUpError(registrants)
+  if (error) fail(400, error.text)
 
   return context.db.transaction(() => {
     readableActivity(context, me, id) // says it better where nobody may see it any more
     const activity = visibleContent(context, me, id)
-    refuseLate(context, activity)
+    refuseLateSignUp(context, activity)
     requireSeller(context, activity.user_id)
     if (hasJoined(context, me, id)) fail(409, '您已报名该活动')
-    refuseCrowd(activity, quantity)
+    refuseOverbooking(activity, quantity)
     refuseChangedTime(shownStart, timeText(activity.start_at, activity.zone).slice(0, 16))
     refuseChangedPrice(shownFee, activity.price ?? 0)
 
@@ -66,17 +66,22 @@ function readRegistrant(sent: unknown): ActivityRegistrant {
     return typeof value === 'string' ? value.trim() : ''
   }
   const short = (name: keyof ActivityRegistrant): string => truncate(text(name), REGISTRANT_LIMITS[name])
-  return { name: short('name'), certType: short('certType'), certNo: short('certNo'), phone: text('phone') }
+  return {
+    name: short('name'),
+    certType: short('certType'),
+    certNo: short('certNo'),
+    phone: text('phone'),
+  }
 }
 
-function refuseLate({ now }: Context, activity: ContentRow): void {
+function refuseLateSignUp({ now }: Context, activity: ContentRow): void {
   const { kind, end_at } = activity
   if (kind !== KIND.activity) fail(404, '活动不存在或已删除')
   if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法报名')
   if ((signUpEnd({ ...activity, ...factsOf(activity) }) ?? Infinity) <= now()) fail(409, '报名已截止')
 }
 
-function refuseCrowd(activity: ContentRow, quantity: number): void {
+function refuseOverbooking(activity: ContentRow, quantity: number): void {
   const places = Number(factsOf(activity).maxPeople) || Infinity
   const left = places - activity.sold
   if (left <= 0) fail(409, '名额已满')

@@ -10,10 +10,10 @@ import { firstPicture } from '../content/content'
 import { applyTransition } from '../orders/transitions'
 
 /** So long before it begins, an activity counts on its guests: they are let in, and return no ticket any more. */
-const COUNTED_ON_MS = DAY_MS
+const FINAL_PERIOD_MS = DAY_MS
 
 /** So many at a time, that nobody waits for it. */
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
 interface TicketRow {
   id: number
@@ -52,7 +52,7 @@ const TICKETS = `
 /** Nobody is left to see a cancelled one in his wallet. */
 const STATUS: Record<TicketRow['status'], number> = { ...TICKET_STATE, cancelled: TICKET_STATE.refunded }
 
-const IS_SPENT = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
+const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
 
 /** A user's tickets, the next one that lets him in first, those of no more use last; with a `category` those for activities of that type. */
 export const listTickets = (
@@ -60,22 +60,22 @@ export const listTickets = (
   me: number,
   category: string,
   paging: Paging,
-): Page<ReturnType<typeof listedTicket>> =>
+): Page<ReturnType<typeof ticketItem>> =>
   selectPage(
     db,
     // A phone without a network sorts the tickets that it knows in the same way.
     `${TICKETS} AND o.buyer_id = :me AND o.buyer_hid = 0 AND (:category = '' OR type.name = :category)
-    ORDER BY ${IS_SPENT}, ifnull(c.start_at, 0) * iif(${IS_SPENT}, -1, 1), o.id DESC`,
+    ORDER BY ${IS_UNUSABLE}, ifnull(c.start_at, 0) * iif(${IS_UNUSABLE}, -1, 1), o.id DESC`,
     { me, category, now: now() },
     paging,
-    listedTicket,
+    ticketItem,
   )
 
 /** Those that the user has paid for and can still use. */
 export const countPaidTickets = ({ db, now }: Context, me: number): number =>
-  db.all(`${TICKETS} AND o.buyer_id = :me AND o.total > 0 AND NOT ${IS_SPENT}`, { me, now: now() }).length
+  db.all(`${TICKETS} AND o.buyer_id = :me AND o.total > 0 AND NOT ${IS_UNUSABLE}`, { me, now: now() }).length
 
-function listedTicket(ticket: TicketRow) {
+function ticketItem(ticket: TicketRow) {
   return {
     ...commonFields(ticket),
     startTime: timeText(ticket.start_at, ticket.zone).slice(0, 16),
@@ -113,8 +113,8 @@ export function refundTicket(context: Context, me: number, no: string): void {
     if (ticket.status === 'refunded') return // the reply was lost
     if (ticket.status === 'used') fail(409, '票券已验票，不能退票')
     if (ticket.over) fail(409, '活动已结束，不能退票')
-    const left = ticket.deleted_at === null ? (ticket.start_at ?? Infinity) - now() : Infinity
-    if (left < COUNTED_ON_MS && !ticket.moved) fail(409, '距活动开始不足24小时，不能退票')
+    const timeLeft = ticket.deleted_at === null ? (ticket.start_at ?? Infinity) - now() : Infinity
+    if (timeLeft < FINAL_PERIOD_MS && !ticket.moved) fail(409, '距活动开始不足24小时，不能退票')
     applyTransition(context, ticket.id, 'returnTicket')
   })
 }
@@ -134,11 +134,11 @@ export function voidTickets(context: Context, userId: number): boolean {
   const ids = context.db.column<number>(
     `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
      WHERE o.buyer_id = :userId AND o.kind = 'signup' AND o.status = 'open' AND ifnull(c.end_at, :now) >= :now
-     LIMIT ${AT_ONCE}`,
+     LIMIT ${BATCH_SIZE}`,
     { userId, now: context.now() },
   )
   context.db.transaction(() => ids.forEach((id) => applyTransition(context, id, 'voidTicket')))
-  return ids.length === AT_ONCE
+  return ids.length === BATCH_SIZE
 }
 
 /** Lets a guest in, once. Only who organises the activity can do that, who may have several ahead. */
@@ -148,29 +148,29 @@ export function checkInTicket(context: Context, me: number, no: string): void {
     const ticket = findTicket(context, no)
     const { id, title, organiser, status, start_at, end_at, zone, deleted_at } = ticket
     if (organiser !== me) fail(460, '仅活动主办方可以验票')
-    if (status === 'used') fail(409, `已于 ${momentText(ticket, now())} 验票`)
+    if (status === 'used') fail(409, `已于 ${checkInTimeText(ticket, now())} 验票`)
     if (status === 'refunded') fail(409, '票券已退款，无法验票')
     if (status === 'cancelled') fail(409, '持票人已注销账号，票券已失效')
     if (deleted_at !== null) fail(409, '活动已取消，票券已失效')
     if (end_at !== null && end_at <= now()) fail(409, '活动已结束，无法验票')
-    if (start_at !== null && start_at - now() > COUNTED_ON_MS)
+    if (start_at !== null && start_at - now() > FINAL_PERIOD_MS)
       fail(409, `《${title}》将于 ${dateText(start_at, zone)} 举行，开始前24小时内可验票`)
     applyTransition(context, id, 'checkIn')
   })
 }
 
 /** When a guest was let in, by the clock at the door: "14:03", with its day before it unless that is today. */
-function momentText({ changed_at, zone }: TicketRow, now: number): string {
+function checkInTimeText({ changed_at, zone }: TicketRow, now: number): string {
   const text = timeText(changed_at, zone)
   return dateText(now, zone) === text.slice(0, 10) ? text.slice(11, 16) : text.slice(5, 16)
 }
 
 function ownTicket(context: Context, me: number, no: string): TicketRow {
   const ticket = findTicket(context, no)
-  return ticket.buyer_id === me ? ticket : fail(404, MISSING)
+  return ticket.buyer_id === me ? ticket : fail(404, NOT_FOUND)
 }
 
 const findTicket = ({ db, now }: Context, no: string): TicketRow =>
-  db.get<TicketRow>(`${TICKETS} AND o.no = :no`, { no, now: now() }) ?? fail(404, MISSING)
+  db.get<TicketRow>(`${TICKETS} AND o.no = :no`, { no, now: now() }) ?? fail(404, NOT_FOUND)
 
-const MISSING = '票券不存在'
+const NOT_FOUND = '票券不存在'

@@ -11,9 +11,9 @@ import { storedPictures } from '../files/files'
 import { activitiesOf } from './activities'
 import { companionsOf, TAKEN } from './companions'
 
-const SHOWN = 100
+const MAX_SHOWN = 100
 /** So many of somebody's latest activities tell what they like. */
-const JUDGED = 200
+const MAX_ANALYZED_SIGNUPS = 200
 
 type Trail = UserRow & { trail_cover: string | null }
 
@@ -28,10 +28,10 @@ export function activityPage(context: Context, me: number, userId: number) {
      ORDER BY start_at DESC LIMIT ${MAX_ROWS}`,
     userId,
   )
-  const activityHistory = pastOf(context, me, ids)
+  const activityHistory = trailItems(context, me, ids)
   const latest = db.column(
     `SELECT id FROM content WHERE user_id = ? AND public = 1 AND kind = ${KIND.activity}
-     ORDER BY published_at DESC LIMIT ${SHOWN}`,
+     ORDER BY published_at DESC LIMIT ${MAX_SHOWN}`,
     userId,
   )
   const { count: playedWithCount, avatars: playedWith } = companionsOf(context, userId)
@@ -50,7 +50,7 @@ export function activityPage(context: Context, me: number, userId: number) {
       playedWithCount,
       activityPrefPublic: Number(!isHidden(user, 'trail')),
     },
-    currentActivity: pastOf(context, me, latest, 1)[0] ?? null,
+    currentActivity: trailItems(context, me, latest, 1)[0] ?? null,
     activityPrefs: isHidden(user, 'trail', me) ? null : preferencesOf(context, userId),
     activityHistory,
   }
@@ -65,12 +65,12 @@ export function attendedActivities(context: Context, me: number, userId: number)
      CROSS JOIN content c ON c.id = o.content_id ORDER BY c.start_at DESC LIMIT ${MAX_ROWS}`,
     userId,
   )
-  return pastOf(context, me, ids)
+  return trailItems(context, me, ids)
 }
 
-const pastOf = (context: Context, me: number, ids: number[], most = SHOWN) =>
+const trailItems = (context: Context, me: number, ids: number[], limit = MAX_SHOWN) =>
   fitReplySize(
-    activitiesOf(context, listIds(context, me, ids, { page: 1, size: most, offset: 0 }).list).map(
+    activitiesOf(context, listIds(context, me, ids, { page: 1, size: limit, offset: 0 }).list).map(
       (activity) => ({
         ...activity,
         tagName: activity.tags[0] ?? '',
@@ -83,7 +83,7 @@ const pastOf = (context: Context, me: number, ids: number[], most = SHOWN) =>
 /** The types of activities that a user goes to most. */
 function preferencesOf({ db }: Context, userId: number) {
   const [top1 = '', top2 = '', top3 = ''] = db.column<string>(
-    `SELECT d.name FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN} LIMIT ${JUDGED}) o
+    `SELECT d.name FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN} LIMIT ${MAX_ANALYZED_SIGNUPS}) o
      CROSS JOIN content c ON c.id = o.content_id JOIN dics d ON d.id = c.cat_id
      GROUP BY d.id ORDER BY count(*) DESC, d.sort LIMIT 3`,
     userId,

@@ -4,9 +4,9 @@ import { fail } from '../../http/reply'
 import { CHOICE } from '../choices'
 import { NOT_OVER } from './lists'
 
-const VIEWER_AVATARS = 5
+const MAX_VIEWER_AVATARS = 5
 /** Of so many activities of a type one sees who has looked at them. */
-const LOOKED_AT = 5
+const MAX_SAMPLED_ACTIVITIES = 5
 
 interface TypeRow {
   id: number
@@ -42,11 +42,11 @@ export function activityTypes({ db, now }: Context) {
 
 /** One type, with some who look at it. */
 export function activityType(context: Context, id: number) {
-  const type = activityTypes(context).find((one) => one.id === id) ?? fail(404, '活动类型不存在')
+  const type = activityTypes(context).find((each) => each.id === id) ?? fail(404, '活动类型不存在')
   const avatars = context.db.column<string>(
-    `SELECT u.avatar FROM (SELECT DISTINCT user_id FROM (SELECT id ${NOT_OVER} AND cat_id = :id LIMIT ${LOOKED_AT}) c
-       CROSS JOIN marks m ON m.kind = 'view' AND m.target_id = c.id LIMIT ${4 * VIEWER_AVATARS}) seen
-     CROSS JOIN users u ON u.id = seen.user_id WHERE u.avatar IS NOT NULL LIMIT ${VIEWER_AVATARS}`,
+    `SELECT u.avatar FROM (SELECT DISTINCT user_id FROM (SELECT id ${NOT_OVER} AND cat_id = :id LIMIT ${MAX_SAMPLED_ACTIVITIES}) c
+       CROSS JOIN marks m ON m.kind = 'view' AND m.target_id = c.id LIMIT ${4 * MAX_VIEWER_AVATARS}) seen
+     CROSS JOIN users u ON u.id = seen.user_id WHERE u.avatar IS NOT NULL LIMIT ${MAX_VIEWER_AVATARS}`,
     { from: context.now(), id },
   )
   return { ...type, viewerAvatars: avatars.map(mediaUrl) }

@@ -15,12 +15,12 @@ export interface Acquaintance {
   exchanged: boolean
 }
 
-const known = new WeakMap<object, MatchSettings>()
+const cache = new WeakMap<object, MatchSettings>()
 
 /** Reads them once for each record: a match looks at those of hundreds. */
 export function cardSettings(user: Pick<UserRow, 'card'>): MatchSettings {
-  const settings = known.get(user) ?? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, JSON.parse(user.card))
-  known.set(user, settings)
+  const settings = cache.get(user) ?? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, JSON.parse(user.card))
+  cache.set(user, settings)
   return settings
 }
 

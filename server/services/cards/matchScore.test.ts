@@ -18,6 +18,6 @@ test.each<{ mine: MatchProfile; other: MatchProfile | null; score: number }>([
   { mine: { city: 'a', province: 'p' }, other: { city: 'b', province: 'p' }, score: 65 },
   { mine: { business1: '', business: '家居' }, other: { business1: 'x', business2: '家居' }, score: 70 },
   { mine: { identity: '展商/媒体' }, other: { identities: ['媒体'] }, score: 65 },
-])('$mine and $other fit by $score', ({ mine, other, score }) =>
+])('a match of $mine and $other scores $score', ({ mine, other, score }) =>
   expect(calcMatchScore(mine, other)).toBe(score),
 )

@@ -13,8 +13,8 @@ export interface MatchProfile {
   identity?: unknown
 }
 
-const BASE = 60
-const MAX = 90
+const BASE_SCORE = 60
+const MAX_SCORE = 90
 
 const SEPARATORS = /[,，、/|\s]+/
 
@@ -22,8 +22,8 @@ const SEPARATORS = /[,，、/|\s]+/
 export function calcMatchScore(mine?: MatchProfile | null, other?: MatchProfile | null): number {
   if (!mine || !other) return 0
 
-  const sum = agreements(mine, other).reduce((points, agreement) => points + agreement.points, BASE)
-  return Math.min(MAX, sum)
+  const sum = agreements(mine, other).reduce((points, agreement) => points + agreement.points, BASE_SCORE)
+  return Math.min(MAX_SCORE, sum)
 }
 
 /** What makes them fit, in the app's words. */
@@ -32,7 +32,7 @@ export const matchReasons = (mine: MatchProfile, other: MatchProfile): string[] 
 
 function agreements(mine: MatchProfile, other: MatchProfile): { text: string; points: number }[] {
   const agree = (field: 'city' | 'province' | 'title' | 'company'): boolean =>
-    plain(mine[field]) !== '' && plain(mine[field]) === plain(other[field])
+    normalize(mine[field]) !== '' && normalize(mine[field]) === normalize(other[field])
   const share = (list: (user: MatchProfile) => string[]): boolean => {
     const others = list(other)
     return list(mine).some((entry) => others.includes(entry))
@@ -47,7 +47,7 @@ function agreements(mine: MatchProfile, other: MatchProfile): { text: string; po
   ].filter(({ holds }) => holds)
 }
 
-const plain = (value: unknown): string =>
+const normalize = (value: unknown): string =>
   value == null
     ? ''
     : String(value as string)
@@ -55,9 +55,9 @@ const plain = (value: unknown): string =>
         .toLowerCase()
 
 const businesses = ({ business1, business, business2 }: MatchProfile): string[] =>
-  [plain(business1) || plain(business), plain(business2)].filter(Boolean)
+  [normalize(business1) || normalize(business), normalize(business2)].filter(Boolean)
 
 function identities({ identities, identity }: MatchProfile): string[] {
   const given = Array.isArray(identities) ? identities : identity || identities
-  return (Array.isArray(given) ? given.map(plain) : plain(given).split(SEPARATORS)).filter(Boolean)
+  return (Array.isArray(given) ? given.map(normalize) : normalize(given).split(SEPARATORS)).filter(Boolean)
 }

@@ -31,8 +31,8 @@ const RANGE_KM: Record<string, number> = {
   '5km内': 5,
 }
 /** So many of those who were here last are asked about, and so many of them compared. */
-const RECENT = 1000
-const LOOKED_AT = 200
+const MAX_RECENT_USERS = 1000
+const MAX_CANDIDATES = 200
 const ACTIVE_MS = DAY_MS
 
 /** What the numbers of the verified roles mean among the identities that users choose from. */
@@ -44,7 +44,7 @@ const WEIGHTS = { wanted: 40, industry: 30, exhibition: 30, active: 30, complete
 type Person = UserRow & { lat: number | null; lng: number | null }
 type Candidate = Person & { role: number | null }
 /** What speaks for somebody, and what goes before that: who hasn't been drawn today, then who is nearest. */
-type Rated = Candidate & { points: number; isSeen: boolean; km: number }
+type Rated = Candidate & { points: number; isDrawnToday: boolean; km: number }
 
 const ROLE = `(SELECT data ->> 'roleType' FROM applications a
   WHERE a.user_id = u.id AND a.kind = 'js' AND a.status = ${VERIFICATION.verified} ORDER BY a.id DESC LIMIT 1)`
@@ -59,7 +59,7 @@ export function drawMatches(context: Context, me: number, count: number) {
     .map((person) => ({ person, rank: Math.random() * WEIGHTS.chance + person.points }))
     .sort(
       ({ person: one, rank }, { person: other, rank: next }) =>
-        Number(one.isSeen) - Number(other.isSeen) || one.km - other.km || next - rank,
+        Number(one.isDrawnToday) - Number(other.isDrawnToday) || one.km - other.km || next - rank,
     )
     .slice(0, count)
     .map(({ person }) => person)
@@ -99,7 +99,7 @@ function matchItem(
   const fields = cardFields(person, acquaintance)
   const { identities: lookFor, ...shownFields } = fields
   const me = ownMatchProfile(mine)
-  const [here, there] = [placeOf(mine), placeOf(person)]
+  const [here, there] = [positionOf(mine), positionOf(person)]
   return {
     userId: person.id,
     nickname: person.nickname,
@@ -116,7 +116,7 @@ function matchItem(
   }
 }
 
-const placeOf = ({ lat, lng }: Person): Point | undefined =>
+const positionOf = ({ lat, lng }: Person): Point | undefined =>
   lat === null || lng === null ? undefined : { latitude: lat, longitude: lng }
 
 /** Whom the user may meet, with what speaks for each of them. */
@@ -124,8 +124,8 @@ function candidates(context: Context, mine: Person): Rated[] {
   const { db, now } = context
   const settings = cardSettings(mine)
   const found = nearby(context, mine, settings).filter(discoverableBy(context, mine.id))
-  const companions = settings.priority.sameExhibition ? atSameExhibitions(context, mine.id) : []
-  const today = new Set(
+  const fellowVisitors = settings.priority.sameExhibition ? visitorsOfSameExhibitions(context, mine.id) : []
+  const drawnToday = new Set(
     db.column(
       "SELECT owner_id FROM events WHERE user_id = ? AND kind = 'match' AND at >= ? AND owner_id IS NOT NULL",
       mine.id,
@@ -133,21 +133,21 @@ function candidates(context: Context, mine: Person): Rated[] {
     ),
   )
   const { priority, identities, range } = settings
-  const here = RANGE_KM[range] ? placeOf(mine) : undefined
+  const here = RANGE_KM[range] ? positionOf(mine) : undefined
   return found.map((person) => {
-    const there = placeOf(person)
+    const there = positionOf(person)
     const points = [
       calcMatchScore(ownMatchProfile(mine), cardFields(person, { matched: false, exchanged: false })),
       identities.includes(identityOf(person.role)) && WEIGHTS.wanted,
       priority.sameIndustry && mine.industry && mine.industry === person.industry && WEIGHTS.industry,
-      companions.includes(person.id) && WEIGHTS.exhibition,
+      fellowVisitors.includes(person.id) && WEIGHTS.exhibition,
       priority.recentActive && (person.seen_at ?? 0) > now() - ACTIVE_MS && WEIGHTS.active,
       person.avatar && person.profession && WEIGHTS.complete,
     ]
     return {
       ...person,
       points: points.reduce<number>((sum, point) => sum + (Number(point) || 0), 0),
-      isSeen: today.has(person.id),
+      isDrawnToday: drawnToday.has(person.id),
       km: here && there ? coarseDistanceKm(here, there) : 0,
     }
   })
@@ -156,8 +156,8 @@ function candidates(context: Context, mine: Person): Rated[] {
 /** Within the chosen distance, as far as the user's place is known; never who was asked or blocked already. */
 function nearby(context: Context, mine: Person, { range }: MatchSettings): Candidate[] {
   const { db, now } = context
-  const [km, here] = [RANGE_KM[range], placeOf(mine)]
-  const ids = km && here ? peopleWithin(context, km, here) : latestPeople(context)
+  const [km, here] = [RANGE_KM[range], positionOf(mine)]
+  const ids = km && here ? peopleWithin(context, km, here) : recentUsers(context)
   return db.all<Candidate>(
     `SELECT u.*, ${ROLE} AS role FROM users u
      WHERE u.id IN (SELECT value FROM json_each(:ids)) AND u.id <> :me
@@ -165,14 +165,14 @@ function nearby(context: Context, mine: Person, { range }: MatchSettings): Candi
        AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block' AND user_id = u.id AND target_id = :me)
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = :me AND to_id = u.id AND (status OR created_at > :open))
        AND NOT EXISTS(SELECT 1 FROM cards WHERE from_id = u.id AND to_id = :me AND (status OR created_at > :open))
-     ORDER BY u.seen_at DESC LIMIT ${LOOKED_AT}`,
+     ORDER BY u.seen_at DESC LIMIT ${MAX_CANDIDATES}`,
     { me: mine.id, ids: JSON.stringify(ids), open: now() - OPEN_MS },
   )
 }
 
-const latestPeople = ({ db }: Context): number[] =>
+const recentUsers = ({ db }: Context): number[] =>
   db.column(
-    `SELECT id FROM users WHERE deleted_at IS NULL AND seen_at BETWEEN 1 AND 1e15 ORDER BY seen_at DESC LIMIT ${RECENT}`,
+    `SELECT id FROM users WHERE deleted_at IS NULL AND seen_at BETWEEN 1 AND 1e15 ORDER BY seen_at DESC LIMIT ${MAX_RECENT_USERS}`,
   )
 
 const peopleWithin = ({ db }: Context, km: number, here: Point): number[] =>
@@ -180,7 +180,7 @@ const peopleWithin = ({ db }: Context, km: number, here: Point): number[] =>
     .all<Point & { id: number }>(
       `SELECT id, lat AS latitude, lng AS longitude FROM users
        WHERE deleted_at IS NULL AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
-       ORDER BY seen_at DESC LIMIT ${RECENT}`,
+       ORDER BY seen_at DESC LIMIT ${MAX_RECENT_USERS}`,
       boundingBox(km, here),
     )
     .filter((person) => mayBeWithin(km, here, person))
@@ -190,18 +190,18 @@ const identityOf = (role: number | null): string => (role ? (ROLES[role] ?? '其
 
 /** Tells of other users whether they want to be found by this one. */
 function discoverableBy(context: Context, me: number): (person: Candidate) => boolean {
-  const isKnown = isVerified(context, me)
+  const isViewerVerified = isVerified(context, me)
   const role = context.db.value<number | null>(`SELECT ${ROLE} FROM users u WHERE u.id = ?`, me) ?? null
   return (person) => {
     const { discover, discoverIdentities } = cardSettings(person).privacy
-    if (discover === DISCOVER.verified) return isKnown
+    if (discover === DISCOVER.verified) return isViewerVerified
     if (discover !== DISCOVER.chosen) return discover === DISCOVER.everybody
     return [ANY_IDENTITY, identityOf(role)].some((identity) => discoverIdentities.includes(identity))
   }
 }
 
 /** Who plans to visit an exhibition that the user plans to visit as well. */
-const atSameExhibitions = ({ db, now }: Context, me: number): number[] =>
+const visitorsOfSameExhibitions = ({ db, now }: Context, me: number): number[] =>
   db.column(
     `SELECT DISTINCT theirs.user_id
      FROM (SELECT m.target_id FROM marks m JOIN content c ON c.id = m.target_id

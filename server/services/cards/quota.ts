@@ -2,7 +2,7 @@ import type { Context } from '../../context'
 import { dayStart } from '../../time'
 import { addEvent } from '../content/marks'
 
-const A_DAY = 10
+const MATCHES_PER_DAY = 10
 
 /** How often the user may still be matched today. */
 export function matchesLeft({ db, now }: Context, me: number): number {
@@ -11,7 +11,7 @@ export function matchesLeft({ db, now }: Context, me: number): number {
     me,
     dayStart(now()),
   )!
-  return Math.max(0, A_DAY - used)
+  return Math.max(0, MATCHES_PER_DAY - used)
 }
 
 /** One match, in which these people were proposed to the user. */

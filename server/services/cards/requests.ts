@@ -136,21 +136,21 @@ export function sendCard(context: Context, me: number, other: number): { session
   refuseWhenUnwanted(context, me, other)
 
   db.transaction(() => {
-    const known = lastCard(context, me, other)
-    if (known && statusOf(context, known) !== CARD_STATE.expired) fail(409, '您已向该用户递出过名片')
+    const previous = lastCard(context, me, other)
+    if (previous && statusOf(context, previous) !== CARD_STATE.expired) fail(409, '您已向该用户递出过名片')
 
-    const theirs = db.get<CardRow>(
+    const incoming = db.get<CardRow>(
       `SELECT * FROM cards WHERE from_id = ? AND to_id = ? AND status = ${CARD_STATE.open} ORDER BY id DESC`,
       other,
       me,
     )
-    if (theirs && statusOf(context, theirs) === CARD_STATE.open)
-      return answerCard(context, me, theirs.id, true)
+    if (incoming && statusOf(context, incoming) === CARD_STATE.open)
+      return answerCard(context, me, incoming.id, true)
 
-    if (known)
-      db.run('UPDATE cards SET created_at = ?, from_hid = 0, to_hid = 0 WHERE id = ?', now(), known.id)
+    if (previous)
+      db.run('UPDATE cards SET created_at = ?, from_hid = 0, to_hid = 0 WHERE id = ?', now(), previous.id)
     else db.insert('cards', { from_id: me, to_id: other, created_at: now() })
-    tell(context, me, other, '向你递出了名片', '/pages/messages/tongxunlv_dai')
+    notify(context, me, other, '向你递出了名片', '/pages/messages/tongxunlv_dai')
   })
   return { sessionId: findPrivateChat(context, me, other) ?? null }
 }
@@ -170,11 +170,11 @@ export function answerCard(context: Context, me: number, cardId: number, accepts
   if (accepts) refuseWhenUnwanted(context, me, card.from_id)
   db.transaction(() => {
     db.run('UPDATE cards SET status = ?, handled_at = ? WHERE id = ?', answer, now(), cardId)
-    if (accepts) tell(context, me, card.from_id, '已同意与您交换名片', `/pages/messages/info?userId=${me}`)
+    if (accepts) notify(context, me, card.from_id, '已同意与您交换名片', `/pages/messages/info?userId=${me}`)
   })
 }
 
-function tell(context: Context, me: number, other: number, text: string, link: string): void {
+function notify(context: Context, me: number, other: number, text: string, link: string): void {
   const { nickname } = findUser(context.db, me)!
   addNotice(context, {
     user_id: other,

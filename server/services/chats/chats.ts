@@ -31,9 +31,9 @@ export const findPrivateChat = ({ db }: Context, me: number, other: number): num
 export function openPrivateChat(context: Context, me: number, other: number): number {
   const { db, now } = context
   return db.transaction(() => {
-    const known = findPrivateChat(context, me, other)
+    const existing = findPrivateChat(context, me, other)
     requireViewableUser(db, other)
-    if (known) return known
+    if (existing) return existing
 
     const chat = db.insert('chats', { kind: 'user', pair: pairOf(me, other), created_at: now() })
     for (const user_id of [me, other]) db.insert('members', { chat_id: chat, user_id, joined_at: now() })
@@ -53,18 +53,18 @@ export function ownChat({ db }: Context, userId: number, chatId: number): ChatRo
        WHERE c.id = ? AND m.user_id = ? AND m.left_at IS NULL AND c.closed_at IS NULL`,
       chatId,
       userId,
-    ) ?? fail(460, whyNoPart(db, userId, chatId))
+    ) ?? fail(460, refusalReason(db, userId, chatId))
   )
 }
 
-function whyNoPart(db: Context['db'], userId: number, chatId: number): string {
-  const was = db.get<{ removed: number; closed_at: number | null }>(
+function refusalReason(db: Context['db'], userId: number, chatId: number): string {
+  const membership = db.get<{ removed: number; closed_at: number | null }>(
     'SELECT m.removed, c.closed_at FROM members m JOIN chats c ON c.id = m.chat_id WHERE c.id = ? AND m.user_id = ?',
     chatId,
     userId,
   )
-  if (was?.closed_at) return GROUP_GONE
-  return was?.removed ? REMOVED : '无权访问该会话'
+  if (membership?.closed_at) return GROUP_GONE
+  return membership?.removed ? REMOVED : '无权访问该会话'
 }
 
 export const isMember = ({ db }: Context, userId: number, chatId: number): boolean =>

@@ -8,7 +8,7 @@ import { existingGroup, leaveGroup, notifyMembers } from './groups'
 import { sendMessage } from './messages'
 
 /** So many people are offered to choose from. */
-const MAX_OFFERED = 500
+const MAX_CANDIDATES = 500
 
 interface Candidate {
   id: number
@@ -28,8 +28,8 @@ export function groupAs(context: Context, userId: number, groupId: number, role:
 const roleOf = ({ db }: Context, userId: number, groupId: number): number | undefined =>
   db.value('SELECT role FROM members WHERE chat_id = ? AND user_id = ? AND left_at IS NULL', groupId, userId)
 
-const asAdmin = (context: Context, userId: number, groupId: number, deed: string) =>
-  groupAs(context, userId, groupId, GROUP_ROLE.admin, `只有群主/管理员可以${deed}成员`)
+const groupAsAdmin = (context: Context, userId: number, groupId: number, action: string) =>
+  groupAs(context, userId, groupId, GROUP_ROLE.admin, `只有群主/管理员可以${action}成员`)
 
 /** The followers of ":me" who may be invited to ":groupId". */
 const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u ON u.id = f.user_id
@@ -40,10 +40,10 @@ const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u O
 
 /** Whom the user may invite, by part of the name: the latest followers first. */
 export function listInvitable(context: Context, me: number, groupId: number, keyword = '') {
-  asAdmin(context, me, groupId, '添加')
+  groupAsAdmin(context, me, groupId, '添加')
   return context.db
     .all<Candidate>(
-      `${INVITABLE} AND instr(lower(u.nickname), lower(:keyword)) ORDER BY f.at DESC LIMIT ${MAX_OFFERED}`,
+      `${INVITABLE} AND instr(lower(u.nickname), lower(:keyword)) ORDER BY f.at DESC LIMIT ${MAX_CANDIDATES}`,
       { me, groupId, keyword },
     )
     .map(candidateItem)
@@ -51,13 +51,13 @@ export function listInvitable(context: Context, me: number, groupId: number, key
 
 /** Whom the user may take out of the group, by part of the name: members with less to say. */
 export function listRemovable(context: Context, userId: number, groupId: number, keyword = '') {
-  const { role } = asAdmin(context, userId, groupId, '移除')
+  const { role } = groupAsAdmin(context, userId, groupId, '移除')
   return context.db
     .all<Candidate>(
       `SELECT u.id, u.nickname, u.avatar FROM members m JOIN users u ON u.id = m.user_id
        WHERE m.chat_id = :groupId AND m.left_at IS NULL AND m.role > :role
          AND instr(lower(u.nickname), lower(:keyword))
-       ORDER BY m.role, m.joined_at, u.id LIMIT ${MAX_OFFERED}`,
+       ORDER BY m.role, m.joined_at, u.id LIMIT ${MAX_CANDIDATES}`,
       { groupId, role, keyword },
     )
     .map(candidateItem)
@@ -80,14 +80,14 @@ export async function inviteMembers(
   userIds: number[],
   clientId?: string,
 ): Promise<void> {
-  asAdmin(context, userId, groupId, '添加')
+  groupAsAdmin(context, userId, groupId, '添加')
   const invited = context.db.all<Candidate>(
     `${INVITABLE} AND f.user_id IN (SELECT value FROM json_each(:ids)) ORDER BY f.at DESC`,
     { me: userId, groupId, ids: JSON.stringify(userIds) },
   )
   if (!invited.length) fail(460, '只能邀请关注你的人')
   for (const { id } of invited) {
-    const { group } = asAdmin(context, userId, groupId, '添加') // no more, perhaps, since the last one
+    const { group } = groupAsAdmin(context, userId, groupId, '添加') // no more, perhaps, since the last one
     try {
       const invitation = { ...invitationTo(group), clientId }
       sendMessage(context, userId, openPrivateChat(context, userId, id), invitation)
@@ -106,19 +106,19 @@ const invitationTo = ({ id, name, avatar }: ChatRow) => ({
 
 /** Takes a member out. Who has gone already is no failure: the first try may have arrived. */
 export function removeMember(context: Context, userId: number, groupId: number, memberId: number): void {
-  const { role } = asAdmin(context, userId, groupId, '移除')
-  const theirs = roleOf(context, memberId, groupId)
-  if (theirs === undefined) return
-  if (theirs <= role) fail(460, '无权移除该成员')
+  const { role } = groupAsAdmin(context, userId, groupId, '移除')
+  const memberRole = roleOf(context, memberId, groupId)
+  if (memberRole === undefined) return
+  if (memberRole <= role) fail(460, '无权移除该成员')
 
   leaveGroup(context, memberId, groupId)
   context.db.run('UPDATE members SET removed = 1 WHERE chat_id = ? AND user_id = ?', groupId, memberId)
-  tellGone(context, memberId, groupId)
+  notifyRemoved(context, memberId, groupId)
   notifyMembers(context, groupId)
 }
 
 /** Their lists lose the group, and where it is open it ends at once. */
-function tellGone({ pushFrame }: Context, userId: number, groupId: number): void {
+function notifyRemoved({ pushFrame }: Context, userId: number, groupId: number): void {
   pushFrame(userId, { type: 'message', sessionId: groupId })
   pushFrame(userId, { type: 'unread' })
 }
@@ -134,7 +134,7 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
   if (!isMember(context, userId, groupId)) return
 
   leaveGroup(context, userId, groupId)
-  tellGone(context, userId, groupId)
+  notifyRemoved(context, userId, groupId)
   notifyMembers(context, groupId)
 }
 
@@ -142,5 +142,5 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
 export function dissolveGroup(context: Context, userId: number, groupId: number): void {
   groupAs(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以解散群聊')
   context.db.run('UPDATE chats SET closed_at = ? WHERE id = ?', context.now(), groupId)
-  for (const member of memberIds(context, groupId)) tellGone(context, member, groupId)
+  for (const member of memberIds(context, groupId)) notifyRemoved(context, member, groupId)
 }

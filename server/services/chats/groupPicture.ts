@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 
-const FACES = 4
+const MAX_AVATARS = 4
 export const NO_FACE = '/static/img/user.png'
 
 /** A group's picture, or as long as it has none the faces of some members, joined by ";". */
@@ -10,9 +10,9 @@ export function groupPicture({ db }: Context, group: { id: number; avatar: strin
 
   const members = db.all<{ avatar: string | null }>(
     `SELECT u.avatar FROM members m JOIN users u ON u.id = m.user_id
-     WHERE m.chat_id = ? AND m.left_at IS NULL ORDER BY m.user_id LIMIT ${FACES}`,
+     WHERE m.chat_id = ? AND m.left_at IS NULL ORDER BY m.user_id LIMIT ${MAX_AVATARS}`,
     group.id,
   )
-  const tellsMore = members.length > 1 && members.some(({ avatar }) => avatar)
-  return tellsMore ? members.map(({ avatar }) => mediaUrl(avatar) || NO_FACE).join(';') : ''
+  const hasCollage = members.length > 1 && members.some(({ avatar }) => avatar)
+  return hasCollage ? members.map(({ avatar }) => mediaUrl(avatar) || NO_FACE).join(';') : ''
 }

@@ -10,8 +10,8 @@ import { TEXT_LIMITS } from '#shared/textLimits'
 import { GROUP_ROLE } from '#shared/messages'
 
 /** As long as a new group's name: its owner may save something else. */
-const MAX_NAME = 200
-const MAX_INTRO = TEXT_LIMITS.group.intro
+const MAX_NAME_CHARS = 200
+const MAX_INTRO_CHARS = TEXT_LIMITS.group.intro
 
 /** What an owner changes; what is undefined stays as it is. */
 export interface GroupChange {
@@ -33,8 +33,8 @@ export function saveGroup(context: Context, userId: number, groupId: number, cha
   db.transaction(() => {
     db.run(
       'UPDATE chats SET name = ?, intro = ?, avatar = ? WHERE id = ?',
-      truncate(name, MAX_NAME),
-      truncate(intro, MAX_INTRO),
+      truncate(name, MAX_NAME_CHARS),
+      truncate(intro, MAX_INTRO_CHARS),
       avatar,
       groupId,
     )

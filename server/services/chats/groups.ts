@@ -192,13 +192,18 @@ export function leaveGroup({ db, now }: Context, userId: number, chatId: number)
     )
     if (db.value('SELECT owner_id FROM chats WHERE id = ?', chatId) !== userId) return
 
-    const heir = db.value(
+    const newOwner = db.value(
       'SELECT user_id FROM members WHERE chat_id = ? AND left_at IS NULL ORDER BY role, joined_at, user_id',
       chatId,
     )
-    if (heir) {
-      db.run('UPDATE chats SET owner_id = ? WHERE id = ?', heir, chatId)
-      db.run('UPDATE members SET role = ? WHERE chat_id = ? AND user_id = ?', GROUP_ROLE.owner, chatId, heir)
+    if (newOwner) {
+      db.run('UPDATE chats SET owner_id = ? WHERE id = ?', newOwner, chatId)
+      db.run(
+        'UPDATE members SET role = ? WHERE chat_id = ? AND user_id = ?',
+        GROUP_ROLE.owner,
+        chatId,
+        newOwner,
+      )
     } else {
       db.run('UPDATE chats SET closed_at = ? WHERE id = ?', now(), chatId)
     }

@@ -12,10 +12,10 @@ import { shownCard } from './shareCards'
 import { type MessageRow } from './messages'
 import { MESSAGE_VISIBLE } from './visibility'
 
-const RECALL_MS = 90_000
+const RECALL_WINDOW_MS = 90_000
 
 /** Badges show no higher numbers. */
-const MAX_COUNTED = 1000
+const MAX_UNREAD = 1000
 
 interface ListedMessage extends MessageRow {
   nickname: string
@@ -74,7 +74,7 @@ function markRead({ db, pushFrame }: Context, userId: number, chatId: number, se
        read_id = (SELECT max(id) FROM messages WHERE chat_id = m.chat_id AND id <= :seen),
        unread = min(unread, (SELECT count(*) FROM (
          SELECT 1 FROM messages x WHERE x.chat_id = m.chat_id AND x.id > :seen AND x.user_id <> m.user_id
-           AND x.recalled_at IS NULL AND ${MESSAGE_VISIBLE} LIMIT ${MAX_COUNTED})))
+           AND x.recalled_at IS NULL AND ${MESSAGE_VISIBLE} LIMIT ${MAX_UNREAD})))
      WHERE m.chat_id = :chatId AND m.user_id = :userId AND m.unread > 0
        AND EXISTS(SELECT 1 FROM messages WHERE chat_id = m.chat_id AND id > m.read_id AND id <= :seen)`,
     { chatId, userId, seen },
@@ -129,10 +129,10 @@ function quoteOf(message: ListedMessage, viewer: number) {
 /** Takes an own message back from everybody; when it has been taken back already, that time stands. */
 export async function recallMessage(context: Context, userId: number, messageId: number): Promise<number> {
   const { db, now, pushFrame } = context
-  const message = ownView(context, userId, messageId)
+  const message = findMessage(context, userId, messageId)
   if (message.user_id !== userId) fail(460, '无权撤回该消息')
   if (message.recalled_at) return message.recalled_at
-  if (now() - message.created_at > RECALL_MS) fail(460, '消息发送超过90秒，无法撤回')
+  if (now() - message.created_at > RECALL_WINDOW_MS) fail(460, '消息发送超过90秒，无法撤回')
 
   const recalledAt = now()
   db.transaction(() => {
@@ -154,13 +154,13 @@ export async function recallMessage(context: Context, userId: number, messageId:
 
 /** Takes a message out of the user's own view; everybody else keeps it. */
 export function hideMessage(context: Context, userId: number, messageId: number): void {
-  const { chat_id } = ownView(context, userId, messageId)
+  const { chat_id } = findMessage(context, userId, messageId)
   setMark(context, userId, 'hide', messageId)
   context.pushFrame(userId, { type: 'message', sessionId: chat_id, gone: [messageId, messageId] })
 }
 
 /** A message of one of the user's chats. */
-function ownView(context: Context, userId: number, messageId: number): MessageRow {
+function findMessage(context: Context, userId: number, messageId: number): MessageRow {
   const message =
     context.db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', messageId) ?? fail(404, '消息不存在')
   ownChat(context, userId, message.chat_id)

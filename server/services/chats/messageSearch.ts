@@ -10,8 +10,8 @@ import { MESSAGE_VISIBLE } from './visibility'
 /** Who finds more of a word in one conversation looks for a longer one. */
 const MAX_FOUND = 200
 /** So much of a message is shown, and so much of that before the word. */
-const SHOWN_CHARS = 200
-const CHARS_BEFORE = 20
+const MAX_EXCERPT_CHARS = 200
+const MAX_CHARS_BEFORE_MATCH = 20
 
 interface FoundRow {
   id: number
@@ -82,14 +82,14 @@ const foundItem = ({ id, sender, content, created_at }: FoundRow, word: string) 
   messageId: id,
   senderName: sender,
   sendTime: timeText(created_at).slice(0, 16),
-  content: partWith(word, content),
+  content: excerptAround(word, content),
 })
 
 /** A long message from a little before the word on. */
-function partWith(word: string, content: string): string {
-  if (content.length <= SHOWN_CHARS) return content
-  const start = Math.max(0, content.toLowerCase().indexOf(word.toLowerCase()) - CHARS_BEFORE)
-  const part = truncate(content.slice(start).replace(/^[\udc00-\udfff]/, ''), SHOWN_CHARS)
+function excerptAround(word: string, content: string): string {
+  if (content.length <= MAX_EXCERPT_CHARS) return content
+  const start = Math.max(0, content.toLowerCase().indexOf(word.toLowerCase()) - MAX_CHARS_BEFORE_MATCH)
+  const part = truncate(content.slice(start).replace(/^[\udc00-\udfff]/, ''), MAX_EXCERPT_CHARS)
   return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
 }
 

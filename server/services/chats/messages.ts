@@ -32,9 +32,9 @@ export interface MessageRow {
 }
 
 /** Emoji from the panel may take a text beyond the input's own limit; it is never cut. */
-const MAX_CONTENT = 3000
+const MAX_CONTENT_CHARS = 3000
 
-const WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
+const TYPES_WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
 
 /** The unread messages of all chats that are not muted. */
 export function countUnread({ db }: Context, userId: number): number {
@@ -55,13 +55,13 @@ export function sendMessage(
   const { db, now, pushFrame } = context
   const chat = ownChat(context, userId, chatId)
   const clientId = message.clientId || null
-  const known = db.get<MessageRow>(
+  const existing = db.get<MessageRow>(
     'SELECT * FROM messages WHERE chat_id = ? AND user_id = ? AND client_id = ?',
     chatId,
     userId,
     clientId,
   )
-  if (known) return known
+  if (existing) return existing
 
   const others = memberIds(context, chatId).filter((member) => member !== userId)
   if (chat.kind === 'user') others.forEach((other) => refuseWhenUnwanted(context, userId, other))
@@ -71,7 +71,7 @@ export function sendMessage(
       ...checked,
       chat_id: chatId,
       user_id: userId,
-      quote_id: quoteInView(context, userId, chatId, message.quoteId),
+      quote_id: visibleQuoteId(context, userId, chatId, message.quoteId),
       client_id: clientId,
       created_at: now(),
     })
@@ -101,15 +101,15 @@ export function sendMessage(
 function checkMessage(context: Context, userId: number, { type, content, media = '' }: NewMessage) {
   if (!(Object.values(MESSAGE) as number[]).includes(type) || type === MESSAGE.system)
     fail(400, '不支持的消息类型')
-  if (content.length > MAX_CONTENT) fail(400, '消息内容过长')
+  if (content.length > MAX_CONTENT_CHARS) fail(400, '消息内容过长')
   if (type === MESSAGE.text && !content.trim()) fail(400, '消息内容不能为空')
 
   const key = mediaKey(media)
   const file = findFile(context, key)
-  if (WITH_FILE.includes(type) && (!file || file.private)) fail(400, '文件不存在，请重新发送')
+  if (TYPES_WITH_FILE.includes(type) && (!file || file.private)) fail(400, '文件不存在，请重新发送')
   if (type === MESSAGE.file && file?.kind !== 'file') fail(400, '不支持该文件格式')
-  const gone = type === MESSAGE.share && deletedContent(context, content)
-  if (gone) return { type, content: deletedCard(gone), media: null, ref_id: null }
+  const deleted = type === MESSAGE.share && deletedContent(context, content)
+  if (deleted) return { type, content: deletedCard(deleted), media: null, ref_id: null }
   const picture = file?.private === 0 || key.startsWith('/static/') ? key : null
   return {
     type,
@@ -134,7 +134,7 @@ function invitedGroup(context: Context, userId: number, content: string): number
 }
 
 /** Only what the sender can see: older messages of a group are not for newcomers, not even in a line. */
-const quoteInView = ({ db }: Context, userId: number, chatId: number, quoteId = 0): number | null =>
+const visibleQuoteId = ({ db }: Context, userId: number, chatId: number, quoteId = 0): number | null =>
   db.value(
     `SELECT x.id FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = ?
      WHERE x.id = ? AND x.chat_id = ? AND ${MESSAGE_VISIBLE}`,

@@ -43,7 +43,7 @@ interface LastMessage {
  */
 export function listSessions(context: Context, me: number, offset = 0) {
   const { db } = context
-  const shortTime = shortTimes(context)
+  const shortTime = shortTimeFormatter(context)
   const sessions = db
     .all<SessionRow>(
       `SELECT c.id, c.kind, m.mute, m.top_at, m.unread, p.user_id AS peer_id, u.seen_at,
@@ -71,7 +71,7 @@ function sessionItem(
   context: Context,
   me: number,
   session: SessionRow,
-  shortTime: ReturnType<typeof shortTimes>,
+  shortTime: ReturnType<typeof shortTimeFormatter>,
 ) {
   const last = lastMessage(context, session.message_id)
   const at = last?.created_at ?? session.since
@@ -114,7 +114,7 @@ function preview(last: LastMessage, me: number, kind: SessionRow['kind']): strin
 }
 
 /** Tells times as "09:05" today, then "昨天", then "03-07". To find the two days takes long, so a list does it once. */
-function shortTimes({ now }: Context): (at: number) => string {
+function shortTimeFormatter({ now }: Context): (at: number) => string {
   const today = dayStart(now())
   const yesterday = dayStart(today - 1)
   return (at) => {

@@ -13,13 +13,13 @@ async function startWithCards() {
   const server = await startServer()
   const { context, user } = server
   const [anna, ben, reader] = [user({ nickname: '安娜', profession: '策展人' }), user(), user()]
-  const face = addFile(context, anna.id, 'face.png', Buffer.from('1'))
-  context.db.run('UPDATE users SET avatar = ? WHERE id = ?', face, anna.id)
+  const avatar = addFile(context, anna.id, 'face.png', Buffer.from('1'))
+  context.db.run('UPDATE users SET avatar = ? WHERE id = ?', avatar, anna.id)
   const post = { kind: KIND.picturePost, user_id: anna.id, title: '展台' }
   const posts = [addContent(context, post), addContent(context, { ...post, power: 1 })]
-  const meta = { type: 'txt', authorName: '安娜', authorAvatar: face, authorDesc: '策展人', desc: '｜' }
+  const meta = { type: 'txt', authorName: '安娜', authorAvatar: avatar, authorDesc: '策展人', desc: '｜' }
   const cards = [
-    { type: MESSAGE.contact, content: `安娜|${anna.id}`, media: face },
+    { type: MESSAGE.contact, content: `安娜|${anna.id}`, media: avatar },
     ...posts.map((id) => ({
       type: MESSAGE.share,
       content: `展台|/pages/info/info?id=${id}|${JSON.stringify(meta)}`,
@@ -27,10 +27,10 @@ async function startWithCards() {
     })),
   ]
   const chat = openPrivateChat(context, ben.id, reader.id)
-  return { ...server, anna, ben, reader, face, cards, chat }
+  return { ...server, anna, ben, reader, avatar, cards, chat }
 }
 
-async function cardsSeen(by: TestUser, sessionId: number): Promise<string[]> {
+async function shownCards(by: TestUser, sessionId: number): Promise<string[]> {
   const { data } = await by.get('/open/chat/messages', { sessionId })
   const texts = data.map(({ content, imageUrl }: { content: string; imageUrl: string }) => {
     const [title, , meta] = content.split('|')
@@ -40,42 +40,42 @@ async function cardsSeen(by: TestUser, sessionId: number): Promise<string[]> {
   return texts.reverse()
 }
 
-test('a card shows people as they are now, and of who has closed his account neither name nor face', async () => {
-  const { context, anna, ben, reader, face, cards, chat } = await startWithCards()
+test('a share card shows the current name and avatar, and neither once the account is deleted', async () => {
+  const { context, anna, ben, reader, avatar, cards, chat } = await startWithCards()
   for (const { type, content, media } of cards)
     await ben.post('/open/chat/send', { sessionId: chat, messageType: type, content, imageUrl: media ?? '' })
   context.db.run("UPDATE users SET nickname = '安｜娜' WHERE id = ?", anna.id)
   // Ben, who may not see the last post, can't learn whose it is.
-  expect(await cardsSeen(reader, chat)).toEqual([
-    `安｜娜 ${face}   `,
-    `展台  安｜娜 ${face} 策展人`,
+  expect(await shownCards(reader, chat)).toEqual([
+    `安｜娜 ${avatar}   `,
+    `展台  安｜娜 ${avatar} 策展人`,
     '展台    ',
   ])
 
   await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
   const gone = '展台  已注销用户 /static/img/user.png '
-  expect(await cardsSeen(reader, chat)).toEqual(['已注销用户    ', gone, '展台    '])
+  expect(await shownCards(reader, chat)).toEqual(['已注销用户    ', gone, '展台    '])
   expect(readdirSync(context.filesDir)).toEqual([])
 })
 
 test.each(['before', 'after'])(
-  'so do cards of earlier versions, if he closes it %s the update',
+  'cards of earlier versions lose name and avatar if the account is deleted %s the update',
   async (when) => {
-    const { context, anna, ben, reader, face, cards, chat } = await startWithCards()
-    const close = () => anna.postJson('/open/auth/deleteAccount', { keepContent: true })
+    const { context, anna, ben, reader, avatar, cards, chat } = await startWithCards()
+    const deleteAccount = () => anna.postJson('/open/auth/deleteAccount', { keepContent: true })
     for (const card of [...cards, { type: MESSAGE.contact, content: '谁|', media: null }])
       context.db.insert('messages', { ...card, chat_id: chat, user_id: ben.id, created_at: 1 })
-    if (when === 'before') await close()
+    if (when === 'before') await deleteAccount()
     context.db.run("DELETE FROM migrations WHERE name IN ('121_cards.sql', '123_closed_before.sql')")
     new Database(context.db.value("SELECT file FROM pragma_database_list WHERE name = 'main'")!).close()
     if (when === 'after') {
-      expect((await cardsSeen(reader, chat))[1]).toBe(`展台  安娜 ${face} 策展人`)
-      await close()
+      expect((await shownCards(reader, chat))[1]).toBe(`展台  安娜 ${avatar} 策展人`)
+      await deleteAccount()
     }
 
     await finishDeletions(context)
     const gone = '展台  已注销用户 /static/img/user.png '
-    expect(await cardsSeen(reader, chat)).toEqual(['已注销用户    ', gone, gone, '谁    '])
+    expect(await shownCards(reader, chat)).toEqual(['已注销用户    ', gone, gone, '谁    '])
     expect(readdirSync(context.filesDir)).toEqual([])
   },
 )

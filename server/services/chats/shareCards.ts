@@ -6,7 +6,7 @@ import { type ContentRow, pageOfContent, VISIBLE } from '../content/content'
 import { storedPictures } from '../files/files'
 import { NO_FACE } from './groupPicture'
 
-const APP_PICTURE = /^\/static\/[\w./-]+$/
+const APP_ASSET = /^\/static\/[\w./-]+$/
 
 interface Card {
   content: string
@@ -19,7 +19,7 @@ interface Card {
  * since they may take another name or close their account.
  */
 export function storedCard(context: Context, sender: number, type: number, card: Card): Card {
-  if (type === MESSAGE.share) return { ...card, content: withAuthorsId(context, sender, card.content) }
+  if (type === MESSAGE.share) return { ...card, content: withAuthorId(context, sender, card.content) }
   const id = type === MESSAGE.contact && Number(card.content.split('|').at(-1))
   const isKnown = id && context.db.value('SELECT 1 FROM users WHERE id = ?', id)
   return isKnown ? { content: `|${id}`, media: null } : card
@@ -34,8 +34,8 @@ export function shownCard(context: Context, type: number, card: Card): Card {
 }
 
 /** Who can't see the post learns nothing of its author by writing a card of it. */
-function withAuthorsId(context: Context, sender: number, content: string): string {
-  return withRecord(content, ({ authorId: _id, ...card }) => {
+function withAuthorId(context: Context, sender: number, content: string): string {
+  return changeRecord(content, ({ authorId: _id, ...card }) => {
     const author = context.db.get<{ id: number; isSeen: number }>(
       `SELECT c.user_id AS id, c.user_id = :me OR ${VISIBLE} AS isSeen FROM content c WHERE c.id = :content`,
       { me: sender, content: linkedId(content) },
@@ -47,9 +47,9 @@ function withAuthorsId(context: Context, sender: number, content: string): strin
 }
 
 function withAuthor(context: Context, content: string): string {
-  return withRecord(content, ({ authorId, ...card }) => {
+  return changeRecord(content, ({ authorId, ...card }) => {
     const author = personOf(context, authorId)
-    if (!author) return 'authorAvatar' in card ? withStoredFace(context, card) : card
+    if (!author) return 'authorAvatar' in card ? withLocalAvatar(context, card) : card
     return {
       ...card,
       authorName: author.nickname,
@@ -64,14 +64,14 @@ const personOf = ({ db }: Context, id: unknown): UserRow | undefined =>
   id ? db.get('SELECT * FROM users WHERE id = ?', id as number) : undefined
 
 /** Only a face that lies here or in the app: another server would learn who reads the conversation. */
-function withStoredFace(context: Context, card: Record<string, unknown>): Record<string, unknown> {
-  const face = typeof card.authorAvatar === 'string' ? card.authorAvatar : ''
-  const [stored = ''] = APP_PICTURE.test(face) ? [face] : storedPictures(context, face)
+function withLocalAvatar(context: Context, card: Record<string, unknown>): Record<string, unknown> {
+  const avatar = typeof card.authorAvatar === 'string' ? card.authorAvatar : ''
+  const [stored = ''] = APP_ASSET.test(avatar) ? [avatar] : storedPictures(context, avatar)
   return { ...card, authorAvatar: stored }
 }
 
 /** The content of a card ("title|link|record") with another record, if it has one. */
-function withRecord(
+function changeRecord(
   content: string,
   change: (card: Record<string, unknown>) => Record<string, unknown>,
 ): string {

@@ -15,20 +15,20 @@ export type Frame =
   | { type: 'pong' }
 
 /** The app pings every 25 seconds, a sleeping one once a minute: who is silent for longer has gone. */
-const SILENCE_MS = 90_000
+const HEARTBEAT_TIMEOUT_MS = 90_000
 
 /** Close codes: for an overloaded server, and for a session that has ended. */
 const TRY_LATER = 1013
 export const SIGNED_OUT = 4401
 
 /** Who takes so little of what was sent is cut off; the app connects anew and asks for its counts. */
-const BACKLOG_BYTES = 64 * 1024
+const MAX_BACKLOG_BYTES = 64 * 1024
 
 /** More than any number of phones and tabs; a further one is refused and tries again later. */
-const SOCKETS_PER_USER = 10
+const MAX_SOCKETS_PER_USER = 10
 
 /** The app sends one in 25 seconds. */
-const FRAMES_PER_SECOND = 10
+const MAX_FRAMES_PER_SECOND = 10
 
 /** The open websockets of every user. */
 export class WebSocketConnections {
@@ -37,25 +37,25 @@ export class WebSocketConnections {
   /** `isSignedIn` is asked at each frame, unless they come in a flood, and whenever a session of the user ends. */
   add(userId: number, socket: WebSocket, isSignedIn: () => boolean): void {
     const own = this.sockets.get(userId) ?? new Map()
-    if (own.size >= SOCKETS_PER_USER) return socket.close(TRY_LATER)
+    if (own.size >= MAX_SOCKETS_PER_USER) return socket.close(TRY_LATER)
 
     this.sockets.set(userId, own.set(socket, isSignedIn))
-    const silence = setTimeout(() => socket.terminate(), SILENCE_MS)
+    const heartbeatTimer = setTimeout(() => socket.terminate(), HEARTBEAT_TIMEOUT_MS)
     let second = 0
     let frames = 0
-    const count = (isMessage: boolean): void => {
+    const receive = (isMessage: boolean): void => {
       const now = Math.floor(Date.now() / 1000)
       frames = now === second ? frames + 1 : 1
       second = now
-      if (frames > FRAMES_PER_SECOND) return socket.terminate()
+      if (frames > MAX_FRAMES_PER_SECOND) return socket.terminate()
       if (!isSignedIn()) return socket.close(SIGNED_OUT)
-      silence.refresh()
+      heartbeatTimer.refresh()
       if (isMessage) sendFrame(socket, { type: 'pong' })
     }
-    socket.on('message', () => count(true))
-    socket.on('ping', () => count(false))
+    socket.on('message', () => receive(true))
+    socket.on('ping', () => receive(false))
     socket.on('close', () => {
-      clearTimeout(silence)
+      clearTimeout(heartbeatTimer)
       own.delete(socket)
       if (!own.size && this.sockets.get(userId) === own) this.sockets.delete(userId)
     })
@@ -73,6 +73,6 @@ export class WebSocketConnections {
 }
 
 function sendFrame(socket: WebSocket, frame: Frame): void {
-  if (socket.bufferedAmount > BACKLOG_BYTES) socket.terminate()
+  if (socket.bufferedAmount > MAX_BACKLOG_BYTES) socket.terminate()
   else socket.send(JSON.stringify(frame))
 }
