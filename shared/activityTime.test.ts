@@ -14,7 +14,7 @@ test.each([
 afterEach(() => vi.unstubAllEnvs())
 
 test.each(['Asia/Shanghai', 'Europe/Berlin', 'America/New_York', 'Africa/Cairo'])(
-  'a phone in %s reads every hour of a place as it is, also one that its own clock skips',
+  'a phone in %s shows the local time of the activity, also in the hour that daylight saving skips',
   (zone) => {
     vi.stubEnv('TZ', zone)
     const days = ['2026-03-08', '2026-03-29', '2026-04-24']

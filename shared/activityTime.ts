@@ -4,8 +4,8 @@ const WEEKDAYS = '日一二三四五六'
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 const dayText = (date: Date): string => `${twoDigits(date.getUTCMonth() + 1)}.${twoDigits(date.getUTCDate())}`
-const hourText = (date: Date): string => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`
-const isReadable = (date: Date): boolean => !isNaN(date.getTime())
+const timeText = (date: Date): string => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`
+const isValidDate = (date: Date): boolean => !isNaN(date.getTime())
 
 /** In lists: "周六03.15 14:00". What is no time stays as it is. */
 export const listTime = (value = ''): string => withWeekday(value, '')
@@ -15,7 +15,7 @@ export const pageTime = (value = ''): string => withWeekday(value, ' ')
 
 function withWeekday(value: string, gap: string): string {
   const date = parseClock(value)
-  return isReadable(date) ? `周${WEEKDAYS[date.getUTCDay()]}${gap}${dayText(date)} ${hourText(date)}` : value
+  return isValidDate(date) ? `周${WEEKDAYS[date.getUTCDay()]}${gap}${dayText(date)} ${timeText(date)}` : value
 }
 
 /** From when until when: "周五 06.14 12:30 - 22:30", with the day of an end on another day. */
@@ -23,7 +23,8 @@ export function periodTime(start = '', end = '', dash = ' - '): string {
   if (!start || !end) return pageTime(start)
 
   const [first, last] = [parseClock(start), parseClock(end)]
-  if (!isReadable(last)) return `${pageTime(start)}${dash}${end}`
-  const isLonger = isReadable(first) && first.toISOString().slice(0, 10) !== last.toISOString().slice(0, 10)
-  return `${pageTime(start)}${dash}${isLonger ? `${dayText(last)} ` : ''}${hourText(last)}`
+  if (!isValidDate(last)) return `${pageTime(start)}${dash}${end}`
+  const endsOnAnotherDay =
+    isValidDate(first) && first.toISOString().slice(0, 10) !== last.toISOString().slice(0, 10)
+  return `${pageTime(start)}${dash}${endsOnAnotherDay ? `${dayText(last)} ` : ''}${timeText(last)}`
 }

@@ -60,8 +60,11 @@ export const isValidContactPhone = (text: string): boolean => /^\d{7,11}$/.test(
 
 /** The first thing that is missing or wrong. The fields of a visitor bear a number. */
 export function ticketError(visitors: TicketVisitor[]): FieldError | undefined {
-  const isCrowd = visitors.length > MAX_VISITORS
-  return firstError([['', isCrowd, `单次最多添加${MAX_VISITORS}位观展人`], ...visitors.flatMap(visitorRules)])
+  const isOverLimit = visitors.length > MAX_VISITORS
+  return firstError([
+    ['', isOverLimit, `单次最多添加${MAX_VISITORS}位观展人`],
+    ...visitors.flatMap(visitorRules),
+  ])
 }
 
 function visitorRules(

@@ -14,12 +14,12 @@ export const EMAIL_MAX = 60
 /** The name by which others find a user. */
 export const isUsername = (text: string): boolean => /^[A-Za-z0-9_]{4,20}$/.test(text)
 
-const MIN_CHARACTERS = 8
-const KINDS = [/[a-z]/i, /\d/, /["!@#$%^&*()_+\-=[\]{};':\\|,.<>/?]/]
+const MIN_PASSWORD_LENGTH = 8
+const CHARACTER_KINDS = [/[a-z]/i, /\d/, /["!@#$%^&*()_+\-=[\]{};':\\|,.<>/?]/]
 
 /** What is wrong with a new password, in words for the user. */
 export function passwordError(password: string): string | undefined {
-  if (password.length < MIN_CHARACTERS) return `密码长度不能少于${MIN_CHARACTERS}位`
-  const kinds = KINDS.filter((kind) => kind.test(password))
+  if (password.length < MIN_PASSWORD_LENGTH) return `密码长度不能少于${MIN_PASSWORD_LENGTH}位`
+  const kinds = CHARACTER_KINDS.filter((kind) => kind.test(password))
   return kinds.length < 2 ? '密码需包含字母、数字、符号中的至少两种' : undefined
 }

@@ -1,6 +1,6 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from './durations'
 
-const ZONE = /(?:Z|[+-]\d\d:?\d\d)$/i
+const ZONE_SUFFIX = /(?:Z|[+-]\d\d:?\d\d)$/i
 const ZONED_TIME = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(?:Z|([+-]\d\d):?(\d\d))$/i
 const DATE = /(\d{4})\s*[-/.年]\s*(\d{1,2})(?:\s*[-/.月]\s*(\d{1,2}))?/
 const TIME = /(\d{1,2}):(\d\d)(?::(\d\d))?/
@@ -9,7 +9,7 @@ const TIME = /(\d{1,2}):(\d\d)(?::(\d\d))?/
 type WallTime = [number, number, number, number, number, number]
 
 /** How far the clocks of China are ahead of UTC, all year round. */
-const CHINA_MS = 8 * HOUR_MS
+const CHINA_OFFSET_MS = 8 * HOUR_MS
 
 /**
  * Reads any of the server's forms of a time: seconds or milliseconds (also as digits), ISO texts,
@@ -37,15 +37,15 @@ export function parseClock(value: unknown): Date {
  */
 export function parseMoment(value: unknown): Date {
   const time = readTime(value)
-  return Array.isArray(time) ? new Date(Date.UTC(...time) - CHINA_MS) : time
+  return Array.isArray(time) ? new Date(Date.UTC(...time) - CHINA_OFFSET_MS) : time
 }
 
 /**
  * When something takes place: the server tells the moment beside the words, which are those of the clocks there. One that an
  * earlier version has kept has words alone, and counts as in China.
  */
-export const momentOf = (moment: number | null | undefined, words?: string): number =>
-  moment ?? parseMoment(words).getTime()
+export const momentOf = (moment: number | null | undefined, text?: string): number =>
+  moment ?? parseMoment(text).getTime()
 
 function readTime(value: unknown): Date | WallTime {
   if (value instanceof Date) return value
@@ -80,24 +80,24 @@ function readWallTime(text: string): WallTime | undefined {
   const [, year, month, day = 1] = DATE.exec(text) ?? []
   if (!year) return undefined
 
-  const [, hour = 0, minute = 0, second = 0] = TIME.exec(text.replace(ZONE, '')) ?? []
+  const [, hour = 0, minute = 0, second = 0] = TIME.exec(text.replace(ZONE_SUFFIX, '')) ?? []
   return [+year, +month - 1, +day, +hour, +minute, +second]
 }
 
 /** The day that it is in China at a moment: each has the next number. */
-export const dayInChina = (ms: number): number => Math.floor((ms + CHINA_MS) / DAY_MS)
+export const dayInChina = (ms: number): number => Math.floor((ms + CHINA_OFFSET_MS) / DAY_MS)
 
 /** Whether a day, "2026-03-05", has ended in China at this moment. One that cannot be read has not. */
 export const isDayOver = (day: string | undefined, now: number): boolean =>
   parseMoment(day).getTime() + DAY_MS <= now
 
 /** How long ago `date` was, when that is less than so many days. The future is now. */
-export function timeAgo(date: Date, now: number, days: number): string | undefined {
+export function timeAgo(date: Date, now: number, maxDays: number): string | undefined {
   const age = now - date.getTime()
   if (age < MINUTE_MS) return '刚刚'
   if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}分钟前`
   if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}小时前`
-  return age < days * DAY_MS ? `${Math.floor(age / DAY_MS)}天前` : undefined
+  return age < maxDays * DAY_MS ? `${Math.floor(age / DAY_MS)}天前` : undefined
 }
 
 /**

@@ -13,11 +13,11 @@ export function distanceText(from: Point, to: Point): string {
 
 export function distanceKm(from: Point, to: Point): number {
   const radians = (degrees: number): number => (degrees * Math.PI) / 180
-  const halfChord = (a: number, b: number): number => Math.sin(radians(b - a) / 2) ** 2
+  const haversine = (a: number, b: number): number => Math.sin(radians(b - a) / 2) ** 2
   const h =
-    halfChord(from.latitude, to.latitude) +
+    haversine(from.latitude, to.latitude) +
     Math.cos(radians(from.latitude)) *
       Math.cos(radians(to.latitude)) *
-      halfChord(from.longitude, to.longitude)
+      haversine(from.longitude, to.longitude)
   return EARTH_DIAMETER_KM * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h))
 }

@@ -1,9 +1,9 @@
 import type { Rule } from './fieldErrors'
 
-const NUMBER_MAX = 1_000_000
+const MAX_NUMBER = 1_000_000
 
 /** What an exhibition needs before others see it, by the fields of its form. */
-const MISSING = {
+const REQUIRED_FIELDS = {
   images: '请上传展会封面图片',
   title: '请输入展会标题',
   title2: '请输入英文标题',
@@ -14,10 +14,10 @@ const MISSING = {
   typecode1: '请选择展会类别',
 }
 
-type Needed = keyof typeof MISSING
+type RequiredField = keyof typeof REQUIRED_FIELDS
 
 /** The numbers of the form, with the names that its faults give them. */
-const NUMBERS = {
+const NUMBER_LABELS = {
   jijie: '举办届数',
   listener: '观众人数',
   partner: '展商数量',
@@ -31,12 +31,16 @@ const NUMBERS = {
 }
 
 /** As they were typed. */
-export type ExhibitionNumbers = Record<keyof typeof NUMBERS, string>
+export type ExhibitionNumbers = Record<keyof typeof NUMBER_LABELS, string>
 
-export const NUMBER_NAMES = Object.keys(NUMBERS) as (keyof ExhibitionNumbers)[]
+export const NUMBER_NAMES = Object.keys(NUMBER_LABELS) as (keyof ExhibitionNumbers)[]
 
-export const neededRules = (filled: Record<Needed, unknown>): Rule[] =>
-  (Object.keys(MISSING) as Needed[]).map((field) => [field, !filled[field], MISSING[field]])
+export const neededRules = (filled: Record<RequiredField, unknown>): Rule[] =>
+  (Object.keys(REQUIRED_FIELDS) as RequiredField[]).map((field) => [
+    field,
+    !filled[field],
+    REQUIRED_FIELDS[field],
+  ])
 
 /** A number that was stored or pasted may be anything. */
 export const numberRules = (form: Partial<ExhibitionNumbers>): Rule[] =>
@@ -44,7 +48,7 @@ export const numberRules = (form: Partial<ExhibitionNumbers>): Rule[] =>
     const text = (form[name] ?? '').trim()
     const isNumber = !text || /^\d{1,12}(\.\d{1,2})?$/.test(text)
     return [
-      [name, !isNumber, `${NUMBERS[name]}只能填写数字（最多两位小数）`],
-      [name, isNumber && Number(text) > NUMBER_MAX, `${NUMBERS[name]}不能超过100万`],
+      [name, !isNumber, `${NUMBER_LABELS[name]}只能填写数字（最多两位小数）`],
+      [name, isNumber && Number(text) > MAX_NUMBER, `${NUMBER_LABELS[name]}不能超过100万`],
     ]
   })

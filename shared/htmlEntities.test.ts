@@ -3,22 +3,26 @@ import { decodeEntities, decodeHtmlEntities, HTML_ENTITY_TABLE } from './htmlEnt
 
 test.each([
   { rule: 'names are case-sensitive', text: '&Alpha;&alpha;&frac12;', decoded: 'Αα½' },
-  { rule: 'a hard blank becomes an ordinary one', text: 'a&nbsp;b', decoded: 'a b' },
-  { rule: 'an escaped reference is resolved as well', text: '&amp;lt;b&amp;#62;', decoded: '<b>' },
-  { rule: 'numbers count characters, not halves', text: '&#128512;&#x1f600;&#x1F600;', decoded: '😀😀😀' },
+  { rule: 'a non-breaking space becomes an ordinary one', text: 'a&nbsp;b', decoded: 'a b' },
+  { rule: 'a double-escaped entity is decoded', text: '&amp;lt;b&amp;#62;', decoded: '<b>' },
   {
-    rule: 'unknown names stay',
+    rule: 'numeric entities are code points, not UTF-16 units',
+    text: '&#128512;&#x1f600;&#x1F600;',
+    decoded: '😀😀😀',
+  },
+  {
+    rule: 'unknown entities stay',
     text: '&hearts; &constructor; a & b',
     decoded: '&hearts; &constructor; a & b',
   },
-  { rule: 'a large X is no number', text: '&#X41;', decoded: '&#X41;' },
+  { rule: 'an uppercase X is not hexadecimal', text: '&#X41;', decoded: '&#X41;' },
   {
-    rule: 'impossible numbers stay',
+    rule: 'invalid code points stay',
     text: '&#0; &#xd800; &#9999999;',
     decoded: '&#0; &#xd800; &#9999999;',
   },
-  { rule: 'what is no text comes back', text: 12, decoded: 12 },
-  { rule: 'nothing stays nothing', text: null, decoded: null },
+  { rule: 'a value that is no string is returned unchanged', text: 12, decoded: 12 },
+  { rule: 'null stays null', text: null, decoded: null },
 ])('$rule', ({ text, decoded }) => {
   expect(decodeEntities(text)).toBe(decoded)
 })
@@ -32,7 +36,7 @@ test.each([
   expect(decodeHtmlEntities(written)).toBe(decoded)
 })
 
-test('the table agrees with what HTML itself reads', () => {
+test('the entity table agrees with the HTML parser', () => {
   const paragraph = document.createElement('p')
   const { nbsp: _, ...others } = HTML_ENTITY_TABLE
   for (const [name, character] of Object.entries(others)) {

@@ -11,7 +11,7 @@ test.each([
     ['联系 Anna <anna@firm.com> <https://firm.com/>'],
   ],
   [null, []],
-])('%s reads %j', (html, lines) => {
+])('the paragraphs of %s are %j', (html, lines) => {
   expect(htmlToParagraphs(html)).toEqual(lines)
 })
 
@@ -26,7 +26,7 @@ test.each([
   expect(htmlToText(html)).toBe(text)
 })
 
-test('a text keeps what its author has typed, tags and blank lines included', () => {
+test('text from the editor keeps typed tags and at most one blank line in a row', () => {
   const html = '<p>用 &lt;b&gt; 加粗</p><p></p><p></p><p><b>3</b> &lt; 5<br>完</p>'
   expect(editorHtmlToText(html)).toBe('用 <b> 加粗\n\n3 < 5\n完')
 })

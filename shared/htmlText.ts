@@ -7,19 +7,19 @@ const LINE_START = /<(br|p)(\s[^>]*|\/)?>/gi
 const LINE_BREAK = /<br(\s[^>]*|\/)?>/gi
 const BLOCK = /<\/?(p|div|li|h[1-6]|tr|section|blockquote)(\s[^>]*|\/)?>/gi
 /** Texts that were escaped more often than that are rare. */
-const ROUNDS = 3
+const MAX_DECODE_ROUNDS = 3
 
 /**
  * Behind the last ">" there is no tag. Who looked there would read the rest of the text again for each "<" in it,
  * which takes seconds when somebody has written nothing else.
  */
-function replaceTags(html: string, tag: RegExp, instead: string): string {
+function replaceTags(html: string, tag: RegExp, replacement: string): string {
   const end = html.lastIndexOf('>') + 1
-  return html.slice(0, end).replace(tag, instead) + html.slice(end)
+  return html.slice(0, end).replace(tag, replacement) + html.slice(end)
 }
 
 /** Removes the tags, or puts `instead` in their place. References such as "&lt;" stay. */
-export const stripTags = (html: string, instead = ''): string => replaceTags(html, TAG, instead)
+export const stripTags = (html: string, replacement = ''): string => replaceTags(html, TAG, replacement)
 
 /** The lines of an HTML text as they were typed, without those that are blank. */
 export function htmlToParagraphs(html: string | null | undefined): string[] {
@@ -50,7 +50,7 @@ export function htmlToText(value: unknown): string {
   if (!/[<&]/.test(original)) return original
 
   let text = original
-  for (let round = 0; round < ROUNDS; round++) {
+  for (let round = 0; round < MAX_DECODE_ROUNDS; round++) {
     const before = text
     text = stripTags(replaceTags(replaceTags(decodeEntities(text), LINE_BREAK, '\n'), BLOCK, '\n'))
     if (text === before) break

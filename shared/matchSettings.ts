@@ -101,23 +101,23 @@ export const DEFAULT_MATCH_SETTINGS: MatchSettings = {
  * the choices counts as missing.
  */
 export function mergeMatchSettings(settings: MatchSettings, change: unknown): MatchSettings {
-  const { range, identities, priority, privacy, cardVisibleCustom } = record(change)
-  const { discover, contact, cardVisible, discoverIdentities } = record(privacy)
-  const known = settings.privacy
+  const { range, identities, priority, privacy, cardVisibleCustom } = asRecord(change)
+  const { discover, contact, cardVisible, discoverIdentities } = asRecord(privacy)
+  const current = settings.privacy
   return {
     range: oneOf(RANGES, range) ?? settings.range,
     identities: someOf(IDENTITIES, identities) ?? settings.identities,
     priority: {
-      sameIndustry: switched(record(priority).sameIndustry) ?? settings.priority.sameIndustry,
-      sameExhibition: switched(record(priority).sameExhibition) ?? settings.priority.sameExhibition,
-      recentActive: switched(record(priority).recentActive) ?? settings.priority.recentActive,
+      sameIndustry: asBoolean(asRecord(priority).sameIndustry) ?? settings.priority.sameIndustry,
+      sameExhibition: asBoolean(asRecord(priority).sameExhibition) ?? settings.priority.sameExhibition,
+      recentActive: asBoolean(asRecord(priority).recentActive) ?? settings.priority.recentActive,
     },
     privacy: {
-      discover: oneOf(Object.values(DISCOVER), discover) ?? known.discover,
-      contact: oneOf(Object.values(CONTACT), contact) ?? known.contact,
+      discover: oneOf(Object.values(DISCOVER), discover) ?? current.discover,
+      contact: oneOf(Object.values(CONTACT), contact) ?? current.contact,
       cardVisible:
-        oneOf([...Object.keys(CARD_VISIBLE_PRESETS), OWN_CHOICE], cardVisible) ?? known.cardVisible,
-      discoverIdentities: someOf(IDENTITIES, discoverIdentities) ?? known.discoverIdentities,
+        oneOf([...Object.keys(CARD_VISIBLE_PRESETS), OWN_CHOICE], cardVisible) ?? current.cardVisible,
+      discoverIdentities: someOf(IDENTITIES, discoverIdentities) ?? current.discoverIdentities,
     },
     cardVisibleCustom:
       someOf(
@@ -127,7 +127,7 @@ export function mergeMatchSettings(settings: MatchSettings, change: unknown): Ma
   }
 }
 
-const record = (value: unknown): Record<string, unknown> => Object(value) as Record<string, unknown>
+const asRecord = (value: unknown): Record<string, unknown> => Object(value) as Record<string, unknown>
 
 const oneOf = (choices: string[], value: unknown): string | undefined =>
   choices.find((choice) => choice === value)
@@ -137,4 +137,4 @@ const someOf = (choices: string[], value: unknown): string[] | undefined =>
     ? [...new Set(value as string[])].filter((entry) => choices.includes(entry))
     : undefined
 
-const switched = (value: unknown): boolean | undefined => (typeof value === 'boolean' ? value : undefined)
+const asBoolean = (value: unknown): boolean | undefined => (typeof value === 'boolean' ? value : undefined)

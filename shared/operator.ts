@@ -8,7 +8,7 @@ export interface Operator {
 }
 
 /** Nobody can write to him. */
-const OF_A_DEMO: Operator = {
+const DEMO_OPERATOR: Operator = {
   name: '柏舟集演示站',
   email: 'privacy@baizhouji.example',
   icp: '沪ICP备00000000号-1',
@@ -18,6 +18,6 @@ const OF_A_DEMO: Operator = {
 /** Whom the settings name; without a name it is a demo. */
 export function readOperator(settings: Record<string, string | undefined>): Operator {
   const { OPERATOR_NAME: name, OPERATOR_EMAIL, OPERATOR_ICP, OPERATOR_PSB } = settings
-  if (!name) return OF_A_DEMO
+  if (!name) return DEMO_OPERATOR
   return { name, email: OPERATOR_EMAIL ?? '', icp: OPERATOR_ICP ?? '', psb: OPERATOR_PSB ?? '' }
 }

@@ -8,7 +8,7 @@ test.each([
   { activity: { joinedCount: 5, maxPeople: 5 }, left: 0, closed: '名额已满' },
   { activity: { deadline: '2026-03-10 12:00' }, left: 99, closed: '报名已截止' },
   { activity: { deadline: '2026-03-10 12:01' }, left: 99, closed: '' },
-])('$activity takes $left people, and says "$closed"', ({ activity, left, closed }) => {
+])('$activity has $left places left; reason for being closed: "$closed"', ({ activity, left, closed }) => {
   const now = Date.parse('2026-03-10T12:00:00+08:00') // noon in China, wherever the phone is
   expect([placesLeft(activity), closedText(activity, now)]).toEqual([left, closed])
 })

@@ -24,7 +24,7 @@ export const REGISTRANT_LIMITS: Record<keyof ActivityRegistrant, number> = {
 /** For an activity that sets no limit of its own. */
 export const MAX_PLACES = 99
 
-interface Places {
+interface SignUpLimits {
   joinedCount?: number
   /** 0: no limit. */
   maxPeople?: number
@@ -34,13 +34,13 @@ interface Places {
 }
 
 /** Why nobody can sign up any more; "" as long as one can. */
-export function closedText(activity: Places, now: number): string {
+export function closedText(activity: SignUpLimits, now: number): string {
   if (placesLeft(activity) <= 0) return '名额已满'
   return momentOf(activity.deadlineAt, activity.deadline) <= now ? '报名已截止' : ''
 }
 
 /** How many can come together. */
-export const placesLeft = ({ joinedCount = 0, maxPeople }: Places): number =>
+export const placesLeft = ({ joinedCount = 0, maxPeople }: SignUpLimits): number =>
   Math.min(MAX_PLACES, maxPeople ? maxPeople - joinedCount : Infinity)
 
 /** The first thing that is missing or wrong. The fields of a registrant bear a number. */
@@ -49,10 +49,10 @@ export const signUpError = (registrants: ActivityRegistrant[]): FieldError | und
 
 function registrantRules({ name, certNo, phone }: ActivityRegistrant, index: number): Rule[] {
   const number = index + 1
-  const registrant = `请填写报名人${number}的`
+  const prefix = `请填写报名人${number}的`
   return [
-    [`name${number}`, !name.trim(), `${registrant}姓名`],
-    [`certNo${number}`, !certNo.trim(), `${registrant}证件号码`],
-    [`phone${number}`, !isValidMobile(phone), `${registrant}正确手机号`],
+    [`name${number}`, !name.trim(), `${prefix}姓名`],
+    [`certNo${number}`, !certNo.trim(), `${prefix}证件号码`],
+    [`phone${number}`, !isValidMobile(phone), `${prefix}正确手机号`],
   ]
 }

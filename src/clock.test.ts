@@ -12,7 +12,7 @@ import { HOUR_MS, MINUTE_MS } from '#shared/durations'
 const NOW = Date.parse('2026-03-10T10:05:00+08:00')
 
 test.each([3 * HOUR_MS, -3 * HOUR_MS])(
-  'a phone whose clock is %i ms ahead lets its owner in',
+  'a phone whose clock is %i ms ahead shows states by the server time',
   async (ahead) => {
     vi.useFakeTimers({ now: NOW + ahead })
     fakeServer(() => ({ ...ok(), headers: { date: new Date(NOW).toUTCString() } }))

@@ -19,9 +19,9 @@ import { pageBehaviour } from './utils/page/pageBehaviour'
 import { followOtherTabs } from './utils/login/accountSwitch'
 import { clearLegacyData, removeExpiredOrderDrafts, textOfDrafts } from './utils/login/userData'
 
-const SPLASH_LIMITS_MS = [6000, 12000, 18000]
+const SPLASH_FALLBACKS_MS = [6000, 12000, 18000]
 /** By then the first cards are mostly there, and a quick finger may open one. */
-const FIRST_TAP_MS = 300
+const PREFETCH_DELAY_MS = 300
 
 onUnhandledRejection((reason) => {
   if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
@@ -45,18 +45,18 @@ events.on('globalLoginGuard', answerLoginGuard)
 const isPageOpen = () => Boolean(pages().at(-1)?.vm)
 
 // The first page ends the splash; this only makes sure that it never stays above one.
-for (const ms of SPLASH_LIMITS_MS) setTimeout(() => isPageOpen() && runtime.closeSplash(), ms)
+for (const ms of SPLASH_FALLBACKS_MS) setTimeout(() => isPageOpen() && runtime.closeSplash(), ms)
 
-let isOpen = false
+let hasStarted = false
 
 /** What the first taps open. */
-async function prepareTaps(): Promise<void> {
+async function prefetchAfterStart(): Promise<void> {
   await whenResting()
   await prefetchPages().catch(() => {}) // without a network they come when they open
 }
 
 /** What no first screen waits for. */
-async function finishStart(): Promise<void> {
+async function startBackgroundWork(): Promise<void> {
   removeExpiredOrderDrafts()
   void files.removeOldTemporary(textOfDrafts())
   // A start that loses it shows what was kept, as one without a network does.
@@ -73,13 +73,13 @@ const app = startApp(App, routes)
   .mixin(pageBehaviour)
   .mixin({
     onReady() {
-      if (isOpen) return
+      if (hasStarted) return
 
-      isOpen = true
+      hasStarted = true
       runtime.closeSplash()
       runtime.confirmStart()
-      setTimeout(prepareTaps, FIRST_TAP_MS)
-      void whenIdle().then(finishStart)
+      setTimeout(prefetchAfterStart, PREFETCH_DELAY_MS)
+      void whenIdle().then(startBackgroundWork)
     },
   })
 void runtime.stylesLoaded().then(() => app.mount('#app'))

@@ -9,31 +9,32 @@ interface Options {
 const files = import.meta.glob<{ default: Options }>('./**/*.vue', { eager: true })
 const components = Object.entries(files).map(([path, file]) => ({ path, options: file.default }))
 
-const levels = ({ mixins = [] }: Options): number => (mixins.length ? 1 + Math.max(...mixins.map(levels)) : 0)
+const mixinDepth = ({ mixins = [] }: Options): number =>
+  mixins.length ? 1 + Math.max(...mixins.map(mixinDepth)) : 0
 
-/** The members that a mixin gives to its taker, each with the mixin that it comes from. */
+/** The members that a mixin gives to its component, each with the mixin that it comes from. */
 function membersOf(mixin: Options): Map<string, Options> {
   const own = Object.keys({ ...mixin.methods, ...mixin.computed })
-  return new Map([...takenBy(mixin), ...own.map((name) => [name, mixin] as const)])
+  return new Map([...inheritedMembers(mixin), ...own.map((name) => [name, mixin] as const)])
 }
 
-const takenBy = ({ mixins = [] }: Options) => mixins.flatMap((mixin) => [...membersOf(mixin)])
+const inheritedMembers = ({ mixins = [] }: Options) => mixins.flatMap((mixin) => [...membersOf(mixin)])
 
-/** Where two mixins of one taker bring the same name, the later one wins without a word. */
-function clashesIn(taker: Options): string[] {
-  const members = takenBy(taker)
-  const clashes = members.filter(([name, from]) =>
-    members.some(([other, owner]) => other === name && owner !== from),
+/** Where two mixins of one component bring the same name, the later one wins without a word. */
+function conflictsIn(component: Options): string[] {
+  const inherited = inheritedMembers(component)
+  const conflicts = inherited.filter(([name, from]) =>
+    inherited.some(([other, owner]) => other === name && owner !== from),
   )
-  return [...clashes.map(([name]) => name), ...(taker.mixins ?? []).flatMap(clashesIn)]
+  return [...conflicts.map(([name]) => name), ...(component.mixins ?? []).flatMap(conflictsIn)]
 }
 
-test('whoever reads a component finds all it uses within two levels of mixins', () => {
-  const deep = components.filter(({ options }) => levels(options) > 2)
+test('components use at most two levels of mixins', () => {
+  const deep = components.filter(({ options }) => mixinDepth(options) > 2)
   expect(deep.map(({ path }) => path)).toEqual([])
 })
 
-test('the mixins of a component do not overwrite each other', () => {
-  const clashing = components.map(({ path, options }) => [path, clashesIn(options)] as const)
-  expect(clashing.filter(([, names]) => names.length)).toEqual([])
+test('mixins of one component have no members of the same name', () => {
+  const conflicting = components.map(({ path, options }) => [path, conflictsIn(options)] as const)
+  expect(conflicting.filter(([, names]) => names.length)).toEqual([])
 })

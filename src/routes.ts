@@ -34,10 +34,10 @@ const IOS_VIDEO: PageSettings = {
 type Row<Path extends string> = [path: Path, title: string, settings?: PageSettings]
 
 /** Keeps each path as a type of its own, for `PageUrl`. */
-const rows = <const Path extends string>(table: Row<Path>[]): Row<Path>[] => table
+const definePages = <const Path extends string>(table: Row<Path>[]): Row<Path>[] => table
 
 /** Path, title of the window, and what differs from every other page. */
-const pages = rows([
+const pages = definePages([
   ['pages/guide/launch', '', { isEntry: true, opensByLink: false }],
   ['pages/guide/guide1', '欢迎来到柏舟集', { pageScroll: false, opensByLink: false }],
   ['pages/privacy/consent', '隐私保护指引', { pageScroll: false, opensByLink: false }],
@@ -236,7 +236,7 @@ declare module '@/platform/navigation/types' {
 // What is loaded when. The home page, on which nearly every start ends, comes with the app itself. The pages
 // that its first taps open come as soon as the phone rests. Every other page comes when it opens.
 const HOME = 'pages/index/index'
-const LOADED_AHEAD = ['pages/info/info']
+const PREFETCHED_PAGES = ['pages/info/info']
 
 const pageFiles = () => import('./pageFiles')
 
@@ -249,7 +249,7 @@ const toRecord = ([path, title, settings]: Row<string>): RouteRecord => ({
 
 export async function prefetchPages(): Promise<void> {
   const { loadPage } = await pageFiles()
-  await Promise.all(LOADED_AHEAD.map(loadPage))
+  await Promise.all(PREFETCHED_PAGES.map(loadPage))
 }
 
 /** Every screen of the app; nothing else opens. */

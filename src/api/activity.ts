@@ -203,15 +203,15 @@ export interface ActivityTrailSettings {
 }
 
 /** For pages that say themselves what has not come. */
-const inPlace = { errorToast: false }
+const NO_TOAST = { errorToast: false }
 
 /** "/open/api/activity": activities. */
 export const activityApi = {
   getList: (query: ActivityQuery, options?: RequestOptions) =>
     http.get<ActivityPage>('/open/api/activity/list', query, options),
 
-  getDetail: (id: Id, viewpoint: ViewerLocation = {}, options?: RequestOptions) =>
-    http.get<ActivityDetail>(`/open/api/activity/detail/${encodeURIComponent(id)}`, viewpoint, options),
+  getDetail: (id: Id, location: ViewerLocation = {}, options?: RequestOptions) =>
+    http.get<ActivityDetail>(`/open/api/activity/detail/${encodeURIComponent(id)}`, location, options),
 
   getCategories: () =>
     http.get<ActivityCategory[] | { list?: ActivityCategory[] }>('/open/api/activity/categories'),
@@ -270,11 +270,11 @@ export const activityApi = {
 
   /** What a user does with others. */
   getPage: (userId: Id) =>
-    http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, inPlace),
+    http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 
   /** What a user has taken part in. */
   getHistory: (userId: Id) =>
-    http.get<ActivityHistoryItem[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, inPlace),
+    http.get<ActivityHistoryItem[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 
   getProfile: () => http.get<ActivityTrailSettings>('/open/api/activity/profile'),
 

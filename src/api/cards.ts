@@ -16,18 +16,18 @@ export interface ErankProfile {
   levelIcon: string
 }
 
-const silent = { silent: true }
+const SILENT = { silent: true }
 
 /** The rain of business cards: whom one could meet. */
 export const cardRainApi = {
   getStat: (options?: RequestOptions) => http.get<CardRainStat>('/open/mine/card/stat', {}, options),
 
   /** How many matches are left today. */
-  getQuota: () => http.get<{ remain: number }>('/open/mine/card/match/quota', {}, silent),
+  getQuota: () => http.get<{ remain: number }>('/open/mine/card/match/quota', {}, SILENT),
 
   /** One user as a match shows them; this uses none. */
   getMatch: (userId: Id) =>
     http.get<MatchCandidate>('/open/mine/card/match', { userId }, { errorToast: false }),
 
-  getLevel: (userId: Id) => http.get<ErankProfile>('/open/erank/profile', { userId }, silent),
+  getLevel: (userId: Id) => http.get<ErankProfile>('/open/erank/profile', { userId }, SILENT),
 }

@@ -27,8 +27,8 @@ export const commentsApi = {
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
 
   /** `written` is the comment as the user sees it, by which a second try is known. */
-  add: (comment: CommentAddRequest, written: unknown = comment) =>
-    postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, written),
+  add: (comment: CommentAddRequest, content: unknown = comment) =>
+    postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, content),
 
   setLiked: (reviewid: Id, isLiked: boolean) =>
     http.post<null>('/open/interaction/review/like', { reviewid, action: isLiked ? 1 : 0 }),

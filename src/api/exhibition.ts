@@ -97,6 +97,6 @@ export const exhibitionApi = {
   bookBooth: (lordid: Id, form: BoothForm, clientId: string) =>
     http.post<null>('/open/exhibition/book/booth', { lordid, ...form, clientId }),
 
-  hasBooked: async (what: 'ticket' | 'booth', clientId: string) =>
-    (await http.get<boolean>(`/open/exhibition/book/${what}`, { clientId }, { silent: true })).data,
+  hasBooked: async (kind: 'ticket' | 'booth', clientId: string) =>
+    (await http.get<boolean>(`/open/exhibition/book/${kind}`, { clientId }, { silent: true })).data,
 }

@@ -8,8 +8,8 @@ export interface UploadedFile {
   signedUrl: string
 }
 
-function upload(type: string, more = {}) {
-  return (path: string) => http.upload<UploadedFile>('/open/file/upload', path, 'file', { type, ...more })
+function upload(type: string, fields = {}) {
+  return (path: string) => http.upload<UploadedFile>('/open/file/upload', path, 'file', { type, ...fields })
 }
 
 /** Uploads of one local file through the backend. */

@@ -15,22 +15,22 @@ beforeEach(() => {
 
 test.each([
   {
-    rule: 'a history begins with its newest messages',
+    rule: 'the first page of a chat history is requested without lastMessageId',
     call: () => api.chat.getMessages(7, 0),
     sent: ['GET', '/open/chat/messages', { sessionId: 7, pageSize: 20 }],
   },
   {
-    rule: 'a message sends only what it has',
+    rule: 'a message is sent without its empty fields',
     call: () => api.chat.sendMessage(7, '', 0),
     sent: ['POST', '/open/chat/send', { sessionId: 7, messageType: 0 }],
   },
   {
-    rule: 'a switched-off setting is sent, an untouched one is not',
+    rule: 'a chat setting of 0 is sent, an undefined one is not',
     call: () => api.chat.updateMemberSettings(7, undefined, 0),
     sent: ['POST', '/open/chat/member/settings', { sessionId: 7, isTop: 0 }],
   },
   {
-    rule: 'a group is public unless told otherwise',
+    rule: 'a group is public by default',
     call: () => api.chat.createGroup('同行'),
     sent: [
       'POST',
@@ -39,7 +39,7 @@ test.each([
     ],
   },
   {
-    rule: 'a group can be closed',
+    rule: 'a group can be private',
     call: () => api.chat.createGroup('同行', '', '', 0, 0),
     sent: [
       'POST',
@@ -48,27 +48,27 @@ test.each([
     ],
   },
   {
-    rule: 'a look-up creates no chat',
+    rule: 'a chat can be looked up without creating it',
     call: () => api.chat.getChatByUserId(3, { create: 'false' }),
     sent: ['GET', '/open/chat/chat', { userId: 3, create: 'false' }],
   },
   {
-    rule: 'only 1 follows',
+    rule: 'a flag of 0 unfollows',
     call: () => api.user.follow(3, 0),
     sent: ['POST', '/open/user/unfollow', { targetUserId: 3 }],
   },
   {
-    rule: 'a post is collected without a type',
+    rule: 'a post is collected without a typeid',
     call: () => api.home.collect(5),
     sent: ['POST', '/open/interaction/collect', { lordid: 5, state: 1 }],
   },
   {
-    rule: 'all notices need no type',
+    rule: 'the list of all notices has no type',
     call: () => api.message.getAllMessages(1, 20, undefined, ''),
     sent: ['GET', '/open/message/list', { page: 1, pageSize: 20 }],
   },
   {
-    rule: 'the first page of works needs no number',
+    rule: 'page 0 of the works is not sent',
     call: () => api.creator.getWorksStats({ page: 0 }),
     sent: ['GET', '/open/creator/works/stats', { days: 7, type: 'all', pageSize: 10 }],
   },
@@ -78,7 +78,7 @@ test.each([
     sent: ['GET', '/open/qiyehao/products', { status: 'draft', type: 'all', page: 1, pageSize: 10 }],
   },
   {
-    rule: 'an empty keyword is sent',
+    rule: 'an empty keyword is sent as well',
     call: () => api.qiyehao.getActivityOrders('', ''),
     sent: [
       'GET',
@@ -87,17 +87,17 @@ test.each([
     ],
   },
   {
-    rule: 'a preview is asked for by number',
+    rule: 'a preview is requested with 1',
     call: () => api.home.getDetail(5, true),
     sent: ['GET', '/open/home/detail', { lordid: 5, preview: 1 }],
   },
   {
-    rule: 'content stays unless the user says no',
+    rule: 'deleting an account keeps its content by default',
     call: () => api.auth.deleteAccount(),
     sent: ['POST', '/open/auth/deleteAccount', '{"keepContent":true}'],
   },
   {
-    rule: 'a batch is a bare list',
+    rule: 'a batch is sent as a JSON array',
     call: () => api.message.markAsReadBatch([4, 5]),
     sent: ['POST', '/open/message/read/batch', '[4,5]'],
   },
@@ -108,13 +108,13 @@ test.each([
   expect(request.mock.calls[0][0].data).toEqual(data)
 })
 
-test('a second like of the same post shares the first one', async () => {
+test('two likes of a post at the same time share one request', async () => {
   const replies = await Promise.all([api.home.like(5), api.home.like(5)])
   expect(request).toHaveBeenCalledOnce()
   expect(replies[0]).toBe(replies[1])
 })
 
-test('notices arrive with pictures that can be shown', async () => {
+test('images of notices get signed URLs, each requested once', async () => {
   request.mockImplementation(async ({ url }) =>
     answer(
       url.endsWith('sign-url') ? 'https://files.example/a.jpg?s=1' : [{ img: 'a.jpg' }, { img: 'a.jpg' }],

@@ -1,6 +1,6 @@
 import { locationApi } from './location'
 
-interface Found {
+interface MapPlace {
   title?: string
   name?: string
   address?: string
@@ -10,7 +10,7 @@ interface Found {
 }
 
 export interface FoundPlaces {
-  data?: Found[]
+  data?: MapPlace[]
 }
 
 export interface FoundAddress {
@@ -18,18 +18,18 @@ export interface FoundAddress {
 }
 
 /** The map service answers in its own words: `status` 0 for success. */
-async function ask<Reply>(path: string, parameters: object): Promise<Reply> {
+async function queryMapService<Reply>(path: string, parameters: object): Promise<Reply> {
   const reply = await locationApi.queryMap(path, parameters)
   if (reply?.status === 0) return reply as Reply
-  throw Object.assign(new Error(reply?.message ?? 'no answer'), { status: reply?.status ?? NO_ANSWER })
+  throw Object.assign(new Error(reply?.message ?? 'no answer'), { status: reply?.status ?? NO_ANSWER_STATUS })
 }
 
-const NO_ANSWER = 111
+const NO_ANSWER_STATUS = 111
 
 /** Places and addresses, in the coordinates of Chinese maps. */
 export const mapApi = {
   findNear: (lat: number, lng: number) =>
-    ask<FoundPlaces>('/ws/place/v1/search', {
+    queryMapService<FoundPlaces>('/ws/place/v1/search', {
       boundary: `nearby(${lat},${lng},1000)`,
       page_size: 10,
       orderby: '_distance',
@@ -37,8 +37,8 @@ export const mapApi = {
     }),
 
   suggest: (keyword: string) =>
-    ask<FoundPlaces>('/ws/place/v1/suggestion', { keyword, region: '全国', page_size: 10 }),
+    queryMapService<FoundPlaces>('/ws/place/v1/suggestion', { keyword, region: '全国', page_size: 10 }),
 
   getAddress: (lat: number, lng: number) =>
-    ask<FoundAddress>('/ws/geocoder/v1/', { location: `${lat},${lng}`, get_poi: 1 }),
+    queryMapService<FoundAddress>('/ws/geocoder/v1/', { location: `${lat},${lng}`, get_poi: 1 }),
 }

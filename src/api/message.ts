@@ -36,8 +36,8 @@ export interface UnreadCounts {
   total: number
 }
 
-async function listNotices(family: string, query: object, options?: RequestOptions) {
-  return signListImages(await http.get<NoticeItem[]>(`/open/message/${family}`, query, options))
+async function listNotices(path: string, query: object, options?: RequestOptions) {
+  return signListImages(await http.get<NoticeItem[]>(`/open/message/${path}`, query, options))
 }
 
 /** "/open/message": the notice centre. */

@@ -3,7 +3,7 @@ import { fakeServer, ok } from '@/testing/fakeServer'
 import { privacy } from '@/utils/privacy'
 import { batchDeleteBrowseHistory, updateMineProfile } from './mine'
 
-test('a batch names its kind in the address and its records in the body', async () => {
+test('a batch deletion sends the type in the URL and the ids in the body', async () => {
   privacy.markAgreed()
   const seen = fakeServer(() => ok())
   await batchDeleteBrowseHistory([3, 4], 'zhan')

@@ -106,7 +106,7 @@ export interface Sticker {
   label: string
 }
 
-const once = { dedupe: true }
+const DEDUPE = { dedupe: true }
 
 const typeQuery = (type: string): string => (type ? `?type=${encodeURIComponent(type)}` : '')
 
@@ -115,13 +115,13 @@ export const getDraftList = (type: OwnListKind, page = 1, pageSize = 20) =>
 
 /** Resolves, as the next two, with how many of them are gone. */
 export const batchDeleteDrafts = (ids: Id[], type: OwnListKind) =>
-  http.postJson<number>(`/open/mine/draft/batch-delete${typeQuery(type)}`, ids, once)
+  http.postJson<number>(`/open/mine/draft/batch-delete${typeQuery(type)}`, ids, DEDUPE)
 
 export const getCollectList = (type: OwnListKind, page = 1, pageSize = 20) =>
   http.get<Page<OwnListItem>>('/open/mine/collect', { type, page, pageSize })
 
 export const batchCancelCollect = (ids: Id[], type: OwnListKind) =>
-  http.postJson<number>(`/open/mine/collect/batch-cancel${typeQuery(type)}`, ids, once)
+  http.postJson<number>(`/open/mine/collect/batch-cancel${typeQuery(type)}`, ids, DEDUPE)
 
 export const getBrowseHistory = (
   type: OwnListKind = 'work',
@@ -131,12 +131,12 @@ export const getBrowseHistory = (
 ) => http.get<Page<OwnListItem>>('/open/mine/browse', { type, page, pageSize }, options)
 
 export const batchDeleteBrowseHistory = (ids: Id[], type: OwnListKind | 'all' = 'all') =>
-  http.postJson<number>(`/open/mine/browse/batch-delete${typeQuery(type)}`, ids, once)
+  http.postJson<number>(`/open/mine/browse/batch-delete${typeQuery(type)}`, ids, DEDUPE)
 
 export const getPlanList = (page = 1, pageSize = 10) =>
   http.get<Page<PlanGroup>>('/open/mine/plan', { page, pageSize })
 
-export const deletePlan = (id: Id) => http.post<null>('/open/mine/plan/delete', { id }, once)
+export const deletePlan = (id: Id) => http.post<null>('/open/mine/plan/delete', { id }, DEDUPE)
 
 /**
  * The address of a spreadsheet with these exhibitions, and with times of the reader's own clock. Whoever loads it sends
@@ -154,13 +154,13 @@ export const submitBookReview = (review: BoughtReview & { bookId: Id }) =>
 export const getMineSettings = () => http.get<Partial<MineSettings>>('/open/mine/settings')
 
 export const updateMineSettings = (settings: Partial<MineSettings>) =>
-  http.postJson<null>('/open/mine/settings/update', settings, once)
+  http.postJson<null>('/open/mine/settings/update', settings, DEDUPE)
 
 export const getMineProfile = (options?: RequestOptions) =>
   http.get<ProfileRecord>('/open/mine/profile', {}, options)
 
 export const updateMineProfile = (change: ProfileChange) =>
-  http.postJson<null>('/open/mine/profile/update', change, once)
+  http.postJson<null>('/open/mine/profile/update', change, DEDUPE)
 
 /** Whether somebody else has this name. */
 export const checkUsername = (username: string) =>
@@ -181,12 +181,12 @@ export const getStickerList = () => http.get<Sticker[]>('/open/mine/sticker/list
 
 /** Resolves with the new sticker's id. */
 export const addSticker = (url: string, label = '自定义') =>
-  postOnce<number>('/open/mine/sticker/add', { url, label }, once)
+  postOnce<number>('/open/mine/sticker/add', { url, label }, DEDUPE)
 
-export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/delete', { id }, once)
+export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/delete', { id }, DEDUPE)
 
 export const addToBlacklist = (blockedUserId: Id) =>
-  http.post<null>('/open/mine/blacklist/add', { blockedUserId }, once)
+  http.post<null>('/open/mine/blacklist/add', { blockedUserId }, DEDUPE)
 
 /** Somebody whom the user has blocked; `id` is that of the entry. */
 export interface BlacklistEntry {
@@ -200,4 +200,4 @@ export interface BlacklistEntry {
 export const getBlacklist = (page: number, pageSize = 20) =>
   http.get<Page<BlacklistEntry>>('/open/mine/blacklist', { page, pageSize })
 
-export const removeFromBlacklist = (id: Id) => http.post<null>('/open/mine/blacklist/remove', { id }, once)
+export const removeFromBlacklist = (id: Id) => http.post<null>('/open/mine/blacklist/remove', { id }, DEDUPE)

@@ -55,7 +55,7 @@ export interface VisaProduct extends ProductSubmission, Supplier, VisaTexts {
 }
 
 /** A document that an applicant for a visa needs. */
-interface VisaFile {
+interface VisaDocument {
   filename: string
   filetype: string
   fileinfo: string
@@ -66,17 +66,17 @@ interface VisaFile {
 }
 
 /** Fields that only one kind of product has, or that its publisher may not have filled in yet. */
-interface OwnFacts extends Supplier, VisaTexts {
+interface KindFields extends Supplier, VisaTexts {
   maxnum: number
   addnum: number
   feein: string
   feenotin: string
   groupchuxingtime: string
-  files: VisaFile[]
+  files: VisaDocument[]
 }
 
 /** The publisher's own product, with the fields of its form under their names. */
-export interface OwnProduct extends Partial<OwnFacts> {
+export interface OwnProduct extends Partial<KindFields> {
   id: number
   version: string | null
   statusid: number
@@ -135,7 +135,7 @@ export interface TourDetail extends ProductDetail {
 }
 
 export interface VisaDetail extends ProductDetail, VisaTexts {
-  files: VisaFile[]
+  files: VisaDocument[]
 }
 
 /** A choice of a product: a package of a visa service, or departure and room of a tour. */

@@ -31,7 +31,7 @@ async function answer(reply: FakeReply | 'no reply') {
   return getRenzhengStatus({ silent: true })
 }
 
-test('without an answer nothing is known, and later the last one counts', async () => {
+test('the cached status is used when the request fails; without a cache the request rejects', async () => {
   await expect(answer('no reply')).rejects.toThrow()
   expect(getCachedRenzhengStatus()).toBeNull()
 
@@ -45,13 +45,13 @@ test('without an answer nothing is known, and later the last one counts', async 
     })
 })
 
-test('only what an answer leaves open stays as it was', async () => {
+test('states missing in a reply keep their cached value', async () => {
   await answer(ok(states(2, 2, 0)))
   expect((await answer(ok(states(null, 0, '')))).data).toEqual(states(2, 0, 0))
   expect(getCachedRenzhengStatus()).toEqual(states(2, 0, 0))
 })
 
-test('nobody sees the state of another account, also when its answer comes late', async () => {
+test('a late reply for another account is dropped', async () => {
   await answer(ok(states(2, 2, 2)))
   const late = held<FakeReply>()
   fakeServer(() => late.reply)

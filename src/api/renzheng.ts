@@ -34,24 +34,24 @@ export async function getRenzhengStatus(
   try {
     const reply = await http.get<StatusRecord>('/open/renzheng/status', {}, options)
     if (currentUserId() !== userId) throw new Error('the user has changed')
-    if (reply.code === 0 && reply.data) return { ...reply, data: keepStatus(reply.data), fromCache: false }
-    return lastReply('认证状态业务失败', reply.msg) ?? reply
+    if (reply.code === 0 && reply.data) return { ...reply, data: storeStatus(reply.data), fromCache: false }
+    return cachedReply('认证状态业务失败', reply.msg) ?? reply
   } catch (error) {
-    const last = lastReply('认证状态查询失败', (error as Error).message)
+    const last = cachedReply('认证状态查询失败', (error as Error).message)
     if (last) return last
     throw error
   }
 }
 
-function lastReply(what: string, why: string): RenzhengReply | undefined {
+function cachedReply(title: string, reason: string): RenzhengReply | undefined {
   const data = readRenzhengStatusCache()
   if (!data) return undefined
-  logger.warn(`[renzheng] ${what}，回退本地缓存:`, why)
+  logger.warn(`[renzheng] ${title}，回退本地缓存:`, reason)
   return { code: 0, msg: '', data, fromCache: true }
 }
 
 /** A state that the answer leaves open stays as it was. */
-function keepStatus(answer: StatusRecord): StatusRecord {
+function storeStatus(answer: StatusRecord): StatusRecord {
   const known = readRenzhengStatusCache()
   const status = { ...known, ...answer }
   for (const field of RENZHENG_STATUS_FIELDS)
