@@ -1,6 +1,6 @@
 /**
- * An activity as its organiser saves it, under the names that are sent. App and server name every field, and the compiler
- * finds whoever forgets a new one. An older app doesn't know that: what is kept in `data` stays when it isn't sent.
+ * An activity as its organiser saves it. Every field is required, so that the compiler finds code that forgets a new
+ * one. An older app may send fewer: those in the column `data` then keep their value.
  */
 export interface ActivityForm {
   /** One of `ACTIVITY_STATE`. */
@@ -8,11 +8,11 @@ export interface ActivityForm {
   title: string
   /** HTML. */
   content: string
-  /** Keys joined by ";". */
+  /** File keys joined by ";". */
   imgs: string
   categoryId: number
   tagNames: string
-  /** "2026-05-03 14:00", like the others. */
+  /** "2026-05-03 14:00", like the next two. */
   startTime: string
   endTime: string
   deadline: string
@@ -22,7 +22,7 @@ export interface ActivityForm {
   locationLng: number | undefined
   exhibitionId: number
   maxPeople: number
-  /** 1: for `feeAmount` yuan a person. */
+  /** 1: costs `feeAmount` yuan per person, 0: free. */
   feeType: number
   feeAmount: number
 }

@@ -7,10 +7,10 @@ const dayText = (date: Date): string => `${twoDigits(date.getUTCMonth() + 1)}.${
 const timeText = (date: Date): string => `${twoDigits(date.getUTCHours())}:${twoDigits(date.getUTCMinutes())}`
 const isValidDate = (date: Date): boolean => !isNaN(date.getTime())
 
-/** In lists: "周六03.15 14:00". What is no time stays as it is. */
+/** For lists: "周六03.15 14:00". A text that is no time stays as it is. */
 export const listTime = (value = ''): string => withWeekday(value, '')
 
-/** On an activity's own pages: "周六 03.15 14:00". */
+/** For an activity's own pages: "周六 03.15 14:00". */
 export const pageTime = (value = ''): string => withWeekday(value, ' ')
 
 function withWeekday(value: string, gap: string): string {
@@ -18,7 +18,7 @@ function withWeekday(value: string, gap: string): string {
   return isValidDate(date) ? `周${WEEKDAYS[date.getUTCDay()]}${gap}${dayText(date)} ${timeText(date)}` : value
 }
 
-/** From when until when: "周五 06.14 12:30 - 22:30", with the day of an end on another day. */
+/** "周五 06.14 12:30 - 22:30"; an end on another day is shown with its date. */
 export function periodTime(start = '', end = '', dash = ' - '): string {
   if (!start || !end) return pageTime(start)
 

@@ -1,7 +1,7 @@
-// Who may do what with a post, by the numbers that the server keeps and its replies bear.
+// Privacy settings of a post, as numbers in the database and in replies.
 
-/** Who sees it: `datapower`. The last two name people. */
+/** Visibility of a post: `datapower`. `some` and `allBut` come with a list of users. */
 export const SEEN_BY = { all: 0, friends: 1, author: 2, some: 3, allBut: 4 } as const
 
-/** Who may comment on it, and who may pass it on: `whocanping`, `whocanzhuan`. */
+/** Permission to comment (`whocanping`) and to share (`whocanzhuan`). */
 export const OPEN_TO = { all: 0, fans: 1, friends: 2, author: 3 } as const

@@ -1,10 +1,9 @@
 import { isValidMobile } from './contacts'
 import { type FieldError, firstError, type Rule } from './fieldErrors'
 
-/** What is booked at an exhibition: `typeId` in replies. */
+/** Kinds of bookings at an exhibition: `typeId` in replies. */
 export const BOOKING_TYPE = { booth: 1, ticket: 2 } as const
 
-/** Who comes to an exhibition with a ticket. */
 export interface TicketVisitor {
   comname: string
   lxrname: string
@@ -14,7 +13,6 @@ export interface TicketVisitor {
   cardno: string
 }
 
-/** What an exhibitor asks for. */
 export interface BoothForm extends TicketVisitor {
   zhantype: string
   zhanmianji: string
@@ -23,7 +21,7 @@ export interface BoothForm extends TicketVisitor {
 export const ID_TYPES = ['身份证', '护照', '港澳通行证', '台胞证']
 const MAX_VISITORS = 20
 
-/** How long each field may be; the app's inputs and the server hold it. */
+/** Maximum length of each field. */
 export const BOOKING_LIMITS: Record<keyof BoothForm, number> = {
   comname: 20,
   zhantype: 20,
@@ -55,10 +53,10 @@ export const emptyBoothForm = (): BoothForm => ({
   cardno: '',
 })
 
-/** A mobile, or a number of an office. */
+/** Accepts mobile and landline numbers. */
 export const isValidContactPhone = (text: string): boolean => /^\d{7,11}$/.test(text.trim())
 
-/** The first thing that is missing or wrong. The fields of a visitor bear a number. */
+/** The first error in the form. Field names end with the visitor's number, such as "comname1". */
 export function ticketError(visitors: TicketVisitor[]): FieldError | undefined {
   const isOverLimit = visitors.length > MAX_VISITORS
   return firstError([

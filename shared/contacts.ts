@@ -1,14 +1,14 @@
-/** How an account is reached and kept: the same rules hold in the app and on the server. */
+/** Validation of an account's phone, email, username and password, for the app and the server. */
 
-/** The number of an account, which has to receive its code. */
+/** For the mobile number of an account, which must be able to receive login codes. */
 export const isPhone = (text: string): boolean => /^1[3-9]\d{9}$/.test(text)
 
-/** The number of somebody who comes along: whether it can be reached is for whoever calls. */
+/** For the mobile number of a guest or traveller, which receives no codes. Less strict than `isPhone`. */
 export const isValidMobile = (text: string): boolean => /^1\d{10}$/.test(text.trim())
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
-/** Longer ones don't occur. */
+/** In characters. */
 export const EMAIL_MAX = 60
 
 /** The name by which others find a user. */
@@ -17,7 +17,7 @@ export const isUsername = (text: string): boolean => /^[A-Za-z0-9_]{4,20}$/.test
 const MIN_PASSWORD_LENGTH = 8
 const CHARACTER_KINDS = [/[a-z]/i, /\d/, /["!@#$%^&*()_+\-=[\]{};':\\|,.<>/?]/]
 
-/** What is wrong with a new password, in words for the user. */
+/** The error text for a new password; undefined for a valid one. */
 export function passwordError(password: string): string | undefined {
   if (password.length < MIN_PASSWORD_LENGTH) return `密码长度不能少于${MIN_PASSWORD_LENGTH}位`
   const kinds = CHARACTER_KINDS.filter((kind) => kind.test(password))

@@ -5,15 +5,15 @@ const ZONED_TIME = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(?:Z|([
 const DATE = /(\d{4})\s*[-/.年]\s*(\d{1,2})(?:\s*[-/.月]\s*(\d{1,2}))?/
 const TIME = /(\d{1,2}):(\d\d)(?::(\d\d))?/
 
-/** Year, month from 0, day, hours, minutes and seconds, as a clock shows them. */
+/** Local time without a time zone: year, month from 0, day, hours, minutes, seconds. */
 type WallTime = [number, number, number, number, number, number]
 
-/** How far the clocks of China are ahead of UTC, all year round. */
+/** Offset from UTC, all year round. */
 const CHINA_OFFSET_MS = 8 * HOUR_MS
 
 /**
- * Reads any of the server's forms of a time: seconds or milliseconds (also as digits), ISO texts,
- * "2024-05-01 10:00", "2024年5月". A text without a zone is local time. Unreadable: an invalid date.
+ * Parses the server's time formats: epoch seconds or milliseconds (also as text), ISO 8601, "2024-05-01 10:00",
+ * "2024年5月". A text without a time zone is the phone's local time. Returns an invalid date for other values.
  */
 export function parseDate(value: unknown): Date {
   const time = readTime(value)
@@ -21,8 +21,8 @@ export function parseDate(value: unknown): Date {
 }
 
 /**
- * `parseDate` for showing what the clock at a place reads, in the UTC fields: a local date can't hold the hour that the
- * phone's own clock skips in spring.
+ * `parseDate` for showing the local time of a place, in the UTC fields of the result: a local date can't hold the
+ * hour that the phone's time zone skips for daylight saving.
  */
 export function parseClock(value: unknown): Date {
   const time = readTime(value)
@@ -32,8 +32,8 @@ export function parseClock(value: unknown): Date {
 }
 
 /**
- * `parseDate` for when something has happened, such as a message: a text without a zone is China's time, wherever the
- * phone is. The day of an exhibition is the same for everybody, and read by `parseDate`.
+ * `parseDate` for timestamps, such as a message's: a text without a time zone is China's time, wherever the phone is.
+ * Dates of exhibitions are the same in every time zone, and read by `parseDate`.
  */
 export function parseMoment(value: unknown): Date {
   const time = readTime(value)
@@ -41,8 +41,8 @@ export function parseMoment(value: unknown): Date {
 }
 
 /**
- * When something takes place: the server tells the moment beside the words, which are those of the clocks there. One that an
- * earlier version has kept has words alone, and counts as in China.
+ * A time in epoch ms. The server sends it as `moment`, beside the place's local time as `text`. Records stored by an
+ * earlier app version have only the text, which is read as China's time.
  */
 export const momentOf = (moment: number | null | undefined, text?: string): number =>
   moment ?? parseMoment(text).getTime()
@@ -75,7 +75,7 @@ function readZonedTime(text: string): Date {
   return new Date(date ? `${date}T${time}${hours ? `${hours}:${minutes}` : 'Z'}` : NaN)
 }
 
-/** In numbers: the engine reads "2024-05-01" as midnight in London, and "05-03" as 2001. */
+/** Parses the numbers itself: `new Date` reads "2024-05-01" as midnight in UTC, and "05-03" as a day in 2001. */
 function readWallTime(text: string): WallTime | undefined {
   const [, year, month, day = 1] = DATE.exec(text) ?? []
   if (!year) return undefined
@@ -84,14 +84,14 @@ function readWallTime(text: string): WallTime | undefined {
   return [+year, +month - 1, +day, +hour, +minute, +second]
 }
 
-/** The day that it is in China at a moment: each has the next number. */
+/** Number of the day in China at this time, for comparing days. */
 export const dayInChina = (ms: number): number => Math.floor((ms + CHINA_OFFSET_MS) / DAY_MS)
 
-/** Whether a day, "2026-03-05", has ended in China at this moment. One that cannot be read has not. */
+/** Whether a day, such as "2026-03-05", has ended in China. An unreadable one has not. */
 export const isDayOver = (day: string | undefined, now: number): boolean =>
   parseMoment(day).getTime() + DAY_MS <= now
 
-/** How long ago `date` was, when that is less than so many days. The future is now. */
+/** Relative time, such as "3小时前"; undefined after `maxDays`. The future is "刚刚". */
 export function timeAgo(date: Date, now: number, maxDays: number): string | undefined {
   const age = now - date.getTime()
   if (age < MINUTE_MS) return '刚刚'

@@ -5,7 +5,7 @@ export interface Point {
 
 const EARTH_DIAMETER_KM = 12_742
 
-/** The way between two points as the crow flies: "0.4km", "12km". */
+/** Straight-line distance: "0.4km", "12km". */
 export function distanceText(from: Point, to: Point): string {
   const km = distanceKm(from, to)
   return `${km.toFixed(km < 10 ? 1 : 0)}km`

@@ -2,7 +2,7 @@ import type { Rule } from './fieldErrors'
 
 const MAX_NUMBER = 1_000_000
 
-/** What an exhibition needs before others see it, by the fields of its form. */
+/** Required fields of a public exhibition, with their error texts. */
 const REQUIRED_FIELDS = {
   images: '请上传展会封面图片',
   title: '请输入展会标题',
@@ -16,7 +16,7 @@ const REQUIRED_FIELDS = {
 
 type RequiredField = keyof typeof REQUIRED_FIELDS
 
-/** The numbers of the form, with the names that its faults give them. */
+/** Numeric fields, with their names in error texts. */
 const NUMBER_LABELS = {
   jijie: '举办届数',
   listener: '观众人数',
@@ -30,7 +30,7 @@ const NUMBER_LABELS = {
   badarea: '光摊总面积',
 }
 
-/** As they were typed. */
+/** Numeric fields as typed. */
 export type ExhibitionNumbers = Record<keyof typeof NUMBER_LABELS, string>
 
 export const NUMBER_NAMES = Object.keys(NUMBER_LABELS) as (keyof ExhibitionNumbers)[]
@@ -42,7 +42,7 @@ export const neededRules = (filled: Record<RequiredField, unknown>): Rule[] =>
     REQUIRED_FIELDS[field],
   ])
 
-/** A number that was stored or pasted may be anything. */
+/** Checks the format as well, since stored and pasted values may be any text. */
 export const numberRules = (form: Partial<ExhibitionNumbers>): Rule[] =>
   NUMBER_NAMES.flatMap((name): Rule[] => {
     const text = (form[name] ?? '').trim()

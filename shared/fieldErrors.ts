@@ -1,14 +1,14 @@
-/** What is missing or wrong in a form: the name of the field that shows it, and words for the user. */
+/** A validation error of a form: the name of its field, and the text for the user. */
 export interface FieldError {
   field: string
   text: string
-  /** How long the words stay, where they take longer to read than others. */
+  /** Duration of the toast, for texts that take longer to read. */
   ms?: number
 }
 
 export type Rule = [field: string, isBroken: unknown, text: string, ms?: number]
 
-/** The first rule that is broken; undefined when all is well. */
+/** Validates a form: returns the error of the first broken rule. */
 export function firstError(rules: Rule[]): FieldError | undefined {
   const broken = rules.find(([, isBroken]) => isBroken)
   if (!broken) return

@@ -1,4 +1,4 @@
-/** The named references of HTML texts. A hard blank becomes an ordinary one, so that lines can break. */
+/** Named HTML entities. A non-breaking space becomes an ordinary one, so that lines can break. */
 // prettier-ignore
 export const HTML_ENTITY_TABLE: Readonly<Record<string, string>> = {
   amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ',
@@ -36,14 +36,14 @@ export const HTML_ENTITY_TABLE: Readonly<Record<string, string>> = {
   cedil: '¸', ordf: 'ª', ordm: 'º', iquest: '¿', iexcl: '¡',
 }
 
-/** The text with its character references resolved. The result is plain text: never show it as HTML. */
+/** Decodes HTML entities. The result is plain text: never show it as HTML. */
 export function decodeEntities(text: string): string
 export function decodeEntities<T>(value: T): T
 export function decodeEntities(value: unknown): unknown {
   if (typeof value !== 'string') return value
 
   return value
-    .replaceAll('&amp;', '&') // first: stored texts are often escaped twice
+    .replaceAll('&amp;', '&') // first, because stored texts are often escaped twice
     .replace(/&([a-z\d]+);/gi, (written, name) =>
       Object.hasOwn(HTML_ENTITY_TABLE, name) ? HTML_ENTITY_TABLE[name] : written,
     )
@@ -51,22 +51,22 @@ export function decodeEntities(value: unknown): unknown {
     .replace(/&#x([\da-fA-F]+);/g, hexadecimal)
 }
 
-/** HTML in which a reference that somebody has typed, such as "&lt;", is none to `decodeEntities` either. */
+/** Keeps `decodeEntities` from decoding an entity that the user has typed as text, such as "&lt;". */
 export const protectTypedEntities = (html: string): string => html.replace(/&amp;(?=#?\w+;)/g, '&#x26;')
 
-/** The same HTML as `decodeEntities` reads it, for what reads it otherwise: nothing in it is escaped twice. */
+/** Resolves double escapes as `decodeEntities` does, for other HTML parsers: "&amp;lt;" becomes "&lt;". */
 export const resolveDoubleEscapes = (html: string): string =>
   html.replace(/&amp;(#?\w+;)/g, (written, name) =>
     decodeEntities(`&${name}`) === `&${name}` ? written : `&${name}`,
   )
 
-/** The names that products are written with. The order counts: `&amp;lt;` becomes "<", `&amp;nbsp;` stays a reference. */
+/** Entities of product texts. The order counts: `&amp;lt;` becomes "<", `&amp;nbsp;` becomes `&nbsp;`. */
 const PRODUCT_ENTITIES =
   'zwnj zwj nbsp amp lt gt quot apos #39 lsquo rsquo ldquo rdquo mdash ndash hellip laquo raquo middot bull ' +
   'trade reg copy sect deg plusmn times divide frac12 frac14 frac34 sup1 sup2 sup3 larr rarr uarr darr ' +
   'ensp emsp thinsp shy lrm rlm'
 
-/** The same for the names and descriptions of products: fewer references, and hard blanks stay hard. */
+/** `decodeEntities` for product texts: knows fewer entities, and keeps non-breaking spaces. */
 export function decodeHtmlEntities(text: string): string
 export function decodeHtmlEntities<T>(value: T): T
 export function decodeHtmlEntities(value: unknown): unknown {
@@ -82,7 +82,7 @@ export function decodeHtmlEntities(value: unknown): unknown {
 const decimal = (written: string, digits: string) => character(parseInt(digits)) ?? written
 const hexadecimal = (written: string, digits: string) => character(parseInt(digits, 16)) ?? written
 
-/** Undefined for the numbers that stand for no character, which `String.fromCodePoint` throws at. */
+/** Undefined for invalid code points; `String.fromCodePoint` would throw above 0x10ffff. */
 function character(code: number): string | undefined {
   const isSurrogate = code >= 0xd800 && code <= 0xdfff
   return code > 0 && code <= 0x10ffff && !isSurrogate ? String.fromCodePoint(code) : undefined

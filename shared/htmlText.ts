@@ -1,35 +1,35 @@
 import { decodeEntities } from './htmlEntities'
 
-/** A name or "!" must follow: neither "3 < 5 > 2" nor "<anna@firm.com>" holds a tag. */
+/** Requires a tag name or "!", so that "3 < 5 > 2" and "<anna@firm.com>" stay text. */
 const TAG = /<(?:!|\/?[a-z][\w:-]*(?=\s|\/?>))[^>]*>/gi
 const LINE_START = /<(br|p)(\s[^>]*|\/)?>/gi
 
 const LINE_BREAK = /<br(\s[^>]*|\/)?>/gi
 const BLOCK = /<\/?(p|div|li|h[1-6]|tr|section|blockquote)(\s[^>]*|\/)?>/gi
-/** Texts that were escaped more often than that are rare. */
+/** Texts are rarely escaped more often. */
 const MAX_DECODE_ROUNDS = 3
 
 /**
- * Behind the last ">" there is no tag. Who looked there would read the rest of the text again for each "<" in it,
- * which takes seconds when somebody has written nothing else.
+ * Searches only up to the last ">". Behind it, each "<" would make the pattern scan the rest of the text: quadratic
+ * time, which is seconds for a text of nothing but "<".
  */
 function replaceTags(html: string, tag: RegExp, replacement: string): string {
   const end = html.lastIndexOf('>') + 1
   return html.slice(0, end).replace(tag, replacement) + html.slice(end)
 }
 
-/** Removes the tags, or puts `instead` in their place. References such as "&lt;" stay. */
+/** Removes or replaces tags. Entities such as "&lt;" stay. */
 export const stripTags = (html: string, replacement = ''): string => replaceTags(html, TAG, replacement)
 
-/** The lines of an HTML text as they were typed, without those that are blank. */
+/** The lines of an HTML text, without blank ones. */
 export function htmlToParagraphs(html: string | null | undefined): string[] {
-  const source = (html ?? '').split('\n').map((line, i) => (i ? line.trimStart() : line)) // its own indents say nothing
+  const source = (html ?? '').split('\n').map((line, i) => (i ? line.trimStart() : line)) // drops the source's indents
   return decodeEntities(stripTags(replaceTags(source.join('\n'), LINE_START, '\n')))
     .split('\n')
     .filter((line) => line.trim())
 }
 
-/** A text without blank lines around it. The indent of its first line stays. */
+/** Removes blank lines around a text. The indent of its first line stays. */
 export const trimLines = (text: string): string => text.replace(/^\s*\n/, '').trimEnd()
 
 /** An HTML text on one line. */
@@ -38,13 +38,13 @@ export function htmlToLine(html: string | null | undefined): string {
   return decodeEntities(stripTags(text)).replace(/\s+/g, ' ').trim()
 }
 
-/** What somebody has written in an editor, with its line breaks: a "<b>" that they typed stands there. */
+/** HTML from the app's editor as plain text with line breaks. A "<b>" that the user typed as text stays. */
 export function editorHtmlToText(html: string): string {
   const text = replaceTags(html, LINE_BREAK, '\n').replace(/<\/p\s*>/gi, '\n')
   return trimLines(decodeEntities(stripTags(text)).replace(/\n{3,}/g, '\n\n'))
 }
 
-/** An HTML text as plain text with line breaks. A text without any HTML comes back as it is. */
+/** Any HTML, also if escaped several times, as plain text with line breaks. */
 export function htmlToText(value: unknown): string {
   const original = String(value ?? '')
   if (!/[<&]/.test(original)) return original

@@ -1,4 +1,4 @@
-/** The kinds of what is published: the server's column `kind`, and `typeid` in its replies. */
+/** Kinds of published content: `kind` in the database, `typeid` in replies. */
 export const KIND = {
   question: 1,
   exhibition: 2,
@@ -9,7 +9,7 @@ export const KIND = {
   activity: 50,
 } as const
 
-/** What sets tours and visa services apart in the replies about products. */
+/** Kinds of products, in replies about them. */
 export const PRODUCT_TYPE = { groupTour: 1, visa: 2 } as const
 
 export type Kind = (typeof KIND)[keyof typeof KIND]

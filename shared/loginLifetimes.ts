@@ -1,5 +1,5 @@
-/** How long a login code can be used. The privacy policy and the text message name it, too. */
+/** Lifetime of a login code. The privacy policy and the text message state it, too. */
 export const LOGIN_CODE_MINUTES = 5
 
-/** How long a login lasts after its last use, and how long the server knows from which address it came. */
+/** Lifetime of a session after its last use, and of the stored IP address of a login. */
 export const LOGIN_DAYS = 30

@@ -1,4 +1,4 @@
-/** How far away those may be whom one is matched with. */
+/** Choices for the maximum distance of matches. */
 export const RANGES = ['同展馆内', '500m内', '1km内', '3km内', '5km内', '全场范围']
 
 export const ANY_IDENTITY = '不限'
@@ -30,11 +30,11 @@ export const CONTACT = {
 
 export const OWN_CHOICE = '自定义'
 
-/** Whom somebody looks for, by name; nobody in particular: none. */
+/** The identities that a user looks for; empty for `ANY_IDENTITY`. */
 export const namedIdentities = (identities: string[]): string[] =>
   identities.filter((identity) => identity !== ANY_IDENTITY)
 
-/** What can stand on a card. */
+/** Fields that a business card can show. `def`: shown by default. */
 export const CARD_VISIBLE_FIELDS = [
   { key: 'avatar', label: '头像', def: true },
   { key: 'name', label: '姓名', def: true },
@@ -51,33 +51,31 @@ export const CARD_VISIBLE_FIELDS = [
   { key: 'linkedin', label: 'LinkedIn', def: false },
 ]
 
-/** What stands on a card whose owner has chosen nothing. */
 export const CARD_BASE_FIELDS = CARD_VISIBLE_FIELDS.filter(({ def }) => def).map(({ key }) => key)
 
-/** What stands on the card for each choice but the own one. */
+/** The card's fields for each choice of `cardVisible` except `OWN_CHOICE`. */
 export const CARD_VISIBLE_PRESETS: Record<string, string[]> = {
   完整名片: [...CARD_BASE_FIELDS, 'bio', 'region', 'phone'],
   基础信息: CARD_BASE_FIELDS,
 }
 
-/** How a user is matched, and what others get to see. Every choice stands as its text. */
+/** Settings for matching and for the business card. Choices are stored as their text. */
 export interface MatchSettings {
   range: string
-  /** Whom the user looks for. */
+  /** Identities that the user looks for. */
   identities: string[]
   priority: { sameIndustry: boolean; sameExhibition: boolean; recentActive: boolean }
   privacy: {
     discover: string
     contact: string
     cardVisible: string
-    /** Who may discover the user, for the choice that says so. */
+    /** Identities that may discover the user, if `discover` is `DISCOVER.chosen`. */
     discoverIdentities: string[]
   }
-  /** Keys of the fields on the card, in their order. */
+  /** Keys of the fields on the card. */
   cardVisibleCustom: string[]
 }
 
-/** Any part of them. */
 export type MatchSettingsChange = Partial<Omit<MatchSettings, 'priority' | 'privacy'>> & {
   priority?: Partial<MatchSettings['priority']>
   privacy?: Partial<MatchSettings['privacy']>
@@ -96,10 +94,7 @@ export const DEFAULT_MATCH_SETTINGS: MatchSettings = {
   cardVisibleCustom: CARD_BASE_FIELDS,
 }
 
-/**
- * The settings with a change, member by member. It may be any part of them and come from anywhere: what is none of
- * the choices counts as missing.
- */
+/** Merges a partial change into the settings. Invalid values are ignored: the change is untrusted input. */
 export function mergeMatchSettings(settings: MatchSettings, change: unknown): MatchSettings {
   const { range, identities, priority, privacy, cardVisibleCustom } = asRecord(change)
   const { discover, contact, cardVisible, discoverIdentities } = asRecord(privacy)

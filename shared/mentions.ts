@@ -1,15 +1,15 @@
-/** "#展台设计#" in a text leads to a topic. */
+/** A topic, such as "#展台设计#". */
 export const TOPIC_PATTERN = /#([^#\r\n]{1,30})#/g
 
-/** "@小舟" leads to a user, an address such as "li@firm.com" to none. */
+/** A mention, such as "@小舟", but not the "@" of an address such as "li@firm.com". */
 export const MENTION_PATTERN = /@(?<!\w@(?=[\w-]+\.\w))([\w\u4e00-\u9fa5·\-.．]{1,30})/g
 
-/** Where a name may end: no letter follows, not even behind a point, as in an address. */
+/** Possible end of a name: no letter or digit follows, not even after a dot, as in an email address. */
 const NAME_END = /(?<=\S)(?![·\-.．]*[\p{L}\p{N}_])/gu
 
 /**
- * The names that each "@" of a text may begin, the longest first: names hold blanks and emoji, and nothing tells where
- * one ends. "@Anna Li 来了" may call "Anna Li 来了", "Anna Li" or "Anna". Behind the first `most` nothing is read.
+ * The possible names behind each "@" of a text, the longest first. Names may contain spaces and emoji, so their end
+ * is ambiguous: "@Anna Li 来了" mentions "Anna Li 来了", "Anna Li" or "Anna". Reads the first `max` mentions.
  */
 export function mentionCandidates(text: string, max: number): string[][] {
   const mentions: string[][] = []
@@ -20,7 +20,7 @@ export function mentionCandidates(text: string, max: number): string[][] {
   return mentions
 }
 
-/** The first names that a pattern finds, each once. */
+/** The first `max` different names that a pattern finds. */
 export function matchedNames(text: string, pattern: typeof TOPIC_PATTERN, max: number): string[] {
   const names = new Set<string>()
   for (const [, name] of text.matchAll(pattern)) {

@@ -13,6 +13,6 @@ const LABELS: Record<number, string | undefined> = {
 
 const MAX_LENGTH = 100
 
-/** A message in one line: what it is, or how it begins. */
+/** Preview of a message in one line. */
 export const messageSummary = (type: number, content: string): string =>
   LABELS[type] ?? truncate(content.replace(/\s+/g, ' '), MAX_LENGTH)

@@ -1,4 +1,4 @@
-/** The kinds of messages in a chat. */
+/** Types of chat messages. */
 export const MESSAGE = {
   text: 0,
   image: 1,
@@ -13,10 +13,10 @@ export const MESSAGE = {
 
 export type ChatMessageType = (typeof MESSAGE)[keyof typeof MESSAGE]
 
-/** What somebody may do in a group: the less the higher. */
+/** Roles in a group. A lower number has more rights. */
 export const GROUP_ROLE = { owner: 0, admin: 1, member: 2 } as const
 
-/** The kinds of what the notice centre tells. */
+/** Types of notices in the notice centre. */
 export const NOTICE = { follow: 0, comment: 1, collect: 2, like: 3, at: 7, system: 8, activity: 11 } as const
 
 export type NoticeType = (typeof NOTICE)[keyof typeof NOTICE]

@@ -1,7 +1,7 @@
 const FEN_PER_YUAN = 100
 
-/** Prices are stored in fen: whole numbers add up without an error. */
+/** Prices are stored in fen, as integers, to avoid floating-point errors. */
 export const toFen = (yuan: number): number => Math.round(yuan * FEN_PER_YUAN)
 
-/** What people and forms are told. */
+/** For display and forms. */
 export const toYuan = (fen: number): number => fen / FEN_PER_YUAN

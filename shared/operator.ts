@@ -1,13 +1,13 @@
-/** Who runs the service, as the terms and the filing lines name him. */
+/** The service's operator, as named in the terms and the filing lines. */
 export interface Operator {
   name: string
   email: string
-  /** The numbers under which the website is recorded, and filed with the police. */
+  /** Numbers of the website's ICP filing and of its public security filing. */
   icp: string
   psb: string
 }
 
-/** Nobody can write to him. */
+/** Placeholder data: the email address doesn't exist. */
 const DEMO_OPERATOR: Operator = {
   name: '柏舟集演示站',
   email: 'privacy@baizhouji.example',
@@ -15,7 +15,7 @@ const DEMO_OPERATOR: Operator = {
   psb: '沪公网安备00000000000000号',
 }
 
-/** Whom the settings name; without a name it is a demo. */
+/** Reads the operator from the settings. Without a name, the site is a demo. */
 export function readOperator(settings: Record<string, string | undefined>): Operator {
   const { OPERATOR_NAME: name, OPERATOR_EMAIL, OPERATOR_ICP, OPERATOR_PSB } = settings
   if (!name) return DEMO_OPERATOR

@@ -1,4 +1,4 @@
-/** Orders, as their buyers see them. Some servers also close or finish them. */
+/** States of orders in replies to buyers. Only other servers send `closed` and `finished`. */
 export const ORDER_STATE = {
   unpaid: 0,
   open: 1,
@@ -11,7 +11,7 @@ export const ORDER_STATE = {
   refunding: 7,
 } as const
 
-/** The same orders, and tickets for activities, as their sellers see them. */
+/** States of orders and activity tickets in replies to sellers. Some numbers differ from `ORDER_STATE`. */
 export const SALE_STATE = {
   unpaid: 0,
   open: 1,

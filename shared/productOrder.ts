@@ -2,7 +2,6 @@ import { isValidMobile } from './contacts'
 import { type FieldError, firstError, type Rule } from './fieldErrors'
 import { toFen, toYuan } from './money'
 
-/** Somebody for whom a tour or a visa is ordered. */
 export interface OrderTraveler {
   name: string
   cardType: string
@@ -11,7 +10,6 @@ export interface OrderTraveler {
   email: string
 }
 
-/** Who orders it. */
 export interface Booker {
   name: string
   phone: string
@@ -21,7 +19,7 @@ export interface Booker {
 
 export const MAX_PEOPLE = 99
 
-/** How long each field may be; the app's inputs and the server hold it. */
+/** Maximum length of each field. */
 export const ORDER_LIMITS = { name: 20, cardType: 20, cardNo: 20, phone: 11, email: 60, remark: 100 }
 
 export const emptyTraveler = (): OrderTraveler => ({
@@ -34,12 +32,12 @@ export const emptyTraveler = (): OrderTraveler => ({
 
 export const emptyBooker = (): Booker => ({ name: '', phone: '', email: '', remark: '' })
 
-/** In yuan, counted in fen: 99.9 for three are 299.7. */
+/** In yuan. Calculated in fen, so that 3 × 99.9 is exactly 299.7. */
 export const totalOf = (fee: number, people: number): number => toYuan(toFen(fee) * people)
 
 /**
- * The first thing that is missing or wrong. `isNumbered`: a traveller is named by number even when there is no other.
- * The fields of travellers always bear one.
+ * The first error in the form. `isNumbered`: error texts number a traveller even if there is only one. Field names of
+ * travellers always end with the number, such as "name1".
  */
 export function orderError(
   travelers: OrderTraveler[],
@@ -69,7 +67,7 @@ function bookerRules({ name, phone }: Booker): Rule[] {
   ]
 }
 
-/** Why so many cannot be had any more; "" when they can. */
+/** The error text if the stock is too low, else "". */
 export function stockError(left: number, wanted: number): string {
   if (left <= 0) return '该规格已售罄，请选择其他规格'
   return wanted > left ? `该规格仅剩${left}份，请减少数量` : ''

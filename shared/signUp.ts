@@ -2,10 +2,9 @@ import { isValidMobile } from './contacts'
 import { type FieldError, firstError, type Rule } from './fieldErrors'
 import { momentOf } from './date'
 
-/** Somebody who takes a place in an activity. */
 export interface ActivityRegistrant {
   name: string
-  /** One of `CERT_TYPES`; empty until one is chosen. */
+  /** From `CERT_TYPES`; empty until chosen. */
   certType: string
   certNo: string
   phone: string
@@ -13,7 +12,7 @@ export interface ActivityRegistrant {
 
 export const CERT_TYPES = ['身份证', '护照', '港澳台居民居住证', '军官证']
 
-/** How long each field may be; the app's inputs and the server hold it. */
+/** Maximum length of each field. */
 export const REGISTRANT_LIMITS: Record<keyof ActivityRegistrant, number> = {
   name: 20,
   certType: 20,
@@ -21,7 +20,7 @@ export const REGISTRANT_LIMITS: Record<keyof ActivityRegistrant, number> = {
   phone: 11,
 }
 
-/** For an activity that sets no limit of its own. */
+/** Maximum number of people in one sign-up. */
 export const MAX_PLACES = 99
 
 interface SignUpLimits {
@@ -29,21 +28,21 @@ interface SignUpLimits {
   /** 0: no limit. */
   maxPeople?: number
   deadline?: string
-  /** The moment that this stands for at its place. */
+  /** `deadline` in epoch ms. */
   deadlineAt?: number | null
 }
 
-/** Why nobody can sign up any more; "" as long as one can. */
+/** The reason why sign-up is closed; "" while it is open. */
 export function closedText(activity: SignUpLimits, now: number): string {
   if (placesLeft(activity) <= 0) return '名额已满'
   return momentOf(activity.deadlineAt, activity.deadline) <= now ? '报名已截止' : ''
 }
 
-/** How many can come together. */
+/** Number of people that one user can sign up. */
 export const placesLeft = ({ joinedCount = 0, maxPeople }: SignUpLimits): number =>
   Math.min(MAX_PLACES, maxPeople ? maxPeople - joinedCount : Infinity)
 
-/** The first thing that is missing or wrong. The fields of a registrant bear a number. */
+/** The first error in the form. Field names end with the registrant's number, such as "name1". */
 export const signUpError = (registrants: ActivityRegistrant[]): FieldError | undefined =>
   firstError(registrants.flatMap(registrantRules))
 

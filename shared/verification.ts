@@ -1,11 +1,11 @@
 import { type FieldError, firstError } from './fieldErrors'
 
-/** The fans that somebody needs who takes a role. */
+/** Minimum number of fans for verification in a role. */
 export const FANS_FOR_ROLE = 100
 
 export const APPLICATION_LIMITS = { name: 20, idCard: 18, company: 100, creditCode: 18, remark: 500 }
 
-/** What the server takes. Pictures go by their key or address. */
+/** The fields that the server accepts. Pictures are file keys or URLs. */
 export const emptyPersonApplication = () => ({
   realname: '',
   idcard: '',
@@ -17,7 +17,7 @@ export const emptyPersonApplication = () => ({
 export const emptyEnterpriseApplication = () => ({
   companyName: '',
   creditCode: '',
-  /** The term of business and the validity of the identity card, joined by "|". */
+  /** Business term and validity of the ID card, joined by "|". */
   idcardValid: '',
   licenseImg: '',
   legalName: '',
@@ -30,12 +30,12 @@ export type PersonalRenzhengApplication = ReturnType<typeof emptyPersonApplicati
 export type EnterpriseRenzhengApplication = ReturnType<typeof emptyEnterpriseApplication>
 
 const CHINESE_NAME = /^[\u4e00-\u9fa5]{2,20}$/
-/** Place, birthday, number and check sign of an identity card. */
+/** ID card number: region, birthday, serial number and check digit. */
 const ID_CARD = /^[1-9]\d{5}(19|20)\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])\d{3}[\dX]$/
-/** Letters that look like digits don't occur. */
+/** Unified social credit code. It contains no letters that look like digits. */
 const CREDIT_CODE = /^[\dA-HJ-NPQRTUW-Y]{2}\d{6}[\dA-HJ-NPQRTUW-Y]{10}$/
 
-/** For texts as they are typed. */
+/** Input filters: remove invalid characters while the user types. */
 export const chineseOnly = (text: string): string => text.replace(/[^\u4e00-\u9fa5]/g, '')
 export const idCardOnly = (text: string): string => text.replace(/[^\dXx]/g, '').toUpperCase()
 export const creditCodeOnly = (text: string): string => text.replace(/[^\da-z]/gi, '').toUpperCase()
