@@ -48,7 +48,7 @@ function logIn(): void {
   setUserInfo({ userId: 1 })
 }
 
-test('tabs take the place of all pages, the publish page lies above them, and home waits below', async () => {
+test('a tab replaces the page stack, the publish page opens above it, and the home tab goes back', async () => {
   logIn()
   tap('展会')
   await vi.waitFor(() => expect(openPages()).toEqual(['/pages/durad/zhan_today']))
@@ -61,7 +61,7 @@ test('tabs take the place of all pages, the publish page lies above them, and ho
   expect(navigation.pages()[0]).toBe(home)
 })
 
-test('of two tabs the one tapped last opens, also when the first one never loads', async () => {
+test('race condition: the tab that was tapped last opens, also when another one never loads', async () => {
   logIn()
   tap('我的')
   tap('展会')
@@ -72,7 +72,7 @@ test('of two tabs the one tapped last opens, also when the first one never loads
   expect(openPages()).toEqual(['/pages/durad/zhan_today', HOME])
 })
 
-test('a guest is asked to log in for the personal entries', () => {
+test('a guest is asked to log in for the personal tabs', () => {
   tap('消息')
   tap('我的')
   tap('发布')

@@ -61,14 +61,14 @@ test.each([
   expect(callback).not.toHaveBeenCalled()
 })
 
-test('a mere notice has one button', async () => {
+test('a notice has one button', async () => {
   const { page, buttons } = openPage()
   page.vm.openConfirm({ content: '请开启网络', confirmText: '知道了', showCancel: false })
   await page.vm.$nextTick()
   expect(buttons()).toEqual(['知道了'])
 })
 
-test('a page chooses the colour of what cannot be undone', async () => {
+test('a page can set the colour of the confirm button', async () => {
   const { page } = openPage()
   page.vm.openConfirm({ content: '确定删除吗？', confirmColor: '#ff108f' })
   await page.vm.$nextTick()

@@ -27,7 +27,7 @@ beforeEach(() => {
   privacy.markAgreed()
 })
 
-test('leads to the login page, which comes back to the last page that was asked for', async () => {
+test('opens the login page, which returns to the last requested page', async () => {
   const { text, press, settle } = open()
   expect(ensureLogin('/pages/mine/mine')).toBe(false)
   requireLogin('/pages/post/post')
@@ -40,7 +40,7 @@ test('leads to the login page, which comes back to the last page that was asked 
   expect(redirectToLogin.mock.calls).toEqual([['/pages/post/post']])
 })
 
-test('keeps quiet for a moment after it was closed by the user, not after a change of page', async () => {
+test('does not reopen within 800 ms of being closed by the user, but does after a page change', async () => {
   const { text, press, settle } = open()
   requireLogin()
   resetLoginModals()
@@ -62,8 +62,8 @@ test('keeps quiet for a moment after it was closed by the user, not after a chan
 
 test.each([
   { consent: 'undecided', decide: () => privacy.clearAgreed(), asks: '请先阅读并同意' },
-  { consent: 'for reading only', decide: () => privacy.setBrowseMode(), asks: '该功能需要同意' },
-])('with consent $consent it asks for that', async ({ decide, asks }) => {
+  { consent: 'for browsing only', decide: () => privacy.setBrowseMode(), asks: '该功能需要同意' },
+])('with consent $consent it asks for consent first', async ({ decide, asks }) => {
   decide()
   const { text, press, settle } = open()
   requireLogin()
@@ -73,7 +73,7 @@ test.each([
   expect(text()).toBe('')
 })
 
-test('an overlay that goes with its page leaves the next one free to open', async () => {
+test('an overlay that is unmounted while open does not block the next one', async () => {
   const first = mount(GlobalLoginModal)
   requireLogin()
   first.unmount()

@@ -26,17 +26,17 @@ test.each([
   { km: 9.96, text: '10.0km | 会展中心' },
   { km: 10.4, text: '10km | 会展中心' },
   { km: 123.6, text: '124km | 会展中心' },
-])('a place $km km away reads $text', async ({ km, text }) => {
+])('a place $km km away shows $text', async ({ km, text }) => {
   expect(await badge({ ...atKm(km), autoDistance: true })).toBe(text)
 })
 
 test.each([
   {
-    rule: 'the page says the distance',
+    rule: 'the page passes the distance',
     props: { distance: '3站', autoDistance: true },
     text: '3站 | 会展中心',
   },
-  { rule: 'nobody asks for a distance', props: {}, text: '会展中心' },
+  { rule: 'no distance is requested', props: {}, text: '会展中心' },
   { rule: 'coordinates are texts', props: { latitude: '31.2', longitude: '121.5' }, text: '会展中心' },
   { rule: 'the latitude is missing', props: { latitude: '0' }, text: '' },
   { rule: 'the place has no name', props: { name: '' }, text: '' },
@@ -44,7 +44,7 @@ test.each([
   expect(await badge({ ...atKm(5), ...props })).toBe(text)
 })
 
-test('a page that learns its place late gets the distance too', async () => {
+test('the distance also shows when the coordinates arrive after mounting', async () => {
   const card = mount(LocationMapCard, { props: { autoDistance: true } })
   expect(card.html()).toBe('<!--v-if-->')
   await card.setProps({ name: '会展中心', ...atKm(2) })

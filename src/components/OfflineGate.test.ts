@@ -47,7 +47,7 @@ test('a page whose first request fails is covered, and loaded again when the ser
   expect(load).toHaveBeenCalledOnce()
 })
 
-test('a page that has shown something is left alone', async () => {
+test('a page that has loaded something is not covered', async () => {
   const { title } = await open()
   networkState.markOnline()
   failRequest()
@@ -55,7 +55,7 @@ test('a page that has shown something is left alone', async () => {
   expect(title()).toBe('')
 })
 
-test('a page is judged by what it asks for itself', async () => {
+test('only requests of its own page cover it', async () => {
   const { title } = await open()
   const failure = new PlatformError('request', 'timeout')
   const below = { route: 'pages/index/index' } as navigation.PageHandle
@@ -69,7 +69,7 @@ test('a page is judged by what it asks for itself', async () => {
   expect(title()).toBe('加载失败')
 })
 
-test('a page with a cache of its own is left alone', async () => {
+test('a page with an offline cache of its own is not covered', async () => {
   setDevice('none')
   const { title } = await open({ offlineCacheKey: () => '' }, { gateOnEnter: true })
   failRequest()
@@ -77,7 +77,7 @@ test('a page with a cache of its own is left alone', async () => {
   expect(title()).toBe('')
 })
 
-test('without a network the page is covered on entry, and two taps ask once', async () => {
+test('with `gateOnEnter` a page is covered as soon as it opens offline, and a double tap reloads once', async () => {
   setDevice('none')
   const { gate, load, title } = await open({}, { gateOnEnter: true })
   expect(title()).toBe('当前网络不可用')

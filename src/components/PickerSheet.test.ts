@@ -16,11 +16,11 @@ test.each([
   { options: ['1', '2'], value: 2, marked: [] },
   { options: objects, value: 2, marked: ['两天'] },
   { options: [1, 2], value: 1, marked: ['1'] },
-])('the choice $value among $options marks $marked', ({ marked, ...props }) => {
+])('the value $value among $options selects $marked', ({ marked, ...props }) => {
   expect(open(props).marked()).toEqual(marked)
 })
 
-test('a choice counts when it is confirmed, and the next opening begins with the one that is kept', async () => {
+test('a choice is reported on confirm, and the next opening starts from the saved value', async () => {
   const { sheet, option, button, marked, confirmed } = open({ options: objects, value: 7 })
   await button('确认').trigger('click')
   await option('1').trigger('click')

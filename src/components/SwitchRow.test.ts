@@ -4,23 +4,23 @@ import * as dialogs from '@/platform/dialogs'
 import { held } from '@/testing/fakeServer'
 import SwitchRow from './SwitchRow.vue'
 
-let server: { holds: boolean; answers: Promise<unknown>[] }
+let server: { isOn: boolean; replies: Promise<unknown>[] }
 
 beforeEach(() => {
   vi.spyOn(dialogs, 'toast').mockReset()
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-function open(isOn: boolean | undefined, answers: Promise<unknown>[] = [], more = {}) {
-  server = { holds: Boolean(isOn), answers }
+function open(isOn: boolean | undefined, replies: Promise<unknown>[] = [], more = {}) {
+  server = { isOn: Boolean(isOn), replies }
   const row = mount(SwitchRow, {
     props: {
       text: '系统消息',
       modelValue: isOn,
       ...more,
       save: async (wanted: boolean) => {
-        await server.answers.shift()
-        server.holds = wanted
+        await server.replies.shift()
+        server.isOn = wanted
       },
       'onUpdate:modelValue': (modelValue: boolean) => void row.setProps({ modelValue }),
     },
@@ -28,7 +28,7 @@ function open(isOn: boolean | undefined, answers: Promise<unknown>[] = [], more 
   return { row, isOn: () => row.attributes('aria-checked') === 'true' }
 }
 
-test('quick taps show at once, and the server ends with what the last one says', async () => {
+test('optimistic update: quick taps show at once, and the last state is saved', async () => {
   const first = held<void>()
   const { row, isOn } = open(false, [first.reply])
   const shown = []
@@ -39,14 +39,14 @@ test('quick taps show at once, and the server ends with what the last one says',
   first.give()
   await flushPromises()
   expect(shown).toEqual([true, false, true, false])
-  expect([isOn(), server.holds]).toEqual([false, false])
+  expect([isOn(), server.isOn]).toEqual([false, false])
 })
 
-test('what can not be saved moves back', async () => {
+test('the switch moves back when saving fails', async () => {
   const { row, isOn } = open(true, [Promise.reject(new Error('timeout'))])
   await row.trigger('click')
   await flushPromises()
-  expect([isOn(), server.holds]).toEqual([true, true])
+  expect([isOn(), server.isOn]).toEqual([true, true])
   expect(dialogs.toast).toHaveBeenCalledWith('保存失败')
 })
 
@@ -55,7 +55,7 @@ test.each([
   { usual: false, stored: true, shown: true, saved: undefined },
   { usual: true, stored: true, shown: false, saved: false },
   { usual: false, stored: undefined, shown: false, saved: undefined },
-])('a tap on a switch that still loads counts: $usual, stored as $stored', async (known) => {
+])('a tap before the setting has loaded counts: default $usual, stored as $stored', async (known) => {
   const answer = held<boolean | undefined>()
   const load = async () => void row.setProps({ modelValue: await answer.reply })
   const { row, isOn } = open(undefined, [], { usual: known.usual, load })

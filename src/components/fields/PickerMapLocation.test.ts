@@ -13,27 +13,24 @@ test.each([
     place: { name: '西溪展馆', address: '文三路 9 号' },
   },
   { known: {}, place: { name: '30.2741, 120.1551', address: '' } },
-])(
-  'a point that is confirmed at once is called by what lies there: $place.name',
-  async ({ known, place }) => {
-    const address = held<object>()
-    const nothing = { body: { status: 0, data: [] } }
-    fakeServer(({ query }) => (query.apiPath === '/ws/geocoder/v1/' ? address.reply : nothing))
-    const MapView = { template: '<i />', methods: { centre: async () => POINT } }
-    const props = { visible: true, initLocation: { name: '馆', address: '路', lat: 1, lng: 1 } }
-    const sheet = mount(PickerMapLocation, { props, global: { stubs: { MapView } } })
-    sheet.findComponent(MapView).vm.$emit('regionChange', { type: 'end' })
-    await flushPromises()
-    await sheet.get('.foot button').trigger('click')
-    expect(sheet.emitted('confirm')).toBeUndefined()
+])('a point that is confirmed at once waits for its address: $place.name', async ({ known, place }) => {
+  const address = held<object>()
+  const nothing = { body: { status: 0, data: [] } }
+  fakeServer(({ query }) => (query.apiPath === '/ws/geocoder/v1/' ? address.reply : nothing))
+  const MapView = { template: '<i />', methods: { centre: async () => POINT } }
+  const props = { visible: true, initLocation: { name: '馆', address: '路', lat: 1, lng: 1 } }
+  const sheet = mount(PickerMapLocation, { props, global: { stubs: { MapView } } })
+  sheet.findComponent(MapView).vm.$emit('regionChange', { type: 'end' })
+  await flushPromises()
+  await sheet.get('.foot button').trigger('click')
+  expect(sheet.emitted('confirm')).toBeUndefined()
 
-    address.give({ body: { status: 0, result: known } })
-    await flushPromises()
-    expect(sheet.emitted('confirm')).toEqual([[{ ...place, lat: POINT.latitude, lng: POINT.longitude }]])
-  },
-)
+  address.give({ body: { status: 0, result: known } })
+  await flushPromises()
+  expect(sheet.emitted('confirm')).toEqual([[{ ...place, lat: POINT.latitude, lng: POINT.longitude }]])
+})
 
-test('a place that was tapped stays when the position of the phone arrives after it', async () => {
+test("a tapped place stays selected when the phone's position arrives later", async () => {
   privacy.markAgreed()
   let locate: PositionCallback = () => {}
   vi.stubGlobal('navigator', {

@@ -17,11 +17,11 @@ function boxOf(this: Element): DOMRect {
 test.each([
   { where: 'on the third', x: middleOf(2), y: 150, order: 'bca' },
   { where: 'below the third', x: middleOf(2), y: 230, order: 'bca' },
-  { where: 'between the second and the third, nearer to that', x: 197, y: 150, order: 'bca' },
+  { where: 'between the second and the third, nearer to the third', x: 197, y: 150, order: 'bca' },
   { where: 'behind the last', x: 380, y: 150, order: 'bca' },
   { where: 'still at its own place', x: middleOf(0) + 20, y: 150, order: undefined },
   { where: 'far below', x: middleOf(2), y: 300, order: undefined },
-])('a lifted photo goes where the finger leaves it: $where', async ({ x, y, order }) => {
+])('drag and drop: a photo is dropped $where', async ({ x, y, order }) => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(boxOf)
   const field = mount(PicturesField, { props: { modelValue: ['a', 'b', 'c'] }, shallow: true })
   const touches = (clientX: number, clientY: number) => ({ touches: [{ clientX, clientY }] })

@@ -21,7 +21,7 @@ async function tap(text: string): Promise<void> {
   await flushPromises()
 }
 
-test('an input method may spell as long as it likes; the limit holds for what it has written', async () => {
+test('the length limit applies to composed text, not to the letters typed into an input method', async () => {
   const field = mount(TextField, { props: { modelValue: '一二三', hint: '姓名', max: 5 } })
   const input = field.get('input')
   await input.trigger('compositionstart')
@@ -36,7 +36,7 @@ test('an input method may spell as long as it likes; the limit holds for what it
   expect(dialogs.toast).toHaveBeenCalledExactlyOnceWith('最多输入5个字')
 })
 
-test('what a field cleans away leaves the caret where it was', async () => {
+test('the caret keeps its position when a field removes characters', async () => {
   const clean = (text: string) => text.replace(/\D/g, '')
   const field = mount(TextField, { props: { modelValue: '', hint: '人数', clean }, attachTo: document.body })
   const { element } = field.get('input')
@@ -49,14 +49,14 @@ test('what a field cleans away leaves the caret where it was', async () => {
 })
 
 test.each([
-  { keys: '12,800', stands: '12800', counts: '12800' },
-  { keys: '1，000，000', stands: '1000000', counts: '1000000' },
-  { keys: '12,80', stands: '12,80', counts: '12.80' },
-  { keys: '12,8<<.800', stands: '12.80', counts: '12.80' },
-  { keys: '12,800<<', stands: '128', counts: '128' },
-  { keys: '12.', stands: '12.', counts: '12' },
-  { keys: ',', stands: '0,', counts: '0' },
-])('a number typed as $keys counts $counts', async ({ keys, stands, counts }) => {
+  { keys: '12,800', shown: '12800', value: '12800' },
+  { keys: '1，000，000', shown: '1000000', value: '1000000' },
+  { keys: '12,80', shown: '12,80', value: '12.80' },
+  { keys: '12,8<<.800', shown: '12.80', value: '12.80' },
+  { keys: '12,800<<', shown: '128', value: '128' },
+  { keys: '12.', shown: '12.', value: '12' },
+  { keys: ',', shown: '0,', value: '0' },
+])('a number typed as $keys has the value $value', async ({ keys, shown, value }) => {
   const write = (modelValue: string) => field.setProps({ modelValue })
   const props = { modelValue: '', hint: '价格', clean: cleanCount, 'onUpdate:modelValue': write }
   const field = mount(TextField, { props, attachTo: document.body })
@@ -67,17 +67,17 @@ test.each([
     element.dispatchEvent(new Event('input'))
     await flushPromises()
   }
-  expect([element.value, field.props('modelValue')]).toEqual([stands, counts])
+  expect([element.value, field.props('modelValue')]).toEqual([shown, value])
 
   element.dispatchEvent(new Event('change'))
   await flushPromises()
-  expect(element.value).toBe(counts)
+  expect(element.value).toBe(value)
 })
 
 test.each([
   { typed: '五年两届', chosen: [['五年两届']] },
   { typed: ' ', chosen: undefined },
-])('of one\'s own words "$typed" come out as $chosen', async ({ typed, chosen }) => {
+])('a custom choice "$typed" is saved as $chosen', async ({ typed, chosen }) => {
   const props = { modelValue: '每年', label: '周期', options: ['每年'], own: '自定义', ownHint: '请输入周期' }
   const field = mount(ChoiceField, { props, attachTo: document.body })
   await field.get('button').trigger('click')
@@ -91,7 +91,7 @@ test.each([
   expect(vi.mocked(dialogs.toast).mock.calls).toEqual(chosen ? [] : [['请输入周期']])
 })
 
-test('a tree opens where the last choice lies, and does not end before enough is chosen', async () => {
+test('a cascader opens at the last choice, and asks for all required levels', async () => {
   const tree = [
     { id: 1, name: '亚洲', children: [{ id: 11, name: '中国' }] },
     { id: 2, name: '欧洲', children: [{ id: 21, name: '德国' }] },
@@ -124,7 +124,7 @@ test('a tree opens where the last choice lies, and does not end before enough is
   expect(load).toHaveBeenCalledOnce()
 })
 
-test('an entry whose own list comes late is the choice of who does not wait for it', async () => {
+test('an entry can be confirmed while its children still load', async () => {
   const reply = (data: object[]) => ({ code: 0, msg: '', data: data as [] })
   const props = {
     modelValue: [],
@@ -144,24 +144,21 @@ test.each([
   { now: '2026-12-31T10:00', timed: false, start: '2026-12-31', end: '2027-01-01' },
   { now: '2027-01-31T23:20', timed: true, start: '2027-02-01 00:00', end: '2027-02-01 01:00' },
   { now: '2026-03-28T01:20', timed: true, start: '2026-03-29 02:00', end: '2026-03-29 03:00' }, // skipped by this phone
-])(
-  'unless somebody says otherwise, a period lasts from $start to $end',
-  async ({ now, timed, start, end }) => {
-    vi.stubEnv('TZ', 'Europe/Berlin')
-    vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] })
-    const field = mount(DateField, {
-      props: { modelValue: '', end: '', label: '日期', timed },
-      attachTo: document.body,
-    })
-    await field.get('button').trigger('click')
-    await flushPromises()
-    await tap('下一步')
-    await tap('确定')
-    expect(field.emitted()).toMatchObject({
-      'update:modelValue': [[start]],
-      'update:end': [[end]],
-    })
-    vi.useRealTimers()
-    vi.unstubAllEnvs()
-  },
-)
+])('by default a period lasts from $start to $end', async ({ now, timed, start, end }) => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] })
+  const field = mount(DateField, {
+    props: { modelValue: '', end: '', label: '日期', timed },
+    attachTo: document.body,
+  })
+  await field.get('button').trigger('click')
+  await flushPromises()
+  await tap('下一步')
+  await tap('确定')
+  expect(field.emitted()).toMatchObject({
+    'update:modelValue': [[start]],
+    'update:end': [[end]],
+  })
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})

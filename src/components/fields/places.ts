@@ -32,10 +32,10 @@ export const placesIn = ({ data }: FoundPlaces): LocationItem[] =>
     lng: location?.lng ?? 0,
   }))
 
-const FINENESS = 6
+const KEY_DIGITS = 6
 
 export const placeKey = ({ lat, lng, name, address }: MarkedPlace): string =>
-  [lat.toFixed(FINENESS), lng.toFixed(FINENESS), name, address].join('|')
+  [lat.toFixed(KEY_DIGITS), lng.toFixed(KEY_DIGITS), name, address].join('|')
 
 /** The list with this place in front, and nowhere else. */
 export function withFirst(place: LocationItem | null, list: LocationItem[]): LocationItem[] {

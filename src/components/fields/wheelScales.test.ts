@@ -4,7 +4,7 @@ import { dayScale, timeScale } from './wheelScales'
 const days = dayScale(1, 5, 2026)
 const now = '2026-03-10 14:35'
 const times = timeScale(1, now)
-const kept = timeScale(1, now, ['2026-03-10 16:00', ''])
+const withChosen = timeScale(1, now, ['2026-03-10 16:00', ''])
 
 test.each([
   { scale: days, text: '2026-05-10', shown: '2026-05-10' },
@@ -13,15 +13,15 @@ test.each([
   { scale: days, text: '2028-02-31', shown: '2028-02-29' },
   { scale: times, text: '2026-03-12 18:20', shown: '2026-03-12 18:20' },
   { scale: times, text: '2026-03-10 09:45', shown: '2026-03-11 09:00' },
-  { scale: kept, text: '2026-03-10 17:00', shown: '2026-03-10 17:00' },
-  { scale: kept, text: '2026-03-11 09:00', shown: '2026-03-11 09:00' },
+  { scale: withChosen, text: '2026-03-10 17:00', shown: '2026-03-10 17:00' },
+  { scale: withChosen, text: '2026-03-11 09:00', shown: '2026-03-11 09:00' },
   { scale: times, text: '2026-06-07 00:00', shown: '2026-06-07 00:00' },
   { scale: times, text: '2026-06-08 00:00', shown: '2026-03-11 00:00' },
-])('for $text the wheels stand at $shown', ({ scale, text, shown }) => {
+])('for $text the wheels show $shown', ({ scale, text, shown }) => {
   expect(scale.textOf(scale.rowsOf(text))).toBe(shown)
 })
 
-test('the wheel of days is as long as the month', () => {
+test('the wheel of days has as many rows as the month has days', () => {
   const lastRow = (text: string) => days.wheels(days.rowsOf(text))[2]!.rows.at(-1)
   expect(['2027-02-01', '2028-02-01', '2028-03-01'].map(lastRow)).toEqual(['28日', '29日', '31日'])
 })

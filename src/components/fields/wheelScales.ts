@@ -18,7 +18,7 @@ export interface WheelScale {
 const MINUTES = [0, 10, 20, 30, 40, 50]
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
-const count = (length: number, first = 0): number[] => Array.from({ length }, (_, i) => first + i)
+const range = (length: number, first = 0): number[] => Array.from({ length }, (_, i) => first + i)
 
 /** "2026-03-05" */
 export function dayText(date: Date): string {
@@ -34,13 +34,13 @@ export const laterBy = (ms: number, time: string | Date): string =>
 
 /** Year, month and day. The days follow the year and the month that are chosen. */
 export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().getFullYear()): WheelScale {
-  const years = count(yearsBack + 1 + yearsAhead, thisYear - yearsBack)
+  const years = range(yearsBack + 1 + yearsAhead, thisYear - yearsBack)
   const daysIn = ([year, month]: WheelRows): number => new Date(years[year]!, month! + 1, 0).getDate()
   return {
     wheels: (rows) => [
       { label: '年', rows: years.map((value) => `${value}年`) },
-      { label: '月', rows: count(12, 1).map((value) => `${value}月`) },
-      { label: '日', rows: count(daysIn(rows), 1).map((value) => `${value}日`) },
+      { label: '月', rows: range(12, 1).map((value) => `${value}月`) },
+      { label: '日', rows: range(daysIn(rows), 1).map((value) => `${value}日`) },
     ],
     rowsOf(text) {
       const [year, month, day] = text.split('-').map(Number)
@@ -54,17 +54,17 @@ export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().
 
 const SHOWN_DAYS = 90
 
-/** Day, hour and minute, from so many days after today on. The days of what is `kept` are there as well. */
-export function timeScale(daysAhead = 0, now = phoneTime(), kept: string[] = []): WheelScale {
-  const offered = count(SHOWN_DAYS - daysAhead, daysAhead).map((days) =>
+/** Day, hour and minute, from so many days after today on. The days of what is `chosen` are there as well. */
+export function timeScale(daysAhead = 0, now = phoneTime(), chosen: string[] = []): WheelScale {
+  const offered = range(SHOWN_DAYS - daysAhead, daysAhead).map((days) =>
     laterBy(days * DAY_MS, now).slice(0, 10),
   )
-  const own = kept.filter(Boolean).map((time) => time.slice(0, 10))
-  const dates = [...new Set([...own, ...offered])].sort()
+  const chosenDates = chosen.filter(Boolean).map((time) => time.slice(0, 10))
+  const dates = [...new Set([...chosenDates, ...offered])].sort()
   return {
     wheels: () => [
       { label: '日期', rows: dates.map((date) => pageTime(date).slice(0, 8)) },
-      { label: '时', rows: count(24).map((hour) => `${twoDigits(hour)}点`) },
+      { label: '时', rows: range(24).map((hour) => `${twoDigits(hour)}点`) },
       { label: '分', rows: MINUTES.map((minute) => `${twoDigits(minute)}分`) },
     ],
     rowsOf(text) {

@@ -16,7 +16,7 @@ beforeEach(() => {
 
 test.each([
   { rule: 'a list that fits the screen has no end text', top: 300, text: '' },
-  { rule: 'a longer list has one', top: 900, text: END },
+  { rule: 'a list that is longer than the screen has an end text', top: 900, text: END },
 ])('$rule', async ({ top, text }) => {
   at(top)
   const end = mount(BottomEnd)
@@ -34,7 +34,7 @@ test('a list that ends behind the tab bar has an end text', async () => {
   expect(end.text()).toBe(END)
 })
 
-test('a list whose pictures make it longer keeps its end text', async () => {
+test('a list that its pictures make longer than the screen has an end text', async () => {
   at(300)
   const end = mount(BottomEnd)
   await vi.advanceTimersByTimeAsync(900)
@@ -43,7 +43,7 @@ test('a list whose pictures make it longer keeps its end text', async () => {
   expect(end.text()).toBe(END)
 })
 
-test('a list that has loaded twice is long', async () => {
+test('a list with a second page always has an end text', async () => {
   at(300)
   const end = mount(BottomEnd, { props: { showEnd: false, loading: true } })
   await end.setProps({ loading: false })
@@ -53,7 +53,7 @@ test('a list that has loaded twice is long', async () => {
   expect(end.text()).toBe(END)
 })
 
-test('the place to load the next page stays marked after a short list has grown', async () => {
+test('the sentinel comes back when a short list gets another page', async () => {
   at(300)
   const end = mount(BottomEnd)
   await vi.advanceTimersByTimeAsync(1600)

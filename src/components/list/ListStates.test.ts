@@ -36,14 +36,14 @@ beforeEach(() => {
 const rowsOf = (tab: { findAll(selector: string): { text(): string }[] }) =>
   tab.findAll('.rows > p').map((row) => row.text())
 
-test('a list that waits for its first request asks for nothing by itself and is not called empty', async () => {
+test('before its first request a list neither loads more nor shows the empty state', async () => {
   const tab = mount(Tab, { data: () => ({ replies: [page([1])] }) })
   await flushPromises()
   expect(tab.vm.replies).toHaveLength(1)
   expect(tab.text()).toBe('')
 })
 
-test('pages follow as long as the end is in sight; one that fails waits for the reader', async () => {
+test('infinite scroll: pages load while the end is visible, and a failed one waits for a tap on retry', async () => {
   const replies = [page([1]), page([2]), new Error('timeout'), page([3]), page([4], false), page([5])]
   const tab = mount(Tab, { data: () => ({ replies }) })
   void tab.vm.loadData()
@@ -55,7 +55,7 @@ test('pages follow as long as the end is in sight; one that fails waits for the 
   expect(rowsOf(tab)).toEqual(['1', '2', '3', '4'])
 })
 
-test('a list goes on when the reader has hidden all that a page brought', async () => {
+test('the next page loads when all rows of the last one have been hidden', async () => {
   const tab = mount(Tab, { data: () => ({ replies: [page([1]), page([2], false)] }) })
   tab.vm.$watch('postList', (posts: { id: number }[]) => {
     if (posts.some(({ id }) => id === 1)) tab.vm.postList = posts.filter(({ id }) => id !== 1)
@@ -66,12 +66,12 @@ test('a list goes on when the reader has hidden all that a page brought', async 
 })
 
 test.each([
-  { rule: 'nothing there', reply: page([], false), says: '暂无相关内容' },
-  { rule: 'an empty page that promises more', reply: page([]), says: '暂无相关内容' },
-  { rule: 'a first page that fails', reply: new Error('timeout'), says: '加载失败，点击重试' },
-])('$rule: the user reads "$says"', async ({ reply, says }) => {
+  { rule: 'an empty list', reply: page([], false), text: '暂无相关内容' },
+  { rule: 'an empty page with `hasMore`', reply: page([]), text: '暂无相关内容' },
+  { rule: 'a failed first page', reply: new Error('timeout'), text: '加载失败，点击重试' },
+])('$rule shows "$text"', async ({ reply, text }) => {
   const tab = mount(Tab, { data: () => ({ replies: [reply] }) })
   void tab.vm.loadData()
   await flushPromises()
-  expect(tab.text()).toBe(says)
+  expect(tab.text()).toBe(text)
 })

@@ -29,12 +29,12 @@ afterEach(() => {
   for (const name of Object.keys(layout)) Reflect.deleteProperty(HTMLElement.prototype, name)
 })
 
-const drawing = (data: Row[]) => ({ data, places: data.map((_, i) => i) })
+const columnProps = (data: Row[]) => ({ data, indexes: data.map((_, i) => i) })
 
 const columnOf = (data: Row[], fromPx = 0, toPx = 500) =>
   mount(MasonryColumn, {
     props: {
-      ...drawing(data),
+      ...columnProps(data),
       rowKey: (row: Row) => row,
       heights: reactive(new Map<PropertyKey, number>()),
       startMargin: 0,
@@ -45,12 +45,12 @@ const columnOf = (data: Row[], fromPx = 0, toPx = 500) =>
   })
 
 const heightOf = (column: ReturnType<typeof columnOf>): string => column.attributes('style')!
-const placesOf = (column: ReturnType<typeof columnOf>): string[] =>
+const positionsOf = (column: ReturnType<typeof columnOf>): string[] =>
   column
     .findAll<HTMLElement>('.cell:not(.unplaced)')
     .map((cell) => `${cell.text()}: ${cell.element.style.top}`)
 
-test('rows take their places once they are measured: at first what the window needs, then a few a frame', async () => {
+test('rows are placed once they are measured: first those for the window, then a batch per frame', async () => {
   const column = columnOf(Array.from({ length: 20 }, (_, i) => `100 ${i}`))
   await nextTick()
   expect(heightOf(column)).toContain('height: 600px')
@@ -60,22 +60,22 @@ test('rows take their places once they are measured: at first what the window ne
     await vi.advanceTimersByTimeAsync(1)
     expect(heightOf(column)).toContain(`height: ${px}px`)
   }
-  expect(placesOf(column)).toHaveLength(6)
+  expect(positionsOf(column)).toHaveLength(6)
 })
 
-test('a row that comes in between leaves the column as long, for a reader far below', async () => {
+test("an inserted row counts with its neighbour's height until it is measured", async () => {
   const column = columnOf(['300 a', '100 b', '200 c', '400 d'], 600, 900)
   await nextTick()
-  expect(placesOf(column)).toEqual(['400 d: 600px'])
+  expect(positionsOf(column)).toEqual(['400 d: 600px'])
   isHidden = true
-  await column.setProps(drawing(['300 a', '100 b', '250 new', '200 c', '400 d']))
+  await column.setProps(columnProps(['300 a', '100 b', '250 new', '200 c', '400 d']))
   expect(heightOf(column)).toContain('height: 1100px') // a shorter one would take the reader along
   isHidden = false
   await column.setProps({ toPx: 1000 })
-  expect(placesOf(column)).toContain('400 d: 850px')
+  expect(positionsOf(column)).toContain('400 d: 850px')
 })
 
-test('in a hidden page no row is taken for empty', async () => {
+test('rows on a hidden page are measured once it shows', async () => {
   isHidden = true
   const column = columnOf(['300 a', '100 b'])
   await nextTick()

@@ -15,26 +15,26 @@ interface Order {
 
 const PAGE_SIZE = 3
 let orders: Order[]
-let asked: number[]
-let isDown: boolean
+let requestedPages: number[]
+let isServerDown: boolean
 /** What the replies wait for. */
-let answer: Promise<void> | undefined
-let cancelled: Promise<void> | undefined
+let listReply: Promise<void> | undefined
+let cancelReply: Promise<void> | undefined
 
 const Orders = defineComponent({
   components: { PagedList },
   methods: {
     async load(page: number): Promise<ListPage<Order>> {
-      asked.push(page)
-      if (isDown) throw new Error('timeout')
+      requestedPages.push(page)
+      if (isServerDown) throw new Error('timeout')
       const end = page * PAGE_SIZE
       const rows = orders.slice(end - PAGE_SIZE, end).map((order) => ({ ...order }))
-      await answer
+      await listReply
       return { rows, hasMore: end < orders.length }
     },
 
-    async cancel(change: (news: Partial<Order>) => void): Promise<void> {
-      await cancelled
+    async cancel(change: (changes: Partial<Order>) => void): Promise<void> {
+      await cancelReply
       change({ status: '已取消' })
     },
   },
@@ -64,9 +64,9 @@ async function open() {
 beforeEach(() => {
   unmount()
   orders = [1, 2, 3, 4, 5, 6, 7].map((id) => ({ id }))
-  asked = []
-  isDown = false
-  answer = cancelled = undefined
+  requestedPages = []
+  isServerDown = false
+  listReply = cancelReply = undefined
   vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(view, 'measure').mockResolvedValue([null])
@@ -76,21 +76,21 @@ beforeEach(() => {
   })
 })
 
-test('comes back with all rows that were shown, as they are now', async () => {
+test('revalidates all loaded pages when its page comes back to the front', async () => {
   const { ids } = await open()
   reachEnd()
   await flushPromises()
   expect(ids()).toEqual([1, 2, 3, 4, 5, 6])
 
   orders.splice(4, 1)
-  asked = []
+  requestedPages = []
   events.emit('bz:page-show')
   await flushPromises()
   expect(ids()).toEqual([1, 2, 3, 4, 6, 7])
-  expect(asked).toEqual([1, 2])
+  expect(requestedPages).toEqual([1, 2])
 })
 
-test('a row that is taken off leaves none of the others out', async () => {
+test('after a row is removed the next page skips no row', async () => {
   const { page, ids } = await open()
   orders.splice(0, 1)
   await page.get('.order').trigger('click')
@@ -102,29 +102,29 @@ test('a row that is taken off leaves none of the others out', async () => {
   expect(ids()).toEqual([2, 3, 4, 5, 6, 7])
 })
 
-test('a list that has failed loads by itself when its page shows again, and one that stands keeps its rows', async () => {
-  isDown = true
+test('when its page shows again a failed list loads, and a loaded one keeps its rows if revalidation fails', async () => {
+  isServerDown = true
   const { page, ids } = await open()
   expect(page.text()).toBe('加载失败，点击重试')
 
-  isDown = false
+  isServerDown = false
   events.emit('bz:page-show')
   await flushPromises()
   expect(ids()).toEqual([1, 2, 3])
 
-  isDown = true
+  isServerDown = true
   events.emit('bz:page-show')
   await flushPromises()
   expect(ids()).toEqual([1, 2, 3])
 })
 
 test.each(['change', 'list'])(
-  'what is changed while the list renews shows, the %s answered first',
+  'a change during revalidation stays visible, whichever reply comes first: the %s',
   async (first) => {
     const { page } = await open()
     const [change, list] = [held<void>(), held<void>()]
-    answer = list.reply
-    cancelled = change.reply
+    listReply = list.reply
+    cancelReply = change.reply
     events.emit('bz:page-show')
     await page.get('.cancel').trigger('click')
 

@@ -15,7 +15,7 @@ const page = {} as navigation.PageHandle
 beforeEach(() => networkState.reportRequestFail(new PlatformError('request', 'timeout')))
 
 test.each([
-  { rule: 'what did not load is asked for again when the network is back', front: page, times: 1 },
+  { rule: 'a failed load is retried when the network is back', front: page, times: 1 },
   { rule: 'a covered page waits until it is in front', front: {} as navigation.PageHandle, times: 0 },
 ])('$rule', ({ front, times }) => {
   vi.mocked(navigation.pages).mockReturnValue([page, front])
@@ -25,15 +25,15 @@ test.each([
   row.unmount()
 })
 
-test('on a personal page whose session has ended, another try asks for the login', async () => {
+test('on a personal page with an expired session, retrying asks for the login first', async () => {
   privacy.markAgreed()
   const $page = { route: 'pages/mine/mine', fullPath: '/pages/mine/mine' } as navigation.PageHandle
   vi.mocked(navigation.pages).mockReturnValue([$page])
-  const ask = vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed: false, text: '' })
+  const showModal = vi.spyOn(dialogs, 'modal').mockResolvedValue({ confirmed: false, text: '' })
   const row = mount(RetryRow, { global: { mocks: { $page } } })
   await row.get('button').trigger('click')
   expect(row.emitted('retry')).toBeUndefined()
-  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ confirmText: '去登录' }))
+  expect(showModal).toHaveBeenCalledWith(expect.objectContaining({ confirmText: '去登录' }))
 
   setToken('t')
   setUserInfo({ userId: 7 })

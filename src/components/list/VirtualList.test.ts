@@ -5,11 +5,11 @@ import VirtualList from './VirtualList.vue'
 const columnsOf = (heights: number[], rowHeight?: (row: { px: number }) => number): number[][] => {
   const rows = heights.map((px, id) => ({ id, px }))
   const { vm } = shallowMount(VirtualList as never, { props: { rows, columns: 2, rowHeight } as never })
-  const { rowsOfColumns } = vm as unknown as { rowsOfColumns: (typeof rows)[] }
-  return rowsOfColumns.map((column) => column.map(({ id }) => id))
+  const { rowsByColumn } = vm as unknown as { rowsByColumn: (typeof rows)[] }
+  return rowsByColumn.map((column) => column.map(({ id }) => id))
 }
 
-test('rows take turns, or go where there is most room', () => {
+test('rows alternate between the columns, or with a `rowHeight` go to the shortest one', () => {
   expect(columnsOf([900, 100, 100, 100])).toEqual([
     [0, 2],
     [1, 3],

@@ -36,7 +36,7 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('a guest sees the marks of this device, and the server is not asked', async () => {
+test('a guest sees the likes stored on this device, without a request', async () => {
   const seen = fakeServer(() => ok())
   removeSession()
   listInteractionState.setLordIdState(5, 'like', true)
@@ -46,7 +46,7 @@ test('a guest sees the marks of this device, and the server is not asked', async
   expect(seen).toEqual([])
 })
 
-test('the server knows better, also for a list that came straight from a reply', async () => {
+test("the server's likes replace the stored ones, also for a list passed without its reactive proxy", async () => {
   listInteractionState.setLordIdState(5, 'like', true)
   const seen = fakeServer(() => ok({ 5: { liked: false }, 6: { liked: true } }))
   const posts = [
@@ -60,7 +60,7 @@ test('the server knows better, also for a list that came straight from a reply',
   expect([...listInteractionState.getLordIdSet('like')]).toEqual(['6'])
 })
 
-test('the server is asked about the newest posts of a long list, however long it grows', async () => {
+test('only the last posts of a long list are requested, which keeps the URL short', async () => {
   const seen = fakeServer(({ query }) => ok({ [query.ids.split(',').at(-1)!]: { liked: true } }))
   const page = open(...Array.from({ length: 600 }, (_, index) => ({ id: index + 1 })))
   await page.vm.syncListInteractionState(page.vm.postList)
@@ -68,7 +68,7 @@ test('the server is asked about the newest posts of a long list, however long it
   expect(page.vm.postList.at(-1)).toMatchObject({ id: 600, isLiked: true })
 })
 
-test('a like shows on every page, and a second tap waits for the first', async () => {
+test('a like shows on every page, and taps during its request are ignored', async () => {
   const answer = held<FakeReply>()
   const seen = fakeServer(() => answer.reply)
   const [feed, topic] = [open({ id: 7, likeCount: 0 }), open({ id: 7, likeCount: 0 })]
@@ -89,7 +89,7 @@ test('a like shows on every page, and a second tap waits for the first', async (
   expect([feed.text(), topic.text()]).toEqual(['♡0', '♡0'])
 })
 
-test('an older state of the server does not undo a tap', async () => {
+test('an outdated state from the server does not undo a tap', async () => {
   fakeServer(({ path }) => ok(path.endsWith('state') ? { 8: { liked: false } } : null))
   const page = open({ id: 8, likeCount: 0 })
   await page.vm.onListLike(page.vm.postList[0])
@@ -97,14 +97,14 @@ test('an older state of the server does not undo a tap', async () => {
   expect(page.text()).toBe('♥1')
 })
 
-test('"not liked" sets the mark right and leaves the count', async () => {
+test('when the server refuses to remove a missing like, the heart goes and the count stays', async () => {
   fakeServer(() => refused(409, '未点赞'))
   const page = open({ id: 9, isLiked: true, likeCount: 4 })
   await page.vm.onListLike(page.vm.postList[0])
   expect(page.text()).toBe('♡4')
 })
 
-test('a collect names the kind of content', async () => {
+test('a collect request contains the type of the content', async () => {
   const seen = fakeServer(() => ok())
   const page = open({ id: 10, typeid: '2' })
   await page.vm.onListCollect(page.vm.postList[0])
@@ -112,7 +112,7 @@ test('a collect names the kind of content', async () => {
   expect(page.vm.postList[0]).toMatchObject({ isCollected: true, collectCount: 1 })
 })
 
-test('a server without states is asked once', async () => {
+test('a server without the endpoint for states is asked only once', async () => {
   const seen = fakeServer(() => ({ status: 404 }))
   const page = open({ id: 11 })
   await page.vm.syncListInteractionState(page.vm.postList)
@@ -120,7 +120,7 @@ test('a server without states is asked once', async () => {
   expect(seen).toHaveLength(1)
 })
 
-test('a disliked post leaves open lists, and those loaded later', async () => {
+test('a disliked post disappears from open lists and from those loaded later', async () => {
   const page = open({ id: 1, likeCount: 1 }, { id: 2, likeCount: 2 })
   markNolike(1)
   expect(page.vm.postList).toEqual([{ id: 2, likeCount: 2 }])
@@ -130,7 +130,7 @@ test('a disliked post leaves open lists, and those loaded later', async () => {
   expect(page.text()).toBe('♡3')
 })
 
-test('the tabs fold away within their own height', () => {
+test('the tabs collapse while the list scrolls by their own height', () => {
   const { vm } = open()
   const scrollTo = (share: number) =>
     vm.onTabsCollapseScroll({ detail: { scrollTop: device.rpxToPx(52) * share } })

@@ -17,19 +17,19 @@ export function mergePages<Row>(
   idOf: (row: Row) => string,
   isAtStart: boolean,
 ): Row[] {
-  const places = new Map(shown.map((row, place) => [idOf(row), place]))
-  const renewed = new Map(pages.flatMap(({ rows }) => rows.map((row) => [idOf(row), row] as const)))
+  const indexes = new Map(shown.map((row, index) => [idOf(row), index]))
+  const reloaded = new Map(pages.flatMap(({ rows }) => rows.map((row) => [idOf(row), row] as const)))
   // Between the first and the last row of a page nothing is missing. One that has come from afar is no end of it.
   const spans = pages.map(({ from, rows, hasMore }) => {
-    const near = rows
-      .map((row) => places.get(idOf(row)) ?? -1)
-      .filter((place) => place >= 0 && Math.abs(place - from) <= 2 * rows.length)
-    return { after: from ? Math.min(...near) : -1, before: hasMore ? Math.max(...near) : Infinity }
+    const nearby = rows
+      .map((row) => indexes.get(idOf(row)) ?? -1)
+      .filter((index) => index >= 0 && Math.abs(index - from) <= 2 * rows.length)
+    return { after: from ? Math.min(...nearby) : -1, before: hasMore ? Math.max(...nearby) : Infinity }
   })
-  const left = shown.filter(
-    (row, place) =>
-      renewed.has(idOf(row)) || !spans.some(({ after, before }) => after < place && place < before),
+  const remaining = shown.filter(
+    (row, index) =>
+      reloaded.has(idOf(row)) || !spans.some(({ after, before }) => after < index && index < before),
   )
-  if (!isAtStart) return left.map((row) => renewed.get(idOf(row)) ?? row)
-  return [...renewed.values(), ...left.filter((row) => !renewed.has(idOf(row)))]
+  if (!isAtStart) return remaining.map((row) => reloaded.get(idOf(row)) ?? row)
+  return [...reloaded.values(), ...remaining.filter((row) => !reloaded.has(idOf(row)))]
 }

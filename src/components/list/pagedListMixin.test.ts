@@ -10,11 +10,11 @@ import { hasInlineErrors } from '@/utils/request/inlineErrors'
 type Reply = ListPage | null | Error
 
 let replies: (Reply | Promise<Reply>)[]
-let asked: number[]
+let requestedPages: number[]
 let isToasted: boolean
 
 beforeEach(() => {
-  asked = []
+  requestedPages = []
   vi.clearAllMocks()
   vi.spyOn(dialogs, 'toast').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -25,7 +25,7 @@ const Posts = defineComponent({
   data: () => ({ postList: [] as { id: number }[] }),
   methods: {
     async loadListPage(page: number): Promise<ListPage | null> {
-      asked.push(page)
+      requestedPages.push(page)
       isToasted = !hasInlineErrors()
       const reply = await replies.shift()!
       if (reply instanceof Error) throw reply
@@ -47,37 +47,37 @@ function open(...given: typeof replies) {
 const rows = (...ids: number[]): ListPage => ({ rows: ids.map((id) => ({ id })), hasMore: true })
 const refusal = new ApiError('内容已下架', { code: 410, msg: '内容已下架', data: null })
 
-test('pages follow each other, and a row that comes again is left out', async () => {
+test('pages are appended without duplicate rows', async () => {
   const { list, ids } = open(rows(1, 2), { ...rows(2, 3), nextPage: 7 }, { ...rows(4), hasMore: false })
   for (let load = 0; load < 4; load++) await list.loadData()
-  expect(asked).toEqual([0, 1, 7])
+  expect(requestedPages).toEqual([0, 1, 7])
   expect(ids()).toEqual([1, 2, 3, 4])
 })
 
-test('triggers during a load ask for nothing more', async () => {
+test('scrolling on or pulling during a load sends no second request', async () => {
   const first = held<Reply>()
   const { list } = open(first.reply)
   const load = list.loadData()
   await Promise.all([list.loadData(), list.onPullRefresh()])
   first.give(rows(1))
   await load
-  expect(asked).toEqual([0])
+  expect(requestedPages).toEqual([0])
 })
 
-test('who opens a deleted post while a pull loads stays among those that he knows', async () => {
+test('removing a row restarts a pull-to-refresh, whose reply is dropped once the user has scrolled down', async () => {
   const { list, ids } = open(rows(1, 2), held<Reply>().reply, rows(3))
   await list.loadData()
   void list.onPullRefresh()
   list.$el.scrollTop = 500
   list.removeListRows('2')
   await vi.waitFor(() => expect(list.loading).toBe(false))
-  expect([asked, ids()]).toEqual([[0, 0, 0], [1]])
+  expect([requestedPages, ids()]).toEqual([[0, 0, 0], [1]])
 })
 
 test.each([
-  { reader: 'has scrolled on', px: 500, left: [1] },
-  { reader: 'still waits at the top', px: 0, left: [2] },
-])('a reader who $reader by the time that a pull is answered sees $left', async ({ px, left }) => {
+  { user: 'has scrolled down', px: 500, shown: [1] },
+  { user: 'is still at the top', px: 0, shown: [2] },
+])('a user who $user when the reply to a pull-to-refresh arrives sees $shown', async ({ px, shown }) => {
   const refresh = held<Reply>()
   const { list, ids } = open(rows(1), refresh.reply, rows(3))
   await list.loadData()
@@ -85,12 +85,12 @@ test.each([
   list.$el.scrollTop = px
   refresh.give(rows(2))
   await pull
-  expect(ids()).toEqual(left)
+  expect(ids()).toEqual(shown)
   await list.loadData()
-  expect(ids()).toEqual([...left, 3])
+  expect(ids()).toEqual([...shown, 3])
 })
 
-test('a refresh takes the place of the list with its reply, and not before', async () => {
+test('a refresh keeps the old rows until its reply arrives', async () => {
   const refresh = held<Reply>()
   const { list, ids } = open(rows(1, 2), rows(3), refresh.reply, rows(6))
   await list.loadData()
@@ -102,10 +102,10 @@ test('a refresh takes the place of the list with its reply, and not before', asy
   await load
   expect(ids()).toEqual([2, 5])
   await list.loadData()
-  expect(asked).toEqual([0, 1, 0, 1])
+  expect(requestedPages).toEqual([0, 1, 0, 1])
 })
 
-test('a refresh that fails says so, and leaves the list and its next page alone', async () => {
+test('a failed refresh shows a toast, and keeps the rows and the next page', async () => {
   const { list, ids } = open(rows(1), new Error('timeout'), rows(2))
   await list.loadData()
   await list.loadData(true)
@@ -113,10 +113,10 @@ test('a refresh that fails says so, and leaves the list and its next page alone'
   expect(dialogs.toast).toHaveBeenCalledWith('加载失败')
   await list.loadData()
   expect(ids()).toEqual([1, 2])
-  expect(asked).toEqual([0, 0, 1])
+  expect(requestedPages).toEqual([0, 0, 1])
 })
 
-test('a reader who goes on after a refresh without content gets that refresh', async () => {
+test('scrolling on after a refresh without content repeats the refresh', async () => {
   const { list, ids } = open(rows(1), null, rows(2, 1))
   await list.loadData()
   await list.loadData(true)
@@ -125,7 +125,7 @@ test('a reader who goes on after a refresh without content gets that refresh', a
   expect(ids()).toEqual([2, 1])
 })
 
-test('a reply that comes after a newer request is dropped', async () => {
+test('race condition: a reply that comes after a newer request is dropped', async () => {
   const late = held<Reply>()
   const { list, ids } = open(late.reply, rows(9))
   const old = list.loadData()
@@ -137,10 +137,10 @@ test('a reply that comes after a newer request is dropped', async () => {
 })
 
 test.each<{ rule: string; failure: Reply }>([
-  { rule: 'a failure without a word', failure: new Error('timeout') },
-  { rule: 'a refusal', failure: refusal },
+  { rule: 'a network error', failure: new Error('timeout') },
+  { rule: 'an error from the server', failure: refusal },
   { rule: 'a reply without content', failure: null },
-])('after $rule the same page can be asked for again, and no toast says so too', async ({ failure }) => {
+])('after $rule the same page can be retried, and the inline error needs no toast', async ({ failure }) => {
   const { list, ids } = open(failure, rows(1), failure, rows(2))
   for (const shown of [[1], [1, 2]]) {
     await list.loadData()
@@ -149,11 +149,11 @@ test.each<{ rule: string; failure: Reply }>([
     expect(list.listFailed).toBe(false)
     expect(ids()).toEqual(shown)
   }
-  expect(asked).toEqual([0, 0, 1, 1])
+  expect(requestedPages).toEqual([0, 0, 1, 1])
   expect(dialogs.toast).not.toHaveBeenCalled()
 })
 
-test('behind a removed row the last page is asked for again, and an answer from before brings nothing back', async () => {
+test('after a row is removed its page is loaded again, and an earlier reply is dropped', async () => {
   const before = held<Reply>()
   const { list, ids } = open(rows(1, 2), before.reply, { ...rows(2, 3), hasMore: false })
   await list.loadData()
@@ -162,10 +162,10 @@ test('behind a removed row the last page is asked for again, and an answer from 
   before.give(rows(1, 4))
   await late
   await vi.waitFor(() => expect(ids()).toEqual([2, 3]))
-  expect(asked).toEqual([0, 1, 0])
+  expect(requestedPages).toEqual([0, 1, 0])
 })
 
-test('a refresh that was under way when a row was removed begins again', async () => {
+test('removing a row restarts a running refresh', async () => {
   const before = held<Reply>()
   const { list, ids } = open({ ...rows(1, 2), hasMore: false }, before.reply, rows(3, 2))
   await list.loadData()
@@ -176,7 +176,7 @@ test('a refresh that was under way when a row was removed begins again', async (
   await vi.waitFor(() => expect(ids()).toEqual([3, 2]))
 })
 
-test("what the phone knew shows until the server's answer takes its place, and has no end meanwhile", async () => {
+test("stale-while-revalidate: cached rows show, without an end, until the server's page replaces them", async () => {
   const answer = held<Reply>()
   const { list, ids } = open({ ...rows(1, 2), freshPage: answer.reply as Promise<ListPage> })
   const load = list.loadData()
@@ -188,23 +188,23 @@ test("what the phone knew shows until the server's answer takes its place, and h
   expect(list.listStates).toMatchObject({ loading: false, hasMore: false })
 })
 
-test('what the phone knew stays when that answer is lost, with a way to begin anew', async () => {
+test('stale-while-revalidate: cached rows stay if the request fails, with a way to retry', async () => {
   const lost = Promise.reject(new Error('timeout'))
   const { list, ids } = open({ ...rows(1, 2), freshPage: lost }, { ...rows(2, 3), hasMore: false })
   await list.loadData()
   expect([ids(), list.listStates.failed]).toEqual([[1, 2], true])
   await list.retryList()
-  expect([ids(), asked, isToasted]).toEqual([[2, 3], [0, 0], false])
+  expect([ids(), requestedPages, isToasted]).toEqual([[2, 3], [0, 0], false])
 })
 
-test('an empty list is renewed without a sign of it, also when that fails', async () => {
-  const renewal = held<Reply>()
-  const { list, ids } = open({ ...rows(), hasMore: false }, renewal.reply, new Error('timeout'))
+test('an empty list is revalidated without showing a loading or error state', async () => {
+  const revalidation = held<Reply>()
+  const { list, ids } = open({ ...rows(), hasMore: false }, revalidation.reply, new Error('timeout'))
   await list.loadData()
-  const renewed = list.revalidateList()
+  const finished = list.revalidateList()
   expect(list.listStates).toMatchObject({ loading: false, hasMore: false })
-  renewal.give({ ...rows(1), hasMore: false })
-  await renewed
+  revalidation.give({ ...rows(1), hasMore: false })
+  await finished
   expect(ids()).toEqual([1])
   await list.revalidateList()
   expect([ids(), list.listFailed]).toEqual([[1], false])

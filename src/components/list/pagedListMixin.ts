@@ -66,7 +66,7 @@ export const pagedListMixin = defineComponent({
       _firstListPage: undefined as number | undefined,
       _listPageSize: 0,
       /** Each request has a number; the reply of an older one is dropped. */
-      _listRequest: 0,
+      _latestListRequest: 0,
       /** Of the refresh that the reader has pulled for: if he reads on meanwhile, he keeps his rows. */
       _pullRequest: 0,
       /** What another try repeats. */
@@ -93,7 +93,7 @@ export const pagedListMixin = defineComponent({
   },
 
   beforeUnmount() {
-    this._listRequest += 1
+    this._latestListRequest += 1
   },
 
   methods: {
@@ -116,28 +116,28 @@ export const pagedListMixin = defineComponent({
       if (!isRefresh && (this.loading || !this.hasMore)) return
 
       const request = this._beginListRequest()
-      const isCurrent = (): boolean => request === this._listRequest
+      const isCurrent = (): boolean => request === this._latestListRequest
       const firstPage = (this._firstListPage ??= this.page)
       const page = isRefresh ? firstPage : this.page
       this._wasRefresh = isRefresh
       if (isRefresh) this._isRevalidationDue = false
       this.loading = true
       this.listFailed = false
-      let standsIn = false
+      let showsCachedRows = false
       try {
         const load = () => this._listHost().loadListPage(page, isRefresh)
-        let reply = await (this._failsInPlace(isRefresh) ? withInlineErrors(load) : load())
+        let reply = await (this._showsErrorInline(isRefresh) ? withInlineErrors(load) : load())
         let replaces = isRefresh
         while (reply?.freshPage && isCurrent()) {
           this._showListPage(reply, page, replaces)
-          replaces = standsIn = this._wasRefresh = true // another try begins anew
+          replaces = showsCachedRows = this._wasRefresh = true // another try begins anew
           reply = await reply.freshPage
         }
         if (!isCurrent() || (request === this._pullRequest && !isAtTop(this))) return
         if (reply) this._showListPage(reply, page, replaces)
         else this.listFailed = true
       } catch (error) {
-        if (isCurrent()) await this._onListFailed(error, isRefresh && !standsIn)
+        if (isCurrent()) await this._onListFailed(error, isRefresh && !showsCachedRows)
       } finally {
         if (isCurrent()) {
           this.loading = false
@@ -169,19 +169,19 @@ export const pagedListMixin = defineComponent({
     /** Takes off rows that are gone from the server. Those behind them have moved up there, so the page where that begins is asked for again. */
     removeListRows(...ids: string[]): void {
       const isRefreshing = this.loading && this._wasRefresh
-      const isPulled = isRefreshing && this._pullRequest === this._listRequest
+      const isPulled = isRefreshing && this._pullRequest === this._latestListRequest
       this._dropListRequest()
-      this._leaveListRows(this._listRows().filter((row) => !ids.includes(this.listRowId(row))))
+      this._setRemainingRows(this._listRows().filter((row) => !ids.includes(this.listRowId(row))))
       if (isRefreshing || this.hasMore) void this.loadData(isRefreshing)
       else if (this._isRevalidationDue) void this.revalidateList()
-      if (isPulled) this._pullRequest = this._listRequest
+      if (isPulled) this._pullRequest = this._latestListRequest
     },
 
-    _leaveListRows(left: unknown[]): void {
-      this._setListRows(left)
+    _setRemainingRows(rows: unknown[]): void {
+      this._setListRows(rows)
       const first = this._firstListPage ?? this.page
-      const full = Math.floor(left.length / (this._listPageSize || 1))
-      this.page = Math.max(first, Math.min(this.page - 1, first + full))
+      const fullPages = Math.floor(rows.length / (this._listPageSize || 1))
+      this.page = Math.max(first, Math.min(this.page - 1, first + fullPages))
     },
 
     /**
@@ -197,13 +197,15 @@ export const pagedListMixin = defineComponent({
       if (this.loading) return
 
       const request = this._beginListRequest()
-      const inSight = isEmpty ? undefined : this._virtualList()?.visibleRange?.()
+      const visibleRange = isEmpty ? undefined : this._virtualList()?.visibleRange?.()
       try {
-        await (inSight ? this._revalidateVisible(request, ...inSight) : this._revalidateAll(request))
+        await (visibleRange
+          ? this._revalidateVisible(request, ...visibleRange)
+          : this._revalidateAll(request))
       } catch (error) {
         logger.warn('[list] 刷新列表失败', error)
       }
-      if (request === this._listRequest) this._isRevalidationDue = false
+      if (request === this._latestListRequest) this._isRevalidationDue = false
     },
 
     /** The same for `refreshWhenStale`: a list that still waits for something, such as a place, is not begun by it. */
@@ -221,22 +223,22 @@ export const pagedListMixin = defineComponent({
     async _revalidateVisible(request: number, top: number, end: number): Promise<void> {
       const size = this._listPageSize
       const first = this._firstListPage ?? this.page
-      const wanted = [0]
-      for (let page = Math.max(1, Math.floor(top / size)); page <= Math.floor(end / size); page++)
-        wanted.push(page)
-      const replies = await Promise.all(wanted.map((page) => this._requestPageAgain(first + page)))
-      if (request !== this._listRequest) return
+      const offsets = [0]
+      for (let offset = Math.max(1, Math.floor(top / size)); offset <= Math.floor(end / size); offset++)
+        offsets.push(offset)
+      const replies = await Promise.all(offsets.map((offset) => this._reloadPage(first + offset)))
+      if (request !== this._latestListRequest) return
 
       this._listPageSize = Math.max(size, replies[0]?.rows.length ?? 0) // the first page may not have been full
-      const pages = replies.flatMap((reply, i) => (reply ? { ...reply, from: wanted[i] * size } : []))
+      const pages = replies.flatMap((reply, i) => (reply ? { ...reply, from: offsets[i] * size } : []))
       const shown = this._listRows()
       const rows = mergePages(shown, pages, this.listRowId, top === 0)
-      const last = wanted.indexOf(this.page - 1 - first)
+      const last = offsets.indexOf(this.page - 1 - first)
       if (replies[last]) this.hasMore = replies[last].hasMore
-      const captureScrollAnchor = top ? this._virtualList()?.captureScrollAnchor?.() : undefined
-      if (rows.length < shown.length) this._leaveListRows(rows)
+      const restoreScroll = top ? this._virtualList()?.captureScrollAnchor?.() : undefined
+      if (rows.length < shown.length) this._setRemainingRows(rows)
       else this._setListRows(rows)
-      await captureScrollAnchor?.()
+      await restoreScroll?.()
     },
 
     async _revalidateAll(request: number): Promise<void> {
@@ -244,8 +246,8 @@ export const pagedListMixin = defineComponent({
       let reply: ListPage | null
       let page = this._firstListPage ?? this.page
       do {
-        reply = await this._requestPageAgain(page)
-        if (request !== this._listRequest || !reply) return
+        reply = await this._reloadPage(page)
+        if (request !== this._latestListRequest || !reply) return
 
         rows.push(...this._newRows(reply.rows, rows))
         page = reply.nextPage ?? page + 1
@@ -253,7 +255,7 @@ export const pagedListMixin = defineComponent({
       this._showListPage({ ...reply, rows, nextPage: page }, page, true)
     },
 
-    async _requestPageAgain(page: number): Promise<ListPage | null> {
+    async _reloadPage(page: number): Promise<ListPage | null> {
       const isFirst = page === this._firstListPage
       let reply = await withInlineErrors(() => this._listHost().loadListPage(page, isFirst))
       while (reply?.freshPage) reply = await reply.freshPage
@@ -269,12 +271,12 @@ export const pagedListMixin = defineComponent({
 
     _beginListRequest(): number {
       this._listChanges = []
-      return ++this._listRequest
+      return ++this._latestListRequest
     },
 
     /** What it was asked for is no longer so. */
     _dropListRequest(): void {
-      this._listRequest += 1
+      this._latestListRequest += 1
       this.loading = false
     },
 
@@ -285,10 +287,10 @@ export const pagedListMixin = defineComponent({
     /** A refresh that can be seen: its mark stays long enough not to flash. */
     async refreshList(): Promise<void> {
       this.refreshing = true
-      const shownLongEnough = new Promise((resolve) => setTimeout(resolve, MIN_REFRESH_MS))
+      const minDuration = new Promise((resolve) => setTimeout(resolve, MIN_REFRESH_MS))
       const load = this.loadData(true)
-      this._pullRequest = isAtTop(this) ? this._listRequest : 0
-      await Promise.all([load, shownLongEnough])
+      this._pullRequest = isAtTop(this) ? this._latestListRequest : 0
+      await Promise.all([load, minDuration])
       this.refreshing = false
     },
 
@@ -320,13 +322,13 @@ export const pagedListMixin = defineComponent({
     async _onListFailed(error: unknown, isRefresh: boolean): Promise<void> {
       const { log, toast } = this.listFailureTexts()
       logger.error(log, error)
-      this.listFailed = this._failsInPlace(isRefresh)
+      this.listFailed = this._showsErrorInline(isRefresh)
       if (await this._listHost().handleLoadError?.()) return
       if (!this.listFailed) showFailure(error, toast)
     },
 
     /** Whether a row stands where the rows fail to come; a refresh that fails leaves them as they are. */
-    _failsInPlace(isRefresh: boolean): boolean {
+    _showsErrorInline(isRefresh: boolean): boolean {
       return !isRefresh || !this._listRows().length
     },
 
