@@ -10,7 +10,7 @@ const host = document.createElement('div')
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 let lastId = 0
 
-/** A short message that takes no touches and goes by itself; a new one replaces it. */
+/** Shows a short message that lets touches through and disappears by itself. A new one replaces it. */
 export function toast(text: string, { duration = TOAST_MS } = {}): void {
   attach()
   clearTimeout(toastTimer)
@@ -18,12 +18,12 @@ export function toast(text: string, { duration = TOAST_MS } = {}): void {
   toastTimer = setTimeout(() => (state.toast = null), duration)
 }
 
-/** Finds the place of a toast anew: the page below it has changed. */
+/** Places an open toast again after the page below it has changed. */
 export function placeToast(): void {
   if (state.toast) state.toast = { ...state.toast }
 }
 
-/** Shows that something runs, or changes the text of it. With `mask` nothing below takes touches until it ends. */
+/** Shows a loading box, or changes its text. With `mask`, the page is blocked until the box is hidden. */
 export function showLoading(text: string, { mask = state.loading?.mask ?? false } = {}): void {
   attach()
   state.loading = { text, mask }
@@ -33,7 +33,7 @@ export function hideLoading(): void {
   state.loading = null
 }
 
-/** Says that one has to wait, where nothing says so yet. The returned function ends this and nothing else. */
+/** Shows a loading box unless there is one already. The returned function hides only this one. */
 export function showWaiting(): () => void {
   if (state.loading) return () => {}
 
@@ -44,7 +44,10 @@ export function showWaiting(): () => void {
   }
 }
 
-/** Asks the user. Cancel and system back answer `confirmed: false`; without cancel only the button closes it. */
+/**
+ * Opens a modal dialog. Cancel and system back answer `confirmed: false`; without a cancel button, only confirming
+ * closes it.
+ */
 export function modal(options: ModalOptions): Promise<ModalAnswer> {
   attach()
   return new Promise((resolve) => {
@@ -73,7 +76,7 @@ export function modal(options: ModalOptions): Promise<ModalAnswer> {
   })
 }
 
-/** The dialogs stand beside the pages in the app's column, whatever happens to the pages. */
+/** Mounts the dialogs beside the pages, so that they stay open when pages change. */
 function attach(): void {
   if (host.isConnected) return
   if (!host.hasChildNodes()) createApp(DialogLayer, { state }).mount(host)

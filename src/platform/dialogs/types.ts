@@ -4,15 +4,15 @@ export interface ModalOptions {
   confirmText?: string
   cancelText?: string
   showCancel?: boolean
-  /** Adds a text field of one line. */
+  /** Adds a one-line text field. */
   input?: { placeholder?: string }
 }
 
 export interface ModalAnswer {
   confirmed: boolean
-  /** What was typed, when there was a field. */
+  /** The text typed into the field; empty without one. */
   text: string
-  /** Closed by system back: neither button was chosen. */
+  /** Closed by system back instead of a button. */
   isDismissed?: boolean
 }
 
@@ -21,9 +21,8 @@ export interface OpenModal {
   title: string
   content: string
   confirmText: string
-  /** Only `ConfirmDialog` sets it. */
   confirmColor?: string
-  /** Empty: the user has no way to cancel. */
+  /** Empty: the dialog can't be cancelled. */
   cancelText: string
   input?: { placeholder?: string }
   answer(confirmed: boolean, text?: string): void

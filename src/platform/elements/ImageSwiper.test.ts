@@ -13,7 +13,7 @@ test.each([
   const track = swiper.get('.track')
   const shift = (element: { attributes(name: string): string | undefined }) =>
     parseFloat(element.attributes('style')!.replace(/.*translate: /, '')) / 100
-  /** 0 for the picture in sight, -1 and 1 for those beside it. */
+  /** Positions of the slides: 0 is visible, -1 and 1 are next to it. */
   const places = () => swiper.findAll('.slide').map((slide, index) => index + shift(slide) + shift(track))
 
   let shown = 0

@@ -2,9 +2,9 @@ import type { Directive } from 'vue'
 import { blockTaps } from '../doubleTapGuard'
 
 /**
- * `v-block-taps="pictures.length"`, on the element that holds the pictures: after a change it ignores the second of two
- * taps, because another control may lie under the finger. When the count has sunk, the controls behind the removed one
- * have moved up, and it ignores every tap for that moment.
+ * Double-tap guard for a list: `v-block-taps="pictures.length"`. After a change it ignores the second of two taps,
+ * which may hit another control. If the count has dropped, all controls have moved up, and it ignores every tap for a
+ * moment.
  */
 export const blockTapsDirective: Directive<HTMLElement, unknown> = {
   updated(element, { value, oldValue }) {

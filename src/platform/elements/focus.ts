@@ -3,8 +3,8 @@ import type { Directive } from 'vue'
 const FIELD = 'input, textarea, [contenteditable]'
 
 /**
- * `v-focus="isWriting"` puts the caret into a field when the value turns true and takes it away on false.
- * The page doesn't jump to the field: it places its bars by the keyboard itself.
+ * `v-focus="isWriting"` focuses a field when the value turns true, and blurs it on false. Doesn't scroll, because the
+ * page adapts to the keyboard itself.
  */
 export const focusDirective: Directive<HTMLElement, boolean> = {
   mounted(element, { value }) {

@@ -4,14 +4,14 @@ import { blockTapsAround } from '../doubleTapGuard'
 const TABBABLE =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
-/** By then a layer has moved out. */
+/** By now, the layer's leave transition is over. */
 const LEAVE_MS = 500
 
 const focusedBefore = new WeakMap<HTMLElement, HTMLElement | null>()
 
 /**
- * `v-focus-trap` keeps the focus in a layer as long as it is there, and gives it back afterwards. With `false` the
- * layer opens without it.
+ * Focus trap: `v-focus-trap` keeps the focus in a layer, and restores it when the layer closes. With `false`, the
+ * layer doesn't take the focus.
  */
 export const focusTrapDirective: Directive<HTMLElement, boolean | undefined> = {
   mounted(element, { value: takesFocus = true }) {
@@ -22,12 +22,12 @@ export const focusTrapDirective: Directive<HTMLElement, boolean | undefined> = {
     element.addEventListener('keydown', cycleFocus)
   },
 
-  /** Also where the layer goes at once: below its cross may lie the way back. */
+  /** Also for layers without a transition: the back button may lie below their close button. */
   beforeUnmount: blockTapsAround,
 
   unmounted(element) {
     restoreFocus(element)
-    setTimeout(() => restoreFocus(element), LEAVE_MS) // a page may hide its controls until the layer has left
+    setTimeout(() => restoreFocus(element), LEAVE_MS) // a page may hide its controls until the layer is gone
   },
 }
 
@@ -37,7 +37,7 @@ function restoreFocus(element: HTMLElement): void {
   if (isFree) focusedBefore.get(element)?.focus({ preventScroll: true })
 }
 
-/** From the last control Tab leads to the first one, and back. */
+/** Tab on the last control leads to the first one, Shift+Tab back. */
 function cycleFocus(event: KeyboardEvent): void {
   if (event.key !== 'Tab') return
 

@@ -10,10 +10,9 @@ import {
 import { offerReloadIfStale, showChunkLoadError } from '../chunkLoadError'
 
 /**
- * A layer that opens at a tap, and whose script comes after the page. Shown by `visible` and placed in `LazyLayers`, it
- * is loaded when the page is idle: an iPhone opens its album only for the tap itself. With `v-if` it is loaded at the
- * tap. When it can't be loaded, it tells the page "cancel", "close" and "update:visible" as if the user had closed it:
- * his next tap loads it again.
+ * Lazy-loads a layer that opens at a tap: with `visible` in `LazyLayers`, when the page is idle, because iPhones open
+ * the photo album only right within a tap; with `v-if`, at the tap. If loading fails, it emits "cancel", "close" and
+ * "update:visible", so that the next tap tries again.
  */
 export function lazyLayer<Layer extends Component>(load: () => Promise<{ default: Layer }>): Layer {
   const loaded = shallowRef<Layer>()
@@ -63,14 +62,13 @@ export function lazyLayer<Layer extends Component>(load: () => Promise<{ default
   return wrapper as unknown as Layer
 }
 
-/** How the script of a late part fares. */
 export interface PartLoading {
   hasFailed: boolean
-  /** Does nothing unless it has failed. */
+  /** Does nothing unless loading has failed. */
   tryAgain(): void
 }
 
-/** A part that belongs to its page from the beginning, and whose script comes after it. The page offers another try. */
+/** Lazy-loads a part that the page shows from the start. If `hasFailed`, the page offers a retry. */
 export function lazyPart<Part extends Component>(
   load: () => Promise<{ default: Part }>,
 ): [Part, PartLoading] {
@@ -90,7 +88,7 @@ export function lazyPart<Part extends Component>(
     onError(_error, retry, _fail, tries) {
       loadAgain = retry
       loading.hasFailed = true
-      if (tries > 1) void offerReloadIfStale() // not before somebody needs it
+      if (tries > 1) void offerReloadIfStale() // only after a retry, when the part is really needed
     },
   })
   return [part as unknown as Part, loading]

@@ -7,8 +7,8 @@ const MAX_MOVE_PX = 10
 type Press = (event: TouchEvent) => void
 
 /**
- * `v-long-press="openMenu"`, or `v-long-press:2000="openMenu"` for a longer one: runs when a finger rests.
- * The end of such a press is no click, whatever lies under the finger.
+ * `v-long-press="openMenu"`, or `v-long-press:2000="openMenu"` with its own duration in ms. Releasing the finger
+ * causes no click.
  */
 export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Press> = {
   mounted(element, { value, arg }) {
@@ -47,13 +47,13 @@ export const longPressDirective: Directive<HTMLElement & { onPress?: Press }, Pr
     )
     element.addEventListener('touchend', (event) => {
       cancel()
-      if (hasPressed && event.cancelable) event.preventDefault() // the click would go to what has opened there
+      if (hasPressed && event.cancelable) event.preventDefault() // the click would hit what has opened there
     })
     element.addEventListener('touchcancel', cancel)
     element.addEventListener(
       'click',
       (event) => {
-        if (hasPressed && event.detail) event.stopPropagation() // a keyboard's click has no detail
+        if (hasPressed && event.detail) event.stopPropagation() // clicks by keyboard have no `detail`
         hasPressed = false
       },
       { capture: true },

@@ -4,7 +4,7 @@ import type { Page } from './page'
 import PageFrame from './PageFrame.vue'
 import { arriving, stack } from './stack'
 
-/** Draws every open page; covered ones stay alive, hidden. */
+/** Renders the stack of open pages. Covered pages stay mounted, but hidden. */
 export default defineComponent({
   name: 'PageStack',
 
@@ -12,7 +12,7 @@ export default defineComponent({
     const top = stack.length - 1
     return stack.map((page, index) => {
       const covered = index < top && !(index === top - 1 && arriving.value)
-      // Until the arriving page stands, the one below it can be seen, but no more be tapped.
+      // While a page is arriving, the one below stays visible, but can't be tapped.
       const frame = h(PageFrame, { key: page.id, page, covered, inert: index < top })
       setTransitionHooks(frame, motionOf(page))
       return frame
@@ -20,7 +20,7 @@ export default defineComponent({
   },
 })
 
-/** These hooks keep what a closed page has drawn in the document until it has moved out. */
+/** Transition hooks that keep a closed page in the document until its animation has ended. */
 function motionOf(page: Page): TransitionHooks {
   return {
     mode: 'default',

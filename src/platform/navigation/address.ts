@@ -1,6 +1,6 @@
 import type { PagePath, PageUrl } from './types'
 
-/** A page's address with its query: each value is encoded once, absent and empty ones are left out. */
+/** Builds a page's URL. Query values are encoded once; null, undefined and empty ones are omitted. */
 export function pageUrl(path: PagePath, query: Record<string, unknown>): PageUrl {
   const text = Object.entries(query)
     .filter(([, value]) => value != null && value !== '')
@@ -9,7 +9,7 @@ export function pageUrl(path: PagePath, query: Record<string, unknown>): PageUrl
   return text ? `${path}?${text}` : path
 }
 
-/** "/pages/user/user?userId=15" in its parts; each value of the query is decoded once. */
+/** Splits a URL such as "/pages/user/user?userId=15". Query values are decoded once. */
 export function parseAddress(address: string): { route: string; query: Record<string, string> } {
   const [, path, search = ''] = /^\/?([^?]*)\??(.*)$/s.exec(address)!
   const pairs = search.split('&').filter(Boolean)
@@ -24,12 +24,11 @@ export function parseAddress(address: string): { route: string; query: Record<st
   }
 }
 
-/** Everything that `encodeURIComponent` leaves in a text, with at least one escape. */
+/** Only characters that `encodeURIComponent` can produce, with at least one escape. */
 const ENCODED = /^[\w\-.!~*'()%]*%[\da-f]{2}[\w\-.!~*'()%]*$/i
 
 /**
- * For a value that some callers encode twice. An address with a "%" of its own stays as it is:
- * decoding it once more would spoil it.
+ * Decodes a query value that some callers encode twice. Other values, such as URLs with escapes, stay as they are.
  */
 export function decodeQueryValue(text: string): string {
   return ENCODED.test(text) ? decode(text) : text
@@ -39,6 +38,6 @@ function decode(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
-    return text // a "%" that begins no escape
+    return text // an invalid escape, such as "100%"
   }
 }

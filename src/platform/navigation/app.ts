@@ -33,7 +33,7 @@ import PageFrame from './PageFrame.vue'
 import { hideTop, showTitle, showTop, stack } from './stack'
 import type { PageUrl, RouteRecord } from './types'
 
-/** The app around `root`, which draws the `PageStack`. Its hooks begin when it is mounted. */
+/** Creates the app with stack navigation. `root` renders the `PageStack`; its app hooks run after mounting. */
 export function startApp(root: Component, routes: RouteRecord[]): App {
   register(routes)
   patchResizeObserver()
@@ -47,7 +47,7 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   const app = createApp(root)
   app.config.errorHandler = (error, _vm, info) => {
     print('error', `[${info}]`, error)
-    if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // a button has waited for it in vain
+    if (isChunkLoadError(error)) dialogs.toast('打开失败，请稍后重试') // a tapped button waits for it
   }
   for (const name of pageHooks) app.config.optionMergeStrategies[name] = mergeHooks
   app.directive('focus', focusDirective)
@@ -62,21 +62,21 @@ export function startApp(root: Component, routes: RouteRecord[]): App {
   return app
 }
 
-/** An address that names a page is a link like any other: the app decides whether to follow it. */
+/** Treats a page in the address bar as a deep link: the app decides whether to open it. */
 function openAsLink(fullPath: string): void {
   const record = findRoute(fullPath)
   if (!record || record.opensByLink === false) return
 
-  record.load().catch(() => {}) // it takes as long as the first page below; who opens it hears of a failure
+  record.load().catch(() => {}) // prefetch while the entry page loads; opening the page reports a failure
   runtime.setLaunchArgument(`baizhouji://${fullPath.replace(/^\//, '')}`)
 }
 
-/** As Vue joins its own hooks; a mixin that is reached twice runs once. */
+/** Merges hooks as Vue does for its own; the hook of a mixin that is included twice runs once. */
 function mergeHooks(to: unknown, from: unknown): unknown[] {
   return [...new Set([to ?? [], from ?? []].flat())]
 }
 
-/** Gives every component its page, and the page itself its first hook. */
+/** Gives all components their `$page`, and runs the page's `onLoad` hook. */
 const pageMixin = defineComponent({
   inject: { $page: { from: pageKey as symbol, default: null } },
 
@@ -101,9 +101,9 @@ function isPage(component: ComponentPublicInstance): boolean {
   return component.$.parent?.type === PageFrame
 }
 
-/** Runs the app's own hooks and opens the entry page, unless they have opened another. */
+/** Runs the app's hooks, then opens the entry page unless a hook has opened another one. */
 function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: RouteRecord): void {
-  // Not from `$options`: there the hooks of a mixin for all pages would be the app's too.
+  // Not from `$options`, which also contains the hooks of global mixins.
   const run = (name: 'onLaunch' | 'onShow' | 'onHide') => {
     try {
       void root[name]?.call(vm)
@@ -113,7 +113,7 @@ function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: Rout
   }
   const url = `/${entry.path}` as PageUrl
 
-  stack.push(createPage(url, entry, () => null, {})) // only seen by these hooks
+  stack.push(createPage(url, entry, () => null, {})) // a placeholder for the hooks
   run('onLaunch')
   if (device.isVisible()) run('onShow')
   if (!isNavigating()) void redirect(url)
@@ -126,7 +126,7 @@ function launch(vm: ComponentPublicInstance, root: ComponentOptions, entry: Rout
   })
 }
 
-/** Without a first page there is nothing to go back to. The address still names what the user came for. */
+/** Offers a reload if the first page can't be loaded, because there is no page to go back to. The address is kept. */
 async function offerRetry(): Promise<void> {
   await settled()
   if (stack.at(-1)!.vm) return

@@ -1,25 +1,25 @@
 import { listen } from '../listen'
 
 /**
- * The browser's back button must find an entry of ours for each step back inside the app. Chrome jumps
- * over entries that were made without a touch since the last press, so they are made ahead, page by page,
- * and not again after each press.
+ * Keeps the browser history in step with the page stack, so that the back button works inside the app. Chrome skips
+ * entries that were added without a user gesture since the last press, so they are added ahead, page by page, and not
+ * after each press.
  */
 let position = 0
 let neededPosition = 0
 let address = ''
-/** The full address after the last change that was made here. */
+/** The full URL after the last change by this module. */
 let writtenAddress = ''
 let isLeaving = false
 
 interface HistoryEvents {
-  /** System back was pressed; resolves with false when there is nothing left to go back to. */
+  /** System back was pressed. Resolves with false if there is nothing to go back to. */
   back(isAnimated: boolean): Promise<boolean>
-  /** Somebody has entered the address of another page. */
+  /** The user has entered the address of another page. */
   link(fullPath: string): void
 }
 
-/** Begins to answer the browser's buttons. Returns the page that the address names. */
+/** Handles the browser's back button and address bar. Returns the page in the current address. */
 export function startHistory(on: HistoryEvents): string {
   const initialPage = pageInAddress()
   position = (history.state as { position?: number } | null)?.position ?? 0
@@ -41,7 +41,7 @@ export function startHistory(on: HistoryEvents): string {
   })
 
   window.addEventListener('hashchange', () => {
-    if (history.state) return // only a step between our own entries
+    if (history.state) return // a step between the app's own entries
 
     const page = pageInAddress()
     position += 1
@@ -53,7 +53,7 @@ export function startHistory(on: HistoryEvents): string {
   return initialPage
 }
 
-/** Names the page on top in the address, for a reload and for copying. `depth` pages lie below it. */
+/** Shows the top page in the address bar, for reloading and copying. `depth` pages lie below it. */
 export function showAddress(fullPath: string, depth: number): void {
   address = `#${fullPath}`
   neededPosition = depth + 1
@@ -62,7 +62,7 @@ export function showAddress(fullPath: string, depth: number): void {
   pushEntries()
 }
 
-/** One entry more than pages below: an open layer is closed by system back, too. */
+/** Adds one entry more than there are pages below, because system back also closes open layers. */
 function pushEntries(): void {
   while (position < neededPosition && !isHashChangePending()) {
     position += 1
@@ -75,10 +75,12 @@ function replaceEntry(): void {
   writtenAddress = location.href
 }
 
-/** Whether the user has entered an address whose `hashchange` is still to come. Writing another one would lose it. */
+/**
+ * Whether the user has entered an address whose `hashchange` is still to come. Changing the history would lose it.
+ */
 const isHashChangePending = (): boolean => !history.state && location.href !== writtenAddress
 
-/** Where nothing lies before the app, as on a home screen, the next press closes it. */
+/** Leaves the app. If there is no earlier entry, as after a start from the home screen, the next press closes it. */
 function leave(): void {
   isLeaving = position > 0
   history.go(-position || -1)

@@ -6,7 +6,7 @@ const KEYFRAMES: Record<PageAnimation, Keyframe[]> = {
   'fade-in': [{ opacity: 0 }, { opacity: 1 }],
 }
 
-/** Plays a page's way in, or in reverse its way out. Nothing of it stays on the element. */
+/** Plays a page's enter animation, or in reverse its leave animation. */
 export async function move(
   frame: Element,
   animation: PageAnimation,
@@ -19,5 +19,5 @@ export async function move(
     easing: 'cubic-bezier(0.2, 0.8, 0.2, 1)',
     direction,
   })
-  await motion.finished.catch(() => {}) // cancelled when the page goes at once
+  await motion.finished.catch(() => {}) // rejects when the page is removed early
 }

@@ -12,7 +12,7 @@ const route = (name: string, view: object = page()) => ({
 const allow = vi.fn((_url: string, _kind: navigation.NavigationKind) => true)
 const failed = vi.fn()
 const created = vi.fn()
-/** These pages stand in a table of their own. */
+/** The typed route table doesn't contain these pages. */
 const at = (name: string) => `/pages/${name}` as navigation.PageUrl
 const openRoutes = () => navigation.pages().map((open) => open.route)
 

@@ -10,7 +10,7 @@ import { place, stack, uncover } from './stack'
 import type { NavigationKind, PageHandle, PagePath, PageUrl, RouteRecord } from './types'
 
 const LOAD_TIMEOUT_MS = 20_000
-/** So long a tap may go unanswered while the files of its page are on their way. */
+/** Delay before the loading indicator appears while a page's files load. */
 const LOADING_DELAY_MS = 800
 const NOT_LOADED = 'page not loaded'
 
@@ -24,55 +24,58 @@ const routes = new Map<string, RouteRecord>()
 const layers = new Map<string, RouteRecord>()
 const interceptors: Interceptor[] = []
 
-/** Settles with the last navigation asked for. */
+/** Settles with the latest navigation. */
 let queue: Promise<unknown> = Promise.resolve()
 let queuedCount = 0
-/** The last navigation asked for, when it opens a page and has not ended. */
+/** The latest navigation, while it is opening a page. */
 let opening: { kind: NavigationKind; url: string; opened: Promise<boolean> } | null = null
-/** Pages asked for that have not opened yet. */
+/** Pages that haven't opened yet. */
 const pending = new Set<{ url: string; cancel(): void }>()
 
-/** Makes pages reachable; nothing else opens. */
+/** Registers the routes; other pages can't be opened. */
 export function register(records: RouteRecord[]): void {
   for (const record of records) (record.isLayer ? layers : routes).set(record.path, record)
 }
 
 export const findLayer = (path: string): RouteRecord => layers.get(path)!
 
-/** The page that an address leads to, if it names one. */
+/** The route of a URL, if it belongs to a page. */
 export function findRoute(url: string): RouteRecord | undefined {
   return routes.get(parseAddress(url).route)
 }
 
-/** Text from outside, such as a link or a query, as an address to open; undefined when it names no page. */
+/** Validates text from outside, such as a link. Returns undefined if it isn't the URL of a page. */
 export function toPageUrl(text: string): PageUrl | undefined {
   return findRoute(text) && (`/${text.replace(/^\//, '')}` as PageUrl)
 }
 
 /**
- * Opens a page above the others. True once it is shown, false when an interceptor or a later tap has dropped the
- * navigation; rejects when the page can't be opened.
+ * Opens a page on top of the stack. Resolves with true when it is shown, or false if an interceptor or
+ * `cancelPending` dropped it; rejects if it can't be opened.
  */
 export function push(url: PageUrl, options?: PushOptions): Promise<boolean> {
   return navigate('push', url, options)
 }
 
-/** Opens a page in place of the top one, or of so many; settles as `push` does. */
+/** Replaces the top pages, by default one; settles as `push` does. */
 export function redirect(url: PageUrl, replaced = 1): Promise<boolean> {
   return navigate('redirect', url, {}, replaced)
 }
 
-/** Closes every page and opens one; settles as `push` does. */
+/** Closes all pages and opens a new one; settles as `push` does. */
 export function relaunch(url: PageUrl): Promise<boolean> {
   return navigate('relaunch', url)
 }
 
-/** For a tap on something else: pages that still load don't come any more, apart from the one at `url`. */
+/** Cancels pages that are still loading, except the one at `url`, after the user has tapped something else. */
 export function cancelPending(url?: PageUrl): void {
   for (const page of pending) if (page.url !== url) page.cancel()
 }
 
-/** Loads the file of a page that a tap will open, as soon as there is time: some things open for the tap alone. */
+/**
+ * Prefetches a page's code when the phone is idle, for pages that open the photo album: browsers allow that only
+ * right after a tap.
+ */
 export async function prefetchPage(path: PagePath): Promise<void> {
   await whenIdle()
   await findRoute(path)!
@@ -80,12 +83,12 @@ export async function prefetchPage(path: PagePath): Promise<void> {
     .catch(() => {}) // the tap tries again
 }
 
-/** Closes the top pages, never the lowest one; rejects when nothing lies below. */
+/** Closes the top pages, but never the lowest one; rejects if there is only one. */
 export function back(steps = 1): Promise<void> {
   return enqueue(() => closeTop(steps))
 }
 
-/** The system's back key, gesture or button. False when nothing is left here to go back to. */
+/** Handles the system's back key, gesture or button. Returns false if there is nothing to go back to. */
 export async function answerSystemBack(isAnimated: boolean): Promise<boolean> {
   if (handleSystemBack()) return true
 
@@ -101,14 +104,14 @@ async function closeTop(steps: number, moving?: boolean): Promise<void> {
   await uncover(Math.max(1, stack.length - steps), moving)
 }
 
-/** The open pages, bottom first; the last one is on top. */
+/** The open pages, from bottom to top. */
 export function pages(): PageHandle[] {
   return [...stack]
 }
 
 /**
- * Asks `allow` at each call for a navigation of these kinds; false drops it. `failed` hears of those
- * that were allowed and then could not be carried out.
+ * Navigation guard: `allow` may cancel a navigation of these kinds by returning false. `failed` is called if an
+ * allowed one fails.
  */
 export function intercept(
   kinds: NavigationKind[],
@@ -118,17 +121,15 @@ export function intercept(
   interceptors.push({ kinds, allow, failed })
 }
 
-/** Whether `error` comes from a page whose files could not be loaded. */
 export function isChunkLoadError(error: unknown): boolean {
   return error instanceof PlatformError && error.errMsg.endsWith(NOT_LOADED)
 }
 
-/** Whether a navigation is under way or waiting. */
 export function isNavigating(): boolean {
   return queuedCount > 0
 }
 
-/** Resolves when those asked for so far have ended, in whatever way. */
+/** Resolves when all navigations requested so far have succeeded or failed. */
 export async function settled(): Promise<void> {
   await queue
 }
@@ -141,8 +142,8 @@ async function navigate(
 ): Promise<boolean> {
   const matching = interceptors.filter(({ kinds }) => kinds.includes(kind))
   if (!matching.every(({ allow }) => allow(url, kind))) return false
-  // Who taps again because a page loads slowly wants it once. And at a start without consent both the app
-  // and its first page ask for the consent page.
+  // Repeated taps open a slow page once. Also, at a start without consent, both the app and its first page open the
+  // consent page.
   if (opening?.kind === kind && opening.url === url) return opening.opened
 
   const page = { url, cancel: () => {} }
@@ -160,7 +161,7 @@ async function navigate(
   }
 }
 
-/** One navigation at a time, in the order of the calls. */
+/** Runs navigations one at a time, in the order of the calls. */
 function enqueue<T>(task: () => Promise<T>): Promise<T> {
   opening = null
   queuedCount += 1
@@ -168,7 +169,7 @@ function enqueue<T>(task: () => Promise<T>): Promise<T> {
     queuedCount -= 1
     if (!queuedCount) opening = null
   })
-  queue = done.catch(() => {}) // the caller hears of it, the next navigation doesn't care
+  queue = done.catch(() => {}) // the caller handles the failure; the queue goes on
   return done
 }
 
@@ -191,15 +192,15 @@ async function open(
   if (page.vm?.$.isMounted) return true
 
   if (stack.length > 1) await closeTop(1, false)
-  throw new PlatformError(kind, 'page not drawn') // the log says why
+  throw new PlatformError(kind, 'page not drawn') // the log has the reason
 }
 
-/** Says that one has to wait when `task` takes long: at a first visit on a slow line each page does. */
+/** Shows a loading indicator if `task` takes long. */
 async function withLoadingIndicator<T>(task: Promise<T>): Promise<T> {
   let hide = () => {}
   const timer = setTimeout(() => {
     const top = stack.at(-1)
-    const isStarting = !top || findRoute(top.route)?.isEntry // its picture says so, and nobody has tapped
+    const isStarting = !top || findRoute(top.route)?.isEntry // the launch page shows an image, and nothing was tapped
     if (!isStarting) hide = dialogs.showWaiting()
   }, LOADING_DELAY_MS)
   try {
@@ -210,7 +211,7 @@ async function withLoadingIndicator<T>(task: Promise<T>): Promise<T> {
   }
 }
 
-/** Gives up in the end: the navigations behind this one are waiting. */
+/** Loads a page's code, with a timeout because other navigations are queued behind it. */
 async function load(kind: NavigationKind, record: RouteRecord): Promise<Component> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<never>((_, reject) => {

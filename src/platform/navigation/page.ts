@@ -3,19 +3,19 @@ import { print } from '../console'
 import { parseAddress } from './address'
 import type { PageAnimation, PageHandle, PageUrl, RouteRecord } from './types'
 
-/** What the opener of a page hears from it. */
+/** Listeners of the opener, which the page calls through `opener.emit`. */
 export type OpenerEvents = Record<string, (payload: any) => void>
 
-/** A page on the stack, with what only the stack needs to know. */
+/** A page on the stack, with its internal state. */
 export interface Page extends PageHandle {
   readonly id: number
   readonly record: RouteRecord
   readonly view: Component
-  /** How it comes and how it goes. */
+  /** Played when the page opens, and in reverse when it closes. */
   animation?: PageAnimation
   vm: PageHandle['vm']
   el: HTMLElement
-  /** What had the focus when another page covered this one. */
+  /** The focused element when another page covered this one. */
   focused?: HTMLElement | null
   isShown: boolean
   isReady: boolean
@@ -39,7 +39,7 @@ export const pageHooks = [
   'onShareMessage',
 ] as const
 
-/** Under it every component of a page finds the page. */
+/** Injection key for the page of a component. */
 export const pageKey: InjectionKey<Page> = Symbol('page')
 
 let pageCount = 0
@@ -66,11 +66,11 @@ export function createPage(
         if (!page.isClosed) events[name]?.(payload)
       },
     },
-  } as Page // `vm` and `el` come with the first render
+  } as Page // `vm` and `el` are set by the first render
   return markRaw(page)
 }
 
-/** Runs a hook of the page and its mixins; one that throws doesn't stop the others. */
+/** Runs a lifecycle hook of the page and its mixins. An error in one hook doesn't stop the others. */
 export function runHook(page: Page, name: (typeof pageHooks)[number], ...args: unknown[]): unknown[] {
   const hooks = (page.vm?.$options[name] ?? []) as unknown as ((...args: unknown[]) => unknown)[]
   return hooks.map((hook) => {

@@ -6,30 +6,30 @@ import { hide, type Page, show, unload } from './page'
 const DEFAULT_BACKGROUND = '#F8F8F8'
 const DEFAULT_TITLE = '柏舟集'
 
-/** The open pages, bottom first. `PageStack` draws them. */
+/** The open pages, from bottom to top. `PageStack` renders them. */
 export const stack = shallowReactive<Page[]>([])
 
-/** The page that is moving in: the one below it can still be seen. */
+/** The page whose enter animation is running: the page below is still visible. */
 export const arriving = shallowRef<Page | null>(null)
 
-/** Opens `page` in place of those from `from` on. With none to replace, the top one is only covered. */
+/** Replaces the pages from index `from` on with `page`. If there are none, the top page is only covered. */
 export async function place(page: Page, from: number): Promise<void> {
   const top = stack.at(-1)
   if (top && from === stack.length) cover(top)
   closeFrom(from)
   if (page.animation) arriving.value = page
-  // It stands on the stack before it is created: its components ask which page they are on.
+  // Before it is rendered, because its components need their page.
   stack.push(page)
   await bringTopToFront()
 }
 
-/** Closes the pages from `from` on and returns to the one below them. */
+/** Closes the pages from index `from` on, and shows the one below them. */
 export async function uncover(from: number, moving = true): Promise<void> {
   closeFrom(from, moving ? stack.at(-1) : undefined)
   await bringTopToFront()
 }
 
-/** Closes from the top down. Only the page that is `moving` out may be seen a little longer. */
+/** Closes pages from the top down. Only the page `moving` plays its leave animation. */
 function closeFrom(from: number, moving?: Page): void {
   for (const page of stack.slice(from).reverse()) {
     unload(page)
@@ -43,7 +43,7 @@ async function bringTopToFront(): Promise<void> {
   const top = stack.at(-1)!
   updateWindow(top)
   await nextTick()
-  requestAnimationFrame(() => restoreFocus(top)) // which lays the page out anyway
+  requestAnimationFrame(() => restoreFocus(top)) // focusing forces a layout, which this frame does anyway
   await showTop()
 }
 
@@ -53,7 +53,7 @@ function cover(page: Page): void {
   hide(page)
 }
 
-/** Keys and screen readers go on where they were on this page, or at its beginning. */
+/** For keyboards and screen readers, returns the focus to where it was on this page, or to its start. */
 function restoreFocus(page: Page): void {
   const { el, focused } = page
   if (page !== stack.at(-1) || !el || el.contains(document.activeElement)) return
@@ -63,7 +63,7 @@ function restoreFocus(page: Page): void {
   target.focus({ preventScroll: true })
 }
 
-/** The window's own parts follow the page on top; its hooks run later and may change them. */
+/** Adapts the status bar, title and address to the top page, whose hooks may change them later. */
 function updateWindow(page: Page): void {
   const { fullPath, record } = page
   const { background = DEFAULT_BACKGROUND, statusBar = { background, style: 'dark' } } = record
@@ -74,12 +74,12 @@ function updateWindow(page: Page): void {
   showAddress(fullPath, stack.length - 1)
 }
 
-/** The name of what the page shows, as its `pageTitle` says it, else the route's title. */
+/** Sets the window title to the page's `pageTitle`, or else to the route's title. */
 export function showTitle(page: Page): void {
   if (page === stack.at(-1)) device.setTitle(page.vm?.pageTitle || page.record.title || DEFAULT_TITLE)
 }
 
-/** A page that opens while the app is in the background waits here for the app's return. */
+/** Runs the top page's `onShow` hook. In the background, it waits until the app returns. */
 export async function showTop(): Promise<void> {
   const top = stack.at(-1)
   if (top && device.isVisible()) await show(top)

@@ -5,11 +5,11 @@ import type { longPressDirective } from '../elements/longPress'
 
 export type NavigationKind = 'push' | 'redirect' | 'relaunch'
 
-/** The app's table of routes adds `path`, a union of all that can be opened: "pages/user/user" and so on. */
+/** Route table that the app extends with `path`, a union of all its pages: "pages/user/user" and so on. */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- the app fills it
 export interface RouteTable {}
 
-/** "/pages/user/user"; a path that the table doesn't hold is a type error. */
+/** "/pages/user/user"; paths outside the route table are type errors. */
 export type PagePath = `/${RouteTable extends { path: infer Path extends string } ? Path : string}`
 
 /** "/pages/user/user?userId=15" */
@@ -17,7 +17,7 @@ export type PageUrl = PagePath | `${PagePath}?${string}`
 
 export type PageAnimation = 'slide-in-bottom' | 'fade-in'
 
-/** A transparent component that lies over a page and reports touches by app-wide events. */
+/** Area of a transparent layer that reports touches as app-wide events. */
 export interface LayerPlace {
   id: string
   path: string
@@ -28,56 +28,55 @@ export interface LayerPlace {
   height?: number
 }
 
-/** What sets a page apart from the others; a page without settings has the defaults of all. */
+/** Settings of a page; all are optional. */
 export interface PageSettings {
-  /** The page the app starts on; back on it leaves the app. */
+  /** The app's start page. Going back from it leaves the app. */
   isEntry?: boolean
-  /** False: no address leads here, so a reload starts the app at its first page. */
+  /** False: can't be opened by its address, so a reload starts the app at its entry page. */
   opensByLink?: boolean
-  /** False: the page never scrolls as a whole. */
+  /** False: the page itself doesn't scroll. */
   pageScroll?: boolean
   reachBottomPx?: number
-  /** 'none' also overrules what an opener asks for. */
+  /** 'none' also overrides the opener's choice. */
   animation?: PageAnimation | 'none'
   background?: string
   statusBar?: { background: string; style: 'dark' | 'light' }
-  /** The title's colour where a system draws a title bar. */
+  /** A white title, on systems that draw a title bar. */
   whiteTitle?: boolean
-  /** The page ends at the keyboard instead of running on below it. */
+  /** The page ends above the keyboard instead of continuing behind it. */
   keyboardResizes?: boolean
   rotates?: boolean
-  /** Runs outside the web view where a system has one. */
+  /** Runs outside the web view on systems that have one. */
   native?: boolean
-  /** Never opened by itself, only laid over a page. */
+  /** Can't be opened itself, only placed over a page. */
   isLayer?: boolean
   layers?: LayerPlace[]
 }
 
 export interface RouteRecord extends PageSettings {
-  /** Without a leading "/", as in "pages/user/user". */
+  /** Has no leading "/", as in "pages/user/user". */
   path: string
   title: string
   load(): Promise<{ default: Component }>
 }
 
-/** Calls the listeners that the opener of a page has passed. */
+/** Calls the listeners that the page's opener has passed. */
 export interface EventChannel {
   emit(name: string, payload?: unknown): void
 }
 
-/** A page on the stack. */
 export interface PageHandle {
   /** "pages/user/user" */
   readonly route: string
-  /** "/pages/user/user?userId=15", as opened */
+  /** The URL as opened, such as "/pages/user/user?userId=15". */
   readonly fullPath: PageUrl
-  /** Values decoded once. */
+  /** Decoded once. */
   readonly query: Record<string, string>
-  /** The live page: read, write and call it. */
+  /** The page's component instance. */
   readonly vm: ComponentPublicInstance & Record<string, any>
-  /** The page's root, which scrolls. */
+  /** The page's root element, which scrolls. */
   readonly el: HTMLElement
-  /** Only when the opener passed `events`. */
+  /** Only if the opener has passed `events`. */
   readonly opener?: EventChannel
 }
 
@@ -89,7 +88,7 @@ export interface ShareMessage {
 
 declare module 'vue' {
   interface ComponentCustomProperties {
-    /** The page that this component stands on. */
+    /** The page that contains this component. */
     $page: PageHandle
   }
 
@@ -99,23 +98,23 @@ declare module 'vue' {
     vLongPress: typeof longPressDirective
   }
 
-  /** Page hooks run for the page itself and its mixins, never for components inside it. */
+  /** Lifecycle hooks of pages. They run for the page and its mixins, not for components inside it. */
   interface ComponentCustomOptions {
     /** Once, before the first render. */
     onLoad?(query: Record<string, string>): void | Promise<void>
-    /** Every time the page comes to the front, also with the app; the app's root takes it too. */
+    /** Each time the page or the app comes to the front. Also available on the app's root. */
     onShow?(): void | Promise<void>
-    /** Once, after the first show, when elements can be measured. */
+    /** Once, after the first `onShow`, when elements can be measured. */
     onReady?(): void | Promise<void>
     onHide?(): void | Promise<void>
-    /** Once, when the page closes; no `onHide` comes before it. */
+    /** Once, when the page closes, without an `onHide` before it. */
     onUnload?(): void | Promise<void>
-    /** System back only; true keeps the page open. */
+    /** Only for system back; returning true keeps the page open. */
     onBackPress?(): boolean | void
     onReachBottom?(): void | Promise<void>
     onPageScroll?(position: { scrollTop: number }): void
     onShareMessage?(): ShareMessage
-    /** Of the app's root: once at a start, before any page. */
+    /** Only on the app's root: once, before any page opens. */
     onLaunch?(): void
   }
 }

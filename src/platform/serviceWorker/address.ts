@@ -1,5 +1,5 @@
-/** The full address of `path` below the app's own, as caches name their entries. */
+/** The full URL of a path, which is its key in the caches. */
 export const addressOf = (path: string): string => `${location.origin}/${encodeURI(path)}`
 
-/** The opposite of `addressOf`; a query does not count. */
+/** The opposite of `addressOf`; ignores the query. */
 export const pathOf = (address: string): string => decodeURI(new URL(address).pathname.slice(1))

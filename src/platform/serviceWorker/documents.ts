@@ -1,5 +1,5 @@
-// The document folder: files with lasting paths "_doc/…", kept in Cache Storage. The app's modules
-// write them, the app worker serves them to pictures and players.
+// The document folder: files with lasting paths "_doc/…" in Cache Storage. The app writes them, and the service
+// worker serves them to images and players.
 import { addressOf, pathOf } from './address'
 
 const FOLDER = '_doc/'
@@ -7,7 +7,7 @@ const CACHE = 'documents'
 
 export const isDocument = (path: string): boolean => path.startsWith(FOLDER)
 
-/** `name` as a path in the document folder that no name can leave and every attribute and style takes. */
+/** Sanitizes a file name: the path can't leave the document folder, and is safe in attributes and styles. */
 export function documentPath(name: string): string {
   const steps = name
     .replace(FOLDER, '')
@@ -17,14 +17,14 @@ export function documentPath(name: string): string {
   return FOLDER + steps.join('/')
 }
 
-/** Readable by the page that wrote it, yet a page or drawing from outside runs no script in the app's name. */
+/** Stored HTML or SVG from outside can't run scripts with the app's origin, but the app can read it. */
 const SAFE_HEADERS = {
   'accept-ranges': 'bytes',
   'content-security-policy': "script-src 'none'",
   'x-content-type-options': 'nosniff',
 }
 
-/** Data on its way from the network. Its size may not be known. */
+/** A download in progress. Its size may be unknown. */
 export interface Incoming {
   stream: ReadableStream<Uint8Array>
   type: string

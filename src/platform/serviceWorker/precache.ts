@@ -1,7 +1,7 @@
 import { addressOf } from './address'
 import { cacheName, type FileHashes, fileOf, hashOf, type Release, writeState } from './releases'
 
-/** The build that the server offers with this worker, written in wherever the name stands. */
+/** The build that this worker belongs to, inserted by the bundler. */
 declare const BUILD: { id: string; versionCode: number; files: FileHashes }
 
 const { id, versionCode, files } = BUILD
@@ -10,9 +10,9 @@ export const built: Release = { cache: cacheName(versionCode, id), versionCode }
 
 export const isBuiltFile = (path: string): boolean => path in files
 
-const MAX_CONCURRENT = 3 // the open page's own requests come first
+const MAX_CONCURRENT = 3 // leaves connections to the open page
 
-/** Loads that build, or what is missing of it; the start page comes last and stands for all. */
+/** Precaches what is missing of the build. The start page comes last, and marks the build as complete. */
 export async function precacheBuild(): Promise<void> {
   if (await fileOf(built.cache, 'index.html')) return
 
@@ -32,14 +32,14 @@ export async function precacheBuild(): Promise<void> {
   await cache.put(addressOf('index.html'), await load('index.html'))
 }
 
-/** The file as an earlier version has it, when it is still the same. */
+/** Reuses the file of an earlier release if its hash is the same. */
 async function unchanged(path: string): Promise<Response | undefined> {
   const file = await caches.match(addressOf(path))
   const isSame = file && (await hashOf(await file.clone().arrayBuffer())) === files[path]
   return isSame ? file : undefined
 }
 
-/** The browser checks the hash, so that a change on the server cannot mix in. */
+/** The browser checks the hash, so that files of a newer build on the server can't mix in. */
 async function load(path: string): Promise<Response> {
   const address = addressOf(path === 'index.html' ? '' : path)
   const file = await fetch(address, { cache: 'no-cache', integrity: `sha256-${files[path]}` })

@@ -1,8 +1,8 @@
-// Versions of the app on this device. Each has a cache with all its files, so no page ever gets files
-// of two. Which one the next start opens stands in a note that the app and its worker share.
+// Versioned releases: each version of the app has a cache with all its files, so a page never mixes files of two
+// versions. The app and its worker share their state in Cache Storage.
 import { addressOf } from './address'
 
-/** Path → SHA-256 in base64, as the browser's integrity check takes it. */
+/** Path → SHA-256 in base64, as in the `integrity` attribute. */
 export type FileHashes = Record<string, string>
 
 export async function hashOf(file: BufferSource): Promise<string> {
@@ -11,16 +11,16 @@ export async function hashOf(file: BufferSource): Promise<string> {
 }
 
 export interface Release {
-  /** Name of the cache that holds its files. */
+  /** Name of the cache with its files. */
   cache: string
   versionCode: number
 }
 
 /** Installed update packages. */
 export interface Installed {
-  /** Opened once at least as far as a page. */
+  /** Has shown a page at least once. */
   proven?: Release
-  /** Waits for its first start, or is at it. */
+  /** Waits for its first start, or is `tried` but not yet `proven`. */
   next?: Release & { tried?: boolean }
 }
 
@@ -43,6 +43,6 @@ export async function writeState(name: string, value: unknown): Promise<void> {
   await (await caches.open(STATE_CACHE)).put(addressOf(name), new Response(JSON.stringify(value)))
 }
 
-/** Runs `change` while nobody else adds or removes versions. */
+/** Runs `change` while no other tab or worker adds or removes releases. */
 export const withReleaseLock = (change: () => Promise<void>): Promise<void> =>
   navigator.locks.request('releases', change)

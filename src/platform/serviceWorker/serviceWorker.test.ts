@@ -4,10 +4,10 @@ import { hashOf } from './releases'
 
 type Listener = (event: object) => void
 
-/** What the browser keeps between two starts. */
+/** Fake Cache Storage: cache name → URL → content. */
 const stores = new Map<string, Map<string, string>>()
 let requests: string[]
-/** The connection ends before this file. */
+/** The download of this file fails. */
 let failingPath: string
 
 const cacheOf = (name: string) => stores.get(name) ?? stores.set(name, new Map()).get(name)!
@@ -25,7 +25,7 @@ const caches = {
   }),
 }
 
-/** Starts the worker of a build, as the browser does for each event, and gives it this one. */
+/** Starts the service worker of a build with one event, as the browser does. */
 async function startWorker(id: string, names: string[], event: 'install' | 'message'): Promise<void> {
   const listeners: Record<string, Listener> = {}
   const files: Record<string, string> = {}

@@ -1,5 +1,5 @@
 /// <reference lib="webworker" />
-// The app worker: opens the app from the device, without a network too, and serves the document folder.
+// The service worker: opens the app from its precached files, also offline, and serves the document folder.
 import { addressOf, pathOf } from './address'
 import * as documents from './documents'
 import { answerRange } from './ranges'
@@ -18,15 +18,17 @@ declare const self: ServiceWorkerGlobalScope
 
 self.addEventListener('install', (event) => {
   bypassForServerPaths(event)
-  // The first worker on a device is wanted at once, for the document folder: it loads the app afterwards.
+  // The first worker on a device activates at once, because the document folder needs it. It precaches the app later.
   const loaded = self.registration.active ? withReleaseLock(precacheBuild) : Promise.resolve()
-  // Taking over is safe: open pages go on with the files of their own version.
+  // Skipping the waiting phase is safe, because open pages keep the files of their own release.
   event.waitUntil(loaded.then(() => self.skipWaiting()))
 })
 
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
 
-/** Data and uploaded pictures come from the server alone: the browser asks it without waiting for this worker. */
+/**
+ * Static routing: the browser requests data and uploaded files directly, without waiting for this worker to start.
+ */
 function bypassForServerPaths(event: ExtendableEvent): void {
   const { addRoutes } = event as ExtendableEvent & { addRoutes?(rules: object[]): Promise<void> }
   const rules = ['/open/*', '/files/*'].map((urlPattern) => ({
@@ -36,7 +38,7 @@ function bypassForServerPaths(event: ExtendableEvent): void {
   void addRoutes?.call(event, rules)
 }
 
-/** A page says at once that it has come, and when the phone is idle that there is time for the rest. */
+/** The app sends "shown" when its first page is visible, and "opened" when the phone is idle. */
 self.addEventListener('message', (event) => {
   const { id } = event.source as Client
   event.waitUntil(event.data === 'shown' ? markAsProven(id) : updateReleases(id))
@@ -58,7 +60,10 @@ async function serveDocument(request: Request, path: string): Promise<Response> 
   return found ? answerRange(request, found) : new Response(null, { status: 404 })
 }
 
-/** Each page keeps the version that it began with: page id → cache. A note, since workers are stopped at any time. */
+/**
+ * The release that each open page runs: client id → cache name. Stored in Cache Storage, because the browser may stop
+ * the worker at any time.
+ */
 let pages: Promise<Record<string, string>> | undefined
 
 const openPages = () => (pages ??= readState<Record<string, string>>('pages').then((note) => note ?? {}))
@@ -67,11 +72,11 @@ async function openApp(event: FetchEvent): Promise<Response> {
   const { request, resultingClientId } = event
   const [{ cache }, all] = await Promise.all([releaseToOpen(), openPages()])
   all[resultingClientId] = cache
-  event.waitUntil(writeState('pages', all)) // the page doesn't wait for it
+  event.waitUntil(writeState('pages', all))
   return (await fileOf(cache, 'index.html')) ?? fetch(request)
 }
 
-/** The newest version there is. An update that did not get as far as its first page is dropped. */
+/** Selects the newest release. Rollback: an update that was started once and never showed a page is dropped. */
 async function releaseToOpen(): Promise<Release> {
   const { proven, next } = (await readState<Installed>('installed')) ?? {}
   const isTrial = next && !next.tried && next.versionCode > built.versionCode
@@ -86,21 +91,21 @@ async function serveFile({ request, clientId }: FetchEvent, path: string): Promi
   return file ? answerRange(request, file) : fetch(request)
 }
 
-/** A page that came from the server itself has the server's build. */
+/** A page that was loaded from the server runs the server's build. */
 const cacheOfPage = async (id: string): Promise<string> => (await openPages())[id] ?? built.cache
 
-/** A version that shows its first page is proven. */
+/** Confirms an update when it shows its first page. */
 async function markAsProven(pageId: string): Promise<void> {
   const cache = await cacheOfPage(pageId)
   const installed = (await readState<Installed>('installed')) ?? {}
   if (installed.next?.cache === cache) await writeState('installed', { proven: installed.next })
 }
 
-/** Loads what the device lacks of the server's build; versions that nobody needs any more go. */
+/** Precaches the server's build, and removes unused releases. */
 async function updateReleases(pageId: string): Promise<void> {
-  await self.clients.claim() // a page that was reloaded past the worker
+  await self.clients.claim() // for pages that a forced reload has loaded without the worker
   const all = await openPages()
-  all[pageId] ??= built.cache // it keeps this build, also under the next worker
+  all[pageId] ??= built.cache // stays the page's release under the next worker
   await writeState('pages', all)
   await markAsProven(pageId)
   await withReleaseLock(async () => {
@@ -112,7 +117,7 @@ async function updateReleases(pageId: string): Promise<void> {
 async function removeUnusedReleases(): Promise<void> {
   const { installing, waiting } = self.registration
   const hasSuccessor = installing || waiting || self.serviceWorker?.state === 'redundant'
-  if (hasSuccessor) return // whose files look unused from here
+  if (hasSuccessor) return // its files would look unused here
 
   const all = await openPages()
   const alive = new Set((await self.clients.matchAll({ includeUncontrolled: true })).map(({ id }) => id))
@@ -122,7 +127,7 @@ async function removeUnusedReleases(): Promise<void> {
   const { proven, next } = (await readState<Installed>('installed')) ?? {}
   const updates = [proven, next].filter((release) => release && release.versionCode > built.versionCode)
   const used = new Set([built, ...updates].map((release) => release!.cache).concat(Object.values(all)))
-  // The next build, as far as it came before the app was closed: it goes on from there.
+  // A partly precached build: the download resumes there.
   used.add((await readState<string>('loading')) ?? '')
   const unused = (await caches.keys()).filter((name) => isReleaseCache(name) && !used.has(name))
   await Promise.all(unused.map((name) => caches.delete(name)))

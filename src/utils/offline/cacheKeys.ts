@@ -1,4 +1,4 @@
-/** What this device keeps only to be faster, or to show without a network. The keys of the lists and texts begin so. */
+/** Storage keys of caches, which may be deleted at any time. Those of lists and legal texts are prefixes. */
 export const CACHE_KEYS = {
   offlineLists: 'bz_offline_cache_',
   legalTexts: 'legal_doc_v1_',

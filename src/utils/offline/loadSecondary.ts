@@ -7,13 +7,10 @@ import { onReconnect } from './onReconnect'
 type Owner = Pick<ComponentPublicInstance, '$' | '$page'>
 type Load = () => Promise<unknown>
 
-/** Of each component, what has got no reply. */
+/** Loads without a reply, by component. */
 const failedLoads = new WeakMap<object, Set<Load>>()
 
-/**
- * Loads what stands beside a page's main content. If it doesn't come, nothing says so, and nobody asks for it again: what
- * has got no reply is loaded once more when the network is back. Never rejects.
- */
+/** Loads secondary content of a page. Fails silently, and retries a load without a reply when the network is back. */
 export async function loadSecondary(owner: Owner, load: Load): Promise<void> {
   try {
     await load()

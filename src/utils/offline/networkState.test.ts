@@ -52,7 +52,7 @@ test("a late reply does not hide the loss of the device's connection from the ne
 
 test('a device that reconnects makes the app online before any request has succeeded', async () => {
   state.reportRequestFail(failure)
-  await state.probeNetwork() // it was there all the time
+  await state.probeNetwork() // it was online all the time
   expect(state.isOffline()).toBe(true)
 
   setDevice(true)

@@ -9,13 +9,15 @@ const SERVER_FAIL_TOAST_TEXT = '服务器连接失败，请稍后重试'
 const TOAST_MS = 2500
 const TOAST_INTERVAL_MS = 3000
 const RECENT_FAIL_MS = 15000
-/** So long after its return a connection may reach nothing yet. */
+/** Time after a reconnect in which requests may still fail: phones report a connection a moment before it works. */
 const RECONNECT_GRACE_MS = 5000
 const RECOVERY_DELAY_MS = 2000
-/** Where one request gets through and another doesn't, each reply is a return: retries would follow without a pause. */
+/**
+ * Minimum time between two reconnect notifications. While requests succeed and fail in turn, each reply counts as a
+ * reconnect, and reloads would follow without a pause.
+ */
 const RECONNECT_INTERVAL_MS = 5000
 
-/** The dialog for who wants to switch the network on. */
 export const NETWORK_SETTINGS_CONFIRM = {
   title: '开启网络',
   content: '请在系统设置中开启网络（无线局域网 / 移动数据）后重试',
@@ -24,7 +26,7 @@ export const NETWORK_SETTINGS_CONFIRM = {
 }
 
 type Listener = (value: boolean) => void
-/** `page` is the one for which was asked: undefined when that is not known, null for what no page shows. */
+/** `page` was in front when the request was sent: undefined if unknown, null for a background request. */
 type RequestListener = (succeeded: boolean, page?: PageHandle | null) => void
 
 const availabilityListeners = new Set<Listener>()
@@ -34,7 +36,7 @@ const reconnectListeners = new Set<() => void>()
 let watching = false
 let deviceOffline = false
 let networkType = 'unknown'
-/** No request has succeeded since the last one failed, on a device that kept its connection. */
+/** The last request got no reply, and the device hasn't reconnected since. */
 let serverUnreachable = false
 let lastFailAt = 0
 let deviceReconnectedAt = 0
@@ -45,7 +47,7 @@ let lastToastAt = 0
 let toastSuppressed = false
 let pendingProbe: Promise<boolean> | null = null
 
-/** Begins to follow the device's connection; a further call does nothing. */
+/** Starts to watch the device's connection; further calls do nothing. */
 function initNet(): void {
   if (watching) return
 
@@ -66,7 +68,7 @@ function hasRecentRequestFail(withinMs = RECENT_FAIL_MS): boolean {
   return lastFailAt > 0 && msSince(lastFailAt) <= withinMs
 }
 
-/** Asks the device, never a server. Callers that ask at the same time share one answer. */
+/** Asks the device, not the server. Concurrent calls share one result. */
 function probeNetwork(): Promise<boolean> {
   pendingProbe ??= askDevice().finally(() => (pendingProbe = null))
   return pendingProbe
@@ -77,22 +79,22 @@ async function askDevice(): Promise<boolean> {
     const type = await network.networkType()
     setDevice(type === 'none', type)
   } catch {
-    // the last known state stands
+    // keeps the last known state
   }
   return deviceOffline
 }
 
-/** `isNews`: the device tells it by itself. An answer that changes nothing says nothing of the server either. */
+/** `isEvent`: the device has reported a change. A probe without a change says nothing about the server. */
 function setDevice(offline: boolean, type: string, isEvent = false): void {
   if (deviceOffline && !offline) deviceReconnectedAt = Date.now()
   updateState(() => {
-    if (!offline && (deviceOffline || isEvent)) serverUnreachable = false // a device that comes back gets a fresh chance
+    if (!offline && (deviceOffline || isEvent)) serverUnreachable = false // a reconnect may have fixed it
     deviceOffline = offline
     networkType = type || networkType
   })
 }
 
-/** Every reply proves the connection, whatever its status. */
+/** Any reply proves the connection, whatever its status. */
 function markOnline(page?: PageHandle | null): void {
   updateState(() => {
     deviceOffline = false
@@ -103,8 +105,8 @@ function markOnline(page?: PageHandle | null): void {
 }
 
 /**
- * For a request without a reply. One that the app itself gave up says nothing about the network. A quiet one tells the
- * user nothing either, whoever listens.
+ * Records a request without a reply, unless the app has aborted it. With `isQuiet`, listeners of `subscribe` show no
+ * offline toast.
  */
 function reportRequestFail(failure: unknown, page?: PageHandle | null, isQuiet = false): void {
   const { errMsg, message } = (failure ?? {}) as { errMsg?: string; message?: string }
@@ -113,14 +115,14 @@ function reportRequestFail(failure: unknown, page?: PageHandle | null, isQuiet =
   const wasSuppressed = toastSuppressed
   toastSuppressed ||= isQuiet
   updateState(() => {
-    deviceOffline ||= !network.isConnected() // a reply may have come after the loss, and have told the contrary
+    deviceOffline ||= !network.isConnected() // a late reply may have reset it
     serverUnreachable = true
     lastFailAt = Date.now()
   })
   toastSuppressed = wasSuppressed
   notify(requestListeners, '[net] 请求结果监听器执行失败', false, page)
 
-  // Phones report a connection a moment before it works: without this, what was just loaded again stays empty.
+  // Right after a reconnect, soon assumes the server is back: otherwise content whose reload failed would stay missing.
   if (msSince(deviceReconnectedAt) > RECONNECT_GRACE_MS) return
   clearTimeout(recoveryTimer)
   recoveryTimer = setTimeout(() => updateState(() => (serverUnreachable = false)), RECOVERY_DELAY_MS)
@@ -132,7 +134,7 @@ function updateState(update: () => void): void {
   const offline = isOffline()
   if (offline === before) return
 
-  if (!offline) lastToastAt = 0 // the next loss is told at once
+  if (!offline) lastToastAt = 0 // the next failure shows its toast at once
   logger.log('[net] 网络可用性变化 →', offline ? '不可用（页面走离线兜底）' : '可用', '| type =', networkType)
   notify(availabilityListeners, '[net] 监听器执行失败', offline)
   clearTimeout(reconnectTimer)
@@ -142,7 +144,7 @@ function updateState(update: () => void): void {
 function notifyReconnect(): void {
   const pause = RECONNECT_INTERVAL_MS - msSince(lastReconnectAt)
   if (pause > 0) {
-    reconnectTimer = setTimeout(notifyReconnect, pause) // unless the network goes again meanwhile
+    reconnectTimer = setTimeout(notifyReconnect, pause) // cancelled if the network fails again
     return
   }
   lastReconnectAt = Date.now()
@@ -168,7 +170,7 @@ function addListener<Kind>(listeners: Set<Kind>, listener: Kind): () => void {
   return () => listeners.delete(listener)
 }
 
-/** Shows the offline toast; false when it is suppressed or was shown just now. */
+/** Shows the offline toast. Returns false if it is suppressed, or was shown a moment ago. */
 function notifyOffline(text?: string): boolean {
   if (toastSuppressed || msSince(lastToastAt) < TOAST_INTERVAL_MS) return false
 
@@ -177,7 +179,7 @@ function notifyOffline(text?: string): boolean {
   return true
 }
 
-/** The app's one view of connectivity, made of the device's state and the outcome of every request. */
+/** Connectivity state, from the device's connection and the outcome of every request. */
 export const networkState = {
   OFFLINE_TOAST_TEXT,
   SERVER_FAIL_TOAST_TEXT,
@@ -190,9 +192,9 @@ export const networkState = {
   markOnline,
   reportRequestFail,
   getNetworkType: (): string => networkType,
-  /** Calls `listener` with the new `isOffline` at each change, until the returned function is called. */
+  /** Calls `listener` with `isOffline()` at each change. Returns its removal. */
   subscribe: (listener: Listener) => addListener(availabilityListeners, listener),
-  /** Calls `listener` when the app is available again, to load what is missing; not more often than every 5 s. */
+  /** Calls `listener` when the app is online again, to reload missing content; at most every 5 s. */
   subscribeReconnect: (listener: () => void) => addListener(reconnectListeners, listener),
   /** Calls `listener` after each request: true for a reply, false for none. */
   subscribeRequest: (listener: RequestListener) => addListener(requestListeners, listener),

@@ -3,10 +3,9 @@ import { DAY_MS } from '#shared/durations'
 import { CACHE_KEYS } from './cacheKeys'
 import { imgCache } from '../media/imgCache'
 
-/** What is stored, as JSON text. */
 interface OfflineCacheRecord<T = any> {
   v: number
-  /** When it was saved, in ms. */
+  /** Time of saving, in ms. */
   ts: number
   payload: T
 }
@@ -20,7 +19,7 @@ const MAX_AGE_MS = 7 * DAY_MS
 
 storage.onQuotaExceeded(removeOldest)
 
-/** Keeps the first screen of a list; false when it is too large or cannot be stored. */
+/** Caches the first screen of a list. Returns false if it is too large or can't be stored. */
 function save(key: string, payload: unknown): boolean {
   if (!key) return false
   try {
@@ -33,7 +32,10 @@ function save(key: string, payload: unknown): boolean {
   }
 }
 
-/** What was kept at most `maxAge` ms ago; 0 takes a record of any age. Its pictures come from the device where they lie there. */
+/**
+ * Returns a record that is at most `maxAge` ms old; 0 allows any age. Image URLs become local copies if there are
+ * any.
+ */
 function read<T = any>(key: string, { maxAge = MAX_AGE_MS } = {}): OfflinePage<T> | null {
   const record = key ? parse<T>(PREFIX + key, withCachedImages) : null
   if (!record) return null
@@ -61,7 +63,7 @@ function remove(key: string): void {
   try {
     storage.remove(PREFIX + key)
   } catch {
-    // a blocked store holds nothing to read either
+    // blocked storage has nothing to read either
   }
 }
 
@@ -84,5 +86,5 @@ function storageKeys(): string[] {
   return storage.keys().filter((key) => key.startsWith(PREFIX))
 }
 
-/** The first screens of lists, shown when the network fails. They are the first to go on a full store. */
+/** Offline cache for the first screens of lists. If the storage is full, the oldest ones are deleted first. */
 export const offlineCache = { CACHE_VERSION, save, read, remove, clearAll }

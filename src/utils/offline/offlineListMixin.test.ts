@@ -35,7 +35,7 @@ function openPage() {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: (now += MINUTE_MS) }) // the last return of the network is long past
+  vi.useFakeTimers({ now: (now += MINUTE_MS) }) // past the minimum time between two reconnects
   localStorage.clear()
   setDevice('wifi')
   networkState.markOnline()
@@ -58,10 +58,10 @@ test('the cached first screen is shown when the server fails, and reloaded when 
   vi.runAllTimers()
   expect(page.vm.$data).toMatchObject({ loads: 1, page: 0, hasMore: true, offlineRendering: false })
 
-  failRequest() // it was too early: the next success tries again
+  failRequest() // the reload fails: the next reply triggers another one
   await page.vm.handleLoadError()
   failRequest()
-  await networkState.probeNetwork() // the device has a network, which says nothing of the server
+  await networkState.probeNetwork() // the device is online, which says nothing about the server
   vi.advanceTimersByTime(10_000)
   expect(page.vm.loads).toBe(1)
   networkState.markOnline()

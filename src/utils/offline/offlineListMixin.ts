@@ -9,7 +9,7 @@ import { NETWORK_SETTINGS_CONFIRM, networkState } from './networkState'
 import { offlineCache } from './offlineCache'
 import { onReconnect, type ReloadingPage } from './onReconnect'
 
-/** What the mixin reads of the page, where the page has it. */
+/** Optional members of the page. */
 interface OfflineListHost extends ReloadingPage {
   postList?: object[]
   page?: number
@@ -23,19 +23,19 @@ interface OfflineListHost extends ReloadingPage {
 const EXIT_REFRESH_MS = 8000
 
 /**
- * Shows the last first screen of a list when the network fails, or says why there is none, and loads again
- * when it is back. The page overrides `offlineCacheKey`, and the other three where its data differ.
+ * Offline support for a list page: if the network fails, shows the cached first screen or an error state, and reloads
+ * on reconnect. The page overrides `offlineCacheKey`, and other methods if its data differ.
  */
 export const offlineListMixin = defineComponent({
   data() {
     return {
       offline: networkState.isOffline(),
-      /** A `DetailState` of `offlineStateType` stands in place of the list. */
+      /** Shows a `DetailState` of `offlineStateType` instead of the list. */
       offlineBlocked: false,
       offlineStateType: 'network' as 'network' | 'error',
       /** The list comes from the cache. */
       offlineRendering: false,
-      /** When that was saved; 0 for a list that was loaded. */
+      /** When the cached list was saved; 0 for a list from the server. */
       offlineUpdatedAt: 0,
       _networkWatches: [] as (() => void)[],
       _hasUserLeft: watchForLogout(),
@@ -68,7 +68,7 @@ export const offlineListMixin = defineComponent({
   },
 
   methods: {
-    /** Names the list in the cache; empty: it is not kept. */
+    /** The list's key in the cache; empty disables caching. */
     offlineCacheKey(): string {
       return ''
     },
@@ -78,7 +78,7 @@ export const offlineListMixin = defineComponent({
       return { list: postList, page, hasMore }
     },
 
-    /** Puts a kept payload into the page; false when it is of no use. */
+    /** Shows a cached payload. Returns false if it is unusable. */
     offlineCacheRestore(payload: any): boolean {
       if (!Array.isArray(payload?.list) || !payload.list.length) return false
 
@@ -90,12 +90,12 @@ export const offlineListMixin = defineComponent({
       return true
     },
 
-    /** Call it after each load: only the first screen is kept. `force` is for a refresh. */
+    /** Call it after each load. Only the first page is cached, unless `force` is set after a refresh. */
     saveOfflineCache(force = false): void {
       const key = this.offlineCacheKey()
       const { page = 1, _exitRefreshAt = 0 } = this as OfflineListHost
       this.offlineUpdatedAt = 0
-      if (force) this.offlineRendering = false // or the page would load once more when it is shown again
+      if (force) this.offlineRendering = false // or the page would reload when it is shown again
       if (!key || (!force && page > 1) || this._hasUserLeft()) return
       if (Date.now() - _exitRefreshAt < EXIT_REFRESH_MS) {
         logger.log('[offline] 退出前刷新，跳过缓存写入:', key)
@@ -107,7 +107,7 @@ export const offlineListMixin = defineComponent({
         logger.log('[offline] 缓存写入被跳过（体积超限或存储不可用）:', key)
     },
 
-    /** After a failed load: true when the user has been shown why, so that the page adds no toast. */
+    /** Call it after a failed load. Returns true if the page shows the failure itself. */
     async handleLoadError(): Promise<boolean> {
       if (await this.checkOfflineBlock()) return true
       if (!networkState.hasRecentRequestFail()) return false
@@ -116,7 +116,7 @@ export const offlineListMixin = defineComponent({
       return true
     },
 
-    /** Before a load: true when the device is offline and the page shows what it has. */
+    /** Call it before a load. Returns true if the device is offline, which the page then shows. */
     async checkOfflineBlock(): Promise<boolean> {
       const isOffline = await networkState.confirmOffline()
       if (isOffline) this.applyOfflineFallback('network')
@@ -125,7 +125,7 @@ export const offlineListMixin = defineComponent({
 
     applyOfflineFallback(type: 'network' | 'error' = 'network'): void {
       if (this.hasListData()) {
-        this.offlineRendering = this.offlineUpdatedAt > 0 // a retry that failed: the next one is still due
+        this.offlineRendering = this.offlineUpdatedAt > 0 // after a failed retry, the next one is still due
         return
       }
 
@@ -142,7 +142,7 @@ export const offlineListMixin = defineComponent({
       }
     },
 
-    /** Whether there is something to see. A page with more than its one list says so itself. */
+    /** Pages with more than one list override it. */
     hasListData(): boolean {
       const page = this as Record<string, any>
       return page[page.pagedListField?.() ?? 'postList']?.length > 0
@@ -159,7 +159,7 @@ export const offlineListMixin = defineComponent({
       return goBack ? goBack() : goBackOr()
     },
 
-    /** Only explains: the settings themselves are out of reach. */
+    /** Only explains, because a web page can't open the system's settings. */
     onOpenNetworkSettings(): void {
       void dialogs.modal(NETWORK_SETTINGS_CONFIRM)
     },
@@ -188,12 +188,12 @@ export const offlineListMixin = defineComponent({
       networkState.initNet()
       this._networkWatches = [
         networkState.subscribe((offline) => (this.offline = offline)),
-        // The reply that has told of it may bring all that is missing.
+        // Deferred, because the reply that caused the reconnect may itself bring the missing content.
         onReconnect(this, () => void setTimeout(() => quietly(this._reloadAfterOffline))),
       ]
     },
 
-    /** Who reads further down keeps what he reads: it is renewed when the page next comes to the front. */
+    /** A cached list that is scrolled down stays, until the page is shown again at its top. */
     _reloadAfterOffline(): void {
       if (this.offlineBlocked) logger.log('[offline] 网络恢复，自动重试首屏')
       else if (this.offlineRendering && isAtTop(this)) logger.log('[offline] 网络恢复，静默刷新缓存内容')

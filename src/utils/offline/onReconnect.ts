@@ -4,16 +4,16 @@ import { isInFront } from '@/utils/page/isInFront'
 import { quietly } from '@/utils/request/inlineErrors'
 import { networkState } from './networkState'
 
-/** What a page may say of itself. One whose lists load by themselves, such as `PagedList`, needs to name nothing. */
+/** Pages whose lists reload by themselves, such as `PagedList`, don't need the method. */
 export interface ReloadingPage {
-  /** Loads the page's content again, for a reader who had no network. */
+  /** Reloads the page's content after a reconnect. */
   reloadForOfflineRetry?(): unknown
 }
 
 /**
- * Calls `reload` when the network is back, or when the page comes to the front after that. Covered pages
- * wait: asking for the network is itself a sign of life, so two of them would wake each other without end. Nobody is
- * told of a further failure: the page shows as before what is missing.
+ * Calls `reload` when the network is back, and when the page comes to the front: it should load what is missing.
+ * Covered pages wait: any reply counts as a reconnect, so two failing pages would trigger each other endlessly.
+ * Further failures are quiet, because the page already shows them.
  */
 export function onReconnect(
   component: Pick<ComponentPublicInstance, '$page'>,

@@ -4,12 +4,15 @@ import { networkState } from './networkState'
 
 const MIN_DELAY_MS = 3000
 const MAX_DELAY_MS = 30_000
-/** What is missing is loaded again at each return. So soon after one, a further loss is that of the same request. */
+/**
+ * The backoff only restarts if the server was online for longer than this. An earlier failure is probably that of the
+ * same content, which was just reloaded.
+ */
 const BACKOFF_RESET_MS = 10_000
 
 /**
- * Asks a server that has left a request without a reply until it answers. Where nothing else asks, what is missing
- * would stay away although only this one request was lost.
+ * Health check with exponential backoff: polls the server after a request without a reply, until it answers.
+ * Otherwise content would stay missing after a single lost request if nothing else is requested.
  */
 export function startServerHealthCheck(): void {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -31,7 +34,7 @@ export function startServerHealthCheck(): void {
     delayMs = Math.min(2 * delayMs, MAX_DELAY_MS)
   }
 
-  /** A device without a connection tells its return by itself. */
+  /** An offline device reports its reconnect itself. */
   async function check(): Promise<void> {
     if (!networkState.isDeviceOffline()) await fetchAppConfig()
     if (networkState.isOffline()) scheduleCheck()

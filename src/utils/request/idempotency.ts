@@ -7,15 +7,15 @@ import { randomId } from '../randomId'
 import { http } from './index'
 import type { ApiResponse, RequestOptions } from './types'
 
-/** So long the server knows a name. */
+/** How long the server remembers a `clientId`. */
 const CLIENT_ID_TTL_MS = DAY_MS
 
-/** The names of writes that may or may not have arrived, by what they say. */
+/** The `clientId` (`name`) of each unconfirmed write, by a hash of its content. */
 type PendingWrites = Record<string, { name: string; at: number }>
 
 /**
- * Sends a write under a name by which the server knows it again: the one under which the same `content` has got no
- * reply before, though its page or the whole app may have been closed since, else `clientId`.
+ * Idempotency: sends a write with a `clientId`, by which the server recognizes a repeated one. If the same `content`
+ * has failed before, even before a restart of the app, its earlier `clientId` is used again.
  */
 export async function sendWithClientId<Reply>(
   content: unknown,
@@ -23,7 +23,7 @@ export async function sendWithClientId<Reply>(
   send: (clientId: string) => Promise<Reply>,
 ): Promise<Reply> {
   const text = JSON.stringify(content)
-  const key = `${textHash(text)}_${text.length}` // the text itself may name people and their documents
+  const key = `${textHash(text)}_${text.length}` // a hash, because the text may contain personal data
   const usedId = pendingWrites()[key]?.name ?? clientId
   storePendingWrites({ ...pendingWrites(), [key]: { name: usedId, at: Date.now() } })
   const reply = await send(usedId)
@@ -46,9 +46,8 @@ function storePendingWrites(writes: PendingWrites): void {
 }
 
 /**
- * Posts a form that must not count twice. Tapped again, or sent again after a lost reply, it carries the same
- * `clientId` as before; after a success an equal one is a new one. `content` is what the user made, where the form
- * differs from one try to the next: pictures get new names with each upload.
+ * Posts a form idempotently: each attempt has the same `clientId`, until one succeeds. `content` identifies the form
+ * if its fields differ between attempts, such as the names of uploaded images.
  */
 export const postOnce = <Data>(
   path: string,

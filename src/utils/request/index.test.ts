@@ -17,7 +17,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers()
-  vi.advanceTimersByTime(HOUR_MS) // old toasts and pauses are over
+  vi.advanceTimersByTime(HOUR_MS) // past all toasts and their pauses
   localStorage.clear()
   privacy.markAgreed()
 })
@@ -94,7 +94,7 @@ test.each<{
   expect(isErrorAlreadyToasted(failure)).toBe(true)
   expect(calledHandlers()).toEqual(login ?? [])
 
-  vi.runAllTimers() // the toast goes
+  vi.runAllTimers() // hides the toast
   await shownToast()
   vi.clearAllMocks()
   expect((await http.get('/any', {}, { silent: true }).catch((error) => error)).message).toBe(message)
@@ -114,7 +114,7 @@ test('with inline errors, only reasons given by the server are shown as a toast'
     fakeServer(() => reply)
     await withInlineErrors(() => http.get('/any')).catch(() => {})
     toasts.push(await shownToast())
-    vi.runAllTimers() // the toast goes
+    vi.runAllTimers() // hides the toast
     await shownToast()
   }
   expect(toasts).toEqual(['', '', '', '', '已下架'])
@@ -209,7 +209,7 @@ test('a write without a reply is retried once with the same idempotency key, and
   const seen = fakeServer(() => replies.shift()!)
   setToken('abc')
   const call = http.post('/close', { id: 1 })
-  setToken('') // who has signed out meanwhile still gets it through
+  setToken('') // a logout in the meantime doesn't affect it
   expect(await call).toMatchObject({ data: 1 })
   expect(seen).toHaveLength(2)
   expect(seen[1]).toEqual(seen[0])

@@ -22,16 +22,13 @@ export { ApiError, type ApiResponse, type RequestOptions } from './types'
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 const TIMEOUT_MS = 30000
-/** Timeout of a repeated write. It is short, because the user has already waited for the first try. */
+/** Timeout of the retry. It is short, because the user has already waited for the first try. */
 const RETRY_TIMEOUT_MS = 8000
 const MAX_LOGGED_CHARACTERS = 300
 
 const inFlight = new Map<string, Promise<ApiResponse>>()
 
-/**
- * Consent and token are read in the call itself, before anything is awaited: whoever clears them right
- * after asking for a logout still gets it through.
- */
+/** Reads consent and token before the first `await`: they may be cleared right after the call, as with a logout. */
 async function call(
   method: Method,
   path: string,
@@ -92,7 +89,7 @@ async function send(
   try {
     reply = await network.request(request).catch((failure) => {
       if (method === 'GET' || options.background || !network.isConnected()) throw failure
-      return network.request({ ...request, timeout: RETRY_TIMEOUT_MS }) // nobody knows whether the first try has arrived
+      return network.request({ ...request, timeout: RETRY_TIMEOUT_MS }) // the first try may have arrived
     })
   } catch (failure) {
     logger.error(`[HTTP] FAIL ${sent.title}`, JSON.stringify(failure))
@@ -120,7 +117,7 @@ function headers(method: Method, { token, options }: Sent): Record<string, strin
     ...(type && { 'Content-Type': type }),
     ...options.header,
     ...(token && { Authorization: token }),
-    ...(method !== 'GET' && { 'Idempotency-Key': randomId() }), // a repeated write gets the first answer
+    ...(method !== 'GET' && { 'Idempotency-Key': randomId() }), // a retry gets the first reply
   }
 }
 
@@ -131,14 +128,14 @@ function logReply({ title }: Sent, { status, data }: network.HttpReply): void {
 }
 
 /**
- * The way to the server. Every call resolves with the reply's envelope and rejects when there is none or it
- * says no; the user has then been told, unless the options keep it quiet. A write without a reply is repeated once.
+ * HTTP client. Resolves with the response body, and rejects if there is no reply or the server reports an error. The
+ * user has then been informed, unless the options prevent it. A write without a reply is retried once.
  */
 export const http = {
   get: <T = any>(url: string, params: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
     call('GET', url, params, options),
 
-  /** Sends form fields. */
+  /** Sends URL-encoded form fields. */
   post: <T = any>(url: string, data: object = {}, options: RequestOptions = {}): Promise<ApiResponse<T>> =>
     call('POST', url, data, options),
 

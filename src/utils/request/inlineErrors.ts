@@ -1,8 +1,8 @@
 let inlineErrors = false
 
 /**
- * Starts a load whose failure the page shows in place, with a way to try again. A toast would say the same once more,
- * so `load`'s requests tell only what the server gives as its reason. It counts for those that it makes at once.
+ * For loads whose failure the page shows inline, with a retry button: a toast only appears if the server gives a
+ * reason. Applies to requests that `load` starts synchronously.
  */
 export function withInlineErrors<Reply>(load: () => Reply): Reply {
   const outer = inlineErrors
@@ -14,14 +14,14 @@ export function withInlineErrors<Reply>(load: () => Reply): Reply {
   }
 }
 
-/** For a request that is being made. */
+/** For the request that is being created. */
 export const hasInlineErrors = (): boolean => inlineErrors
 
 let quiet = false
 
 /**
- * The same for a load that nobody has asked for, or a write that may have arrived all the same: its failure changes
- * nothing yet, and doesn't even tell of a lost connection.
+ * As `withInlineErrors`, but a lost connection shows no offline toast either: for background loads, and writes that may
+ * have arrived anyway.
  */
 export function quietly<Reply>(load: () => Reply): Reply {
   quiet = true
@@ -32,5 +32,5 @@ export function quietly<Reply>(load: () => Reply): Reply {
   }
 }
 
-/** For a request that is being made. */
+/** For the request that is being created. */
 export const isQuiet = (): boolean => quiet

@@ -8,14 +8,14 @@ import { isAuthRequired } from '@/utils/login/loginPaths'
 import { getToken, setToken } from '@/utils/login/session'
 import { ApiError, type ApiResponse, type RequestOptions } from './types'
 
-/** A request on its way: what is needed to judge its reply. */
+/** A request in progress, with what is needed to handle its reply. */
 export interface Sent {
   url: string
-  /** Method and address, for the log. */
+  /** Method and URL, for the log. */
   title: string
-  /** The login it was sent with. A late reply must not touch another one. */
+  /** The token it was sent with. A late reply must not affect another login. */
   token: string
-  /** The page says itself that nothing has come. */
+  /** The page shows connection and server errors itself. */
   inlineErrors: boolean
   options: RequestOptions
 }
@@ -25,12 +25,12 @@ const HTML_PAGE = /^\s*(<!doctype|<html)/i
 
 const loginHandlers = { openLoginPage() {}, endSession() {}, askForLogin() {} }
 
-/** Says what happens when a reply finds nobody logged in: who knows that needs the client itself. */
+/** Sets the handlers for replies that require a login. Injected, because they depend on this HTTP client. */
 export function onUnauthorized(handlers: Partial<typeof loginHandlers>): void {
   Object.assign(loginHandlers, handlers)
 }
 
-/** The reply's envelope, or the failure that it stands for. */
+/** Returns the response body, or throws the error that the reply stands for. */
 export function readReply(sent: Sent, { status, headers, data: body }: HttpReply): ApiResponse {
   const { url, title, inlineErrors, options } = sent
   const inlineOptions = inlineErrors ? { ...options, errorToast: false } : options
@@ -54,12 +54,12 @@ export function readReply(sent: Sent, { status, headers, data: body }: HttpReply
   throw refusal(body, options, sameLogin)
 }
 
-/** A body without a code, as of a plain list, is a success. */
+/** A body without a code, such as a plain list, is a success. */
 export function isSuccess(body: ApiResponse | undefined): boolean {
   return body?.code === undefined || body.code === 0 || body.code === 200
 }
 
-/** The session stays: only this request was turned away. */
+/** For HTTP status 401 and 403: opens the login page, but keeps the session. */
 function unauthorized(options: RequestOptions, sameLogin: boolean): Error {
   if (privacy.isBrowsing()) return new Error('privacy_browsing_only')
   if (!sameLogin) return new Error('您还没有登录')
@@ -71,10 +71,10 @@ function unauthorized(options: RequestOptions, sameLogin: boolean): Error {
 export const isLoginRefused = ({ code, msg = '' }: ApiResponse): boolean =>
   code === 401 || code === 403 || LOGIN_FAILURE.test(msg)
 
-/** Without a login it can't show anything, so that it asks for one whatever has failed first. */
+/** Pages that require a login ask for it even if the failed request was silent. */
 const isPersonalPage = (): boolean => isAuthRequired(`/${navigation.pages().at(-1)?.route ?? ''}`)
 
-/** What the server says instead of doing it. Without a valid login, the session ends here. */
+/** Handles an error code in the response body. If the login is invalid, ends the session. */
 export function refusal(body: ApiResponse, options: RequestOptions, sameLogin: boolean): ApiError {
   const message = body.msg || '操作失败'
 

@@ -1,38 +1,38 @@
-/** What every server call answers. Code 0 and 200 mean success; any other rejects with an `ApiError`. */
+/** Response body of all endpoints. Code 0 and 200 mean success; others reject with an `ApiError`. */
 export interface ApiResponse<T = any> {
   code: number
   msg: string
   data: T
-  /** Of a form that is refused: where its fault is. */
+  /** The invalid field of a rejected form. */
   field?: string
 }
 
 export interface RequestOptions {
-  /** The user sees nothing of a failure: no prompt, no toast, no way to the login page. */
+  /** Hides failures from the user: no toast, no prompt, no login page. */
   silent?: boolean
-  /** Belongs to the app and to no page: whether it gets a reply says nothing about what the page shows. */
+  /** Not sent for a page: its outcome says nothing about the page's content. */
   background?: boolean
-  /** A write that carries out the withdrawal of consent, and so needs none. */
+  /** Allowed without consent, because it carries out the withdrawal of consent. */
   withoutConsent?: boolean
-  /** False when the page shows a failure itself; the login is still looked after. */
+  /** False if the page shows errors itself. An expired login is still handled. */
   errorToast?: boolean
-  /** Identical calls made meanwhile share this one's reply, so a double tap writes once. */
+  /** Deduplication: identical calls share one reply while it is pending, so a double tap writes once. */
   dedupe?: boolean
-  /** In ms; 30000 unless given. */
+  /** In ms; 30000 by default. */
   timeout?: number
   contentType?: 'json'
   header?: Record<string, string>
-  /** Takes the place of the configured API host. */
+  /** Replaces the configured API host. */
   baseUrl?: string
 }
 
 /**
- * The server's refusal. Its message is meant for the user, who has seen it unless the caller kept it quiet.
- * Only this kind of failure has a `code`.
+ * An error reported by the server. The user has seen its message, unless the options prevented it. Only this kind of
+ * error has a `code`.
  */
 export class ApiError extends Error {
   readonly code: number
-  /** The whole reply. */
+  /** The whole response body. */
   readonly data: ApiResponse
 
   constructor(message: string, reply: ApiResponse) {

@@ -10,7 +10,7 @@ import { getToken } from '@/utils/login/session'
 import { isLoginRefused, isSuccess, refusal } from './reply'
 import { type ApiResponse, type RequestOptions } from './types'
 
-/** So long may an upload stand still. */
+/** Aborts an upload that makes no progress for this long. */
 const STALL_TIMEOUT_MS = 120_000
 const MAX_LOGGED_CHARACTERS = 200
 
@@ -18,7 +18,7 @@ interface UploadOptions extends Pick<RequestOptions, 'silent'> {
   onProgress?: (percent: number) => void
 }
 
-/** Sends one local file to the API host, beside it the fields of `formData`. */
+/** Uploads a local file, with `formData` as further fields. */
 export async function upload<T = any>(
   url: string,
   filePath: string,
