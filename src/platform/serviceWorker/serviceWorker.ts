@@ -66,7 +66,7 @@ async function serveDocument(request: Request, path: string): Promise<Response> 
  */
 let pages: Promise<Record<string, string>> | undefined
 
-const openPages = () => (pages ??= readState<Record<string, string>>('pages').then((note) => note ?? {}))
+const openPages = () => (pages ??= readState<Record<string, string>>('pages').then((state) => state ?? {}))
 
 async function openApp(event: FetchEvent): Promise<Response> {
   const { request, resultingClientId } = event
