@@ -61,7 +61,7 @@ function storeStatus(answer: StatusRecord): StatusRecord {
   try {
     storage.set(RENZHENG_STATUS_CACHE_KEY, JSON.stringify(status))
   } catch {
-    // a full store keeps no copy, and the app still knows it
+    // the storage is full, and the in-memory cache remains
   }
   return status
 }
