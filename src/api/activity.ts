@@ -4,11 +4,11 @@ import type { ActivityRegistrant } from '#shared/signUp'
 import type { SaveVersionFields } from './publishing'
 import type { Activity, Id, Page } from './records'
 
-/** A tab above a list of activities, and a tag of one. */
+/** A tab above a list of activities, also used as a tag. */
 export interface ActivityTab {
   key: string
   label: string
-  /** Of a tag that the server knows. */
+  /** The tag's id, if the server knows it. */
   dicsid?: number
 }
 
@@ -17,9 +17,9 @@ export interface ActivityCategory {
   name: string
   ename: string
   icon: string
-  /** How many have looked at it. */
+  /** Number of views of its upcoming activities. */
   viewerCount: number
-  /** When one type was asked for. */
+  /** Only in `getCategory`. */
   viewerAvatars?: string[]
 }
 
@@ -29,18 +29,17 @@ export interface ActivityCategoryNode {
   children: { id: number; name: string }[]
 }
 
-/** Where the viewer is, as far as that is known. */
 export interface ViewerLocation {
   latitude?: number
   longitude?: number
 }
 
-/** What a list is narrowed to; pages are counted from 1. */
+/** Filters of a list; pages start at 1. */
 export interface ActivityQuery extends ViewerLocation {
   tab: string
   page: number
   pageSize: number
-  /** "time" keeps the order of time wherever the viewer is. */
+  /** Sorts by time, also with a location; the default is then by distance. */
   sort?: 'time'
   tagId?: number
   typeId?: Id
@@ -65,7 +64,7 @@ export interface ActivityDetail {
   title: string
   startTime: string
   endTime: string
-  /** The moments that both stand for at its place. */
+  /** `startTime` and `endTime` in epoch ms. */
   startAt?: number | null
   endAt?: number | null
   /** Paths joined by ";". */
@@ -76,7 +75,7 @@ export interface ActivityDetail {
   categoryName: string
   tagNames?: string
   author: { userId: number; avatar: string; nickname: string; industry: string; city: string }
-  /** The organiser again. */
+  /** User id of the organiser. */
   addcode?: number
   locationName: string
   location: string
@@ -86,7 +85,7 @@ export interface ActivityDetail {
   joinedCount: number
   maxCount?: number
   maxPeople: number
-  /** Until when one can sign up; empty: until its end. */
+  /** Sign-up deadline; empty: the end of the activity. */
   deadline?: string
   deadlineAt?: number | null
   joinedAvatars: string[]
@@ -97,31 +96,30 @@ export interface ActivityDetail {
   detailImages?: string[]
   exhibitionId: number | null
   exhibitionName: string
-  /** 1: for `feeAmount` yuan a person. */
+  /** 1: costs `feeAmount` yuan per person. */
   feeType: number
   feeAmount: number
   iWished: boolean
   isJoined: boolean
   chatGroupId: number | null
-  /** The viewer follows the organiser. */
+  /** Whether the viewer follows the organiser. */
   isFollow: boolean
   cancelPolicy: string
   disclaimer: string
-  /** For its organiser: names what is stored. */
+  /** For the organiser: id of the stored version. */
   version?: string
 }
 
-/** An activity on its way. */
 interface ActivitySubmission extends ActivityForm, SaveVersionFields {
   /** 0 for a new one. */
   id: Id
-  /** What the server finds by itself goes along as well. */
+  /** The server derives this and the next two itself. */
   coverImage: string
   categoryName: string
   exhibitionName: string
 }
 
-/** Who looks for company. */
+/** A user who looks for company. */
 export interface ActivityBuddy {
   id: number
   nickname: string
@@ -130,13 +128,13 @@ export interface ActivityBuddy {
   playCount: number
 }
 
-/** What somebody offers to do together. */
+/** An activity that a user offers to do together. */
 export interface BuddyOffer {
   activityId: number
   user: {
     userId: number
     nickname: string
-    /** 2 female, 0 not told. */
+    /** 1 male, 2 female, 0 unknown. */
     gender: number
     avatar: string
     city: string
@@ -156,7 +154,7 @@ export interface BuddyOffer {
 }
 
 export interface ActivityParticipant {
-  /** Null for somebody who comes along without an account. */
+  /** Null for a companion without an account. */
   userId: number | null
   nickName: string
   avatar: string
@@ -195,17 +193,17 @@ export interface ActivityProfilePage {
   activityHistory: ActivityHistoryItem[]
 }
 
-/** The settings of one's own page; a server may leave out what was never set. */
+/** Settings of the user's own page. Some servers omit those that were never set. */
 export interface ActivityTrailSettings {
   coverImage?: string
   isPublic?: number
   activityPrefs?: { top1?: string; top2?: string; top3?: string }
 }
 
-/** For pages that say themselves what has not come. */
+/** For pages that show errors themselves. */
 const NO_TOAST = { errorToast: false }
 
-/** "/open/api/activity": activities. */
+/** "/open/api/activity" */
 export const activityApi = {
   getList: (query: ActivityQuery, options?: RequestOptions) =>
     http.get<ActivityPage>('/open/api/activity/list', query, options),
@@ -218,10 +216,10 @@ export const activityApi = {
 
   getCategory: (typeId: Id) => http.get<ActivityCategory>('/open/api/activity/categories', { typeId }),
 
-  /** The types that an organiser chooses from, with what lies below each. */
+  /** The tree of types that an organiser chooses from. */
   getTypeTree: () => http.get<ActivityCategoryNode[]>('/open/dics/tree', { type: 8 }),
 
-  /** The tags of one type; without a type, all. */
+  /** Tags of one type, or of all. */
   getTabs: (typeId?: Id) =>
     http.get<ActivityTab[]>('/open/api/activity/tabs', { typeId: typeId || undefined }),
 
@@ -238,7 +236,7 @@ export const activityApi = {
       pageSize: 20,
     }),
 
-  /** Takes a place for each of them, for what the user has read; resolves with the number of the first ticket. */
+  /** The server refuses if price or time differ from `shown`. Resolves with the number of the first ticket. */
   signUp: (
     activityId: Id,
     registrants: ActivityRegistrant[],
@@ -253,11 +251,11 @@ export const activityApi = {
       clientId,
     }),
 
-  /** What the clock at a place shows: "2026-12-30 08:05:00". */
+  /** The local time at a place: "2026-12-30 08:05:00". */
   getClock: ({ lat, lng }: { lat: number; lng: number }) =>
     http.get<string>('/open/api/activity/clock', { latitude: lat, longitude: lng }, { silent: true }),
 
-  /** The user's own of one `ACTIVITY_STATE`. */
+  /** The user's own activities in one `ACTIVITY_STATE`. */
   getMine: (statusId: number, page: number) =>
     http.get<PageOf<Activity & { signupCount: number }>>('/open/api/activity/mine', { statusId, page }),
 
@@ -268,17 +266,16 @@ export const activityApi = {
 
   takeOffline: (id: Id) => http.post<null>('/open/api/activity/offline', { id }),
 
-  /** What a user does with others. */
+  /** A user's activity profile. */
   getPage: (userId: Id) =>
     http.get<ActivityProfilePage>(`/open/api/activity/page/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 
-  /** What a user has taken part in. */
+  /** Activities that a user has taken part in. */
   getHistory: (userId: Id) =>
     http.get<ActivityHistoryItem[]>(`/open/api/activity/history/${encodeURIComponent(userId)}`, {}, NO_TOAST),
 
   getProfile: () => http.get<ActivityTrailSettings>('/open/api/activity/profile'),
 
-  /** Changes one setting of the own page. */
   saveProfile: (change: { coverImage: string } | { isPublic: 0 | 1 }) =>
     http.postJson<null>('/open/api/activity/profile/save', change),
 }

@@ -1,13 +1,13 @@
 import { http } from '@/utils/request'
 
-/** How many of each. */
+/** Numbers of unused orders and tickets that the user has paid for. */
 export interface PaidAhead {
   tours: number
   visas: number
   tickets: number
 }
 
-/** "/open/auth": the login pages and `auth` post to the paths themselves. */
+/** "/open/auth". The login pages and `auth` post to the paths directly. */
 export const authApi = {
   login: '/open/auth/login',
   sendCode: '/open/auth/sendCode',
@@ -17,10 +17,10 @@ export const authApi = {
 
   heartbeat: () => http.post<null>('/open/auth/heartbeat', {}, { silent: true, background: true }),
 
-  /** What the user has paid for and not used yet: with his account goes the right to have it refunded. */
+  /** For a warning: with their account, users lose the right to a refund. */
   getPaidAhead: () => http.get<PaidAhead>('/open/auth/paidAhead'),
 
-  /** `keepContent`: what the user has published stays, without a name. */
+  /** `keepContent`: published content stays, under a neutral name. */
   deleteAccount: (keepContent?: boolean) =>
     http.postJson<null>('/open/auth/deleteAccount', { keepContent: keepContent !== false }),
 }

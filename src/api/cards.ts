@@ -7,7 +7,7 @@ export interface CardRainStat {
   todayConnectCount: number
 }
 
-/** How much is known for certain about a user. */
+/** Trust level of a user, from their profile and verifications. */
 export interface ErankProfile {
   /** "E0" to "E5". */
   effectiveLevel: string
@@ -18,14 +18,14 @@ export interface ErankProfile {
 
 const SILENT = { silent: true }
 
-/** The rain of business cards: whom one could meet. */
+/** The "card rain" (名片雨): matches the user with people to meet. */
 export const cardRainApi = {
   getStat: (options?: RequestOptions) => http.get<CardRainStat>('/open/mine/card/stat', {}, options),
 
-  /** How many matches are left today. */
+  /** Number of matches left today. */
   getQuota: () => http.get<{ remain: number }>('/open/mine/card/match/quota', {}, SILENT),
 
-  /** One user as a match shows them; this uses none. */
+  /** A single user as a match result. Doesn't count against the quota. */
   getMatch: (userId: Id) =>
     http.get<MatchCandidate>('/open/mine/card/match', { userId }, { errorToast: false }),
 

@@ -10,9 +10,9 @@ export interface ChatSession {
   type: 'user' | 'group'
   name: string
   avatar: string
-  /** The partner of a private chat. */
+  /** The other user of a private chat. */
   userId: number
-  /** The last message in short, and when it came. */
+  /** Preview and time of the last message. */
   msg: string
   time: string
   timestamp: number
@@ -25,7 +25,7 @@ export interface ChatSession {
 }
 
 export interface ChatMessage {
-  /** A text while the message exists on this device alone. */
+  /** A string until the server has stored the message. */
   messageId: Id
   sessionId: number
   userId: Id
@@ -41,18 +41,18 @@ export interface ChatMessage {
   quoteId?: Id
   quoteContent?: string
   quoteSender?: string
-  /** The sender's own name for it; others don't see it. */
+  /** The sender's own id of the message; not sent to others. */
   clientMsgId?: string
-  /** Of a picture. */
+  /** Size of an image. */
   width?: number | null
   height?: number | null
-  /** Of a film. */
+  /** Size and cover of a video. */
   videoWidth?: number | null
   videoHeight?: number | null
   poster?: string
 }
 
-/** The partner of a private chat, with the chat. */
+/** The other user of a private chat, with the chat's id. */
 export interface ChatPeerInfo {
   sessionId: number
   userId: number
@@ -71,7 +71,7 @@ export interface ChatSearchHit {
   senderName: string
   sendTime: string
   content: string
-  /** When all chats were searched: where it was said. */
+  /** The chat, in a search of all chats. */
   sessionId?: number
   sessionType?: ChatSession['type']
   sessionName?: string
@@ -92,7 +92,7 @@ export interface GroupJoinCheck {
   needFollow: number
   isFollowing: boolean
   creatorId?: number | null
-  /** "group_not_exist" for a closed group. */
+  /** "group_not_exist" for a dissolved group. */
   status?: string
 }
 
@@ -109,14 +109,14 @@ export interface GroupSettings {
   sessionId: number
   sessionName?: string
   sessionIntro?: string
-  /** An object key. */
+  /** File key. */
   sessionAvatar?: string
   adminChanges?: { userId: Id; role: number }[]
 }
 
 export interface GroupMember {
   userId: number
-  /** 0 owner, 1 administrator, 2 member. */
+  /** One of `GROUP_ROLE`. */
   role: number
   userName: string
   userAvatar: string
@@ -136,14 +136,14 @@ export interface ChatSettings {
 
 export type CardAnswer = typeof CARD_STATE.exchanged | typeof CARD_STATE.declined
 
-/** A request to exchange business cards, with the card of the other one. */
+/** A request to exchange business cards, with the other user's card. */
 export interface CardExchangeRequest {
   id: number
-  /** Both: one of `CARD_STATE`. */
+  /** `typeid` and `status`: one of `CARD_STATE`. */
   typeid: number
   status: number
   statusText: string
-  /** Until an open one expires. */
+  /** Days until an open request expires. */
   remainDays: number
   addtime: string
   userId: number
@@ -155,24 +155,24 @@ export interface CardExchangeRequest {
   title: string
   business: string
   company: string
-  /** For those whom its owner allows. */
+  /** Empty if the other user hides it. */
   email: string
-  /** Received: who asks, again. */
+  /** The sender, in received requests. */
   userxid?: number
   userxname?: string
-  /** Sent: who is asked, again. */
+  /** The recipient, in sent requests. */
   useroid?: number
   useroname?: string
 }
 
-/** Somebody whom the user may want to meet. What they hide is missing or empty. */
+/** A match result. Fields that the person hides are missing or empty. */
 export interface MatchCandidate {
   userId: number
   nickname: string
   avatar: string
-  /** As text; empty when nobody knows. */
+  /** "5km", "附近"; empty if unknown. */
   distance: string
-  /** In percent, with what makes the two fit. */
+  /** In percent, with the reasons. */
   matchScore: number
   matchReasons: string[]
   city: string
@@ -181,7 +181,7 @@ export interface MatchCandidate {
   business2: string
   company: string
   email: string
-  /** Whom they look for. */
+  /** Identities that the person looks for. */
   lookFor: string[]
   effectiveLevel: string
   levelName: string
@@ -197,13 +197,13 @@ export interface SentMessage {
 
 export interface MessageExtras {
   quoteId?: Id
-  /** The sender's own id of the message: one that arrives twice is kept once. */
+  /** Idempotency key: the server stores a repeated message once. */
   clientMsgId?: string
 }
 
-/** "/open/chat": conversations, messages, groups and business cards. */
+/** "/open/chat": chats, messages, groups and business cards. */
 export const chatApi = {
-  /** Hundreds at once; the next ones behind the first `offset`. */
+  /** Up to 300 chats after the first `offset`. */
   getSessions: (options?: RequestOptions, offset?: number) =>
     http.get<{ list: ChatSession[]; total: number; hasMore: boolean }>(
       '/open/chat/sessions',
@@ -220,15 +220,15 @@ export const chatApi = {
   getOrCreatePrivateChat: (targetUserId: Id, options?: RequestOptions) =>
     http.post<{ sessionId: number }>('/open/chat/private', { targetUserId }, options),
 
-  /** `{ create: 'false' }` only looks the chat up. */
+  /** Creates the chat if it doesn't exist, unless `create` is 'false'. */
   getChatByUserId: (userId: Id, query: { create?: 'false' } = {}, options?: RequestOptions) =>
     http.get<ChatPeerInfo>('/open/chat/chat', { userId, ...query }, options),
 
   getFriends: () => http.get<Page<GroupCandidate>>('/open/chat/friends'),
 
   /**
-   * Newest first; with `lastMessageId`, those before it. Marks the chat as read: up to the message `seenId`, which
-   * is 0 as long as none is on the screen, or all of it when nothing is said.
+   * Cursor pagination: the newest messages, or those before `lastMessageId`, newest first. Also marks the chat as
+   * read, up to the message `seenId` (0: none is visible yet), or completely without one.
    */
   getMessages: (
     sessionId: Id,
@@ -243,7 +243,7 @@ export const chatApi = {
       options,
     ),
 
-  /** Those that follow a message, newest first like the others. */
+  /** The messages that follow `afterMessageId`, newest first. */
   getMessagesAfter: (sessionId: Id, afterMessageId: Id, pageSize: number, seenId: number) =>
     http.get<ChatMessage[]>('/open/chat/messages', { sessionId, pageSize, afterMessageId, seenId }),
 
@@ -290,8 +290,8 @@ export const chatApi = {
     ),
 
   /**
-   * `memberIds` are joined by ",". `needFollow` 1: only followers of the owner may join. Sent again with the same
-   * `clientId`, it is still one group.
+   * `memberIds` are joined by ",". `needFollow` 1: only followers of the owner may join. `clientId` is an idempotency
+   * key: a repeated request creates no second group.
    */
   createGroup: (
     name: string,
@@ -334,21 +334,21 @@ export const chatApi = {
   getGroupMembers: (groupId: Id, options?: RequestOptions) =>
     http.get<GroupMember[]>('/open/chat/group/members', { groupId }, options),
 
-  /** `userIds` are joined by ",". Each gets an invitation. */
+  /** Sends invitations. `userIds` are joined by ",". */
   addGroupMembers: (groupId: Id, userIds: string, clientId?: string) =>
     http.post<null>('/open/chat/group/addMember', { groupId, userIds, clientId }),
 
   removeGroupMember: (groupId: Id, targetUserId: Id) =>
     http.post<null>('/open/chat/group/removeMember', { groupId, targetUserId }),
 
-  /** Some of many: `keyword` is part of a name. */
+  /** `keyword`: part of a name. */
   getAddableMembers: (groupId: Id, keyword?: string) =>
     http.get<GroupCandidate[]>('/open/chat/group/addableMembers', { groupId, keyword }),
 
   getRemovableMembers: (groupId: Id, keyword?: string) =>
     http.get<GroupCandidate[]>('/open/chat/group/removableMembers', { groupId, keyword }),
 
-  /** Changes only the settings that are given. */
+  /** Undefined settings stay as they are. */
   updateMemberSettings: (sessionId: Id, isMute?: number, isTop?: number, isBlock?: number) =>
     http.post<null>('/open/chat/member/settings', { sessionId, isMute, isTop, isBlock }),
 
@@ -357,7 +357,7 @@ export const chatApi = {
 
   getNewCards: () => http.get<CardExchangeRequest[]>('/open/chat/cards/new'),
 
-  /** `sendBusinessCard` also tells the user what has become of it. */
+  /** Pages call `sendBusinessCard`, which also shows the result. */
   sendCard: (targetUserId: Id) =>
     http.postJson<{ sessionId?: number } | null>('/open/chat/card/send', { targetUserId }, { silent: true }),
 
@@ -367,7 +367,7 @@ export const chatApi = {
 
   getExchangeCards: () => http.get<CardExchangeRequest[]>('/open/chat/card/exchange'),
 
-  /** The reply may carry a text for the user. */
+  /** The reply may contain a text for the user. */
   handleCard: (cardId: Id, decision: CardAnswer) =>
     http.post<string | null>('/open/chat/card/handle', { cardId, typeId: decision }),
 
@@ -377,8 +377,8 @@ export const chatApi = {
     http.get<{ status: number | null; remainDays: number }>('/open/chat/card/status', { userId }, options),
 
   /**
-   * Uses one of the day's matches, once for each `clientId`. The reply's `count` is how many are left; without any,
-   * the call rejects with code 429.
+   * Uses one of the day's matches; `clientId` is an idempotency key. The reply's `count` is the number of matches left.
+   * Rejects with code 429 if there are none.
    */
   getMatchUsers: (
     count?: number,

@@ -3,30 +3,29 @@ import { postOnce } from '@/utils/request/idempotency'
 import type { CommentPage } from './home'
 import type { Id } from './records'
 
-/** What is sent of a new comment. Fields without a value are left out. */
 export interface CommentAddRequest {
   lordid: string
-  /** May be empty beside pictures. */
+  /** May be empty if there are images. */
   content: string
-  /** Ids of the users it mentions, joined by ",". */
+  /** Ids of mentioned users, joined by ",". */
   atuserids?: string
-  /** City of the writer. */
+  /** The author's city. */
   location?: string
-  /** The comment it stands under. */
+  /** The top-level comment. */
   parentid?: Id
-  /** The reply it answers. */
+  /** The reply that this one answers. */
   replytoid?: Id
-  /** Object keys joined by ";". */
+  /** File keys joined by ";". */
   images?: string
 }
 
-/** "/open/interaction/review": what `homeApi` doesn't do with comments. */
+/** "/open/interaction/review", except for the calls in `homeApi`. */
 export const commentsApi = {
-  /** An older endpoint, which gives all comments at once. */
+  /** Legacy endpoint, which returns all comments at once. */
   listAll: (lordid: Id) =>
     http.get<Partial<CommentPage>>('/info/addreview_list', { id: lordid }, { silent: true }),
 
-  /** `written` is the comment as the user sees it, by which a second try is known. */
+  /** Idempotent. A retry is recognised by `content`, since its images get new file keys. */
   add: (comment: CommentAddRequest, content: unknown = comment) =>
     postOnce<{ id: number }>('/open/interaction/review/add', comment, {}, content),
 

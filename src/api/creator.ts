@@ -1,7 +1,7 @@
 import { http } from '@/utils/request'
 import { type Id, type Page, type Post } from './records'
 
-/** What a period brought: fans, views, comments, likes, collects, visits of the homepage. */
+/** Totals of a period: new fans, views, comments, likes, favourites, homepage visits. */
 export interface CreatorStats {
   fensi: number
   liulan: number
@@ -16,7 +16,7 @@ export interface OverviewStats extends CreatorStats {
   fenxiang: number
 }
 
-/** One day of a curve; `dateriqi` is its label. */
+/** A point of a line chart; `dateriqi` is the label of its day. */
 export interface TrendPoint {
   dateriqi: string
   num: number
@@ -25,7 +25,7 @@ export interface TrendPoint {
 export type WorkStatsItem = Pick<OverviewStats, 'liulan' | 'zan' | 'pinglun' | 'shoucang' | 'fenxiang'>
 
 export interface CreatorOverview {
-  /** Whose curve `report` is. */
+  /** The metric shown in `report`. */
   metric: keyof OverviewStats
   stats: OverviewStats
   report: TrendPoint[]
@@ -41,7 +41,7 @@ interface WorksQuery {
   days?: number
   type?: string
   pageSize?: number
-  /** From 0. */
+  /** Starts at 0. */
   page?: number
 }
 
@@ -50,7 +50,7 @@ interface WorksReply {
   hasMore: boolean
 }
 
-/** "/open/creator": a creator's figures and works. */
+/** "/open/creator": statistics and works of a creator. */
 export const creatorApi = {
   getDashboard: (days?: number) =>
     http.get<{ user: { nickname: string; avatar: string; status: string }; stats: CreatorStats }>(
@@ -58,7 +58,7 @@ export const creatorApi = {
       { days: days || 7 },
     ),
 
-  /** Pages begin at 0. */
+  /** Pages start at 0. */
   getHotWorks: (page?: number) => http.get<Page<Post>>('/open/creator/works', { page: page || 0 }),
 
   getOverview: (days?: number, metric?: string) =>
@@ -79,7 +79,7 @@ export const creatorApi = {
       page: page || undefined,
     }),
 
-  /** `metric`: total, new, lost or net. */
+  /** `metric`: "total", "new", "lost" or "net". */
   getFansAnalysis: (days?: number, metric?: string) =>
     http.get<FansAnalysis>('/open/creator/fans-analysis', { days: days || 7, metric: metric || 'total' }),
 

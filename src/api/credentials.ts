@@ -1,6 +1,6 @@
 import { http } from '@/utils/request'
 
-/** What the user signs in with, and is reached by. A code confirms every change. */
+/** Changes password, phone and email of the account. Every change is confirmed by a verification code. */
 export const accountApi = {
   sendPasswordCode: () => http.post<null>('/open/mine/password/send-code', {}, { dedupe: true }),
   changePassword: (newPwd: string, code: string) =>

@@ -4,17 +4,17 @@ import type { Id } from './records'
 
 interface Danmaku {
   content: string
-  /** The second of the video at which it was written. */
+  /** Position in the video, in seconds. */
   time: number | string
 }
 
 const SEND_TIMEOUT_MS = 10_000
 
-/** "/open/interaction/danmu": what viewers write over a video. */
+/** "/open/interaction/danmu": danmaku, comments that fly across a video. */
 export const danmakuApi = {
   list: (lordid: Id) => http.get<Danmaku[]>('/open/interaction/danmu/list', { lordid }, { silent: true }),
 
-  /** Sent again after a lost reply it is the same line, although the film has run on. */
+  /** Idempotent: a retry counts as the same comment, although `time` has changed. */
   send: (lordid: Id, content: string, time: number) =>
     postOnce<null>(
       '/open/interaction/danmu/send',

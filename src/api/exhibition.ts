@@ -22,15 +22,15 @@ export interface ExhibitionDetail extends Visibility {
     userid: number
     nickname: string
     avatar: string
-    /** What the organiser does, and where. */
+    /** Profession and city. */
     usertitle: string
     location: string
   }
-  /** Numbers of likes, collects and views. */
+  /** Number of likes; `keepnum` and `lick` are the number of followers. */
   laud: number
   keepnum: number
   lick?: number
-  /** How many have been there. */
+  /** Number of visitors. */
   goend: number
   isLike: boolean
   isCollect: boolean
@@ -48,10 +48,10 @@ export interface ExhibitionDetail extends Visibility {
   show: ExhibitionFacts
 }
 
-/** What the organiser says about the exhibition. */
+/** Facts that the organiser has filled in. */
 export interface ExhibitionFacts {
   showtime: string
-  /** When its last day ends there. */
+  /** End of the last day, in epoch ms. */
   endAt?: number | null
   city: string
   area1: string

@@ -1,7 +1,7 @@
 import { http } from '@/utils/request'
 import type { Exhibition, Id, Page } from './records'
 
-/** Pages are counted from 1. */
+/** Pages start at 1. */
 interface PageQuery {
   page: number
   pageSize: number
@@ -9,16 +9,16 @@ interface PageQuery {
 
 export interface ExhibitionPage extends Page<Exhibition> {
   pageInfo?: { hasMore?: boolean }
-  /** Names the order of recommended exhibitions, for the next page. */
+  /** Seed of the random order, to be sent for the next page. */
   seed?: number | string
 }
 
-/** A continent with its countries, or an industry with its parts. */
+/** A node of the region tree or the industry tree. */
 export interface ChoiceNode {
   id: Id
   name: string
   children?: ChoiceNode[] | null
-  /** Stands below the entry above it, in a list of both. */
+  /** Indented in a flat list. */
   isSub?: boolean
 }
 
@@ -34,7 +34,7 @@ export interface CityPlace {
   longitude?: number
 }
 
-/** "/open/durad": lists of exhibitions, and the trees that narrow them. */
+/** "/open/durad": lists of exhibitions, and the trees for their filters. */
 export const exhibitionListApi = {
   getTop: (limit: number) =>
     http.get<Exhibition[] | ExhibitionPage>('/open/durad/zhan/rank', { type: 'week', limit }),
@@ -57,15 +57,15 @@ export const exhibitionListApi = {
 
   getCities: (countryId: Id) => http.get<ChoiceNode[]>('/open/durad/region/cities', { countryId }),
 
-  /** Also those without an exhibition. */
+  /** Includes cities without an exhibition. */
   getAllCities: (countryId: Id) =>
     http.get<ChoiceNode[]>('/open/durad/region/cities', { countryId, includeEmpty: 1 }, { silent: true }),
 
-  /** The city in which an address lies; none with the id 0. */
+  /** Finds the city in an address. `cityId` is 0 if there is none. */
   matchCity: (countryId: Id, addr: string) =>
     http.get<FoundCity>('/open/durad/region/city/match', { countryId, addr }, { silent: true }),
 
-  /** Finds a city by its name, or adds it. */
+  /** Finds a city by name, or adds it. */
   addCity: (countryId: Id, name: string) =>
     http.postJson<FoundCity>('/open/durad/region/city/resolve', { countryId, name }),
 

@@ -1,10 +1,9 @@
 import { http } from '@/utils/request'
 
 export interface UploadedFile {
-  /** The object key, which records keep. */
+  /** The file key, which records store. */
   url: string
   src?: string
-  /** An address that shows the file. */
   signedUrl: string
 }
 
@@ -12,10 +11,10 @@ function upload(type: string, fields = {}) {
   return (path: string) => http.upload<UploadedFile>('/open/file/upload', path, 'file', { type, ...fields })
 }
 
-/** Uploads of one local file through the backend. */
+/** Uploads one local file through the API server. */
 export const fileApi = {
   uploadImage: upload('image'),
-  /** A photo for nobody but its owner and the server's reviewers. */
+  /** A private photo, for its owner and reviewers only. */
   uploadDocument: upload('image', { private: '1' }),
   uploadAudio: upload('audio'),
   uploadVideo: upload('video'),

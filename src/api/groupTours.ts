@@ -13,7 +13,7 @@ import { type Id, type ReviewPage, type ReviewQuery } from './records'
 export const groupApi = {
   save: (tour: GroupTourProduct) => http.post<SavedProduct>('/open/group/save', tour),
 
-  /** As its publisher sees it. The form says itself what has failed. */
+  /** For the publisher's form, which shows errors itself. */
   getDetail: (id: Id) => http.get<OwnProduct>('/open/group/detail', { id }, { silent: true }),
 
   delete: (id: Id) => http.post<null>('/open/group/delete', { id }),

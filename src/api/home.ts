@@ -2,14 +2,14 @@ import { http, type RequestOptions } from '@/utils/request'
 import { type Comment, type Id, type Page, type Post, type PostDetail } from './records'
 
 export interface FeedQuery {
-  /** Counted from 0. */
+  /** Page, starts at 0. */
   p: number
   pagetype: 'all' | 'video' | 'zhanhui'
-  /** 1: recommended posts of every kind. */
+  /** 1: recommended posts of all kinds. */
   istuijian?: 0 | 1
   scene?: string
   seed?: string | number
-  /** Of exhibitions: where they have to be. */
+  /** Location filter for exhibitions. */
   province?: string
   city?: string
   latitude?: number
@@ -17,11 +17,11 @@ export interface FeedQuery {
 }
 
 export interface FeedPage extends Page<Post> {
-  /** Names the order of recommended posts, for the next page. */
+  /** Seed of the random order, to be sent for the next page. */
   seed?: string | number
 }
 
-/** A post with its text and its author, for lists where each has the whole width. Some servers leave fields out. */
+/** A post with text and author, for full-width rows. Some servers omit fields. */
 export interface RowPost extends Post {
   /** HTML. */
   content?: string
@@ -35,9 +35,9 @@ export interface RowPost extends Post {
   business1?: string
   business2?: string
   city?: string
-  /** Where it was published. */
+  /** City of publication. */
   location?: string
-  /** What of the author stands here comes before the same field of the post. */
+  /** Author data; takes precedence over the same fields of the post. */
   zuozhe?: Partial<Pick<RowPost, 'imgurl' | 'nickname' | 'business1' | 'business2' | 'city'>>
   userId?: Id
   userid?: Id
@@ -46,7 +46,7 @@ export interface RowPost extends Post {
 }
 
 export interface FollowedPage extends Page<RowPost> {
-  /** The server's time, in epoch ms. */
+  /** Server time in epoch ms. */
   now?: number
 }
 
@@ -57,8 +57,8 @@ export interface CommentPage {
 }
 
 /**
- * The home feeds, a post and what one does with it. The marks are only sent: buttons take
- * `toggleMark`, which also takes them back and tells every page.
+ * Home feeds, posts and interactions with them. Buttons for likes, favourites and follows call `toggleMark.ts` instead,
+ * which also informs all other pages.
  */
 export const homeApi = {
   getFeed: (query: FeedQuery) => http.get<FeedPage>('/open/home/index', query),
@@ -68,7 +68,7 @@ export const homeApi = {
 
   getQuestions: (p: number) => http.get<FeedPage>('/open/home/wenda', { p }),
 
-  /** What those whom the user follows have published. */
+  /** Posts by users whom the user follows. */
   getFollowed: (p: number, pageSize: number, userid: Id) =>
     http.get<FollowedPage>('/open/home/follow/list', { p, pageSize, userid }),
 

@@ -12,7 +12,7 @@ import { searchApi } from './search'
 import { userApi } from './user'
 import { visaApi } from './visa'
 
-/** Every endpoint family in one place. Pages import the single objects, so that each loads only its own. */
+/** All API objects. Pages import single ones instead, so that they load only what they need. */
 export const api = {
   auth: authApi,
   chat: chatApi,

@@ -1,13 +1,13 @@
 import { clientConfig } from '@/utils/clientConfig'
 import { http } from '@/utils/request'
 
-/** Names as maps write them: "广东省", "深圳市". */
+/** Full names: "广东省", "深圳市". */
 export interface NamedPlace {
   province: string
   city: string
 }
 
-/** What a map service answers, as it stands: 0 is success. */
+/** The map service's own reply. Status 0 is success. */
 export interface MapProxyReply<T = unknown> {
   status: number
   message?: string
@@ -15,7 +15,7 @@ export interface MapProxyReply<T = unknown> {
   result?: T
 }
 
-/** Which place a point or a network address belongs to, and where the user is. */
+/** Geocoding, geolocation by IP address, and the map service. */
 export const locationApi = {
   reverseGeocode: (latitude: number, longitude: number) =>
     http.get<NamedPlace | undefined>('/open/durad/zhan/location', { latitude, longitude }),
@@ -25,10 +25,10 @@ export const locationApi = {
   report: (latitude: number, longitude: number) =>
     http.post<null>('/open/user/location', { latitude, longitude }, { silent: true, background: true }),
 
-  /** For `MapView`. */
+  /** URL template for `MapView`. */
   mapTiles: `${clientConfig.baseUrl}/open/map/tiles/{z}/{x}/{y}`,
 
-  /** Passes a question on to the map service, "/ws/place/v1/search" for example. */
+  /** Proxy to the map service. `apiPath`: such as "/ws/place/v1/search". */
   queryMap: (apiPath: string, parameters: object) =>
     http.get(
       '/open/durad/zhan/tx-proxy',

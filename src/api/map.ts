@@ -17,7 +17,6 @@ export interface FoundAddress {
   result?: { address?: string; formatted_addresses?: { recommend?: string } }
 }
 
-/** The map service answers in its own words: `status` 0 for success. */
 async function queryMapService<Reply>(path: string, parameters: object): Promise<Reply> {
   const reply = await locationApi.queryMap(path, parameters)
   if (reply?.status === 0) return reply as Reply
@@ -26,7 +25,7 @@ async function queryMapService<Reply>(path: string, parameters: object): Promise
 
 const NO_ANSWER_STATUS = 111
 
-/** Places and addresses, in the coordinates of Chinese maps. */
+/** Search for places and addresses, in the coordinates of Chinese maps (GCJ-02). */
 export const mapApi = {
   findNear: (lat: number, lng: number) =>
     queryMapService<FoundPlaces>('/ws/place/v1/search', {

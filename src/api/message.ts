@@ -10,17 +10,17 @@ export interface NoticeItem {
   content: string
   /** Epoch ms. */
   addtime: number
-  /** The page to open, with its query. */
+  /** URL of the page to open. */
   link: string
   img: string
-  /** Who caused it. */
+  /** The user who caused the notice. */
   userx: number
   userxname: string
   userimgs: string
   userid: number
   nickname: string
   imgurl: string
-  /** The comment it is about. */
+  /** The comment that the notice is about. */
   reviewid?: number
   reviewinfo?: string
 }
@@ -46,7 +46,7 @@ export const messageApi = {
 
   getLikeMessages: (page: number, pageSize: number) => listNotices('like', { page, pageSize }),
 
-  /** Likes and collects together. */
+  /** Likes and favourites. */
   getZanMessages: (page: number, pageSize: number) => listNotices('zan', { page, pageSize }),
 
   getCommentMessages: (page: number, pageSize: number) => listNotices('comment', { page, pageSize }),

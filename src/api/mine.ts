@@ -1,15 +1,15 @@
-/** The signed-in user's own data. */
+/** Data of the signed-in user. */
 import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
 import { ownZone } from '@/utils/text/momentText'
 import { type Activity, type Exhibition, type Id, type Page, type Post, type Product } from './records'
 
-/** What one's own lists are divided into. */
+/** Tabs of the user's own lists. */
 export type OwnListKind = 'work' | 'zhan' | 'product' | 'activity'
 
-/** A draft, a favourite, or what was looked at: the record of its kind, with what every card shows. */
+/** A draft, a favourite or an entry of the history: the record of its kind, with common fields for cards. */
 export type OwnListItem = Partial<Omit<Post & Exhibition & Product & Activity, 'type' | 'imgs'>> & {
-  /** Some replies name the same thing otherwise. */
+  /** Alternative field names in some replies. */
   targetId?: Id
   img?: string
   imgs?: string | string[]
@@ -19,22 +19,22 @@ export type OwnListItem = Partial<Omit<Post & Exhibition & Product & Activity, '
   address?: string
   avatars?: string[]
   goingCount?: number
-  /** Of the cover, where the server knows them. */
+  /** Size of the cover, if known. */
   imgWidth?: number | null
   imgHeight?: number | null
-  /** Published, and this is what its author has changed since. */
+  /** The entry is published, and this is its unpublished edit. */
   isEdited?: boolean
 }
 
-/** Exhibitions that the user wants to see, gathered by their publisher. */
+/** The user's planned exhibitions of one publisher. */
 export interface PlanGroup {
-  /** Missing when the account is gone. `tag` joins several by ",". */
+  /** Null if the account was deleted. `tag`: joined by ",". */
   userInfo: { userId: number; nickname: string; avatar: string; tag: string } | null
   showList: PlannedExhibition[]
 }
 
 export interface PlannedExhibition extends Exhibition {
-  /** When it was put on the plan. */
+  /** When the user added it to the plan. */
   addtime: string
   memberAvatars: string[]
   /** Joined by ",". */
@@ -47,9 +47,9 @@ export interface BoughtReview {
   /** 1 to 5. */
   score: number
   content: string
-  /** Object keys joined by ";". */
+  /** File keys joined by ";". */
   imgs: string
-  /** Names this filling-in, so that it is taken once. */
+  /** Idempotency key. */
   clientId?: string
 }
 
@@ -68,14 +68,13 @@ export interface ProfileRecord {
   avatar: string
   cover: string
   bio: string
-  /** Place, as shown and in its parts. */
+  /** Province and city in one text, then separately. */
   city: string
   province: string
   cityName: string
   cityIsPublic: number
   profession: string
   titleIsPublic: number
-  /** Industry, as shown and in its parts. */
   business1: string
   business1Id: number
   business1Name: string
@@ -88,11 +87,11 @@ export interface ProfileRecord {
   gender: number
   genderName: string
   birthday: string
-  /** 1: exhibitions visited are hidden. */
+  /** 1: the history of viewed exhibitions is hidden. */
   pianhaokaiguan: number
 }
 
-/** What can be changed; `title` is the profession again. */
+/** `title` is the same as `profession`. */
 export type ProfileChange = Partial<ProfileRecord & { title: string }>
 
 export interface DictEntry {
@@ -113,7 +112,7 @@ const typeQuery = (type: string): string => (type ? `?type=${encodeURIComponent(
 export const getDraftList = (type: OwnListKind, page = 1, pageSize = 20) =>
   http.get<Page<OwnListItem>>('/open/mine/draft', { type, page, pageSize })
 
-/** Resolves, as the next two, with how many of them are gone. */
+/** Resolves with the number of deleted entries, like the next two. */
 export const batchDeleteDrafts = (ids: Id[], type: OwnListKind) =>
   http.postJson<number>(`/open/mine/draft/batch-delete${typeQuery(type)}`, ids, DEDUPE)
 
@@ -138,10 +137,7 @@ export const getPlanList = (page = 1, pageSize = 10) =>
 
 export const deletePlan = (id: Id) => http.post<null>('/open/mine/plan/delete', { id }, DEDUPE)
 
-/**
- * The address of a spreadsheet with these exhibitions, and with times of the reader's own clock. Whoever loads it sends
- * the login in the header.
- */
+/** Path of a spreadsheet with these exhibitions, in the user's time zone. The download needs the login header. */
 export const planSheetPath = (ids: Id[]): string =>
   `/open/mine/plan/export?${new URLSearchParams({ ids: ids.join(), zone: ownZone(), t: `${Date.now()}` })}`
 
@@ -162,7 +158,7 @@ export const getMineProfile = (options?: RequestOptions) =>
 export const updateMineProfile = (change: ProfileChange) =>
   http.postJson<null>('/open/mine/profile/update', change, DEDUPE)
 
-/** Whether somebody else has this name. */
+/** Whether another user has this username. */
 export const checkUsername = (username: string) =>
   http.get<{ exists: boolean }>('/open/auth/checkUsername', { username })
 
@@ -171,7 +167,7 @@ export const getDictList = (type: number) => http.get<DictEntry[]>('/open/dics/l
 
 export const getDictChildren = (parentId: Id) => http.get<DictEntry[]>('/open/dics/children', { parentId })
 
-/** The provinces of China by their initials. */
+/** Provinces of China, grouped by initial. */
 export const getProvinces = () => http.get<Record<string, DictEntry[]>>('/open/china-region/provinces')
 
 export const getProvinceCities = (provinceId: Id) =>
@@ -188,7 +184,7 @@ export const deleteSticker = (id: Id) => http.post<null>('/open/mine/sticker/del
 export const addToBlacklist = (blockedUserId: Id) =>
   http.post<null>('/open/mine/blacklist/add', { blockedUserId }, DEDUPE)
 
-/** Somebody whom the user has blocked; `id` is that of the entry. */
+/** A blocked user. `id` is the entry's, not the user's. */
 export interface BlacklistEntry {
   id: number
   nickname: string

@@ -3,15 +3,15 @@ import { postOnce } from '@/utils/request/idempotency'
 import type { ProductOrderRequest } from './products'
 import type { Id, Page } from './records'
 
-/** What a list of orders leaves out. */
+/** Fields that only the detail reply has. */
 type DetailField = 'travelers' | 'yudingEmail' | 'yudingRemark'
 
-/** What the user has ordered of a tour or visa service. */
+/** The user's order for a tour or visa service. */
 export interface OrderRecord
   extends Omit<ProductOrderRequest, DetailField>, Partial<Pick<ProductOrderRequest, DetailField>> {
-  /** The seller has turned down the last wish for a refund. */
+  /** The seller has refused the latest refund request. */
   isRefundRefused: boolean
-  /** It is paid, and has no review yet. */
+  /** Paid and not reviewed yet. */
   canReview: boolean
 }
 
@@ -24,16 +24,16 @@ interface Contact {
   email: string
 }
 
-/** A stand or tickets that the user has booked at an exhibition; the person is whom the organiser asks. */
+/** The user's booking of a booth or tickets at an exhibition, with the contact person. */
 export interface BookingRecord extends Contact {
   id: number
-  /** 1 stand, 2 tickets. */
+  /** One of `BOOKING_TYPE`. */
   typeId: number
   title: string
   /** The exhibition. */
   lordId: number
   lordImg: string
-  /** Of a stand. */
+  /** Type and area of a booth. */
   zhanType?: string
   zhanMianJi?: string
   addTime: string
@@ -45,7 +45,7 @@ export interface BookingRecord extends Contact {
 
 const PAGE_SIZE = 20
 
-/** "/open/mine/order" and "/open/mine/book": the buyer's side. `typeId`: a `PRODUCT_TYPE` or `BOOKING_TYPE`. */
+/** Orders and bookings, for the buyer. `typeId`: a `PRODUCT_TYPE` or `BOOKING_TYPE`. */
 export const orderApi = {
   getOrders: (typeId: number, page: number, status = 'all') =>
     http.get<Page<OrderRecord>>('/open/mine/order', { status, typeId, page, pageSize: PAGE_SIZE }),

@@ -7,21 +7,21 @@ export interface SavedProduct {
   statusid: number
 }
 
-/** A tour or visa service on its way. The server empties what is missing, so each kind names all that it has. */
+/** The form of a tour or visa service. All fields are required: the server clears missing ones, such as `info`. */
 export interface ProductSubmission extends SaveVersionFields {
   /** Undefined for a new one. */
   id: number | undefined
   name: string
   /** HTML. */
   info: string
-  /** Keys joined by ";". */
+  /** File keys joined by ";". */
   imgs: string
   /** Continent and country. */
   diqu: Id | undefined
   guojia: Id | undefined
   /** JSON. */
   specs: string
-  /** 1 asks for a review. */
+  /** 1: submit for review. */
   statusid: number
 }
 
@@ -54,18 +54,18 @@ export interface VisaProduct extends ProductSubmission, Supplier, VisaTexts {
   files: string
 }
 
-/** A document that an applicant for a visa needs. */
+/** A document required for a visa application. */
 interface VisaDocument {
   filename: string
   filetype: string
   fileinfo: string
-  /** How many copies. */
+  /** Number of copies. */
   filenum: number
-  /** A picture of it, "" for none. */
+  /** Sample image, or "". */
   feidemo: string
 }
 
-/** Fields that only one kind of product has, or that its publisher may not have filled in yet. */
+/** Fields of only one kind of product, or not filled in yet. */
 interface KindFields extends Supplier, VisaTexts {
   maxnum: number
   addnum: number
@@ -75,7 +75,7 @@ interface KindFields extends Supplier, VisaTexts {
   files: VisaDocument[]
 }
 
-/** The publisher's own product, with the fields of its form under their names. */
+/** The publisher's own product, for its form. */
 export interface OwnProduct extends Partial<KindFields> {
   id: number
   version: string | null
@@ -85,7 +85,7 @@ export interface OwnProduct extends Partial<KindFields> {
   name: string
   /** HTML. */
   info: string
-  /** Addresses joined by ";". */
+  /** URLs joined by ";". */
   imgs: string
   /** Continent and country; "" for none. */
   diqu: Id
@@ -103,7 +103,7 @@ interface ProductDetail {
   statusremark: string
   addcode: Id
   name: string
-  /** In yuan, of the cheapest choice. */
+  /** Lowest price in yuan. */
   fee: number
   yishou: number
   imgs: string
@@ -128,7 +128,7 @@ export interface TourDetail extends ProductDetail {
   groupWaitlist: number
   groupWaitlistTotal: number
   groupchuxingtime: string
-  /** The moment after which nobody can book it any more. */
+  /** End of booking, in epoch ms. */
   leftAt: number | null
   costIncludes: { label: string; content: string }[]
   costExcludes: string
@@ -138,20 +138,19 @@ export interface VisaDetail extends ProductDetail, VisaTexts {
   files: VisaDocument[]
 }
 
-/** A choice of a product: a package of a visa service, or departure and room of a tour. */
+/** A variant of a product: a package of a visa service, or departure and room of a tour. */
 export interface ProductSku {
   id: number
   name: string
   item: string
   fee: number
-  /** How many are left. */
   stock: number
 }
 
 export interface CreatedOrder {
   orderno: string
   orderId: number
-  /** What it costs, in yuan. */
+  /** In yuan. */
   orderfee: number
 }
 
@@ -170,7 +169,7 @@ export interface ProductOrderRequest {
   statusName: string
   travelers: { name: string; cardType: string; cardNo: string; phone: string }[]
   gongyingshangId: Id
-  /** Who booked. */
+  /** The person who placed the order. */
   yudingName: string
   yudingPhone: string
   yudingEmail: string
@@ -181,7 +180,7 @@ export interface ProductPage extends Page<Product> {
   pageInfo?: { hasMore?: boolean }
 }
 
-/** Pages are counted from 1. */
+/** Pages start at 1. */
 interface PageQuery {
   page: number
   pageSize: number
@@ -189,7 +188,7 @@ interface PageQuery {
 
 const SILENT = { silent: true }
 
-/** "/open/durad/pro": group tours and visa services, from the lists to an order. Their pages say what has failed. */
+/** "/open/durad/pro": group tours and visa services, for buyers. Pages show errors themselves. */
 export const productApi = {
   getRecommended: (query: PageQuery) => http.get<ProductPage>('/open/durad/pro/recommend', query),
 

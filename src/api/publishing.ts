@@ -1,30 +1,29 @@
 import { http } from '@/utils/request'
 import type { Id, Visibility } from './records'
 
-/** By which the server takes a save once, and knows what it may write over. */
+/** Optimistic concurrency control: identifies a save and the earlier ones that it may replace. */
 export interface SaveVersionFields {
   clientId: string
-  /** Of the saves that this one may replace, joined by ",". */
+  /** `clientId`s of the saves that this one may replace, joined by ",". */
   over: string
-  /** 1: the user was told that the entry is public. */
+  /** 1: the user knows that the entry is public. */
   knows: number
 }
 
-/** What its author chooses for a post besides its text and pictures. */
 export interface PostOptionFields extends Visibility {
-  /** The exhibition that it belongs to. */
+  /** Linked exhibition. */
   tiplordid: number | null
   locationName: string | null
   locationAdd: string | null
   locationLat: number | null
   locationLng: number | null
   allowdownload: number
-  /** One of `OPEN_TO`, like the next. */
+  /** `whocanping` and `whocanzhuan`: one of `OPEN_TO`. */
   whocanping: number
   whocanzhuan: number
 }
 
-/** What every post is sent with. What its kind has besides goes along. */
+/** Fields of all posts. Some kinds send more. */
 interface PostSubmission extends SaveVersionFields, PostOptionFields {
   typeid: number
   /** 0 draft, 5 public */
@@ -34,17 +33,17 @@ interface PostSubmission extends SaveVersionFields, PostOptionFields {
   title: string
   /** HTML */
   content: string
-  /** Keys joined by ";". */
+  /** File keys joined by ";". */
   imgs: string
-  /** The city it is published in. */
+  /** City of publication. */
   location?: string
 }
 
-/** Answers the id of the post. */
+/** Resolves with the post's id. */
 export const savePost = (post: PostSubmission) =>
   http.post<number>('/open/home/txtadd', post, { dedupe: true, contentType: 'json' })
 
-/** Which of these saves have arrived, by name: true while their entry is still there. A form does without an answer. */
+/** Finds the saves that have arrived, by `clientId`; false if their entry was deleted. Forms can do without a reply. */
 export async function findStoredSaves(names: string[]): Promise<Record<string, boolean>> {
   const options = { silent: true, background: true }
   const { data } = await http.get<Record<string, boolean>>(

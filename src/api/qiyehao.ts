@@ -22,13 +22,13 @@ export interface QiyehaoListItem {
   name: string
   imgs: string
   addTime: string
-  /** Views. */
+  /** Views of a product, or followers of an exhibition. */
   lick: number
-  /** Of some who want to see an exhibition. */
+  /** Some followers of an exhibition. */
   avatars: string[]
-  /** 1 group tour, 2 visa service. */
+  /** `PRODUCT_TYPE`, or 0 for an exhibition. */
   typeId: number
-  /** Of a product: 0 draft, 1 in review, 2 on sale, 3 rejected, 4 offline, 5 offline and in review. */
+  /** `PRODUCT_STATE`, or `POST_STATE` for an exhibition. */
   statusId: number
   statusName: string
   statusRemark: string
@@ -42,7 +42,7 @@ export interface SoldOrderRecord {
   productName: string
   imgs: string
   chuxingTime: string
-  /** Who booked. */
+  /** The person who placed the order. */
   yudingName: string
   yudingPhone: string
   renNum: number
@@ -51,7 +51,7 @@ export interface SoldOrderRecord {
   statusName: string
 }
 
-/** A booth or ticket that somebody booked at one of the enterprise's exhibitions. */
+/** A booth or ticket booked at one of the enterprise's exhibitions. */
 export interface PublisherBookingRecord {
   id: number
   lordId: number
@@ -78,7 +78,7 @@ export interface ActivityOrderRecord {
   buyerName: string
 }
 
-/** "/open/qiyehao": an enterprise's listings and what was sold. */
+/** "/open/qiyehao": listings and sales of an enterprise account (柏舟号). */
 export const qiyehaoApi = {
   getDashboard: () => http.get<EnterpriseDashboard>('/open/qiyehao/dashboard'),
 
@@ -94,11 +94,11 @@ export const qiyehaoApi = {
   onlineProduct: (productId: Id, type?: ListingType) =>
     http.post<null>('/open/qiyehao/products/online', { productId, type: type || 'shangpin' }),
 
-  /** Sends it to the review. */
+  /** Submits a product for review. */
   submitProduct: (productId: Id) =>
     http.post<{ statusId: number }>('/open/qiyehao/products/submit', { productId }),
 
-  /** Takes it back from the review. */
+  /** Withdraws a product from review. */
   withdrawProduct: (productId: Id) =>
     http.post<{ statusId: number }>('/open/qiyehao/products/withdraw', { productId }),
 

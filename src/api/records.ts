@@ -1,8 +1,7 @@
-/** The records that replies of several endpoint families share, field by field as the server sends them. */
+/** Records in replies of several API families, with the server's field names. */
 
 export type Id = number | string
 
-/** One page of a list. */
 export interface Page<T> {
   list: T[]
   total: number
@@ -11,20 +10,20 @@ export interface Page<T> {
   hasMore: boolean
 }
 
-/** What a kind of content is, in the field `typeid`. */
+/** Kinds of content: the field `typeid`. */
 export { KIND as ContentType } from '#shared/kinds'
 
 export interface User {
   userId: number
   nickname: string
   avatar: string
-  /** Profession. Like the place, it is missing when the user hides it. */
+  /** Profession. Missing if hidden by the user, like the next two. */
   title?: string
   province?: string
   city?: string
-  /** The viewer follows the user. */
+  /** Whether the viewer follows the user. */
   isFollowing: boolean
-  /** The user follows the viewer. */
+  /** Whether the user follows the viewer. */
   isFollowed: boolean
   isMutual: boolean
   isFriend: boolean
@@ -39,41 +38,40 @@ export interface Post {
   /** Paths joined by ";". */
   imgs: string
   cover: string
-  /** The author's picture, name and id. */
+  /** The author's avatar, name and id. */
   imgurl: string
   nickname: string
   addcode: number
-  /** Numbers of likes, comments and collects. */
+  /** Numbers of likes, comments and favourites. */
   laud: number
   talk: number
   keepnum: number
   addtime: string
-  /** Of a video, as "00:24". */
+  /** Duration of a video: "00:24". */
   duration?: string
   istop: number
-  /** Of the first picture, where the server knows it. */
+  /** Size of the first image, if known. */
   width?: number | null
   height?: number | null
 }
 
-/** Who may see a post, and the ids that the choice names, joined by ",". */
 export interface Visibility {
-  /** One of `SEEN_BY`. */
+  /** `SEEN_BY`. The next two are the user ids for `some` and `allBut`, joined by ",". */
   datapower: number
   useryes: string
   userno: string
 }
 
 export interface PostDetail extends Post, Visibility {
-  /** 0 draft, 5 public, 6 offline. */
+  /** One of `POST_STATE`. */
   statusid?: number
-  /** For its author: names what is stored. */
+  /** For the author: id of the stored version. */
   version?: string
   /** HTML. */
   content: string
   isdianzan: boolean
   isshoucang: boolean
-  /** The viewer follows the author. */
+  /** Whether the viewer follows the author. */
   guanzhuta: boolean
   authorFollowsMe: boolean
   addname: string
@@ -86,11 +84,11 @@ export interface PostDetail extends Post, Visibility {
   locationAdd: string
   locationLat: number | null
   locationLng: number | null
-  /** One of `OPEN_TO`, like the next. */
+  /** `whocanping` and `whocanzhuan`: one of `OPEN_TO`. */
   whocanping: number
   whocanzhuan: number
   allowdownload: number
-  /** The exhibition that the post belongs to. */
+  /** Linked exhibition. */
   tiplordid?: number
   tipname?: string
   tipimg?: string
@@ -113,7 +111,7 @@ export interface Exhibition {
   coverImage: string
   imgs: string
   followCount: number
-  /** Views. */
+  /** Followers. */
   lick: number
   showTime: string
   showtime: string
@@ -124,11 +122,11 @@ export interface Exhibition {
   location: string
   addr: string
   cityName: string
-  /** As people say it: "3.2km"; empty without the viewer's position. */
+  /** "3.2km"; empty without the viewer's location. */
   distance?: string
   intro: string
   participantAvatars: string[]
-  /** Category, from wide to narrow. */
+  /** Industry and its subcategory. */
   typename1: string
   typename2: string
   statusid: number
@@ -137,7 +135,7 @@ export interface Exhibition {
 /** A group tour or a visa service. */
 export interface Product {
   id: number
-  /** 1 group tour, 2 visa service. */
+  /** One of `PRODUCT_TYPE`. */
   typeid: number
   type: 'group' | 'visa'
   name: string
@@ -153,13 +151,13 @@ export interface Activity {
   title: string
   startTime: string
   endTime: string
-  /** The moments that both stand for at its place. */
+  /** `startTime` and `endTime` in epoch ms. */
   startAt?: number | null
   endAt?: number | null
   showTime: string
   tags: string[]
   categoryName: string
-  /** As people say it: "3.2km"; empty without the viewer's position. */
+  /** "3.2km"; empty without the viewer's location. */
   distance: string
   location: string
   locationName: string
@@ -173,10 +171,10 @@ export interface Activity {
   canSignUp: boolean
   wishAvatars: string[]
   wishCount: number
-  /** Of some who have signed up. */
+  /** Some of the registered users. */
   joinedAvatars: string[]
   joinedCount: number
-  /** 0: as many as come. */
+  /** 0: unlimited. */
   maxPeople: number
 }
 
@@ -186,7 +184,7 @@ export interface Topic {
   title: string
   urlimg: string
   info: string
-  /** Its place, where a ranking was asked for. */
+  /** Position in a ranking. */
   rank?: number
   heat: number
   thumbs: string[]
@@ -201,19 +199,18 @@ export interface Comment {
   imgurl: string
   content: string
   laud: number
-  /** The viewer likes it. */
+  /** Whether the viewer likes the comment. */
   dianzan: boolean
   adddate: string
   location: string
   imgs: string
-  /** Whom a reply answers. */
+  /** The top-level comment of a reply, and the user whom it answers. */
   baid: number
   toname: string
-  /** Of a comment, none of a reply. */
+  /** Replies, in a top-level comment. */
   childlist?: Comment[]
 }
 
-/** A buyer's or visitor's verdict. */
 export interface Review {
   reviewid: number
   addname: string
@@ -229,7 +226,7 @@ export interface Review {
 
 export type ReviewFilter = 'all' | 'img' | 'recommend' | 'yiban' | 'not'
 
-/** Beside the rows of one filter, the numbers of all filters. */
+/** The reviews of one filter, with the counts of all filters. */
 export interface ReviewPage extends Page<Review> {
   avgScore: number
   imgCount: number

@@ -9,23 +9,23 @@ import type { Id } from './records'
 const RENZHENG_STATUS_CACHE_KEY = CACHE_KEYS.verification
 const RENZHENG_STATUS_FIELDS = ['renzhengGr', 'renzhengQy', 'renzhengJs'] as const
 
-/** Verified as a person, an enterprise, or in a role: one of `VERIFICATION` each. */
+/** Verification (renzheng) as a person, an enterprise and in a role: one of `VERIFICATION` each. */
 export type RenzhengStatus = Record<(typeof RENZHENG_STATUS_FIELDS)[number], number>
 
-/** As the server sends it; what else it says is kept as well. */
+/** The status as the server sends it. Additional fields are cached as well. */
 type StatusRecord = Partial<Record<keyof RenzhengStatus, number | string | null>> & Record<string, unknown>
 
 export interface RenzhengReply extends ApiResponse<StatusRecord> {
-  /** The server has not answered: this is what it said last. */
+  /** True if the request failed and this is the last known status. */
   fromCache: boolean
 }
 
-/** With the login that it belongs to. */
+/** In-memory cache, valid for one login. */
 let renzhengStatusMemo: { token: string; status: StatusRecord } | null = null
 
 /**
- * How far the signed-in user is with being verified. Without an answer it is what the last one said. An answer that
- * comes when somebody else has signed in counts as none.
+ * Loads the verification status, with the cached one as a fallback. A reply that arrives after another user has signed
+ * in is dropped.
  */
 export async function getRenzhengStatus(
   options: RequestOptions = {},
@@ -50,7 +50,7 @@ function cachedReply(title: string, reason: string): RenzhengReply | undefined {
   return { code: 0, msg: '', data, fromCache: true }
 }
 
-/** A state that the answer leaves open stays as it was. */
+/** Caches a reply. States that are missing in it keep their last value. */
 function storeStatus(answer: StatusRecord): StatusRecord {
   const known = readRenzhengStatusCache()
   const status = { ...known, ...answer }
@@ -76,7 +76,7 @@ function readRenzhengStatusCache(): StatusRecord | null {
   }
 }
 
-/** What was last known, for a page that opens; null when nothing is. */
+/** The cached status, for a page that opens. */
 export function getCachedRenzhengStatus(): RenzhengStatus | null {
   const status = readRenzhengStatusCache()
   return status && statesOf(status)
@@ -88,7 +88,7 @@ const statesOf = ({ renzhengGr, renzhengQy, renzhengJs }: StatusRecord): Renzhen
   renzhengJs: Number(renzhengJs) || 0,
 })
 
-/** The same for a page that shows it already: `known` stays when there is no answer. Never rejects. */
+/** Refreshes the status on a page. Never rejects: if the request fails, it resolves with `known`. */
 export async function refreshRenzhengStatus(known: RenzhengStatus): Promise<RenzhengStatus> {
   try {
     const { code, data } = await getRenzhengStatus()
@@ -99,7 +99,7 @@ export async function refreshRenzhengStatus(known: RenzhengStatus): Promise<Renz
   }
 }
 
-/** For the pages that have shown nothing yet. */
+/** The cached status, or `UNKNOWN_STATE` until the first reply. */
 export const knownRenzhengStatus = (): RenzhengStatus =>
   getCachedRenzhengStatus() ?? {
     renzhengGr: UNKNOWN_STATE,
@@ -107,13 +107,13 @@ export const knownRenzhengStatus = (): RenzhengStatus =>
     renzhengJs: UNKNOWN_STATE,
   }
 
-/** All that the user has ever applied for. Servers differ in the shape of this. */
+/** All applications of the user. The format differs between servers. */
 export const listRenzheng = (options: RequestOptions = {}) =>
   http.get<unknown>('/open/renzheng/list', {}, options)
 
 export const getRenzhengDetail = (id: Id, options: RequestOptions = {}) =>
   http.get<unknown>('/open/renzheng/detail', { id }, options)
 
-/** Applies as a person ("gr"), an enterprise ("qy") or for a role ("js"). */
+/** Applies for verification as a person ("gr"), as an enterprise ("qy") or in a role ("js"). */
 export const submitRenzheng = (kind: 'gr' | 'qy' | 'js', application: object, clientId: string) =>
   http.postJson<null>(`/open/renzheng/submit/${kind}`, { ...application, clientId }, { dedupe: true })

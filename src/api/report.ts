@@ -2,7 +2,7 @@ import { http } from '@/utils/request'
 import { sendWithClientId } from '@/utils/request/idempotency'
 
 export interface ReportRequest {
-  /** "lord" for a post, "user" or "group". */
+  /** "lord" (a post), "user" or "group". */
   type: string
   targetId: number
   reason: string

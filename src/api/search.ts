@@ -32,11 +32,11 @@ export const searchApi = {
 
   clearHistory: () => http.delete<null>('/open/api/search/history'),
 
-  /** The hottest ones, or those that a word finds. */
+  /** Trending topics, or search results for a keyword. */
   getHotTopics: (limit: number, keyword?: string) =>
     http.get<Topic[]>('/open/api/search/topics', { limit, keyword }),
 
-  /** The next two look up a name that stands in a text: a failure is told by whoever opens it. */
+  /** Looks up a topic tapped in a text, as `findUsers` does for mentions. The caller shows errors. */
   findTopics: (keyword: string) =>
     http.get<Topic[] | Page<Topic>>('/open/interaction/talks/search', { keyword }, { silent: true }),
 

@@ -2,38 +2,36 @@ import { http, type RequestOptions } from '@/utils/request'
 import { postOnce } from '@/utils/request/idempotency'
 import type { Id, Page } from './records'
 
-/** One person's place in an activity. The list names its times one by one, the ticket's own page in one text. */
+/** A ticket for an activity. Lists have `startTime` and `endTime`, the detail reply `activityTime`. */
 export interface TicketRecord {
-  /** Fifteen digits that nobody guesses. */
+  /** 15 digits, not guessable. */
   id: string
   title?: string
   coverImage?: string
   startTime?: string
   endTime?: string
-  /** The moments that both stand for at its place. */
+  /** `startTime` and `endTime` in epoch ms. */
   startAt?: number | null
   endAt?: number | null
   /** "2026-03-05 09:00 ~ 2026-03-05 17:30" */
   activityTime?: string
   address?: string
-  /** The type of the activity. */
+  /** Type of the activity. */
   category?: string
-  /** 1 not yet used, 2 used, 3 given back. */
+  /** One of `TICKET_STATE`. */
   status?: number | string
-  /** For a status without a name of its own. */
+  /** Name of a status that the app doesn't know. */
   statusText?: string
-  /** The activity is gone. */
+  /** The activity was deleted. */
   deleted?: boolean
-  /** It can be returned until it is used or all is over: its activity has another time or place since, or no organiser. */
+  /** Refundable until used or over, because time or place has changed, or the organiser's account was deleted. */
   moved?: boolean
-  /** Whether the ticket cost money. */
   paid?: boolean
-  /** Whom it lets in. */
   visitors?: { name?: string }[]
 }
 
 export const ticketApi = {
-  /** Pages are counted from 1; `category` is the name of a type of activities. */
+  /** Pages start at 1. `category`: name of an activity type. */
   getTickets: (query: { page: number; pageSize: number; category?: string }, options?: RequestOptions) =>
     http.get<Page<TicketRecord>>('/open/mine/ticket/list', query, options),
 
@@ -42,9 +40,9 @@ export const ticketApi = {
 
   refund: (id: Id) => http.post<null>('/open/mine/ticket/refund', { id }),
 
-  /** Takes it out of the wallet and leaves it as it is. */
+  /** Hides the ticket from the user's list. */
   remove: (id: Id) => http.post<null>('/open/mine/ticket/delete', { id }),
 
-  /** For the organiser, at the entrance. Scanned again after a lost reply, it lets the same guest in. */
+  /** For the organiser at the entrance. Idempotent: after a lost reply, a second scan succeeds as well. */
   checkIn: (id: Id, options?: RequestOptions) => postOnce<null>('/open/mine/ticket/checkin', { id }, options),
 }

@@ -7,16 +7,16 @@ export interface TopicPage extends Page<RowPost> {
   info: string | null
 }
 
-/** "/open/home/huati": topics and what belongs to them. */
+/** "/open/home/huati": topics and their posts. */
 export const topicsApi = {
-  /** The hottest ones, without their pictures. */
+  /** Trending topics. */
   getTop: (limit: number) => http.get<Topic[]>('/open/home/huati/top', { limit }),
 
-  /** `page` counts from 0. */
+  /** `page` starts at 0. */
   getMostWatched: (page: number, limit: number) =>
     http.get<Topic[]>('/open/home/huati/bottom', { page, limit }),
 
-  /** First what is talked about near the user. Pages of ten are counted from 1, others from 0. */
+  /** Topics from the user's province first. Pages start at 1 if `limit` is 10, else at 0. */
   getNearby: (query: { page: number; limit: number; nearby?: true; province?: string }) =>
     http.get<Topic[]>('/open/home/huati/bottom', query),
 

@@ -1,7 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import type { UnreadCounts } from './message'
 
-// What the badge of every page counts. The rest of the two APIs comes with the pages that use it.
+// Unread counts for the badges on every page. Separate, so that pages don't load the two whole APIs for them.
 
 export const getUnreadNotices = (options?: RequestOptions) =>
   http.get<UnreadCounts>('/open/message/unread', {}, options)

@@ -1,7 +1,7 @@
 import { http, type RequestOptions } from '@/utils/request'
 import { type Id, type Page, type User } from './records'
 
-/** Somebody's homepage. What its owner hides is missing. */
+/** A user's public profile, without hidden fields. */
 export interface PublicUserRecord {
   userId: number
   nickname: string
@@ -23,34 +23,34 @@ export interface PublicUserRecord {
   cityIsPublic: number
   titleIsPublic: number
   business1IsPublic: number
-  /** 1: exhibitions visited are hidden. */
+  /** 1: the history of viewed exhibitions is hidden. */
   pianhaokaiguan: number
   followCount: number
   fanCount: number
-  /** Verified as a person, an enterprise, in a role: one of `VERIFICATION`. */
+  /** Verification as a person, an enterprise and in a role: one of `VERIFICATION` each. */
   renzhengGr: number
   renzhengQy: number
   renzhengJs: number
-  /** What they are verified as, in words. */
+  /** The verified identity as text. */
   identity: string
-  /** Whom they look for; nobody in particular: none. */
+  /** Identities that the user looks for; empty for any. */
   identities: string[]
-  /** Keys of what stands on their card. */
+  /** Keys of the fields on the user's card. */
   cardVisibleCustom: string[]
   isFollowing: boolean
   contactSetting: string
   exchanged: boolean
   matched: boolean
-  /** How well they fit the viewer, in percent; 0 for guests and for oneself. */
+  /** Match with the viewer, in percent; 0 for guests and the user's own profile. */
   matchScore: number
 }
 
-/** "/open/user": users and who follows whom. */
+/** "/open/user": users and follows. */
 export const userApi = {
   search: (keyword: string, options?: RequestOptions) =>
     http.get<Page<User>>('/open/api/search/users', { keyword }, options),
 
-  /** Follows with 1, else unfollows. */
+  /** `flag` 1 follows, others unfollow. */
   follow: (targetUserId: Id, flag: number) =>
     flag === 1 ? userApi.followUser(targetUserId) : userApi.unfollowUser(targetUserId),
 
@@ -58,11 +58,10 @@ export const userApi = {
 
   unfollowUser: (targetUserId: Id) => http.post<null>('/open/user/unfollow', { targetUserId }),
 
-  /** Whether the viewer follows somebody. */
   checkFollow: (userid: Id) =>
     http.get<{ isFollow?: boolean }>('/open/home/follow/check', { userid }, { silent: true }),
 
-  /** Whoever shows somebody also says why there is nobody. */
+  /** Pages show the reason themselves if the user isn't available. */
   getUserInfo: (userId: Id) =>
     http.get<PublicUserRecord>('/open/user/info', { userId }, { errorToast: false }),
 
@@ -78,7 +77,7 @@ export const userApi = {
   getPendingFriends: (userId: Id, page: number, pageSize: number) =>
     http.get<Page<User>>('/open/user/pending', { userId, page, pageSize }),
 
-  /** The pictures of somebody's newest posts. */
+  /** Images of the user's newest posts. */
   getWorks: (userId: Id, limit: number, options?: RequestOptions) =>
     http.get<{ works: string[] }>('/open/user/works', { userId, limit }, options),
 

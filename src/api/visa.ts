@@ -13,7 +13,7 @@ import { type Id, type ReviewPage, type ReviewQuery } from './records'
 export const visaApi = {
   save: (visa: VisaProduct) => http.post<SavedProduct>('/open/visa/save', visa),
 
-  /** As its publisher sees it. The form says itself what has failed. */
+  /** For the publisher's form, which shows errors itself. */
   getDetail: (id: Id) => http.get<OwnProduct>('/open/visa/detail', { id }, { silent: true }),
 
   delete: (id: Id) => http.post<null>('/open/visa/delete', { id }),
