@@ -18,7 +18,7 @@ function newFolder(): string {
   return folder
 }
 
-test('a server on a backup knows who could log in, and shows the posts with their pictures', async () => {
+test('a server started on a backup accepts the same logins and shows the posts with their pictures', async () => {
   const server = await startServer()
   const [phone, password] = ['13800000001', 'harbour-7']
   const user_id = server.user({ phone, password: await hashPassword(password) }).id
@@ -46,7 +46,7 @@ test('a server on a backup knows who could log in, and shows the posts with thei
   }
 })
 
-test('what an earlier version has left can be copied before the new one starts', async () => {
+test('a database of an earlier version can be backed up before the update', async () => {
   const server = await startServer()
   server.context.db.run('CREATE INDEX earlier ON notices(linked_id(link))')
   const folder = join(newFolder(), 'before')
@@ -54,7 +54,7 @@ test('what an earlier version has left can be copied before the new one starts',
   expect(readdirSync(folder)).toContain('baizhou.sqlite')
 })
 
-test('without room for all of it, or in a folder that is there, no backup begins and nothing is left', async () => {
+test('without enough disk space, or into an existing folder, no backup begins and nothing is left behind', async () => {
   const { spareDiskMb } = settings
   onTestFinished(() => void (settings.spareDiskMb = spareDiskMb))
   const dataDir = dataDirOf(await startServer())

@@ -12,7 +12,7 @@ import { restrictFolder, restrictFile } from './filePermissions'
 const MB = 1024 * 1024
 
 /** What lies in the data folder beside database and files. */
-const KEYS = ['update-key.pem', 'updates', 'demo-password.txt']
+const OTHER_FILES = ['update-key.pem', 'updates', 'demo-password.txt']
 
 /**
  * Copies a data folder while its server goes on. The copy gets its name when it is whole, so that one that was cut off is
@@ -26,7 +26,7 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
   // Earlier versions have indexes over it, and whoever updates makes a backup first.
   db.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
   mkdirSync(dirname(target), { recursive: true })
-  refuseWithoutRoom(db, dataDir, dirname(target))
+  requireFreeSpace(db, dataDir, dirname(target))
   const unfinished = mkdtempSync(`${target}.unfinished-`)
   try {
     await copyAll(db, dataDir, unfinished)
@@ -50,10 +50,10 @@ async function copyAll(db: Sqlite.Database, dataDir: string, target: string): Pr
   db.prepare('VACUUM INTO ?').run(path)
 
   const copy = new Sqlite(path, { readonly: true })
-  const kept = await copyFiles(copy, from, to) // and what has come meanwhile
+  const storedKeys = await copyFiles(copy, from, to) // and what has come meanwhile
   copy.close()
-  for (const key of await readdir(to)) if (!kept.has(key)) await rm(join(to, key))
-  for (const name of KEYS.filter((name) => existsSync(join(dataDir, name))))
+  for (const key of await readdir(to)) if (!storedKeys.has(key)) await rm(join(to, key))
+  for (const name of OTHER_FILES.filter((name) => existsSync(join(dataDir, name))))
     await cp(join(dataDir, name), join(target, name), { recursive: true })
 }
 
@@ -69,7 +69,7 @@ async function copyFiles(db: Sqlite.Database, from: string, to: string): Promise
 }
 
 /** On the server's own disk a backup leaves as much free as uploads do. */
-function refuseWithoutRoom(db: Sqlite.Database, dataDir: string, parent: string): void {
+function requireFreeSpace(db: Sqlite.Database, dataDir: string, parent: string): void {
   const files = db.prepare('SELECT ifnull(sum(size), 0) FROM files').pluck().get() as number
   const needed = files + statSync(findDatabase(dataDir)).size
   const isSameDisk = statSync(parent).dev === statSync(dataDir).dev

@@ -3,13 +3,13 @@ import { KIND } from '#shared/kinds'
 import { bigramsOf, bigramPhrase } from './bigrams'
 
 /** So much of a text is searched. */
-const FOUND_CHARS = 1000
+const MAX_INDEXED_CHARS = 1000
 
-const MARKS = { title: 't', body: 'b' }
-type Part = keyof typeof MARKS
+const PART_CODES = { title: 't', body: 'b' }
+type Part = keyof typeof PART_CODES
 
 /** Always three letters: `content_words` holds what begins with these and one more. */
-const markOf = (kind: number, part: Part): string => String(kind).padStart(2, '0') + MARKS[part]
+const prefixOf = (kind: number, part: Part): string => String(kind).padStart(2, '0') + PART_CODES[part]
 
 /** What people call a kind, though few titles do. */
 const KIND_NAMES: Record<number, string> = {
@@ -19,7 +19,7 @@ const KIND_NAMES: Record<number, string> = {
   [KIND.activity]: '活动',
 }
 /** A post may tell of one city in another. */
-const HAPPENING: readonly number[] = [KIND.exhibition, KIND.activity]
+const KINDS_FOUND_BY_PLACE: readonly number[] = [KIND.exhibition, KIND.activity]
 
 /** What `content_words` holds of one content. */
 export function contentIndexWords(
@@ -29,11 +29,11 @@ export function contentIndexWords(
   city: string | null = '',
   place: string | null = '',
 ): string {
-  const where = HAPPENING.includes(kind) ? [city, place] : []
-  const texts = [KIND_NAMES[kind] ?? '', ...where, htmlToLine(html).slice(0, FOUND_CHARS)]
+  const location = KINDS_FOUND_BY_PLACE.includes(kind) ? [city, place] : []
+  const texts = [KIND_NAMES[kind] ?? '', ...location, htmlToLine(html).slice(0, MAX_INDEXED_CHARS)]
   return [
-    bigramsOf(title, markOf(kind, 'title')),
-    ...texts.map((text) => bigramsOf(text, markOf(kind, 'body'))),
+    bigramsOf(title, prefixOf(kind, 'title')),
+    ...texts.map((text) => bigramsOf(text, prefixOf(kind, 'body'))),
   ].join(' ')
 }
 
@@ -41,7 +41,9 @@ export function contentIndexWords(
 export const contentPhrase = (words: string[], kinds: readonly number[], parts: Part[]): string =>
   words
     .map((word) => {
-      const places = kinds.flatMap((kind) => parts.map((part) => bigramPhrase(word, markOf(kind, part))))
-      return `(${places.join(' OR ')})`
+      const alternatives = kinds.flatMap((kind) =>
+        parts.map((part) => bigramPhrase(word, prefixOf(kind, part))),
+      )
+      return `(${alternatives.join(' OR ')})`
     })
     .join(' AND ')

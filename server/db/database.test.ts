@@ -16,7 +16,7 @@ test('a migration that arrives after one with a higher number still runs', async
   later.close()
 })
 
-test('what a command writes meanwhile fails nobody who has looked before he writes', async () => {
+test('a transaction that reads before it writes succeeds although a command writes at the same time', async () => {
   const { context } = await startServer()
   const { db } = context
   const command = new Sqlite(db.value<string>("SELECT file FROM pragma_database_list WHERE name = 'main'")!, {
@@ -52,7 +52,7 @@ const namesOf = (file: Sqlite.Database, type: string): string[] =>
     .pluck()
     .all(type)
 
-test('any tool can check, read and copy the database', async () => {
+test('other SQLite tools can check, read and copy the database', async () => {
   const file = await openElsewhere()
   expect(file.pragma('integrity_check', { simple: true })).toBe('ok')
   for (const view of namesOf(file, 'view')) file.prepare(`SELECT * FROM ${view}`).all()
@@ -70,7 +70,7 @@ test('a server of an older version can go on writing beside a newer one', async 
   }
 })
 
-test('how a server has grown is measured every hour, and a search index never counts as small', async () => {
+test('table statistics are updated every hour, and a search index never counts as small', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const { context, user } = await startServer()
   const { db } = context
@@ -93,7 +93,7 @@ test('how a server has grown is measured every hour, and a search index never co
     )
 })
 
-test('a thousand people log in after the disk has become full', async () => {
+test('a thousand logins still succeed after the disk is full', async () => {
   const { context, user } = await startServer()
   const { db } = context
   const { id } = user()

@@ -14,25 +14,25 @@ const MIGRATIONS = new URL('./migrations/', import.meta.url)
 const CACHE_KB = 64 * 1024
 
 /** Rows, as SQLite assumes of a table that it has never measured. */
-const LARGE = 1_000_000
+const LARGE_TABLE_ROWS = 1_000_000
 
 /** So much stays free within the file: enough for ten thousand logins. */
-const ROOM_BYTES = 4 * 1024 * 1024
+const RESERVED_BYTES = 4 * 1024 * 1024
 
 /** One parameter of a statement: values for "?", or one record for ":name". */
-type Bound = string | number | bigint | Buffer | null | Record<string, unknown>
+type Parameter = string | number | bigint | Buffer | null | Record<string, unknown>
 
 /**
  * A search index only notes what is gone, here, and leaves it out when it writes its pages anew: so many at a time, which
  * takes a few milliseconds. With 100,000 posts it comes round in some hours.
  */
-const GONE_WORDS = 'id >= 1 << 53'
-const PAGES_ANEW = 16
+const TOMBSTONES = 'id >= 1 << 53'
+const MERGE_PAGES = 16
 
 /** What SQLite and the disk say of a file that is damaged, and of one that this user may not open. */
 const DAMAGED = /^SQLITE_(NOTADB|CORRUPT)/
-const CLOSED = /^SQLITE_(CANTOPEN|READONLY|PERM|IOERR)|^(EACCES|EPERM|EROFS|EISDIR)$/
-const FULL = /^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC|EDQUOT)$/
+const INACCESSIBLE = /^SQLITE_(CANTOPEN|READONLY|PERM|IOERR)|^(EACCES|EPERM|EROFS|EISDIR)$/
+const DISK_FULL = /^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC|EDQUOT)$/
 
 /** The message says which file can't be read, and what to do. */
 export class UnreadableDatabase extends Error {}
@@ -40,7 +40,7 @@ export class UnreadableDatabase extends Error {}
 const codeOf = (error: unknown): string => (error as { code?: string }).code ?? ''
 
 /** Also of what was written beside the database. */
-export const isDiskFullError = (error: unknown): boolean => FULL.test(codeOf(error))
+export const isDiskFullError = (error: unknown): boolean => DISK_FULL.test(codeOf(error))
 
 /** The SQLite file with every statement prepared once. Names of tables and columns come from code alone. */
 export class Database {
@@ -50,7 +50,7 @@ export class Database {
   /** A command `isBeside` a running server, which an earlier version may still be: a change waits for the next start. */
   constructor(
     path: string,
-    private readonly isBeside = false,
+    private readonly isCommand = false,
   ) {
     try {
       restrictFile(path) // a new side file is as private as the database
@@ -58,7 +58,7 @@ export class Database {
       this.file = new Sqlite(path)
       this.configure()
     } catch (error) {
-      throw explained(path, error)
+      throw explainError(path, error)
     }
   }
 
@@ -87,22 +87,22 @@ export class Database {
     this.analyze()
   }
 
-  all<Row>(sql: string, ...values: Bound[]): Row[] {
+  all<Row>(sql: string, ...values: Parameter[]): Row[] {
     return this.prepare(sql).all(...values) as Row[]
   }
 
-  get<Row>(sql: string, ...values: Bound[]): Row | undefined {
+  get<Row>(sql: string, ...values: Parameter[]): Row | undefined {
     return this.prepare(sql).get(...values) as Row | undefined
   }
 
   /** The first column of the first row: a count, an id, a flag. */
-  value<Value = number>(sql: string, ...values: Bound[]): Value | undefined {
+  value<Value = number>(sql: string, ...values: Parameter[]): Value | undefined {
     const row = this.get<Record<string, Value>>(sql, ...values)
     return row && Object.values(row)[0]
   }
 
   /** The first column of every row. */
-  column<Value = number>(sql: string, ...values: Bound[]): Value[] {
+  column<Value = number>(sql: string, ...values: Parameter[]): Value[] {
     const statement = this.prepare(sql).raw()
     try {
       return statement.all(...values).map((row) => (row as Value[])[0])
@@ -112,16 +112,16 @@ export class Database {
   }
 
   /** The number of rows that changed. */
-  run(sql: string, ...values: Bound[]): number {
+  run(sql: string, ...values: Parameter[]): number {
     return this.prepare(sql).run(...values).changes
   }
 
   /** Adds one row and gives its id. Lists and records become JSON text, true and false 1 and 0. */
   insert(table: string, row: object): number {
     const columns = Object.keys(row)
-    const marks = columns.map(() => '?').join()
-    const statement = this.prepare(`INSERT INTO ${table}(${columns.join()}) VALUES(${marks})`)
-    return Number(statement.run(...Object.values(row).map(stored)).lastInsertRowid)
+    const placeholders = columns.map(() => '?').join()
+    const statement = this.prepare(`INSERT INTO ${table}(${columns.join()}) VALUES(${placeholders})`)
+    return Number(statement.run(...Object.values(row).map(toColumnValue)).lastInsertRowid)
   }
 
   /**
@@ -141,21 +141,23 @@ export class Database {
     this.skipIfDiskFull(() => {
       this.file.exec('ANALYZE migrations') // a new file has no statistics before this
       this.file.pragma('optimize = 0x10002')
-      const shadows = "FROM pragma_table_list WHERE type = 'shadow'"
-      this.run(`DELETE FROM sqlite_stat1 WHERE tbl IN (SELECT name ${shadows})`)
-      this.run(`INSERT INTO sqlite_stat1 SELECT name, NULL, '${LARGE}' ${shadows} AND name GLOB '*_data'`)
+      const shadowTables = "FROM pragma_table_list WHERE type = 'shadow'"
+      this.run(`DELETE FROM sqlite_stat1 WHERE tbl IN (SELECT name ${shadowTables})`)
+      this.run(
+        `INSERT INTO sqlite_stat1 SELECT name, NULL, '${LARGE_TABLE_ROWS}' ${shadowTables} AND name GLOB '*_data'`,
+      )
     })
     this.file.exec('ANALYZE sqlite_schema')
   }
 
   /** Takes room from the disk ahead of time, where people can still log in when nothing else is free. */
   reserveSpace(): void {
-    const free = this.value('PRAGMA freelist_count')! * this.value('PRAGMA page_size')!
-    if (free <= ROOM_BYTES / 2) this.allocateSpace()
+    const freeBytes = this.value('PRAGMA freelist_count')! * this.value('PRAGMA page_size')!
+    if (freeBytes <= RESERVED_BYTES / 2) this.allocateSpace()
   }
 
   private allocateSpace(): void {
-    this.skipIfDiskFull(() => this.file.exec(`CREATE TABLE room AS SELECT zeroblob(${ROOM_BYTES})`))
+    this.skipIfDiskFull(() => this.file.exec(`CREATE TABLE room AS SELECT zeroblob(${RESERVED_BYTES})`))
     this.file.exec('DROP TABLE IF EXISTS room')
     this.file.pragma('wal_checkpoint')
   }
@@ -165,12 +167,12 @@ export class Database {
    * still reads it, so that is left to the next time.
    */
   truncateWal(): void {
-    const patienceMs = this.file.pragma('busy_timeout', { simple: true }) as number
+    const busyTimeoutMs = this.file.pragma('busy_timeout', { simple: true }) as number
     this.file.pragma('busy_timeout = 0')
     try {
       this.file.pragma('wal_checkpoint(TRUNCATE)')
     } finally {
-      this.file.pragma(`busy_timeout = ${patienceMs}`)
+      this.file.pragma(`busy_timeout = ${busyTimeoutMs}`)
     }
     this.allocateSpace()
   }
@@ -187,7 +189,7 @@ export class Database {
       this.file.exec('VACUUM')
       this.run("DELETE FROM config WHERE key = 'gaps'")
     } catch (error) {
-      console.error('The database could not be written anew, which the next start tries again:', error)
+      console.error('VACUUM failed; the next start tries again:', error)
     }
     this.file.pragma('temp_store = MEMORY')
     this.file.pragma('wal_checkpoint(TRUNCATE)') // the journal is as large as the file, or has filled the disk
@@ -201,8 +203,8 @@ export class Database {
       return this.value('SELECT total_changes()')! - before > 1
     }
     for (const name of this.column<string>("SELECT name FROM pragma_table_list WHERE type = 'virtual'"))
-      if (!merge(name, PAGES_ANEW) && this.value(`SELECT 1 FROM ${name}_data WHERE ${GONE_WORDS} LIMIT 1`))
-        merge(name, -PAGES_ANEW) // begins with all of it
+      if (!merge(name, MERGE_PAGES) && this.value(`SELECT 1 FROM ${name}_data WHERE ${TOMBSTONES} LIMIT 1`))
+        merge(name, -MERGE_PAGES) // begins with all of it
   }
 
   /** Not once the server stops: what was under way goes on at its next start. */
@@ -216,9 +218,9 @@ export class Database {
   }
 
   private prepare(sql: string): Sqlite.Statement {
-    const known = this.statements.get(sql) ?? this.file.prepare(sql)
-    this.statements.set(sql, known)
-    return known
+    const statement = this.statements.get(sql) ?? this.file.prepare(sql)
+    this.statements.set(sql, statement)
+    return statement
   }
 
   /** For what can wait until there is room on the disk again. */
@@ -232,23 +234,23 @@ export class Database {
 
   /** Runs each migration once, also one whose number comes late because several were written at a time. */
   private migrate(): void {
-    const runBefore = this.file.pragma('user_version', { simple: true }) as number // by databases without the table
+    const legacyVersion = this.file.pragma('user_version', { simple: true }) as number // by databases without the table
     for (const name of readdirSync(MIGRATIONS).sort()) {
       if (this.value('SELECT 1 FROM migrations WHERE name = ?', name)) continue
-      if (this.isBeside)
+      if (this.isCommand)
         throw new UnreadableDatabase(
-          'The database is of an earlier version. Start the server anew, then try this again.',
+          'The database has the schema of an earlier version. Restart the server, then try again.',
         )
 
       this.transaction(() => {
-        if (parseInt(name) > runBefore) this.file.exec(readFileSync(new URL(name, MIGRATIONS), 'utf8'))
+        if (parseInt(name) > legacyVersion) this.file.exec(readFileSync(new URL(name, MIGRATIONS), 'utf8'))
         this.insert('migrations', { name })
       })
     }
   }
 }
 
-function stored(value: unknown): unknown {
+function toColumnValue(value: unknown): unknown {
   if (value === undefined) return null
   if (typeof value === 'boolean') return Number(value)
   return value !== null && typeof value === 'object' && !Buffer.isBuffer(value)
@@ -256,7 +258,7 @@ function stored(value: unknown): unknown {
     : value
 }
 
-function explained(path: string, error: unknown): unknown {
+function explainError(path: string, error: unknown): unknown {
   const code = codeOf(error)
   const { message } = error as Error
   if (isDiskFullError(error)) return error
@@ -264,7 +266,7 @@ function explained(path: string, error: unknown): unknown {
     return new UnreadableDatabase(
       `The database ${path} is damaged (${message}). Put a backup in its place, without "${path}-wal" and "${path}-shm"; or move all three away, and the next start makes a new one.`,
     )
-  if (CLOSED.test(code))
+  if (INACCESSIBLE.test(code))
     return new UnreadableDatabase(
       `The database ${path} can't be opened (${message}). Let the user who starts the server read and write it and its folder.`,
     )

@@ -7,17 +7,17 @@ interface Entry {
   sql: string
 }
 
-const HEAD = `-- The schema that all migrations together make, for reading; schema.test.ts writes it.
+const HEADER = `-- The schema that all migrations together make, for reading; schema.test.ts writes it.
 -- After a new migration: npx vitest run server/db/schema.test.ts -u`
 
 /** SQLite puts columns that a later migration has added behind the last one: here, each stands on a line of its own. */
-function readable({ sql }: Entry): string {
+function formatSql({ sql }: Entry): string {
   if (!/^CREATE TABLE.*\n/.test(sql)) return `${sql};`
   const lines = sql.replace(/\n?, (?=\w+ (INT|INTEGER|TEXT|REAL)\b)/g, ',\n  ')
   return `${lines.replace(/([^\n])\)$/, '$1\n)')};`
 }
 
-test('schema.sql shows what the migrations make', async () => {
+test('schema.sql matches the schema that the migrations create', async () => {
   const { context } = await startServer()
   const entries = (types: string) =>
     context.db.all<Entry>(
@@ -29,7 +29,7 @@ test('schema.sql shows what the migrations make', async () => {
   const parts = entries('["index", "trigger"]')
   const tables = entries('["table", "view"]')
   const text = tables.map((table) =>
-    [table, ...parts.filter((part) => part.table === table.name)].map(readable).join('\n'),
+    [table, ...parts.filter((part) => part.table === table.name)].map(formatSql).join('\n'),
   )
-  await expect(`${[HEAD, ...text].join('\n\n')}\n`).toMatchFileSnapshot('./schema.sql')
+  await expect(`${[HEADER, ...text].join('\n\n')}\n`).toMatchFileSnapshot('./schema.sql')
 })

@@ -4,22 +4,22 @@ import { find, setCache } from 'geo-tz/all'
 import { timeText, type TimeZone } from '../time'
 
 /** China has one time, also where the sun rises two hours later. */
-const CHINA = ['Asia/Shanghai', 'Asia/Urumqi']
+const CHINA_ZONES = ['Asia/Shanghai', 'Asia/Urumqi']
 
 /** Requires what geo-tz requires, in the same version. */
-const requireItsOwn = createRequire(createRequire(import.meta.url).resolve('geo-tz/all'))
-const Pbf = requireItsOwn('pbf')
-const { decode } = requireItsOwn('geobuf')
-const { lookup } = requireItsOwn('../data/timezones.geojson.index.json')
+const requireFromGeoTz = createRequire(createRequire(import.meta.url).resolve('geo-tz/all'))
+const Pbf = requireFromGeoTz('pbf')
+const { decode } = requireFromGeoTz('geobuf')
+const { lookup } = requireFromGeoTz('../data/timezones.geojson.index.json')
 
 // geo-tz would open this file for each point, and fail while an update installs packages. Open, it stays readable.
-const borders = openSync(requireItsOwn.resolve('../data/timezones.geojson.geo.dat'), 'r')
+const bordersFile = openSync(requireFromGeoTz.resolve('../data/timezones.geojson.geo.dat'), 'r')
 
 /** The borders in one square of the map, which its key names quarter by quarter: "abca". */
 function bordersIn(key: string): unknown {
   const { pos, len } = [...key].reduce((square, quarter) => square[quarter], lookup)
   const bytes = Buffer.alloc(len)
-  readSync(borders, bytes, 0, len, pos)
+  readSync(bordersFile, bytes, 0, len, pos)
   return decode(new Pbf(bytes))
 }
 
@@ -29,7 +29,7 @@ setCache({ store: { get: bordersIn, set: () => {} } })
 /** The time zone at a point. Where several claim it, and China is among them, it is China's. */
 export function timeZoneAt(lat: number, lng: number): TimeZone {
   const zones = find(lat, lng)
-  return zones.some((zone) => CHINA.includes(zone)) || !isKnown(zones[0]!) ? null : zones[0]!
+  return zones.some((zone) => CHINA_ZONES.includes(zone)) || !isKnown(zones[0]!) ? null : zones[0]!
 }
 
 /** Some zones are younger than the Node that runs this, which then can't tell any time there. */

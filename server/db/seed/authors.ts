@@ -11,7 +11,7 @@ export const BY = {
   beauty: 10,
   machines: 11,
   tea: 12,
-  film: 13,
+  videos: 13,
   energy: 14,
   toys: 15,
   venue: 16,

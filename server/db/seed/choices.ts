@@ -58,7 +58,7 @@ const TYPE_PICTURES: Record<string, Picture> = {
 }
 
 /** The pictures of the lists are no user's. */
-const NOBODY = 0
+const NO_USER = 0
 
 /** Fills every tree and list from which users choose. */
 export function addChoices(context: Context): void {
@@ -69,7 +69,7 @@ export function addChoices(context: Context): void {
   addTree(db, CHOICE.activity, ACTIVITIES)
   addRegions(db)
   for (const [name, picture] of Object.entries(TYPE_PICTURES)) {
-    addPicture(context, NOBODY, picture)
+    addPicture(context, NO_USER, picture)
     db.run('UPDATE dics SET icon = ? WHERE id = ?', picture.key, choiceId(db, CHOICE.activity, name))
   }
 }

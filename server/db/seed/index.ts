@@ -81,8 +81,8 @@ function addConfig({ db }: Context): void {
 function addPictures(context: Context): void {
   const { db } = context
   const stored = new Set(db.column<string>('SELECT key FROM files'))
-  const sentByApplicant = new Set(Object.values(documents).map(({ key }) => key))
+  const documentKeys = new Set(Object.values(documents).map(({ key }) => key))
   for (const picture of allPictures())
-    if (sentByApplicant.has(picture.key)) addPicture(context, PEOPLE.newcomer, picture, { private: 1 })
+    if (documentKeys.has(picture.key)) addPicture(context, PEOPLE.newcomer, picture, { private: 1 })
     else if (!stored.has(picture.key)) addPicture(context, PEOPLE.main, picture)
 }

@@ -23,7 +23,7 @@ export const PEOPLE = {
   lastAuthor: 20,
 } as const
 
-const VISITORS = 88
+const VISITOR_COUNT = 88
 
 const SHANGHAI = { province: '上海市', city: '上海市', lat: 31.19, lng: 121.3 }
 
@@ -45,7 +45,7 @@ const NAMES = [
 ]
 
 /** Whom the demo accounts look for, in turn. */
-const LOOKED_FOR = [
+const WANTED_IDENTITIES = [
   ['采购商', '代理商/分销商'],
   ['展商', '服务商'],
   ['媒体/记者', '主办方', '展商'],
@@ -80,7 +80,7 @@ export function addPeople(context: Context): void {
         email: `${profile.username}@example.com`,
         card: {
           range: '全场范围', // wherever the demo runs, somebody is there
-          identities: LOOKED_FOR[i % LOOKED_FOR.length],
+          identities: WANTED_IDENTITIES[i % WANTED_IDENTITIES.length],
           privacy: { cardVisible: OWN_CHOICE },
           cardVisibleCustom: [...CARD_BASE_FIELDS, 'region', 'email'],
         },
@@ -88,7 +88,7 @@ export function addPeople(context: Context): void {
       ...(isNew && { province: null, city: null, lat: null, lng: null }),
     })
   })
-  for (let i = 0; i < VISITORS; i++)
+  for (let i = 0; i < VISITOR_COUNT; i++)
     addUser(context, {
       nickname: SURNAMES[i % SURNAMES.length] + NAMES[i % NAMES.length],
       avatar: VISITOR_FACES[i % VISITOR_FACES.length],
@@ -104,14 +104,14 @@ export function addPeople(context: Context): void {
     [main, merchant],
   ])
     addMark(context, from, 'follow', to)
-  for (let id = firstAuthor; id <= lastAuthor + VISITORS; id++) {
+  for (let id = firstAuthor; id <= lastAuthor + VISITOR_COUNT; id++) {
     const place = id - firstAuthor
     const hoursAgo = (place + 0.3 + 2 * Math.sin(place / 3)) * 5 // some days bring more fans than others
     addMark(context, id, 'follow', main, context.now() - hoursAgo * HOUR_MS)
   }
   for (let id = firstAuthor; id <= lastAuthor; id += 2) addMark(context, main, 'follow', id)
   const authors = [friend, fan, followed, merchant, ...range(firstAuthor, lastAuthor)]
-  for (const id of range(firstAuthor, lastAuthor + VISITORS))
+  for (const id of range(firstAuthor, lastAuthor + VISITOR_COUNT))
     for (const author of new Set([1, 4, 6, 9].map((step) => authors[(id * step) % authors.length])))
       if (author !== id) addMark(context, id, 'follow', author, context.now() - (id + author) * 9 * HOUR_MS)
   addMark(context, main, 'block', blocked)

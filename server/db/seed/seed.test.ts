@@ -6,7 +6,7 @@ import { drawPicture } from './drawing'
 import { addDemoData } from './index'
 import { allPictures } from './pictures'
 
-test('every picture, film and sound that the demo data names exists', async () => {
+test('every picture, video and sound that the demo data refers to exists', async () => {
   const { context } = await startServer()
   const pictures = allPictures().length
   context.db.transaction(() => addDemoData(context))
@@ -48,7 +48,7 @@ test.each(['00:05', '12:00', '23:55'])(
   },
 )
 
-test('a demo picture is drawn when somebody wants to see it', async () => {
+test('a demo picture is drawn at its first request', async () => {
   const { app, context } = await startServer()
   context.makeFile = drawPicture
   context.db.transaction(() => addDemoData(context))

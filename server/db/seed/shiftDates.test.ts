@@ -21,7 +21,7 @@ async function startDemo() {
   return { context, clock, get, post: signIn().post, running }
 }
 
-test('a year later the demo is as alive as on its first day, and what somebody did stays where it was', async () => {
+test('a year later the demo data is as recent as on its first day, and what users did keeps its dates', async () => {
   const { context, clock, get, post, running } = await startDemo()
   const alive = async () => ({
     exhibitions: (await running()).length,
@@ -72,7 +72,7 @@ test('a year later the demo is as alive as on its first day, and what somebody d
   expect(await latestFavourite()).toBe(5006)
 })
 
-test('nothing moves once somebody has signed up', async () => {
+test('demo dates stay fixed once a user has signed up', async () => {
   const { context, clock } = await startDemo()
   const everything = () => context.db.all('SELECT * FROM content')
   const before = everything()

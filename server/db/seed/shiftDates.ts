@@ -7,7 +7,7 @@ import type { Database } from '../database'
 const DATES = /\d{4}-\d\d-\d\d/g
 
 /** What moves with the days. A change shows in its moments, and in these columns. */
-const TABLES = {
+const TRACKED_COLUMNS = {
   users: [],
   content: ['status', 'title', 'body', 'imgs', 'power', 'price', 'place', 'data'],
   comments: ['body'],
@@ -18,11 +18,11 @@ const TABLES = {
   notices: [],
   cards: ['status'],
 }
-type Table = keyof typeof TABLES
+type Table = keyof typeof TRACKED_COLUMNS
 
-const tables = Object.keys(TABLES) as Table[]
+const tables = Object.keys(TRACKED_COLUMNS) as Table[]
 
-interface Written {
+interface DemoRecord {
   at: number
   lastUser: number
   /** What was looked at. A later version may know more columns. */
@@ -32,8 +32,8 @@ interface Written {
 /** Keeps what the demo data looks like, and when it was written. */
 export function recordDemoData({ db, now }: Context): void {
   const columns = columnsOf(db)
-  const written: Written = { at: now(), lastUser: db.value('SELECT max(id) FROM users')!, columns }
-  db.insert('config', { key: 'demo', value: written })
+  const record: DemoRecord = { at: now(), lastUser: db.value('SELECT max(id) FROM users')!, columns }
+  db.insert('config', { key: 'demo', value: record })
   for (const name of tables)
     db.run(`INSERT INTO demo SELECT '${name}', id, json_array(${columns[name]}) FROM ${name}`)
 }
@@ -48,20 +48,20 @@ export const hasDemoAccounts = (context: Context): boolean => config(context, 'd
  */
 export function shiftDemoData(context: Context): boolean {
   const { db, now } = context
-  const written = config<Written | null>(context, 'demo')
-  const days = written ? Math.floor((now() - written.at) / DAY_MS) : 0
-  if (!written || days < 1) return true
-  if (db.value('SELECT 1 FROM users WHERE id > ?', written.lastUser)) return false
+  const record = config<DemoRecord | null>(context, 'demo')
+  const days = record ? Math.floor((now() - record.at) / DAY_MS) : 0
+  if (!record || days < 1) return true
+  if (db.value('SELECT 1 FROM users WHERE id > ?', record.lastUser)) return false
 
   const ms = days * DAY_MS
   db.transaction(() => {
-    forgetChanged(db, written.columns)
+    untrackChangedRows(db, record.columns)
     for (const name of tables) {
-      const moved = momentsOf(db, name).map((moment) => `${moment} = ${movedOn(name, moment)}`)
+      const moved = timeColumnsOf(db, name).map((column) => `${column} = ${shiftedValue(name, column)}`)
       db.run(`UPDATE ${name} SET ${moved} WHERE id IN ${idsIn(name)}`, { ms })
     }
-    moveDates(db, ms)
-    countDays(db)
+    shiftDateTexts(db, ms)
+    recountDays(db)
     const columns = columnsOf(db)
     for (const name of tables)
       db.run(
@@ -70,57 +70,57 @@ export function shiftDemoData(context: Context): boolean {
       )
     db.run(
       "UPDATE config SET value = ? WHERE key = 'demo'",
-      JSON.stringify({ ...written, at: written.at + ms, columns }),
+      JSON.stringify({ ...record, at: record.at + ms, columns }),
     )
   })
   return true
 }
 
 /** Its columns with a time. Whether a notice was read matters to nobody else. */
-const momentsOf = (db: Database, name: Table): string[] =>
+const timeColumnsOf = (db: Database, name: Table): string[] =>
   db.column(
     "SELECT name FROM pragma_table_info(?) WHERE (name = 'at' OR name GLOB '*_at') AND name <> 'read_at'",
     name,
   )
 
 /** What takes place abroad keeps its hour, also where clocks have been changed since. */
-const movedOn = (name: Table, moment: string): string =>
-  name === 'content' && ['start_at', 'end_at'].includes(moment)
-    ? `same_time(same_time(${moment}, zone, NULL) + :ms, NULL, zone)`
-    : `${moment} + :ms`
+const shiftedValue = (name: Table, column: string): string =>
+  name === 'content' && ['start_at', 'end_at'].includes(column)
+    ? `same_time(same_time(${column}, zone, NULL) + :ms, NULL, zone)`
+    : `${column} + :ms`
 
 const columnsOf = (db: Database) =>
   Object.fromEntries(
-    tables.map((name) => [name, [...TABLES[name], ...momentsOf(db, name)]]),
-  ) as Written['columns']
+    tables.map((name) => [name, [...TRACKED_COLUMNS[name], ...timeColumnsOf(db, name)]]),
+  ) as DemoRecord['columns']
 
 const idsIn = (name: Table): string => `(SELECT id FROM demo WHERE name = '${name}')`
 
 /** What somebody has changed is the demo's no more, nor is anything else that he would then read in a wrong order. */
-function forgetChanged(db: Database, columns: Written['columns']): void {
-  const forget = (name: Table, which: string) =>
+function untrackChangedRows(db: Database, columns: DemoRecord['columns']): void {
+  const untrack = (name: Table, which: string) =>
     db.run(`DELETE FROM demo WHERE name = '${name}' AND ${which}`)
   const foreign = (name: Table, column: string) =>
     `SELECT ${column} FROM ${name} WHERE id NOT IN ${idsIn(name)}`
 
   for (const name of tables)
-    forget(
+    untrack(
       name,
       `NOT EXISTS(SELECT 1 FROM ${name} WHERE id = demo.id AND json_array(${columns[name]}) = demo.row)`,
     )
-  forget('content', `id IN (${foreign('comments', 'content_id')} UNION ${foreign('orders', 'content_id')})`)
+  untrack('content', `id IN (${foreign('comments', 'content_id')} UNION ${foreign('orders', 'content_id')})`)
   for (const name of ['comments', 'orders'] as const)
-    forget(name, `id IN (SELECT id FROM ${name} WHERE content_id NOT IN ${idsIn('content')})`)
+    untrack(name, `id IN (SELECT id FROM ${name} WHERE content_id NOT IN ${idsIn('content')})`)
   for (const [name, list] of [
     ['messages', 'chat_id'],
     ['notices', 'user_id'],
     ['marks', 'user_id, kind'],
   ] as const)
-    forget(name, `id IN (SELECT id FROM ${name} WHERE (${list}) IN (${foreign(name, list)}))`)
+    untrack(name, `id IN (SELECT id FROM ${name} WHERE (${list}) IN (${foreign(name, list)}))`)
 }
 
 /** Some dates stand in words: when an exhibition is open, when a tour leaves. */
-function moveDates(db: Database, ms: number): void {
+function shiftDateTexts(db: Database, ms: number): void {
   for (const [name, column] of [
     ['content', 'data'],
     ['orders', 'travel'],
@@ -136,7 +136,7 @@ function moveDates(db: Database, ms: number): void {
 }
 
 /** The figures of each day, from what has moved and what has not. */
-function countDays(db: Database): void {
+function recountDays(db: Database): void {
   db.run('DELETE FROM user_days')
   db.run('DELETE FROM content_days')
   db.run(`INSERT INTO user_days

@@ -3,14 +3,14 @@ import type { Context } from '../../context'
 import { BY } from './authors'
 import { addFile, fileKey } from './insert'
 
-const film = (name: string, width: number, height: number) => ({
+const videoFile = (name: string, width: number, height: number) => ({
   name,
   key: fileKey(name),
   width,
   height,
 })
-const tall = (name: string) => film(name, 540, 960)
-const wide = (name: string) => film(name, 960, 540)
+const tall = (name: string) => videoFile(name, 540, 960)
+const wide = (name: string) => videoFile(name, 960, 540)
 
 /** What demo videos play. Each film begins with the picture that is its video's cover. */
 export const VIDEO_FILES = {
@@ -35,8 +35,8 @@ export const VIDEO_FILES = {
 export type VideoFile = keyof typeof VIDEO_FILES
 
 /** As a video keeps it. */
-export function videoFileFacts(film: VideoFile): object {
-  const { key, width, height } = VIDEO_FILES[film]
+export function videoFileFacts(name: VideoFile): object {
+  const { key, width, height } = VIDEO_FILES[name]
   return { videos: key, videoWidth: width, videoHeight: height }
 }
 
@@ -48,7 +48,7 @@ export const VOICE = fileKey('voice.m4a')
 
 export function addVideoFiles(context: Context): void {
   for (const { name, width, height } of Object.values(VIDEO_FILES))
-    addFile(context, BY.film, name, bytesOf(name), { width, height, seconds: SECONDS })
+    addFile(context, BY.videos, name, bytesOf(name), { width, height, seconds: SECONDS })
   addFile(context, BY.designer, 'voice.m4a', bytesOf('voice.m4a'))
 }
 

@@ -189,7 +189,7 @@ export const ACTIVITIES: readonly Activity[] = [
     joined: 23,
   },
   {
-    by: 'film',
+    by: 'videos',
     title: '一台手机拍好展台',
     category: '学习培训',
     tag: '短视频课',
@@ -327,7 +327,7 @@ export const ACTIVITIES: readonly Activity[] = [
     joined: 4,
   },
   {
-    by: 'film',
+    by: 'videos',
     title: '会展中心夜景扫街',
     category: '圈子活动',
     tag: '摄影扫街',

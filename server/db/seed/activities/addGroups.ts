@@ -4,24 +4,24 @@ import type { Context } from '../../../context'
 import { KIND } from '../../../services/content/kinds'
 import { BY } from '../authors'
 
-interface Meeting {
+interface GroupActivity {
   id: number
   user_id: number
   title: string
   avatar: string
 }
 
-const MEMBERS = 12
+const MAX_GUESTS = 12
 
 /** Who goes to the same activity talks in its group; the demo account is in none until it signs up. */
 export function addActivityGroups({ db, now }: Context): void {
-  const meetings = db.all<Meeting>(
+  const activities = db.all<GroupActivity>(
     `SELECT id, user_id, title, imgs AS avatar FROM content
      WHERE kind = ${KIND.activity} AND public = 1 AND end_at > ? AND sold >= 5 AND user_id <> ?`,
     now(),
     BY.planner,
   )
-  for (const { id, user_id, title, avatar } of meetings) {
+  for (const { id, user_id, title, avatar } of activities) {
     const created_at = now() - 30 * HOUR_MS
     const chat_id = db.insert('chats', {
       kind: 'group',
@@ -36,7 +36,7 @@ export function addActivityGroups({ db, now }: Context): void {
       id,
       user_id,
       BY.planner,
-      MEMBERS,
+      MAX_GUESTS,
     )
     for (const member of [user_id, ...guests])
       db.insert('members', {

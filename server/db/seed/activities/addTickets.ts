@@ -15,7 +15,7 @@ export function addTickets(context: Context): void {
   const { db, now } = context
   const gone = addContent(context, {
     kind: KIND.activity,
-    user_id: BY.film,
+    user_id: BY.videos,
     title: '屋顶观星夜（已取消）',
     body: htmlOf('下雨了，改天。'),
     imgs: STARS.key,

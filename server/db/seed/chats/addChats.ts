@@ -42,20 +42,25 @@ export function addChats(context: Context): void {
   const groups = GROUPS.map((group, i) => addGroup(context, group, 2 + i * 5))
 
   const fanChat = openPrivateChat(context, me, BY.homeware)
-  write(context, fanChat, linesOf(FAN_CHAT, BY.homeware), 30)
+  addMessages(context, fanChat, messagesOf(FAN_CHAT, BY.homeware), 30)
   const merchantChat = openPrivateChat(context, me, BY.travel)
-  write(context, merchantChat, linesOf(MERCHANT_CHAT, BY.travel), 5)
+  addMessages(context, merchantChat, messagesOf(MERCHANT_CHAT, BY.travel), 5)
 
   const friend = BY.designer
   const chat = openPrivateChat(context, me, friend)
-  const list = addFile(context, friend, '布展清单.txt', Buffer.from(CHECKLIST))
-  write(
+  const checklist = addFile(context, friend, '布展清单.txt', Buffer.from(CHECKLIST))
+  addMessages(
     context,
     chat,
     [
-      ...linesOf(FRIEND_CHAT, friend),
+      ...messagesOf(FRIEND_CHAT, friend),
       { from: friend, text: '', type: MESSAGE.image, media: STAND.key },
-      { from: friend, text: `布展清单.txt|${Buffer.byteLength(CHECKLIST)}`, type: MESSAGE.file, media: list },
+      {
+        from: friend,
+        text: `布展清单.txt|${Buffer.byteLength(CHECKLIST)}`,
+        type: MESSAGE.file,
+        media: checklist,
+      },
       {
         from: me,
         text: `栖居 · 家具与生活方式展|${FIRST_IDS.exhibition}|exhibition`,
@@ -73,7 +78,7 @@ export function addChats(context: Context): void {
       { from: friend, text: '发错了发错了', row: { recalled_at: context.now() - HOUR_MS } },
       { from: friend, text: '', type: MESSAGE.video, media: VIDEO_FILES.hall.key },
       { from: friend, text: '|5|', type: MESSAGE.voice, media: VOICE },
-      ...linesOf(FRIEND_CHAT_END, friend),
+      ...messagesOf(FRIEND_CHAT_END, friend),
     ],
     0.2,
   )
@@ -104,11 +109,16 @@ function postCard(context: Context, from: number, id: number): Message {
   }
 }
 
-const linesOf = (lines: readonly Line[], other: number): Message[] =>
+const messagesOf = (lines: readonly Line[], other: number): Message[] =>
   lines.map(([from, text]) => ({ from: from === 'me' ? BY.planner : other, text }))
 
 /** Writes messages of the last hours, the newest `hoursAgo`; everybody has read them. */
-function write({ db, now }: Context, chatId: number, messages: readonly Message[], hoursAgo: number): void {
+function addMessages(
+  { db, now }: Context,
+  chatId: number,
+  messages: readonly Message[],
+  hoursAgo: number,
+): void {
   messages.forEach(({ from, text, type = MESSAGE.text, media = null, row }, i) => {
     const left = messages.length - 1 - i
     // A pause every twelve lines, so that the conversation shows its days.
@@ -131,12 +141,12 @@ function write({ db, now }: Context, chatId: number, messages: readonly Message[
 }
 
 function quoteFirst({ db }: Context, chatId: number): void {
-  const of = (text: string) =>
+  const idOfText = (text: string) =>
     db.value('SELECT id FROM messages WHERE chat_id = ? AND content = ?', chatId, text)!
   db.run(
     'UPDATE messages SET quote_id = ? WHERE id = ?',
-    of('业主说想要“有呼吸感”'),
-    of('这个好！真的会呼吸'),
+    idOfText('业主说想要“有呼吸感”'),
+    idOfText('这个好！真的会呼吸'),
   )
 }
 
@@ -160,6 +170,6 @@ function addGroup(context: Context, group: GroupChat, hoursAgo: number): number 
     db.insert('members', { chat_id: chatId, user_id, role, joined_at: created_at })
   }
   const welcome = { from: owner, text: '欢迎大家，进群先改备注', type: MESSAGE.system }
-  write(context, chatId, [welcome, ...group.lines.map(([from, text]) => ({ from, text }))], hoursAgo)
+  addMessages(context, chatId, [welcome, ...group.lines.map(([from, text]) => ({ from, text }))], hoursAgo)
   return chatId
 }

@@ -8,7 +8,7 @@ import { addContent } from '../insert'
 import * as draw from '../pictures'
 import { htmlOf } from '../publish'
 
-type Draft = readonly [title: string, cover?: draw.Picture, film?: VideoFile]
+type Draft = readonly [title: string, cover?: draw.Picture, video?: VideoFile]
 
 const DRAFTS: Readonly<Record<number, readonly Draft[]>> = {
   [KIND.picturePost]: [
@@ -40,7 +40,7 @@ const DRAFTS: Readonly<Record<number, readonly Draft[]>> = {
 
 export function addDrafts(context: Context): void {
   for (const [kind, titles] of Object.entries(DRAFTS))
-    for (const [title, cover, film] of titles)
+    for (const [title, cover, video] of titles)
       addContent(context, {
         kind: Number(kind) as Kind,
         user_id: BY.planner,
@@ -48,7 +48,7 @@ export function addDrafts(context: Context): void {
         title,
         body: htmlOf('写到一半。'),
         imgs: cover?.key ?? '',
-        data: film ? videoFileFacts(film) : {},
+        data: video ? videoFileFacts(video) : {},
         published_at: null,
         created_at: context.now() - 30 * HOUR_MS,
       })

@@ -19,7 +19,7 @@ export function addHistory(context: Context): void {
       count,
     )
   let hours = 1
-  for (const [kind, seen, kept] of [
+  for (const [kind, viewCount, collectCount] of [
     [KIND.picturePost, 10, 5],
     [KIND.video, 7, 3],
     [KIND.question, 5, 2],
@@ -28,9 +28,9 @@ export function addHistory(context: Context): void {
     [KIND.visa, 2, 2],
     [KIND.activity, 3, 2],
   ]) {
-    others(kind, seen).forEach(({ id }, i) => {
+    others(kind, viewCount).forEach(({ id }, i) => {
       addMark(context, ME, 'view', id, now() - hours++ * 3 * HOUR_MS)
-      if (i < kept) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR_MS)
+      if (i < collectCount) addMark(context, ME, 'collect', id, now() - hours * 3 * HOUR_MS)
     })
   }
   for (const [label, picture] of Object.entries(STICKERS))

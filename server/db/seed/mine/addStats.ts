@@ -6,7 +6,7 @@ const ME = BY.planner
 
 /** A year of readers, of whom more come every month and on weekends. Likes and comments are counted where they are. */
 export function addStats({ db, now }: Context): void {
-  const works = db.column(
+  const ownContent = db.column(
     'SELECT id FROM content WHERE user_id = ? AND public AND power = 0 ORDER BY likes DESC',
     ME,
   )
@@ -14,11 +14,11 @@ export function addStats({ db, now }: Context): void {
     db.insert('events', { kind, owner_id: ME, content_id, at })
 
   for (let day = 0; day < 365; day++) {
-    const most = day < 30 ? 18 + ((day * 13) % 17) + (day % 7 < 2 ? 14 : 0) : 1 + ((day * 7) % 5)
-    for (let i = 0; i < most; i++) {
+    const viewCount = day < 30 ? 18 + ((day * 13) % 17) + (day % 7 < 2 ? 14 : 0) : 1 + ((day * 7) % 5)
+    for (let i = 0; i < viewCount; i++) {
       const at = now() - day * DAY_MS - ((i * 37) % 960) * MINUTE_MS
-      add('view', at, works[Math.floor((((i * i) % 97) / 97) * works.length)])
-      if (i % 11 === 0) add('share', at, works[(day + i) % works.length])
+      add('view', at, ownContent[Math.floor((((i * i) % 97) / 97) * ownContent.length)])
+      if (i % 11 === 0) add('share', at, ownContent[(day + i) % ownContent.length])
       if (i % 5 === 0) add('home', at)
     }
   }

@@ -36,14 +36,14 @@ export function addQuestions(context: Context): void {
 }
 
 export function addVideos(context: Context): void {
-  VIDEOS.forEach(({ by, cover, film, place, tags, ...video }, i) =>
+  VIDEOS.forEach(({ by, cover, file, place, tags, ...video }, i) =>
     publish(context, {
       ...video,
       id: FIRST_IDS.video + i,
       kind: KIND.video,
       user_id: BY[by],
       imgs: [cover],
-      row: { ...place, data: { ...videoFileFacts(film), tags } },
+      row: { ...place, data: { ...videoFileFacts(file), tags } },
     }),
   )
   addDanmaku(context, FIRST_IDS.video, DANMAKU)

@@ -67,7 +67,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
       replies: [['toys', '三遍。您这眼睛是显微镜吗', 15]],
     },
     {
-      by: 'film',
+      by: 'videos',
       text: '给它拍了一张证件照，收好。',
       likes: 30,
       imgs: [draw.still('oneBear', 'square')],
@@ -149,7 +149,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
   ],
   '日落前十分钟，所有展商都跑出来拍照': [
     {
-      by: 'film',
+      by: 'videos',
       text: '你们在拍天，我在拍你们。',
       likes: 33,
       imgs: [draw.city('shanghai', 'golden', 'terrace', 'square')],
@@ -175,7 +175,7 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
       by: 'beauty',
       text: '泡沫板要买多厚的？',
       likes: 4,
-      replies: [['film', '两厘米，能自己站住就行。', 9]],
+      replies: [['videos', '两厘米，能自己站住就行。', 9]],
     },
     { by: 71, text: '照着拍了，老板以为我请了摄影师。', likes: 22 },
   ],
@@ -225,14 +225,14 @@ export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
     { by: 'medical', text: '怪不得你问我膝盖好点没有！我感动了一整天。', likes: 32 },
     { by: 'buyer', text: '这个方法好，但别写太多，掉出来很尴尬。', likes: 26 },
   ],
-  '在东京学到的事：把话说小一点': [{ by: 'film', text: '字号减半，效果加倍。', likes: 14 }],
+  '在东京学到的事：把话说小一点': [{ by: 'videos', text: '字号减半，效果加倍。', likes: 14 }],
   '二十四秒，带你走完一整个馆': [
     { by: 'designer', text: '第二十秒右边那个台子是我做的，我可以吹一年。', likes: 23 },
     {
       by: 29,
       text: '看完就像自己去过了，脚居然不疼。',
       likes: 19,
-      replies: [['film', '这就是我存在的意义。', 13]],
+      replies: [['videos', '这就是我存在的意义。', 13]],
     },
     { by: 'venue', text: '拍得好。不过稳定器别架在消防通道上，谢谢。', likes: 21 },
   ],

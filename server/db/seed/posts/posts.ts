@@ -71,7 +71,7 @@ export const POSTS: readonly Post[] = [
     likes: 107,
   },
   {
-    by: 'film',
+    by: 'videos',
     hoursAgo: 15,
     title: '六平米小展台，怎么拍出大片感',
     text: `设备只有一台手机和一块白色泡沫板。

@@ -10,7 +10,7 @@ export interface Video {
   title: string
   text: string
   cover: Picture
-  film: VideoFile
+  file: VideoFile
   likes: number
   place?: Place
   /** Topics, by name. */
@@ -19,12 +19,12 @@ export interface Video {
 
 export const VIDEOS: readonly Video[] = [
   {
-    by: 'film',
+    by: 'videos',
     hoursAgo: 2,
     title: '二十四秒，带你走完一整个馆',
     text: '跟着红地毯走，别眨眼。\n#新品第一眼#',
     cover: draw.hall('morning', 'film'),
-    film: 'hall',
+    file: 'hall',
     likes: 98,
     place: EAST_SHORE,
     tags: ['第一次参展', '布展日记'],
@@ -35,7 +35,7 @@ export const VIDEOS: readonly Video[] = [
     title: '小熊上班第一天',
     text: '工位：3B12。岗位：被抱。\n#创业这件小事#',
     cover: draw.still('oneBear', 'film'),
-    film: 'bear',
+    file: 'bear',
     likes: 106,
   },
   {
@@ -44,7 +44,7 @@ export const VIDEOS: readonly Video[] = [
     title: '开馆前的十分钟，安静得能听见灯的声音',
     text: '戴耳机听。\n#布展日记#',
     cover: draw.hall('green', 'film'),
-    film: 'green',
+    file: 'green',
     likes: 95,
   },
   {
@@ -53,7 +53,7 @@ export const VIDEOS: readonly Video[] = [
     title: '它刚刚是不是对我点头了',
     text: '看第十二秒。\n#AI进展馆#',
     cover: draw.still('robotArm', 'film'),
-    film: 'robot',
+    file: 'robot',
     likes: 87,
   },
   {
@@ -62,7 +62,7 @@ export const VIDEOS: readonly Video[] = [
     title: '法兰克福，雨停的那个下午',
     text: '带团第六天，大家都没有赶路。\n#海外参展攻略#',
     cover: draw.city('frankfurt', 'golden', 'water', 'cinema'),
-    film: 'frankfurt',
+    file: 'frankfurt',
     likes: 73,
   },
   {
@@ -71,7 +71,7 @@ export const VIDEOS: readonly Video[] = [
     title: '一块布怎么变成一面发光的墙',
     text: '全过程，四十分钟压成二十四秒。\n#展台案例#',
     cover: draw.booth('charging', 'film'),
-    film: 'booth',
+    file: 'booth',
     likes: 82,
   },
   {
@@ -80,7 +80,7 @@ export const VIDEOS: readonly Video[] = [
     title: '下班后的夜市，才是第二个展馆',
     text: '从第一摊吃到最后一摊。\n#展馆美食地图#',
     cover: draw.market(['#d9503c', '#2f7d8a', '#e89b3c'], 'film'),
-    film: 'market',
+    file: 'market',
     likes: 91,
   },
   {
@@ -89,16 +89,16 @@ export const VIDEOS: readonly Video[] = [
     title: '水开了，听',
     text: '没有讲解，只有二十四秒的水声。\n#带着样品去旅行#',
     cover: draw.still('pourOver', 'film'),
-    film: 'tea',
+    file: 'tea',
     likes: 69,
   },
   {
-    by: 'film',
+    by: 'videos',
     hoursAgo: 61,
     title: '飞机落地前，先看看这座城市',
     text: '靠窗，右边。\n#城市漫步#',
     cover: draw.cabinWindow('dusk', 'film'),
-    film: 'cabin',
+    file: 'cabin',
     likes: 78,
   },
   {
@@ -107,7 +107,7 @@ export const VIDEOS: readonly Video[] = [
     title: '屋顶上的电站，一天的二十四小时',
     text: '延时摄影，等了一整天的云。',
     cover: draw.still('solar', 'film'),
-    film: 'solar',
+    file: 'solar',
     likes: 55,
   },
   {
@@ -116,7 +116,7 @@ export const VIDEOS: readonly Video[] = [
     title: '一只箱子的七十二小时',
     text: '从工厂到展台，它比我走得远。\n#供应链故事#',
     cover: draw.port('golden', 'film'),
-    film: 'port',
+    file: 'port',
     likes: 62,
   },
   {
@@ -125,7 +125,7 @@ export const VIDEOS: readonly Video[] = [
     title: '把手放上去，你就知道了',
     text: '隔着屏幕，给你们摸一下。\n#可持续设计#',
     cover: draw.still('linen', 'film'),
-    film: 'linen',
+    file: 'linen',
     likes: 48,
   },
   {
@@ -134,7 +134,7 @@ export const VIDEOS: readonly Video[] = [
     title: '0.01 毫米，是一种什么声音',
     text: '师傅干了三十一年，闭着眼睛能听出来。',
     cover: draw.factory('#ff8a3c', '#dbe5ee', 'film'),
-    film: 'factory',
+    file: 'factory',
     likes: 66,
   },
   {
@@ -143,7 +143,7 @@ export const VIDEOS: readonly Video[] = [
     title: '如果气味有颜色',
     text: '橙花是浅金色的，你们觉得呢？',
     cover: draw.still('serum', 'film'),
-    film: 'serum',
+    file: 'serum',
     likes: 64,
   },
   {
@@ -152,7 +152,7 @@ export const VIDEOS: readonly Video[] = [
     title: '台上十分钟，台下改了十一版',
     text: '后台跟拍，征得本人同意。\n#第一次参展#',
     cover: draw.stage('mint', 'film'),
-    film: 'stage',
+    file: 'stage',
     likes: 59,
   },
   {
@@ -161,7 +161,7 @@ export const VIDEOS: readonly Video[] = [
     title: '上海，晚安',
     text: '最后一班渡轮，最后一位展商。\n#城市漫步#',
     cover: draw.city('shanghai', 'golden', 'water', 'cinema'),
-    film: 'city',
+    file: 'city',
     likes: 90,
   },
 ]

@@ -85,11 +85,11 @@ function addOrder(
     created_at: now() - hoursAgo * HOUR_MS,
     changed_at: status === 'unpaid' ? null : now() - hoursAgo * 0.8 * HOUR_MS,
   })
-  if (status === 'done' && product.start_at) travelBefore(context, id, product.end_at! - product.start_at)
+  if (status === 'done' && product.start_at) moveToPastTour(context, id, product.end_at! - product.start_at)
 }
 
 /** Who is back from a tour was on it the last time that it was offered. */
-function travelBefore({ db, now }: Context, orderId: number, length: number): void {
+function moveToPastTour({ db, now }: Context, orderId: number, length: number): void {
   const home = now() - 6 * DAY_MS
   const left = home - length
   db.run(
