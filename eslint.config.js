@@ -7,7 +7,7 @@ import { newFunctions, newGlobals } from './scripts/browserSupport.mjs'
 const source = ['src/**/*.{ts,vue}', 'shared/**/*.ts']
 
 /** What stands above each layer; an import never points upwards. */
-const above = {
+const upperLayers = {
   './src/platform': ['utils', 'api', 'components', 'pages', 'routes.ts'],
   './src/utils': ['components', 'pages', 'routes.ts'],
   './src/api': ['components', 'pages', 'routes.ts'],
@@ -67,9 +67,9 @@ export default tseslint.config(
         'error',
         {
           zones: [
-            ...Object.entries(above).map(([target, upper]) => ({
+            ...Object.entries(upperLayers).map(([target, layers]) => ({
               target,
-              from: upper.map((name) => `./src/${name}`),
+              from: layers.map((name) => `./src/${name}`),
               message: 'Imports run from pages to components to api and utils to platform, never back.',
             })),
             { target: './src', from: './src/main.ts', message: '`main` is imported by nobody.' },

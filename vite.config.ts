@@ -23,7 +23,7 @@ const designUnit = {
  * small pieces of many pages lie in one file, which comes with the first of these pages. Small files are not merged
  * any further: two of them could then need each other, and one would run before what it is made of is there.
  */
-const scriptFiles = [
+const chunkGroups = [
   { name: 'app', tags: ['$initial' as const], priority: 2 },
   { name: 'common', minShareCount: 6, maxModuleSize: 12_000, priority: 1 },
   { name: 'shared', minShareCount: 2, entriesAware: true },
@@ -77,7 +77,7 @@ export default defineConfig({
   build: {
     target: 'es2022',
     manifest: true,
-    rolldownOptions: { output: { codeSplitting: { groups: scriptFiles } } },
+    rolldownOptions: { output: { codeSplitting: { groups: chunkGroups } } },
   },
   test: {
     // A busy machine needs its time.

@@ -9,9 +9,9 @@ const HOME = `http://localhost:${PORT}/`
  * computer is slowed until it takes as long there.
  */
 const PHONE_MS = 50
-const CARDS = 500
+const FEED_CARDS = 500
 /** One start may be disturbed; the one in the middle counts. */
-const STARTS = 5
+const RUNS = 5
 const FRAME_MS = 1000 / 60
 
 await installPackages()
@@ -26,7 +26,7 @@ const { chromium, devices } = await import('@playwright/test')
 const browser = await chromium.launch({ executablePath: await findBrowser() })
 let slowdown = 1
 try {
-  await untilServed()
+  await waitForServer()
   slowdown = await measureSlowdown()
   await measureFirstVisits()
   const page = await openPhone()
@@ -40,14 +40,14 @@ try {
   server.kill()
 }
 
-function tell(name, value, limit, unit) {
-  const [shown, most] = [value, limit].map((number) => `${Math.round(number * 10) / 10}`)
+function report(name, value, limit, unit) {
+  const [valueText, limitText] = [value, limit].map((number) => `${Math.round(number * 10) / 10}`)
   console.log(
-    `${value > limit ? 'over ' : 'ok   '} ${shown.padStart(7)} of ${most.padEnd(5)} ${unit.padEnd(6)} ${name}`,
+    `${value > limit ? 'over ' : 'ok   '} ${valueText.padStart(7)} of ${limitText.padEnd(5)} ${unit.padEnd(6)} ${name}`,
   )
 }
 
-async function untilServed() {
+async function waitForServer() {
   for (let tries = 0; tries < 120; tries++) {
     if (await fetch(`${HOME}open/app/config`).catch(() => null)) return
     await new Promise((resolve) => setTimeout(resolve, 500))
@@ -69,7 +69,7 @@ async function measureSlowdown() {
 
 /** What an app does most, in the page: it makes elements out of data and lays them out. */
 function fixedWork() {
-  const begun = performance.now()
+  const start = performance.now()
   const list = document.createElement('div')
   for (let i = 0; i < 1000; i++) {
     const row = document.createElement('p')
@@ -80,7 +80,7 @@ function fixedWork() {
   document.body.append(list)
   list.getBoundingClientRect()
   list.remove()
-  return performance.now() - begun
+  return performance.now() - start
 }
 
 /** A phone whose user knows the app. */
@@ -91,10 +91,10 @@ async function openPhone() {
     localStorage.setItem('app:has_shown_guide', 'true')
 
     /** Resolves with the time of the first frame in which `isSo` holds. */
-    window.frameWhen = (isSo) =>
+    window.frameWhen = (condition) =>
       new Promise((resolve) => {
-        const look = (time) => (isSo() ? resolve(time) : requestAnimationFrame(look))
-        requestAnimationFrame(look)
+        const check = (time) => (condition() ? resolve(time) : requestAnimationFrame(check))
+        requestAnimationFrame(check)
       })
     const isShown = (selector) =>
       document.querySelector(selector)?.checkVisibility({ visibilityProperty: true })
@@ -114,13 +114,13 @@ function median(values) {
 /** On phones that have never seen the app, so that nothing is there yet. */
 async function measureFirstVisits() {
   const times = []
-  for (let visit = 0; visit < STARTS; visit++) {
+  for (let visit = 0; visit < RUNS; visit++) {
     const page = await openPhone()
     await page.goto(HOME)
     times.push(await page.evaluate(() => window.firstCard))
     await page.context().close()
   }
-  tell('first visit to the first cards', median(times), 900, 'ms')
+  report('first visit to the first cards', median(times), 900, 'ms')
 }
 
 async function measureStarts(page) {
@@ -129,13 +129,13 @@ async function measureStarts(page) {
   while (!(await isOnDevice())) await page.waitForTimeout(500)
 
   const starts = []
-  for (let start = 0; start < STARTS; start++) {
+  for (let start = 0; start < RUNS; start++) {
     await page.waitForTimeout(3000) // what an idle phone does after a start is no part of the next one
     await page.reload()
     starts.push(await page.evaluate(async () => [await window.firstScreen, await window.firstCard]))
   }
-  tell('start to the first screen', median(starts.map(([screen]) => screen)), 400, 'ms')
-  tell('start to the first cards', median(starts.map(([, card]) => card)), 550, 'ms')
+  report('start to the first screen', median(starts.map(([screen]) => screen)), 400, 'ms')
+  report('start to the first cards', median(starts.map(([, card]) => card)), 550, 'ms')
 }
 
 async function measureTaps(page) {
@@ -145,7 +145,7 @@ async function measureTaps(page) {
     route.fulfill({ json: { code: 0, msg: '', data: { list: posts, page: 0, hasMore: false } } }),
   )
   const area = page.locator('main .scroll-area.list')
-  const placeOf = () => area.evaluate((element) => element.scrollTop)
+  const scrollTop = () => area.evaluate((element) => element.scrollTop)
 
   const open = async () => {
     const opened = page.evaluate(async () => {
@@ -175,21 +175,21 @@ async function measureTaps(page) {
   }
   const first = []
   let place
-  for (let start = 0; start < STARTS; start++) {
+  for (let start = 0; start < RUNS; start++) {
     await page.reload()
     await page.waitForTimeout(4000) // an idle phone fetches what the first taps need
     await area.evaluate((element) => element.scrollBy(0, 1000))
     await page.waitForTimeout(500)
-    place = await placeOf()
+    place = await scrollTop()
     first.push(await open())
   }
-  tell('first tap to a post that can be read', median(first), 220, 'ms')
+  report('first tap to a post that can be read', median(first), 220, 'ms')
   const later = []
-  for (let tap = 0; tap < STARTS; tap++) later.push(await open())
-  tell('the same later', median(later), 140, 'ms')
+  for (let tap = 0; tap < RUNS; tap++) later.push(await open())
+  report('later taps to a post that can be read', median(later), 140, 'ms')
 
-  const moved = Math.abs((await placeOf()) - place)
-  tell('the feed has moved on return', moved, 0, 'px')
+  const moved = Math.abs((await scrollTop()) - place)
+  report('scroll shift of the feed on return', moved, 0, 'px')
   await page.unroute(feed)
 }
 
@@ -208,12 +208,12 @@ async function measureVideos(page) {
   for (let swipe = 0; swipe < 5; swipe++) {
     // One film runs, and the next waits behind it.
     await page.waitForFunction(() => {
-      const films = [...document.querySelectorAll('video')]
-      const isWaiting = (film) => film.paused && !film.currentTime && film.readyState === 4
-      return films.some((film) => film.currentTime > 1) && films.some(isWaiting)
+      const videos = [...document.querySelectorAll('video')]
+      const isWaiting = (video) => video.paused && !video.currentTime && video.readyState === 4
+      return videos.some((video) => video.currentTime > 1) && videos.some(isWaiting)
     })
     const shown = page.evaluate(async () => {
-      const next = [...document.querySelectorAll('video')].find((film) => film.paused)
+      const next = [...document.querySelectorAll('video')].find((video) => video.paused)
       const lifted = new Promise((resolve) =>
         addEventListener('touchend', ({ timeStamp }) => resolve(timeStamp), { capture: true, once: true }),
       )
@@ -224,7 +224,7 @@ async function measureVideos(page) {
       await page.devtools.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 200, y }] : [] })
     frames.push((await shown) / FRAME_MS)
   }
-  tell('from a swipe to the picture of the next video', frames.sort((a, b) => a - b)[2], 2, 'frames')
+  report('from a swipe to the picture of the next video', frames.sort((a, b) => a - b)[2], 2, 'frames')
   await page.goBack()
 }
 
@@ -243,7 +243,8 @@ async function measureStack(page) {
       await page.waitForFunction((count) => document.querySelectorAll('.page-frame').length === count, open)
     }
     await page.waitForTimeout(600) // a second link too soon is taken for a double tap
-    if ([1, 10, 20].includes(open)) tell(`memory with ${open} open pages`, await megabytes(), 15 + open, 'MB')
+    if ([1, 10, 20].includes(open))
+      report(`memory with ${open} open pages`, await megabytes(), 15 + open, 'MB')
   }
 }
 
@@ -260,7 +261,7 @@ async function measureScrolling(page) {
       lordid: n + 1,
     }))
     return route.fulfill({
-      json: { code: 0, msg: '', data: { list: posts, page: p, hasMore: p < CARDS / 10 - 1 } },
+      json: { code: 0, msg: '', data: { list: posts, page: p, hasMore: p < FEED_CARDS / 10 - 1 } },
     })
   })
   await page.goto(HOME)
@@ -286,13 +287,13 @@ async function measureScrolling(page) {
   }
   await page.devtools.send('Tracing.end')
   await ended
-  tell(
-    `dropped of 50 frames while ${CARDS} cards scroll by`,
+  report(
+    `dropped of 50 frames while ${FEED_CARDS} cards scroll by`,
     (frames.DroppedFrame / frames.BeginFrame) * 50,
     1,
     'frames',
   )
-  tell('cards in the document meanwhile', cards, 60, 'cards')
+  report('cards in the document meanwhile', cards, 60, 'cards')
 }
 
 async function picturePosts(page, pageSize) {

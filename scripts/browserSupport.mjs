@@ -1,10 +1,10 @@
 import data from '@mdn/browser-compat-data' with { type: 'json' }
 
 /** The oldest browsers that the app runs in, as README.md and index.html name them. */
-const OLDEST = { safari_ios: 16.4, chrome_android: 111, firefox: 125 }
+const OLDEST_BROWSERS = { safari_ios: 16.4, chrome_android: 111, firefox: 125 }
 
 const isTooNew = ({ __compat: { support } }) =>
-  Object.entries(OLDEST).some(([browser, oldest]) => {
+  Object.entries(OLDEST_BROWSERS).some(([browser, oldest]) => {
     const [{ version_added: since, flags }] = [support[browser]].flat()
     return flags || !(parseFloat(String(since).replace('≤', '')) <= oldest)
   })

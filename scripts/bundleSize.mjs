@@ -9,7 +9,7 @@ const COMMON_KB = 70
 const PAGE_KB = 55
 /** A page and what it shares with others: each file is a request. */
 const PAGE_FILES = 12
-const SHOWN = 3
+const MIN_SHOWN = 3
 
 /** Prints each figure that is over its limit, and the largest that are not; 1 when one is over. */
 export function checkBundleSize() {
@@ -33,7 +33,7 @@ export function checkBundleSize() {
     return files
   }
   /** Whether a file needs itself, by way of others: it would run before these are there. */
-  const isInCircle = (key) => {
+  const isInImportCycle = (key) => {
     const seen = new Set()
     const reaches = (name) =>
       (chunks[name].imports ?? []).some(
@@ -52,16 +52,16 @@ export function checkBundleSize() {
     .filter((key) => key.startsWith('src/pages/') && chunks[key].isDynamicEntry)
     .map((name) => ({ name, files: filesOf(name, known) }))
 
-  const inCircle = Object.keys(chunks).filter(isInCircle).length
+  const cyclicFiles = Object.keys(chunks).filter(isInImportCycle).length
   const groups = [
-    [{ name: 'that need each other', value: inCircle, limit: 0, unit: 'files' }],
+    [{ name: 'in import cycles', value: cyclicFiles, limit: 0, unit: 'files' }],
     [{ name: 'the app with its home page', value: total(start), limit: START_KB, unit: 'KB' }],
-    [{ name: 'what many pages share', value: total(common), limit: COMMON_KB, unit: 'KB' }],
+    [{ name: 'the chunk that many pages share', value: total(common), limit: COMMON_KB, unit: 'KB' }],
     largest(pages.map(({ name, files }) => ({ name, value: total(files), limit: PAGE_KB, unit: 'KB' }))),
     largest(pages.map(({ name, files }) => ({ name, value: files.size, limit: PAGE_FILES, unit: 'files' }))),
   ]
   const shown = groups.flatMap((figures) =>
-    figures.filter(({ value, limit }, place) => place < SHOWN || value > limit),
+    figures.filter(({ value, limit }, place) => place < MIN_SHOWN || value > limit),
   )
   for (const { name, value, limit, unit } of shown)
     console.log(

@@ -1,7 +1,13 @@
 import { tool } from './setup.mjs'
 
 /** Writes down what a check has found, so that the next one reads only what has changed since. */
-const kept = (name) => ['--cache', '--cache-strategy', 'content', '--cache-location', `.cache/${name}`]
+const cacheOptions = (name) => [
+  '--cache',
+  '--cache-strategy',
+  'content',
+  '--cache-location',
+  `.cache/${name}`,
+]
 const types = (name, command, project) => () =>
   tool(command, ['-p', project, '--incremental', '--tsBuildInfoFile', `.cache/types/${name}`])
 
@@ -10,8 +16,8 @@ const types = (name, command, project) => () =>
  * its cache doesn't notice: `isQuick` takes that into the bargain.
  */
 const checks = ({ isQuick }) => [
-  ['format', () => tool('prettier', ['--check', '--log-level=warn', ...kept('prettier'), '.'])],
-  ['lint', () => tool('eslint', ['.', '--max-warnings=0', ...(isQuick ? kept('eslint') : [])])],
+  ['format', () => tool('prettier', ['--check', '--log-level=warn', ...cacheOptions('prettier'), '.'])],
+  ['lint', () => tool('eslint', ['.', '--max-warnings=0', ...(isQuick ? cacheOptions('eslint') : [])])],
   ['types of the app', types('app', 'vue-tsc', 'tsconfig.json')],
   ['types of the app worker', types('worker', 'tsc', 'tsconfig.worker.json')],
   ['types of server and tests', types('server', 'tsc', 'tsconfig.node.json')],

@@ -5,7 +5,7 @@ import { sha256 } from './builtFiles.ts'
 const REGRESSION_URL = 'http://localhost:4790'
 
 /** The hosts that are written into the build: of the API, of stored media, and whatever else has an address. */
-function hosts(): string[] {
+function builtInOrigins(): string[] {
   const addresses = Object.entries(process.env)
     .filter(([name, value]) => name.startsWith('VITE_') && /^https?:\/\//.test(value ?? ''))
     .map(([, value]) => new URL(value!).origin)
@@ -23,17 +23,17 @@ export function contentSecurityPolicy(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(html) {
-        const others = hosts().map((host) => ` ${host}`)
-        const sockets = others.map((host) => host.replace('http', 'ws'))
+        const origins = builtInOrigins().map((origin) => ` ${origin}`)
+        const sockets = origins.map((origin) => origin.replace('http', 'ws'))
         const hashes = (inline: RegExp) =>
           [...html.matchAll(inline)].map(([, text]) => ` 'sha256-${sha256(text!)}'`).join('')
         const policy = {
           'default-src': "'self'",
           'script-src': `'self' 'wasm-unsafe-eval'${hashes(/<script>(.*?)<\/script>/gs)}`,
           'style-src': `'self'${hashes(/<style[^>]*>(.*?)<\/style>/gs)}`,
-          'img-src': `'self' data: blob:${others.join('')}`,
-          'media-src': `'self' blob:${others.join('')}`,
-          'connect-src': `'self' blob: ${REGRESSION_URL}${others.join('')}${sockets.join('')}`,
+          'img-src': `'self' data: blob:${origins.join('')}`,
+          'media-src': `'self' blob:${origins.join('')}`,
+          'connect-src': `'self' blob: ${REGRESSION_URL}${origins.join('')}${sockets.join('')}`,
           'frame-src': "https: 'self'",
           'object-src': "'none'",
           'base-uri': "'none'",

@@ -16,42 +16,42 @@ const RETRY_MS = 200
  * stays, and the others go on to the next number: a command that removed it could hit the new socket of another one.
  */
 export async function withLock(work) {
-  const socket = createServer((caller) => caller.destroy())
-  const own = `.cache/${randomUUID()}` // relative to the project, since the path of a socket must be short
+  const socket = createServer((client) => client.destroy())
+  const ownPath = `.cache/${randomUUID()}` // relative to the project, since the path of a socket must be short
   let number = 0
   const name = () => `.cache/lock-${number}`
-  await faultOf(async () => {
+  await errorCodeOf(async () => {
     mkdirSync('.cache', { recursive: true })
     // Writable for all users: they have to connect to see whether a command of root still runs.
-    await once(socket.listen({ path: own, writableAll: true }), 'listening')
+    await once(socket.listen({ path: ownPath, writableAll: true }), 'listening')
   })
-  let isTold = false
-  let fault
-  while ((fault = await faultOf(async () => linkSync(own, name()))) === 'EEXIST') {
+  let hasLogged = false
+  let errorCode
+  while ((errorCode = await errorCodeOf(async () => linkSync(ownPath, name()))) === 'EEXIST') {
     if (await isDead(name())) {
       number++
       continue
     }
-    if (!isTold) console.log('Waiting for another command, which installs or builds …')
-    isTold = true
+    if (!hasLogged) console.log('Waiting for another command, which installs or builds …')
+    hasLogged = true
     await delay(RETRY_MS)
   }
   try {
     return await work(socket._handle?.fd) // a few file systems have no sockets: there it runs without a lock
   } finally {
-    if (!fault) rmSync(name(), { force: true })
+    if (!errorCode) rmSync(name(), { force: true })
     socket.close()
   }
 }
 
 async function isDead(name) {
-  const caller = connect(name)
-  const fault = await faultOf(() => once(caller, 'connect'))
-  caller.on('error', () => {}).destroy()
-  return fault === 'ECONNREFUSED'
+  const client = connect(name)
+  const errorCode = await errorCodeOf(() => once(client, 'connect'))
+  client.on('error', () => {}).destroy()
+  return errorCode === 'ECONNREFUSED'
 }
 
-const faultOf = (attempt) =>
+const errorCodeOf = (attempt) =>
   attempt().then(
     () => '',
     ({ code }) => code,

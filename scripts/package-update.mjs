@@ -16,7 +16,7 @@ import { privateKey } from './updateKey.mjs'
 
 const { values, positionals } = parseArgs({ allowPositionals: true, options: { force: { type: 'boolean' } } })
 
-const db = openFor(settings.dataDir)
+const db = openDatabase(settings.dataDir)
 if (await buildApp()) stop('The app could not be built: see the lines above.')
 
 const { name: appid, version: versionName, versionCode } = app
@@ -40,7 +40,7 @@ db.run("INSERT OR REPLACE INTO config(key, value) VALUES('version', ?)", JSON.st
 db.close()
 console.log(`${file}: version ${versionName} is offered to older apps.`)
 
-function openFor(dataDir) {
+function openDatabase(dataDir) {
   try {
     return openExistingDatabase(dataDir)
   } catch (error) {

@@ -23,12 +23,12 @@ import { privateKey, publicKey } from './updateKey.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 process.chdir(root)
-const parent = process.ppid
+const parentPid = process.ppid
 const HOUR_MS = 3600_000
 
-const running = new Set()
+const children = new Set()
 /** The signal that ends all of them, and then this program. */
-let interruption = ''
+let receivedSignal = ''
 
 /** The environment, and where it is silent, the file ".env". */
 export const settings = (file = '.env') => ({
@@ -49,26 +49,26 @@ export function stop(sentence) {
 export function run(command, args, env = {}, options = {}) {
   return new Promise((resolve) => {
     const child = spawn(command, args, { stdio: 'inherit', env: { ...process.env, ...env }, ...options })
-    running.add(child)
+    children.add(child)
     const interrupt = (signal) => {
-      interruption = signal
+      receivedSignal = signal
       if (options.detached) process.kill(-child.pid, 'SIGKILL')
       else child.kill('SIGINT') // at another signal the browser tests leave their servers behind
     }
     process.on('SIGINT', interrupt).on('SIGTERM', interrupt)
     // npm passes a signal to its shell, which ends without telling anybody.
     const watch = setInterval(() => {
-      if (process.ppid === parent) return
+      if (process.ppid === parentPid) return
       clearInterval(watch)
       interrupt('SIGTERM')
     }, 500)
     const end = (code, signal) => {
       clearInterval(watch)
       process.off('SIGINT', interrupt).off('SIGTERM', interrupt)
-      running.delete(child)
-      if (['SIGINT', 'SIGTERM'].includes(signal)) interruption ||= signal // Ctrl-C may reach it first
-      if (!interruption) resolve(code ?? 1)
-      else if (!running.size) endBy(interruption)
+      children.delete(child)
+      if (['SIGINT', 'SIGTERM'].includes(signal)) receivedSignal ||= signal // Ctrl-C may reach it first
+      if (!receivedSignal) resolve(code ?? 1)
+      else if (!children.size) exitWithSignal(receivedSignal)
     }
     child.on('error', () => end(127))
     child.on('exit', end)
@@ -76,7 +76,7 @@ export function run(command, args, env = {}, options = {}) {
 }
 
 /** Whoever has called this program hears that it isn't done. */
-function endBy(signal) {
+function exitWithSignal(signal) {
   console.error('Stopped.')
   process.removeAllListeners(signal)
   process.kill(process.pid, signal)
@@ -85,7 +85,7 @@ function endBy(signal) {
 /** Runs a tool that the packages brought along. */
 export const tool = (name, args, env) => run(join('node_modules', '.bin', name), args, env)
 
-const isSaved = (name, value) => existsSync(name) && readFileSync(name, 'utf8') === value
+const hasContent = (name, value) => existsSync(name) && readFileSync(name, 'utf8') === value
 
 /** Installs the packages unless those of this lock file are in place. */
 export async function installPackages() {
@@ -98,9 +98,9 @@ export async function installPackages() {
     .update(process.version)
     .digest('hex')
   const marker = join('node_modules', '.installed')
-  if (isSaved(marker, wanted)) return
+  if (hasContent(marker, wanted)) return
   await withLock(async (lock) => {
-    if (isSaved(marker, wanted)) return // by the command that held the lock before
+    if (hasContent(marker, wanted)) return // by the command that held the lock before
     await install(lock)
     writeFileSync(marker, wanted)
   })
@@ -139,22 +139,22 @@ function fingerprint(paths) {
 
 /** The settings that are written into the build. Open apps take no update of another key than that of theirs. */
 export function builtIn(env) {
-  const written = Object.entries(env).filter(([name]) => /^(VITE|OPERATOR)_/.test(name))
-  return { VITE_UPDATE_KEY: publicKey(privateKey(env)), ...Object.fromEntries(written.sort()) }
+  const builtInSettings = Object.entries(env).filter(([name]) => /^(VITE|OPERATOR)_/.test(name))
+  return { VITE_UPDATE_KEY: publicKey(privateKey(env)), ...Object.fromEntries(builtInSettings.sort()) }
 }
 
 /** In each whole build: a short text of the sources and settings that it was made of. */
-const MADE_OF = '.made-of'
+const SOURCE_HASH_FILE = '.made-of'
 
 /** Where the build before lies for the moment in which another one takes its place. */
-const FORMER = '.cache/former'
+const PREVIOUS_BUILD = '.cache/former'
 
 /** Builds the app into `dist/` unless the build there is of these very sources and settings; `before` runs only if not. */
 export async function buildApp(before = async () => {}) {
   const env = settings()
-  const fault = folderError(env.DATA_DIR || 'data') // it holds the key that is built in
-  if (fault) stop(fault)
-  const written = builtIn(env)
+  const error = folderError(env.DATA_DIR || 'data') // it holds the key that is built in
+  if (error) stop(error)
+  const builtInSettings = builtIn(env)
   const files = fingerprint([
     'src',
     'shared',
@@ -166,33 +166,33 @@ export async function buildApp(before = async () => {}) {
     'package-lock.json',
   ])
   const sources = createHash('sha256')
-    .update(JSON.stringify([files, written]))
+    .update(JSON.stringify([files, builtInSettings]))
     .digest('hex')
-  const isBuilt = () => isSaved(join('dist', MADE_OF), sources)
+  const isBuilt = () => hasContent(join('dist', SOURCE_HASH_FILE), sources)
   if (isBuilt()) return 0
   return withLock(async () => {
-    if (!existsSync('dist') && existsSync(FORMER)) renameSync(FORMER, 'dist') // the last one was killed in that moment
-    return isBuilt() ? 0 : build(sources, written, before)
+    if (!existsSync('dist') && existsSync(PREVIOUS_BUILD)) renameSync(PREVIOUS_BUILD, 'dist') // the last one was killed in that moment
+    return isBuilt() ? 0 : build(sources, builtInSettings, before)
   })
 }
 
-async function build(sources, written, before) {
+async function build(sources, builtInSettings, before) {
   await before()
   console.log('Building the app …')
-  const next = newFolder()
+  const next = newBuildFolder()
   const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock'] // others may build beside it
-  const code = await tool('vite', ['build', ...options], written)
+  const code = await tool('vite', ['build', ...options], builtInSettings)
   if (code) return code
-  writeFileSync(join(next, MADE_OF), sources)
-  rmSync(FORMER, { recursive: true, force: true })
-  if (existsSync('dist')) renameSync('dist', FORMER) // a running server has an app all the while
+  writeFileSync(join(next, SOURCE_HASH_FILE), sources)
+  rmSync(PREVIOUS_BUILD, { recursive: true, force: true })
+  if (existsSync('dist')) renameSync('dist', PREVIOUS_BUILD) // a running server has an app all the while
   renameSync(next, 'dist')
-  rmSync(FORMER, { recursive: true, force: true })
+  rmSync(PREVIOUS_BUILD, { recursive: true, force: true })
   return 0
 }
 
 /** Each build has its own. What was cut off goes with one that begins an hour later. */
-function newFolder() {
+function newBuildFolder() {
   mkdirSync('.cache', { recursive: true })
   for (const name of readdirSync('.cache').filter((name) => name.startsWith('next-'))) {
     const path = join('.cache', name)
@@ -202,7 +202,7 @@ function newFolder() {
   return join('.cache', `next-${process.pid}`)
 }
 
-function onPath(names) {
+function findOnPath(names) {
   for (const folder of (process.env.PATH ?? '').split(delimiter))
     for (const name of names) {
       const path = join(folder, name)
@@ -227,8 +227,12 @@ const BROWSERS = [
 /** Undefined when the machine has none. */
 export async function findBrowser() {
   const { chromium } = await import('@playwright/test')
-  const own = chromium.executablePath()
-  return process.env.CHROMIUM || onPath(BROWSERS) || (existsSync(own) ? own : undefined)
+  const playwrightBrowser = chromium.executablePath()
+  return (
+    process.env.CHROMIUM ||
+    findOnPath(BROWSERS) ||
+    (existsSync(playwrightBrowser) ? playwrightBrowser : undefined)
+  )
 }
 
 /** The Chromium for the browser tests: the machine's own, else one that is installed now. */
@@ -237,14 +241,14 @@ export async function browser() {
   if (found) return found
 
   console.log('Installing Chromium …')
-  if (process.getuid?.() === 0 && onPath(['apt-get'])) {
-    const quiet = {
+  if (process.getuid?.() === 0 && findOnPath(['apt-get'])) {
+    const options = {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     }
     try {
-      execFileSync('apt-get', ['update', '-qq'], quiet)
-      execFileSync('apt-get', ['install', '-y', '-qq', BROWSERS[0], 'fonts-noto-cjk'], quiet)
+      execFileSync('apt-get', ['update', '-qq'], options)
+      execFileSync('apt-get', ['install', '-y', '-qq', BROWSERS[0], 'fonts-noto-cjk'], options)
     } catch {
       // the sentence below says what to do
     }

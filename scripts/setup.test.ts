@@ -11,14 +11,14 @@ function folder(): string {
   return path
 }
 
-test('a file of settings is read where the environment is silent', () => {
+test('a setting comes from the environment, or else from the file', () => {
   const file = join(folder(), '.env')
   writeFileSync(file, '# people\nDEMO_DATA=0 # none\nMAP_KEY="a#b"\nPORT=1\n')
   vi.stubEnv('PORT', '2')
   expect(settings(file)).toMatchObject({ DEMO_DATA: '0', MAP_KEY: 'a#b', PORT: '2' })
 })
 
-test('another data folder asks for another build: apps take only what is signed with the key of theirs', () => {
+test('another data folder needs another build, since its update key is built in', () => {
   const [one, other] = [{ DATA_DIR: folder() }, { DATA_DIR: folder() }]
   expect(builtIn(one)).toEqual({ VITE_UPDATE_KEY: publicKey(privateKey(one)) })
   expect(builtIn(one)).not.toEqual(builtIn(other))

@@ -3,12 +3,12 @@ import { addressError } from '../server/startupChecks.mjs'
 import { buildApp, installPackages, run, settings, stop } from './setup.mjs'
 
 await installPackages()
-if (await buildApp(refuseAddress)) stop('The app could not be built: see the lines above.')
+if (await buildApp(checkAddress)) stop('The app could not be built: see the lines above.')
 process.exit(await run(process.execPath, ['--import', 'tsx', 'server/main.ts'], settings()))
 
 /** Says before a build what the server would say after it. */
-async function refuseAddress() {
+async function checkAddress() {
   const { HOST, PORT } = settings()
-  const fault = await addressError(HOST || 'localhost', PORT || 8080)
-  if (fault) stop(fault)
+  const error = await addressError(HOST || 'localhost', PORT || 8080)
+  if (error) stop(error)
 }

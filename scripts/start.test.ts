@@ -61,10 +61,10 @@ function project() {
           ...env,
         },
       })
-      let said = ''
-      for (const output of [child.stdout, child.stderr]) output.on('data', (text) => (said += text))
+      let output = ''
+      for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
       const [code, signal] = await once(child, 'close') // also of what it has left behind
-      return { said, ended: signal ?? code }
+      return { output, exit: signal ?? code }
     },
     app: () =>
       readdirSync(join(folder, 'dist'))
@@ -73,37 +73,37 @@ function project() {
   }
 }
 
-const whole = (name: string): string[] => Array(FILES).fill(name)
+const filesOf = (name: string): string[] => Array(FILES).fill(name)
 
-test('whenever and however a build is ended, the app before it stays whole, and the next build is', async () => {
+test('an interrupted build leaves the previous app complete, and the next build succeeds', async () => {
   const { folder, run, app } = project()
   const build = (env: NodeJS.ProcessEnv) => run('build.mjs', env)
-  expect((await build({ VITE_NAME: 'old' })).ended).toBe(0)
-  expect(app()).toEqual(whole('old'))
+  expect((await build({ VITE_NAME: 'old' })).exit).toBe(0)
+  expect(app()).toEqual(filesOf('old'))
 
-  const ways = [
+  const signals = [
     { SIGNAL: 'SIGINT', GROUP: '1' }, // Ctrl-C
     { SIGNAL: 'SIGTERM' },
     { SIGNAL: 'SIGKILL' },
   ]
   await Promise.all(
     Array.from({ length: FILES }, async (_, file) => {
-      const way = ways[file % ways.length]
-      const { said, ended } = await build({ VITE_NAME: 'new', END_BEFORE: String(file), ...way })
-      expect(ended).toBe(way.SIGNAL)
-      expect(said.replace(/^Waiting .*\n/, '')).toBe(
-        `Building the app …\n${ended === 'SIGKILL' ? '' : 'Stopped.\n'}`,
+      const signal = signals[file % signals.length]
+      const { output, exit } = await build({ VITE_NAME: 'new', END_BEFORE: String(file), ...signal })
+      expect(exit).toBe(signal.SIGNAL)
+      expect(output.replace(/^Waiting .*\n/, '')).toBe(
+        `Building the app …\n${exit === 'SIGKILL' ? '' : 'Stopped.\n'}`,
       )
-      expect(app()).toEqual(whole('old'))
+      expect(app()).toEqual(filesOf('old'))
     }),
   )
 
   renameSync(join(folder, 'dist'), join(folder, '.cache/former')) // killed while the two changed places
-  expect(await build({ VITE_NAME: 'old' })).toEqual({ said: '', ended: 0 })
-  expect(app()).toEqual(whole('old'))
+  expect(await build({ VITE_NAME: 'old' })).toEqual({ output: '', exit: 0 })
+  expect(app()).toEqual(filesOf('old'))
 
   await build({ VITE_NAME: 'new' })
-  expect(app()).toEqual(whole('new'))
+  expect(app()).toEqual(filesOf('new'))
 })
 
 test.each([0, 1])(
@@ -113,12 +113,12 @@ test.each([0, 1])(
     const build = () => run('build.mjs', { VITE_NAME: 'new', KILLS: String(kills) })
     const results = await Promise.all([build(), build(), build()])
 
-    expect(results.filter(({ ended }) => ended === 'SIGKILL')).toHaveLength(kills)
-    expect(results.filter(({ ended }) => ended === 0)).toHaveLength(3 - kills)
-    const lines = results.flatMap(({ said }) => said.split('\n'))
+    expect(results.filter(({ exit }) => exit === 'SIGKILL')).toHaveLength(kills)
+    expect(results.filter(({ exit }) => exit === 0)).toHaveLength(3 - kills)
+    const lines = results.flatMap(({ output }) => output.split('\n'))
     expect(lines.filter((line) => line.startsWith('Installing'))).toHaveLength(1 + kills)
     expect(lines.filter((line) => line.startsWith('Building'))).toHaveLength(1)
-    expect(app()).toEqual(whole('new'))
+    expect(app()).toEqual(filesOf('new'))
   },
 )
 
@@ -137,9 +137,9 @@ test('after a command was killed, only one of those that start together gets its
     }
     await Promise.all([withLock(work), withLock(work), withLock(work)])`
   writeFileSync(join(folder, 'scripts/together.mjs'), program)
-  for (const _killed of [1, 2]) expect((await run('together.mjs', { IS_KILLED: '1' })).ended).toBe('SIGKILL')
-  const { said } = await run('together.mjs', {})
-  expect(said.replace(/^Waiting .*\n/gm, '')).toBe('1\n1\n1\n')
+  for (const _killed of [1, 2]) expect((await run('together.mjs', { IS_KILLED: '1' })).exit).toBe('SIGKILL')
+  const { output } = await run('together.mjs', {})
+  expect(output.replace(/^Waiting .*\n/gm, '')).toBe('1\n1\n1\n')
 })
 
 test.each([
@@ -147,9 +147,9 @@ test.each([
   { DATA_DIR: 'package-lock.json/data' },
   { HOST: '203.0.113.7' },
   { PORT: '80800' },
-])('%o ends a start with one sentence, before anything is built', async (setting) => {
-  const { said, ended } = await project().run('start.mjs', { PORT: '0', ...setting })
+])('%o stops `npm start` with one sentence, before anything is built', async (setting) => {
+  const { output, exit } = await project().run('start.mjs', { PORT: '0', ...setting })
   const [[name, value]] = Object.entries(setting)
-  expect(ended).toBe(1)
-  expect(said.replace('Installing packages …\n', '')).toMatch(new RegExp(`^\n${name}=${value} can't .*\n$`))
+  expect(exit).toBe(1)
+  expect(output.replace('Installing packages …\n', '')).toMatch(new RegExp(`^\n${name}=${value} can't .*\n$`))
 })

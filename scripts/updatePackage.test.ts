@@ -39,10 +39,10 @@ test('a signed package of a newer version is opened with all its files', async (
 const bytes = (text: string) => new TextEncoder().encode(text)
 
 test.each([
-  { fault: 'that is no archive', make: () => bytes('<html>404</html>'), code: 1 },
+  { fault: 'that is not an archive', make: () => bytes('<html>404</html>'), code: 1 },
   { fault: 'with a changed file', make: () => changed({ 'assets/app.js': bytes('steal()') }), code: 1 },
   { fault: 'with a changed manifest', make: () => changed({ 'manifest.json': bytes('{}') }), code: 1 },
-  { fault: 'signed by somebody else', make: () => makePackage(folder, offered, newKey()), code: 1 },
+  { fault: 'signed with another key', make: () => makePackage(folder, offered, newKey()), code: 1 },
   { fault: 'of another app', make: () => makePackage(folder, { ...offered, appid: 'other' }, key), code: 3 },
   {
     fault: 'of an older version',

@@ -5,10 +5,10 @@ import { drawPicture } from './draw.ts'
 const MB = 1024 * 1024
 
 /** How a file of each kind begins. */
-const beginnings: Record<string, string> = { png: '\x89PNG', jpg: '\xff\xd8\xff', svg: '<svg ' }
+const FILE_SIGNATURES: Record<string, string> = { png: '\x89PNG', jpg: '\xff\xd8\xff', svg: '<svg ' }
 
 test(
-  'every picture can be drawn as its name says, and all together stay light',
+  'every picture has the format of its file name, and all together take less than 4 MB',
   { timeout: 120_000 },
   async () => {
     const files = await Promise.all(
@@ -19,7 +19,7 @@ test(
     )
 
     const wrong = files.filter(
-      ({ name, file }) => !file.toString('latin1', 0, 5).startsWith(beginnings[name.split('.').pop()!]),
+      ({ name, file }) => !file.toString('latin1', 0, 5).startsWith(FILE_SIGNATURES[name.split('.').pop()!]),
     )
     expect(wrong.map(({ name }) => name)).toEqual([])
     expect(files.reduce((sum, { file }) => sum + file.length, 0)).toBeLessThan(4 * MB)

@@ -3,31 +3,31 @@ import { pictures } from '../../src/static/pictures.ts'
 import { drawPicture } from './draw.ts'
 
 /** The small icons in the bars of the home page. */
-const atStart = ['indexsearch', 'ico_cur', 'ico_home', 'ico_find', 'ico_message', 'ico_mine'].map(
+const HOME_ICONS = ['indexsearch', 'ico_cur', 'ico_home', 'ico_find', 'ico_message', 'ico_mine'].map(
   (name) => `/static/img/${name}.png`,
 )
 
 /** Writes these pictures into the scripts that name them: a request for each would hold up the first posts. */
 export function inlineIcons(): Plugin {
-  const drawn = new Map<string, string>()
+  const dataUrls = new Map<string, string>()
 
   return {
     name: 'inline-icons',
     apply: 'build',
 
     async buildStart() {
-      for (const name of atStart) {
+      for (const name of HOME_ICONS) {
         const file = await drawPicture(name, pictures[name])
-        drawn.set(name, `data:image/png;base64,${file.toString('base64')}`)
+        dataUrls.set(name, `data:image/png;base64,${file.toString('base64')}`)
       }
     },
 
     transform(code) {
-      const named = atStart.filter((name) => code.includes(name))
-      if (!named.length) return
+      const used = HOME_ICONS.filter((name) => code.includes(name))
+      if (!used.length) return
 
-      const written = named.reduce((text, name) => text.replaceAll(name, drawn.get(name)!), code)
-      return { code: written, map: null }
+      const inlined = used.reduce((text, name) => text.replaceAll(name, dataUrls.get(name)!), code)
+      return { code: inlined, map: null }
     },
   }
 }
