@@ -29,7 +29,7 @@ test('a server started on a backup accepts the same logins and shows the posts w
   const id = post('early.png')
   const folder = join(newFolder(), 'monday')
   const copying = backUp(dataDirOf(server), folder)
-  const later = post('later.png') // people go on
+  const later = post('later.png') // uploaded during the backup
   await copying
 
   const { app } = await buildApp({ dataDir: folder, appDir: folder })

@@ -11,19 +11,19 @@ import { restrictFolder, restrictFile } from './filePermissions'
 
 const MB = 1024 * 1024
 
-/** What lies in the data folder beside database and files. */
+/** Further files of the data folder. */
 const OTHER_FILES = ['update-key.pem', 'updates', 'demo-password.txt']
 
 /**
- * Copies a data folder while its server goes on. The copy gets its name when it is whole, so that one that was cut off is
- * taken for no backup.
+ * Online backup: copies the data folder while the server runs. The copy gets its final name once it is complete, so
+ * an interrupted one is never taken for a backup.
  */
 export async function backUp(dataDir: string, folder: string): Promise<void> {
   const target = resolve(folder)
   if (existsSync(target)) fail(409, `${folder} is there already: a backup needs a new folder.`)
 
-  const db = new Sqlite(findDatabase(dataDir)) // as it is: the server alone brings it to a new version
-  // Earlier versions have indexes over it, and whoever updates makes a backup first.
+  const db = new Sqlite(findDatabase(dataDir)) // without migrations, which only the server runs
+  // Databases of earlier versions have indexes over this function, and a backup is made before an update.
   db.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
   mkdirSync(dirname(target), { recursive: true })
   requireFreeSpace(db, dataDir, dirname(target))
@@ -43,32 +43,32 @@ export async function backUp(dataDir: string, folder: string): Promise<void> {
 async function copyAll(db: Sqlite.Database, dataDir: string, target: string): Promise<void> {
   const [from, to] = [join(dataDir, 'files'), join(target, 'files')]
   restrictFolder(to)
-  // First the files: what somebody deletes a moment later still stands in the database that is copied then.
+  // Files first: otherwise, one deleted after the database was copied would be missing in the backup.
   await copyFiles(db, from, to)
   const path = join(target, 'baizhou.sqlite')
   restrictFile(path)
   db.prepare('VACUUM INTO ?').run(path)
 
   const copy = new Sqlite(path, { readonly: true })
-  const storedKeys = await copyFiles(copy, from, to) // and what has come meanwhile
+  const storedKeys = await copyFiles(copy, from, to) // uploaded meanwhile
   copy.close()
   for (const key of await readdir(to)) if (!storedKeys.has(key)) await rm(join(to, key))
   for (const name of OTHER_FILES.filter((name) => existsSync(join(dataDir, name))))
     await cp(join(dataDir, name), join(target, name), { recursive: true })
 }
 
-/** Those that the database names and that are not there yet; gives the names of all. */
+/** Copies the files that the database lists and `to` lacks. Returns the keys of all listed files. */
 async function copyFiles(db: Sqlite.Database, from: string, to: string): Promise<Set<string>> {
   const keys = db.prepare('SELECT key FROM files').pluck().all() as string[]
   for (const key of keys)
     if (!existsSync(join(to, key)))
       await copyFile(join(from, key), join(to, key)).catch((error) => {
-        if (error.code !== 'ENOENT') throw error // deleted meanwhile, or a demo picture that nobody has seen yet
+        if (error.code !== 'ENOENT') throw error // deleted meanwhile, or a demo picture that isn't drawn yet
       })
   return new Set(keys)
 }
 
-/** On the server's own disk a backup leaves as much free as uploads do. */
+/** On the server's own disk, a backup leaves as much space free as uploads do. */
 function requireFreeSpace(db: Sqlite.Database, dataDir: string, parent: string): void {
   const files = db.prepare('SELECT ifnull(sum(size), 0) FROM files').pluck().get() as number
   const needed = files + statSync(findDatabase(dataDir)).size

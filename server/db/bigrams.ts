@@ -1,21 +1,22 @@
 const lettersOf = (text: string): string[] => [...text.replace(/[\s\p{C}]/gu, '')]
 
 /**
- * "林小舟" as "林小 小舟 舟": what the search indexes hold, so that any part of a text is a phrase of whole words.
- * An index of several kinds of texts puts a `mark` before each word, and reads only the words of those it is asked for.
+ * Splits a text into bigrams, the words of the full-text indexes: "林小舟" becomes "林小 小舟 舟". So any part of a
+ * text can be found, also in Chinese, which has no spaces. A `prefix`, such as the chat's id, limits a search to some
+ * of the texts in an index.
  */
 export function bigramsOf(text: string | null, prefix = ''): string {
   const letters = lettersOf(text ?? '')
   return letters.map((letter, i) => prefix + letter + (letters[i + 1] ?? '')).join(' ')
 }
 
-/** Texts that share so many letters are the same to a search, and each letter of a word costs it time. */
+/** More letters of a word take longer to search and find the same texts. */
 const MAX_PHRASE_LETTERS = 20
 
-/** Finds in such an index the texts that contain this word; nothing for an empty one. */
+/** FTS5 query for texts that contain `word`. An empty word finds nothing. */
 export function bigramPhrase(word: string, prefix = ''): string {
   const letters = lettersOf(word).slice(0, MAX_PHRASE_LETTERS)
   const quoted = `"${bigramsOf(letters.join(''), prefix).replaceAll('"', '""')}`
-  // The last letter of the word stands alone, but in a text another one may follow it.
+  // The word's last bigram is a single letter, which a text may continue: it is left out, or searched as a prefix.
   return letters.length === 1 ? `${quoted}" *` : `${quoted.replace(/ [^ ]+$/, '')}"`
 }

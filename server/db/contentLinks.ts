@@ -15,7 +15,7 @@ const LINKED = new RegExp(
   `(?:^|\\|)(?:${Object.values(CONTENT_PAGES).join('|')})\\?id=(\\d+)|\\|(\\d+)\\|exhibition$`,
 )
 
-/** The content that a link leads to, or that a card passes on: "title|link|record", also "title|id|exhibition". */
+/** Id of the content behind a link or a share card ("title|link|record" or "title|id|exhibition"). */
 export function linkedId(text: string | null): number | null {
   const [, inLink, bare] = LINKED.exec(text ?? '') ?? []
   return Number(inLink ?? bare) || null

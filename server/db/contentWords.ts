@@ -2,26 +2,25 @@ import { htmlToLine } from '#shared/htmlText'
 import { KIND } from '#shared/kinds'
 import { bigramsOf, bigramPhrase } from './bigrams'
 
-/** So much of a text is searched. */
 const MAX_INDEXED_CHARS = 1000
 
 const PART_CODES = { title: 't', body: 'b' }
 type Part = keyof typeof PART_CODES
 
-/** Always three letters: `content_words` holds what begins with these and one more. */
+/** Always 3 characters: with the first letter of a word, they fill the index option `prefix = 4`. */
 const prefixOf = (kind: number, part: Part): string => String(kind).padStart(2, '0') + PART_CODES[part]
 
-/** What people call a kind, though few titles do. */
+/** Words that users search for, but few titles contain. */
 const KIND_NAMES: Record<number, string> = {
   [KIND.exhibition]: '展会',
   [KIND.groupTour]: '展团',
   [KIND.visa]: '签证',
   [KIND.activity]: '活动',
 }
-/** A post may tell of one city in another. */
+/** Posts aren't among them: one written in Shanghai may be about another city. */
 const KINDS_FOUND_BY_PLACE: readonly number[] = [KIND.exhibition, KIND.activity]
 
-/** What `content_words` holds of one content. */
+/** The index entry of a post, product … in `content_words`. */
 export function contentIndexWords(
   kind: number,
   title: string,
@@ -37,7 +36,7 @@ export function contentIndexWords(
   ].join(' ')
 }
 
-/** Finds there the contents of these kinds that contain each of these words in one of these parts. */
+/** FTS5 query for content of these kinds that contains every word, each in any of these parts. */
 export const contentPhrase = (words: string[], kinds: readonly number[], parts: Part[]): string =>
   words
     .map((word) => {

@@ -26,14 +26,14 @@ test('a transaction that reads before it writes succeeds although a command writ
   const write = () => command.exec("INSERT INTO config VALUES('command', '1')")
   db.transaction(() => {
     db.value('SELECT count(*) FROM config')
-    expect(write).toThrow('locked') // a real one waits
+    expect(write).toThrow('locked') // a real command waits for the lock
     db.insert('config', { key: 'server', value: 1 })
   })
   write()
   expect(db.column("SELECT key FROM config WHERE key IN('command', 'server') ORDER BY key")).toHaveLength(2)
 })
 
-/** An open server's file as tools see it that know none of the program's functions, and servers that know these. */
+/** Opens a server's database like another SQLite tool, or like an older server with only these SQL functions. */
 async function openElsewhere(...functions: string[]): Promise<Sqlite.Database> {
   const { context } = await startServer()
   const file = new Sqlite(
@@ -59,7 +59,7 @@ test('other SQLite tools can check, read and copy the database', async () => {
   file.exec(`VACUUM INTO '${file.name}.copy'`)
 })
 
-// What they write has to be found by a search, so other tools can't write here.
+// Other tools can't write: triggers call SQL functions of the server to update the search indexes.
 test('a server of an older version can go on writing beside a newer one', async () => {
   const file = await openElsewhere('pairs', 'words', 'file_keys', 'day')
   for (const table of namesOf(file, 'table')) {

@@ -10,50 +10,49 @@ import { timeZoneAt } from './timeZoneAt'
 
 const MIGRATIONS = new URL('./migrations/', import.meta.url)
 
-/** What lists read most stays in memory. */
+/** SQLite's page cache keeps the data of most lists in memory. */
 const CACHE_KB = 64 * 1024
 
-/** Rows, as SQLite assumes of a table that it has never measured. */
+/** SQLite's own estimate for a table without statistics. */
 const LARGE_TABLE_ROWS = 1_000_000
 
-/** So much stays free within the file: enough for ten thousand logins. */
+/** Enough for ten thousand logins on a full disk. */
 const RESERVED_BYTES = 4 * 1024 * 1024
 
-/** One parameter of a statement: values for "?", or one record for ":name". */
+/** A bound parameter: a value for "?", or one record for all ":name" placeholders. */
 type Parameter = string | number | bigint | Buffer | null | Record<string, unknown>
 
 /**
- * A search index only notes what is gone, here, and leaves it out when it writes its pages anew: so many at a time, which
- * takes a few milliseconds. With 100,000 posts it comes round in some hours.
+ * A full-text index only marks deleted entries, in these rows, until it merges its pages. Some pages at a time take a
+ * few milliseconds; with 100,000 posts, a full pass takes some hours.
  */
 const TOMBSTONES = 'id >= 1 << 53'
 const MERGE_PAGES = 16
 
-/** What SQLite and the disk say of a file that is damaged, and of one that this user may not open. */
 const DAMAGED = /^SQLITE_(NOTADB|CORRUPT)/
 const INACCESSIBLE = /^SQLITE_(CANTOPEN|READONLY|PERM|IOERR)|^(EACCES|EPERM|EROFS|EISDIR)$/
 const DISK_FULL = /^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC|EDQUOT)$/
 
-/** The message says which file can't be read, and what to do. */
+/** The message tells the operator which file can't be opened, and what to do. */
 export class UnreadableDatabase extends Error {}
 
 const codeOf = (error: unknown): string => (error as { code?: string }).code ?? ''
 
-/** Also of what was written beside the database. */
+/** Also true for errors from writing other files. */
 export const isDiskFullError = (error: unknown): boolean => DISK_FULL.test(codeOf(error))
 
-/** The SQLite file with every statement prepared once. Names of tables and columns come from code alone. */
+/** The SQLite database, with cached prepared statements. Table and column names never come from a request. */
 export class Database {
   private readonly file: Sqlite.Database
   private readonly statements = new Map<string, Sqlite.Statement>()
 
-  /** A command `isBeside` a running server, which an earlier version may still be: a change waits for the next start. */
+  /** An admin command (`isCommand`) never migrates: the server that runs beside it may be an older version. */
   constructor(
     path: string,
     private readonly isCommand = false,
   ) {
     try {
-      restrictFile(path) // a new side file is as private as the database
+      restrictFile(path) // SQLite gives new side files the same permissions
       for (const sideFile of [`${path}-wal`, `${path}-shm`].filter(existsSync)) restrictFile(sideFile)
       this.file = new Sqlite(path)
       this.configure()
@@ -66,8 +65,8 @@ export class Database {
     this.file.pragma('journal_mode = WAL')
     this.file.pragma('synchronous = NORMAL')
     this.file.pragma(`cache_size = -${CACHE_KB}`)
-    this.file.pragma('temp_store = MEMORY') // sorting needs no room on a full disk
-    this.file.pragma('secure_delete = ON') // what is deleted can't be read in the file either
+    this.file.pragma('temp_store = MEMORY') // sorting also works on a full disk
+    this.file.pragma('secure_delete = ON') // overwrites deleted data with zeros
     this.file.function('pairs', { deterministic: true, varargs: true }, bigramsOf)
     this.file.function('words', { deterministic: true, varargs: true }, contentIndexWords)
     this.file.function('linked_id', { deterministic: true }, (text) => linkedId(text as string | null))
@@ -107,16 +106,16 @@ export class Database {
     try {
       return statement.all(...values).map((row) => (row as Value[])[0])
     } finally {
-      statement.raw(false) // `all` may ask the same
+      statement.raw(false) // `all` may use the same statement
     }
   }
 
-  /** The number of rows that changed. */
+  /** Returns the number of changed rows. */
   run(sql: string, ...values: Parameter[]): number {
     return this.prepare(sql).run(...values).changes
   }
 
-  /** Adds one row and gives its id. Lists and records become JSON text, true and false 1 and 0. */
+  /** Adds a row and returns its id. Arrays and objects are stored as JSON, booleans as 0 or 1. */
   insert(table: string, row: object): number {
     const columns = Object.keys(row)
     const placeholders = columns.map(() => '?').join()
@@ -125,21 +124,21 @@ export class Database {
   }
 
   /**
-   * All or nothing. May be nested. A command may write meanwhile: one of the two waits from the beginning, since whoever has
-   * read already can't write any more after the other.
+   * Runs `work` in a transaction; may be nested. `BEGIN IMMEDIATE` takes the write lock first, because an admin
+   * command may write at the same time: a transaction that had already read would then fail with SQLITE_BUSY.
    */
   transaction<Result>(work: () => Result): Result {
     return this.file.transaction(work).immediate()
   }
 
   /**
-   * Tells SQLite how its tables have grown, by which it chooses between indexes; takes a few milliseconds. The search
-   * indexes always count as large: one that was measured while it was small is read from its beginning at every write.
+   * Updates the statistics by which the query planner chooses indexes, in a few milliseconds. Full-text indexes
+   * always count as large: one measured while it was small would be scanned from its start at every write.
    */
   analyze(): void {
     this.file.pragma('analysis_limit = 400')
     this.skipIfDiskFull(() => {
-      this.file.exec('ANALYZE migrations') // a new file has no statistics before this
+      this.file.exec('ANALYZE migrations') // creates the table `sqlite_stat1` in a new file
       this.file.pragma('optimize = 0x10002')
       const shadowTables = "FROM pragma_table_list WHERE type = 'shadow'"
       this.run(`DELETE FROM sqlite_stat1 WHERE tbl IN (SELECT name ${shadowTables})`)
@@ -147,15 +146,16 @@ export class Database {
         `INSERT INTO sqlite_stat1 SELECT name, NULL, '${LARGE_TABLE_ROWS}' ${shadowTables} AND name GLOB '*_data'`,
       )
     })
-    this.file.exec('ANALYZE sqlite_schema')
+    this.file.exec('ANALYZE sqlite_schema') // reloads them
   }
 
-  /** Takes room from the disk ahead of time, where people can still log in when nothing else is free. */
+  /** Reserves disk space ahead of time, so that users can still log in when the disk is full. */
   reserveSpace(): void {
     const freeBytes = this.value('PRAGMA freelist_count')! * this.value('PRAGMA page_size')!
     if (freeBytes <= RESERVED_BYTES / 2) this.allocateSpace()
   }
 
+  /** Writes and drops a large table: its pages stay free in the file, and the write-ahead log keeps its size. */
   private allocateSpace(): void {
     this.skipIfDiskFull(() => this.file.exec(`CREATE TABLE room AS SELECT zeroblob(${RESERVED_BYTES})`))
     this.file.exec('DROP TABLE IF EXISTS room')
@@ -163,8 +163,8 @@ export class Database {
   }
 
   /**
-   * The journal beside the file holds old pages until others are written over them. Everybody would wait for a backup that
-   * still reads it, so that is left to the next time.
+   * Empties the write-ahead log, which still contains deleted data. While a backup reads the log, this is left to
+   * the next run: waiting would block all requests.
    */
   truncateWal(): void {
     const busyTimeoutMs = this.file.pragma('busy_timeout', { simple: true }) as number
@@ -178,12 +178,12 @@ export class Database {
   }
 
   /**
-   * Files from before `secure_delete` hold deleted words in their gaps. To write them anew takes seconds, once, in which
-   * nobody else can write.
+   * Rewrites a file from before `secure_delete`, whose free pages still contain deleted texts. This happens once,
+   * and blocks other writes for some seconds.
    */
   vacuum(): void {
     if (!this.value("SELECT 1 FROM config WHERE key = 'gaps'")) return
-    this.file.pragma('temp_store = FILE') // it needs as much room as the file
+    this.file.pragma('temp_store = FILE') // VACUUM needs as much temporary space as the file
     try {
       this.file.pragma('wal_checkpoint(TRUNCATE)')
       this.file.exec('VACUUM')
@@ -192,10 +192,10 @@ export class Database {
       console.error('VACUUM failed; the next start tries again:', error)
     }
     this.file.pragma('temp_store = MEMORY')
-    this.file.pragma('wal_checkpoint(TRUNCATE)') // the journal is as large as the file, or has filled the disk
+    this.file.pragma('wal_checkpoint(TRUNCATE)') // now as large as the file, or the disk is full
   }
 
-  /** Goes on writing the search indexes anew, as long as they hold words of what is gone. */
+  /** Merges some pages of each full-text index. Repeated calls remove all deleted words. */
   mergeSearchIndexes(): void {
     const merge = (name: string, pages: number): boolean => {
       const before = this.value('SELECT total_changes()')!
@@ -204,10 +204,10 @@ export class Database {
     }
     for (const name of this.column<string>("SELECT name FROM pragma_table_list WHERE type = 'virtual'"))
       if (!merge(name, MERGE_PAGES) && this.value(`SELECT 1 FROM ${name}_data WHERE ${TOMBSTONES} LIMIT 1`))
-        merge(name, -MERGE_PAGES) // begins with all of it
+        merge(name, -MERGE_PAGES) // a negative number starts a merge of the whole index
   }
 
-  /** Not once the server stops: what was under way goes on at its next start. */
+  /** False once the server stops: interrupted jobs continue at its next start. */
   get isOpen(): boolean {
     return this.file.open
   }
@@ -223,7 +223,7 @@ export class Database {
     return statement
   }
 
-  /** For what can wait until there is room on the disk again. */
+  /** Runs work that can wait until the disk has free space again. */
   private skipIfDiskFull(work: () => void): void {
     try {
       this.transaction(work)
@@ -232,9 +232,9 @@ export class Database {
     }
   }
 
-  /** Runs each migration once, also one whose number comes late because several were written at a time. */
+  /** Runs each migration once, in whatever order they arrive: branches merge independently. */
   private migrate(): void {
-    const legacyVersion = this.file.pragma('user_version', { simple: true }) as number // by databases without the table
+    const legacyVersion = this.file.pragma('user_version', { simple: true }) as number // in older databases
     for (const name of readdirSync(MIGRATIONS).sort()) {
       if (this.value('SELECT 1 FROM migrations WHERE name = ?', name)) continue
       if (this.isCommand)

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { Database, UnreadableDatabase } from './database'
 
-/** The server's own file, for commands beside it: in a wrong folder they would make one, and tell that nothing waits. */
+/** Finds the server's database for admin commands. In a wrong folder they would otherwise create an empty one. */
 export function findDatabase(dataDir: string): string {
   const path = join(dataDir, 'baizhou.sqlite')
   if (existsSync(path)) return path

@@ -1,7 +1,7 @@
 -- The schema that all migrations together make, for reading; schema.test.ts writes it.
 -- After a new migration: npx vitest run server/db/schema.test.ts -u
 
-CREATE TABLE answered(                 -- writes that were sent with a `clientId`, with what they were answered
+CREATE TABLE answered(                 -- idempotency: replies to writes with a `clientId`
   user_id INT NOT NULL,
   request TEXT NOT NULL,
   answer TEXT,
@@ -131,18 +131,18 @@ END;
 
 CREATE TABLE config(key TEXT PRIMARY KEY, value TEXT NOT NULL);
 
-CREATE TABLE content(                  -- everything published: one id space, so an id names one thing whatever its kind
+CREATE TABLE content(                  -- content of all kinds shares one id space
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   kind INT NOT NULL CHECK(kind IN(1, 2, 11, 12, 31, 35, 50)),
                                        -- question, exhibition, group tour, visa, picture post, video, activity
   user_id INT NOT NULL REFERENCES users,
   status INT NOT NULL,                 -- posts and exhibitions: 0 draft, 5 public, 6 offline; activities: 0, 1, 2;
                                        -- products: 0 draft, 1 in review, 2 public, 3 rejected, 4 offline, 5 offline and in review
-  remark TEXT,                         -- why it was rejected
+  remark TEXT,                         -- reason for the rejection
   title TEXT NOT NULL DEFAULT '',
   body TEXT NOT NULL DEFAULT '',
   imgs TEXT NOT NULL DEFAULT '',
-  power INT NOT NULL DEFAULT 0,        -- who sees it: 0 all, 1 friends, 2 the author, 3 only and 4 all but power_ids
+  power INT NOT NULL DEFAULT 0,        -- audience: 0 all, 1 friends, 2 the author, 3 only and 4 all but power_ids
   power_ids TEXT NOT NULL DEFAULT '[]',
   who_comment INT NOT NULL DEFAULT 0,
   who_share INT NOT NULL DEFAULT 0,
@@ -158,8 +158,8 @@ CREATE TABLE content(                  -- everything published: one id space, so
   region_id INT REFERENCES dics,
   link_id INT REFERENCES content,
   price INT,
-  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields of one kind only, under the names the app uses
-  client_id TEXT,                      -- a create that is sent again meets the first one
+  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields of a single kind, named as in the API
+  client_id TEXT,                      -- id of the latest save, see the table `saves`
   top_at INT,
   created_at INT NOT NULL,
   published_at INT,
@@ -269,12 +269,12 @@ CREATE TABLE demo(
   PRIMARY KEY(name, id)
 ) WITHOUT ROWID;
 
-CREATE TABLE departures(               -- accounts that have ended, as long as anything of theirs is still to go
+CREATE TABLE departures(               -- deleted accounts whose data isn't completely removed yet
   user_id INTEGER PRIMARY KEY REFERENCES users,
   keeps_content INT NOT NULL
 );
 
-CREATE TABLE dics(                     -- every tree and list of choices: 2 exhibition categories, 3 regions,
+CREATE TABLE dics(                     -- all trees and lists of choices: 2 exhibition categories, 3 regions,
   id INTEGER PRIMARY KEY,              -- 6 professions, 7 industries, 8 activity types with their tags
   type INT NOT NULL,
   parent_id INT NOT NULL DEFAULT 0,
@@ -290,10 +290,10 @@ CREATE TABLE dics(                     -- every tree and list of choices: 2 exhi
 );
 CREATE INDEX dics_i ON dics(type, parent_id, sort);
 
-CREATE TABLE edits(                    -- a public post as its author is changing it; others see the old one until it is published
+CREATE TABLE edits(                    -- unpublished changes to public posts; others still see the published version
   content_id INTEGER PRIMARY KEY REFERENCES content,
   user_id INT NOT NULL,
-  row TEXT NOT NULL CHECK(json_valid(row)), -- the columns of `content` that it has
+  row TEXT NOT NULL CHECK(json_valid(row)), -- changed columns of `content`
   at INT NOT NULL
 );
 CREATE INDEX edits_u ON edits(user_id, at);
@@ -304,11 +304,11 @@ CREATE TRIGGER edits_dropped AFTER DELETE ON edits BEGIN
   UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = old.content_id;
 END;
 
-CREATE TABLE events(                   -- append-only history, for figures and quotas:
+CREATE TABLE events(                   -- append-only log for statistics and quotas:
   id INTEGER PRIMARY KEY,              -- view, home, like, unlike, collect, comment, danmu, share, follow, unfollow, match
   kind TEXT NOT NULL,
-  user_id INT,                         -- who did it
-  owner_id INT,                        -- whose content or homepage it was
+  user_id INT,                         -- the actor, only of matches
+  owner_id INT,                        -- owner of the content or homepage
   content_id INT,
   at INT NOT NULL
 );
@@ -344,7 +344,7 @@ CREATE TRIGGER files_gone AFTER DELETE ON files BEGIN
   INSERT OR IGNORE INTO spent_keys VALUES(old.key);
 END;
 
-CREATE TABLE frames(                   -- what a command tells the open apps; the running server passes it on
+CREATE TABLE frames(                   -- outbox: WebSocket messages of admin commands, sent by the server
   id INTEGER PRIMARY KEY,
   user_id INT NOT NULL,
   frame TEXT NOT NULL
@@ -354,13 +354,13 @@ CREATE VIRTUAL TABLE group_names USING fts5(
   pairs, content = '', contentless_delete = 1, prefix = 1, tokenize = "unicode61 categories 'L* M* N* P* S*'"
 );
 
-CREATE TABLE leftovers(                -- what else repeats it, lies below it or was shown by it alone may be much,
-  place TEXT NOT NULL,                 -- and goes right after: of a content, comment or message
+CREATE TABLE leftovers(                -- deleted rows whose quotes, comments and files are still to be removed:
+  place TEXT NOT NULL,                 -- content, comment, message or topic
   id INT NOT NULL,
   PRIMARY KEY(place, id)
 ) WITHOUT ROWID;
 
-CREATE TABLE marks(                    -- one user, one verb, one target: the state of now
+CREATE TABLE marks(                    -- likes, follows, views … that hold now: one row per user, kind and target
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   user_id INT NOT NULL,
   kind TEXT NOT NULL CHECK(kind IN('like', 'collect', 'go', 'nolike', 'view', 'clike', 'follow', 'block', 'hide')),
@@ -414,9 +414,9 @@ CREATE TABLE members(
   mute INT NOT NULL DEFAULT 0,
   block INT NOT NULL DEFAULT 0,
   top_at INT,
-  read_id INT NOT NULL DEFAULT 0,      -- the last message seen
-  clear_id INT NOT NULL DEFAULT 0,     -- messages up to here are gone from the member's own view
-  hidden INT NOT NULL DEFAULT 0,       -- out of the list until the next message
+  read_id INT NOT NULL DEFAULT 0,      -- last message read
+  clear_id INT NOT NULL DEFAULT 0,     -- the member has cleared the history up to here
+  hidden INT NOT NULL DEFAULT 0,       -- hidden from the chat list until the next message
   joined_at INT NOT NULL,
   left_at INT,
   unread INT NOT NULL DEFAULT 0,
@@ -438,7 +438,7 @@ CREATE TABLE messages(
   media TEXT,
   ref_id INT,                          -- the group of an invitation
   quote_id INT,
-  client_id TEXT,                      -- a message that is sent again is the first one
+  client_id TEXT,                      -- idempotency key of the sender
   created_at INT NOT NULL,
   recalled_at INT,
   about_id INT,
@@ -484,9 +484,9 @@ CREATE INDEX notices_quotes ON notices(comment_id) WHERE comment_id IS NOT NULL;
 CREATE INDEX notices_r ON notices(user_id, type) WHERE read_at IS NULL;
 CREATE INDEX notices_told ON notices(told_id) WHERE told_id IS NOT NULL;
 
-CREATE TABLE orders(                   -- product order, booth or ticket booking, activity sign-up (one row a ticket)
+CREATE TABLE orders(                   -- product order, booth or ticket booking, activity sign-up (one row per ticket)
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  no TEXT NOT NULL UNIQUE,             -- random; a ticket's 15 digits are the only id that opens it
+  no TEXT NOT NULL UNIQUE,             -- 15 random digits, which give access to a ticket
   client_id TEXT,
   kind TEXT NOT NULL CHECK(kind IN('product', 'booth', 'ticket', 'signup')),
   buyer_id INT NOT NULL,
@@ -512,7 +512,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   travel TEXT,
   moved INT NOT NULL DEFAULT 0,
   buyer_gone INT NOT NULL DEFAULT 0,
-  UNIQUE(buyer_id, kind, client_id)    -- a request that is sent again gets the first order
+  UNIQUE(buyer_id, kind, client_id)    -- only in old orders: `answered` replaced it
 );
 CREATE INDEX orders_aftersale ON orders(seller_id, id) WHERE aftersale = 1;
 CREATE INDEX orders_b ON orders(buyer_id, kind);
@@ -557,7 +557,7 @@ CREATE TABLE saves(
   user_id INT NOT NULL,
   name TEXT NOT NULL,
   content_id INT NOT NULL REFERENCES content,
-  was_published INT NOT NULL DEFAULT 0, -- it has brought the entry out: for apps that don't tell what their user knows
+  was_published INT NOT NULL DEFAULT 0, -- 1: this save published the entry (for older apps, see legacySaves.ts)
   UNIQUE(user_id, name)
 );
 
@@ -665,7 +665,7 @@ CREATE INDEX topics_w ON topics(watchers);
 
 CREATE TABLE user_days(
   user_id INT NOT NULL,
-  day INT NOT NULL,                    -- since 1970
+  day INT NOT NULL,                    -- days since 1970
   kind TEXT NOT NULL,                  -- view, home, share, follow, unfollow; like, collect; comment, danmu
   n INT NOT NULL,
   PRIMARY KEY(user_id, day, kind)
@@ -679,8 +679,8 @@ CREATE TABLE users(
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   phone TEXT UNIQUE,
   password TEXT,                       -- scrypt hash; NULL: none set
-  bound_email TEXT,                    -- the account's own, confirmed by a code
-  email TEXT,                          -- the one on the card, free text
+  bound_email TEXT,                    -- confirmed by a code
+  email TEXT,                          -- on the business card, free text
   username TEXT UNIQUE COLLATE NOCASE,
   nickname TEXT NOT NULL,
   avatar TEXT,
@@ -694,7 +694,7 @@ CREATE TABLE users(
   industry TEXT,
   company TEXT,
   tags TEXT NOT NULL DEFAULT '[]',
-  hidden TEXT NOT NULL DEFAULT '[]',   -- of "city", "title", "industry", "expos", "trail": what others may not see
+  hidden TEXT NOT NULL DEFAULT '[]',   -- private fields: "city", "title", "industry", "expos", "trail"
   trail_cover TEXT,
   settings TEXT NOT NULL DEFAULT '{}',
   card TEXT NOT NULL DEFAULT '{}',

@@ -10,7 +10,7 @@ interface Entry {
 const HEADER = `-- The schema that all migrations together make, for reading; schema.test.ts writes it.
 -- After a new migration: npx vitest run server/db/schema.test.ts -u`
 
-/** SQLite puts columns that a later migration has added behind the last one: here, each stands on a line of its own. */
+/** Puts each column on a line of its own: SQLite appends those of later migrations to the last line. */
 function formatSql({ sql }: Entry): string {
   if (!/^CREATE TABLE.*\n/.test(sql)) return `${sql};`
   const lines = sql.replace(/\n?, (?=\w+ (INT|INTEGER|TEXT|REAL)\b)/g, ',\n  ')

@@ -5,8 +5,8 @@ CREATE TABLE users(
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   phone TEXT UNIQUE,
   password TEXT,                       -- scrypt hash; NULL: none set
-  bound_email TEXT,                    -- the account's own, confirmed by a code
-  email TEXT,                          -- the one on the card, free text
+  bound_email TEXT,                    -- confirmed by a code
+  email TEXT,                          -- on the business card, free text
   username TEXT UNIQUE COLLATE NOCASE,
   nickname TEXT NOT NULL,
   avatar TEXT,
@@ -20,7 +20,7 @@ CREATE TABLE users(
   industry TEXT,
   company TEXT,
   tags TEXT NOT NULL DEFAULT '[]',
-  hidden TEXT NOT NULL DEFAULT '[]',   -- of "city", "title", "industry", "expos", "trail": what others may not see
+  hidden TEXT NOT NULL DEFAULT '[]',   -- private fields: "city", "title", "industry", "expos", "trail"
   trail_cover TEXT,
   settings TEXT NOT NULL DEFAULT '{}',
   card TEXT NOT NULL DEFAULT '{}',

@@ -1,4 +1,4 @@
-CREATE TABLE dics(                     -- every tree and list of choices: 2 exhibition categories, 3 regions,
+CREATE TABLE dics(                     -- all trees and lists of choices: 2 exhibition categories, 3 regions,
   id INTEGER PRIMARY KEY,              -- 6 professions, 7 industries, 8 activity types with their tags
   type INT NOT NULL,
   parent_id INT NOT NULL DEFAULT 0,
@@ -13,18 +13,18 @@ CREATE TABLE dics(                     -- every tree and list of choices: 2 exhi
 );
 CREATE INDEX dics_i ON dics(type, parent_id, sort);
 
-CREATE TABLE content(                  -- everything published: one id space, so an id names one thing whatever its kind
+CREATE TABLE content(                  -- content of all kinds shares one id space
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   kind INT NOT NULL CHECK(kind IN(1, 2, 11, 12, 31, 35, 50)),
                                        -- question, exhibition, group tour, visa, picture post, video, activity
   user_id INT NOT NULL REFERENCES users,
   status INT NOT NULL,                 -- posts and exhibitions: 0 draft, 5 public, 6 offline; activities: 0, 1, 2;
                                        -- products: 0 draft, 1 in review, 2 public, 3 rejected, 4 offline, 5 offline and in review
-  remark TEXT,                         -- why it was rejected
+  remark TEXT,                         -- reason for the rejection
   title TEXT NOT NULL DEFAULT '',
   body TEXT NOT NULL DEFAULT '',
   imgs TEXT NOT NULL DEFAULT '',
-  power INT NOT NULL DEFAULT 0,        -- who sees it: 0 all, 1 friends, 2 the author, 3 only and 4 all but power_ids
+  power INT NOT NULL DEFAULT 0,        -- audience: 0 all, 1 friends, 2 the author, 3 only and 4 all but power_ids
   power_ids TEXT NOT NULL DEFAULT '[]',
   who_comment INT NOT NULL DEFAULT 0,
   who_share INT NOT NULL DEFAULT 0,
@@ -40,8 +40,8 @@ CREATE TABLE content(                  -- everything published: one id space, so
   region_id INT REFERENCES dics,
   link_id INT REFERENCES content,
   price INT,
-  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields of one kind only, under the names the app uses
-  client_id TEXT,                      -- a create that is sent again meets the first one
+  data TEXT NOT NULL DEFAULT '{}' CHECK(json_valid(data)), -- fields of a single kind, named as in the API
+  client_id TEXT,                      -- id of the latest save, see the table `saves`
   top_at INT,
   created_at INT NOT NULL,
   published_at INT,
@@ -56,7 +56,7 @@ CREATE INDEX content_p ON content(public, published_at, kind);
 CREATE INDEX content_u ON content(user_id, kind, status);
 CREATE INDEX content_t ON content(kind, start_at);
 
-CREATE TABLE marks(                    -- one user, one verb, one target: the state of now
+CREATE TABLE marks(                    -- likes, follows, views … that hold now: one row per user, kind and target
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   user_id INT NOT NULL,
   kind TEXT NOT NULL CHECK(kind IN('like', 'collect', 'go', 'nolike', 'view', 'clike', 'follow', 'block', 'hide')),
@@ -66,11 +66,11 @@ CREATE TABLE marks(                    -- one user, one verb, one target: the st
 );
 CREATE INDEX marks_t ON marks(kind, target_id, at);
 
-CREATE TABLE events(                   -- append-only history, for figures and quotas:
+CREATE TABLE events(                   -- append-only log for statistics and quotas:
   id INTEGER PRIMARY KEY,              -- view, home, like, unlike, collect, comment, danmu, share, follow, unfollow, match
   kind TEXT NOT NULL,
-  user_id INT,                         -- who did it
-  owner_id INT,                        -- whose content or homepage it was
+  user_id INT,                         -- the actor, only of matches
+  owner_id INT,                        -- owner of the content or homepage
   content_id INT,
   at INT NOT NULL
 );

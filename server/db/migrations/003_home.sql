@@ -10,9 +10,9 @@ CREATE INDEX topic_content_c ON topic_content(content_id);
 CREATE TABLE searches(id INTEGER PRIMARY KEY, user_id INT, word TEXT NOT NULL, hidden INT NOT NULL DEFAULT 0, at INT NOT NULL);
 CREATE INDEX searches_i ON searches(user_id, at);
 
-CREATE TABLE orders(                   -- product order, booth or ticket booking, activity sign-up (one row a ticket)
+CREATE TABLE orders(                   -- product order, booth or ticket booking, activity sign-up (one row per ticket)
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  no TEXT NOT NULL UNIQUE,             -- random; a ticket's 15 digits are the only id that opens it
+  no TEXT NOT NULL UNIQUE,             -- 15 random digits, which give access to a ticket
   client_id TEXT,
   kind TEXT NOT NULL CHECK(kind IN('product', 'booth', 'ticket', 'signup')),
   buyer_id INT NOT NULL,
@@ -31,7 +31,7 @@ CREATE TABLE orders(                   -- product order, booth or ticket booking
   seller_hid INT NOT NULL DEFAULT 0,
   created_at INT NOT NULL,
   changed_at INT,
-  UNIQUE(buyer_id, kind, client_id)    -- a request that is sent again gets the first order
+  UNIQUE(buyer_id, kind, client_id)    -- only in old orders: `answered` replaced it
 );
 CREATE INDEX orders_b ON orders(buyer_id, kind);
 CREATE INDEX orders_s ON orders(seller_id, kind);

@@ -21,9 +21,9 @@ CREATE TABLE members(
   mute INT NOT NULL DEFAULT 0,
   block INT NOT NULL DEFAULT 0,
   top_at INT,
-  read_id INT NOT NULL DEFAULT 0,      -- the last message seen
-  clear_id INT NOT NULL DEFAULT 0,     -- messages up to here are gone from the member's own view
-  hidden INT NOT NULL DEFAULT 0,       -- out of the list until the next message
+  read_id INT NOT NULL DEFAULT 0,      -- last message read
+  clear_id INT NOT NULL DEFAULT 0,     -- the member has cleared the history up to here
+  hidden INT NOT NULL DEFAULT 0,       -- hidden from the chat list until the next message
   joined_at INT NOT NULL,
   left_at INT,
   PRIMARY KEY(chat_id, user_id)
@@ -39,7 +39,7 @@ CREATE TABLE messages(
   media TEXT,
   ref_id INT,                          -- the group of an invitation
   quote_id INT,
-  client_id TEXT,                      -- a message that is sent again is the first one
+  client_id TEXT,                      -- idempotency key of the sender
   created_at INT NOT NULL,
   recalled_at INT,
   UNIQUE(chat_id, user_id, client_id)

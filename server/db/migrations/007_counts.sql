@@ -1,16 +1,16 @@
--- Counts stand beside what they count. The triggers below keep them in the transaction that changes them, whoever
--- writes: code sets and removes marks, comments, events and orders, and never touches a count.
+-- Denormalised counters, updated by the triggers below in the same transaction. Code writes marks, comments, events
+-- and orders, but never a counter.
 
 ALTER TABLE content ADD COLUMN likes INT NOT NULL DEFAULT 0;
 ALTER TABLE content ADD COLUMN collects INT NOT NULL DEFAULT 0;
-ALTER TABLE content ADD COLUMN visits INT NOT NULL DEFAULT 0;   -- who have marked an exhibition as visited
-ALTER TABLE content ADD COLUMN views INT NOT NULL DEFAULT 0;    -- users, not visits
+ALTER TABLE content ADD COLUMN visits INT NOT NULL DEFAULT 0;   -- users who marked an exhibition as visited
+ALTER TABLE content ADD COLUMN views INT NOT NULL DEFAULT 0;    -- distinct users
 ALTER TABLE content ADD COLUMN shares INT NOT NULL DEFAULT 0;
-ALTER TABLE content ADD COLUMN comments INT NOT NULL DEFAULT 0; -- without the answers to them
+ALTER TABLE content ADD COLUMN comments INT NOT NULL DEFAULT 0; -- without replies
 ALTER TABLE content ADD COLUMN answers INT NOT NULL DEFAULT 0;
 ALTER TABLE content ADD COLUMN reviews INT NOT NULL DEFAULT 0;
-ALTER TABLE content ADD COLUMN stars INT NOT NULL DEFAULT 0;    -- of all reviews together
-ALTER TABLE content ADD COLUMN sold INT NOT NULL DEFAULT 0;     -- places and pieces of orders that hold
+ALTER TABLE content ADD COLUMN stars INT NOT NULL DEFAULT 0;    -- sum of all reviews
+ALTER TABLE content ADD COLUMN sold INT NOT NULL DEFAULT 0;     -- quantity in valid orders
 ALTER TABLE comments ADD COLUMN likes INT NOT NULL DEFAULT 0;
 ALTER TABLE users ADD COLUMN fans INT NOT NULL DEFAULT 0;
 ALTER TABLE users ADD COLUMN follows INT NOT NULL DEFAULT 0;
@@ -91,7 +91,7 @@ CREATE INDEX comments_u ON comments(user_id, content_id);
 CREATE INDEX files_u ON files(user_id);
 CREATE INDEX stickers_u ON stickers(user_id);
 
-CREATE TABLE answered(                 -- writes that were sent with a `clientId`, with what they were answered
+CREATE TABLE answered(                 -- idempotency: replies to writes with a `clientId`
   user_id INT NOT NULL,
   request TEXT NOT NULL,
   answer TEXT,

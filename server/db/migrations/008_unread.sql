@@ -1,4 +1,4 @@
--- What a member has not seen yet. It is kept when a message comes, so that a badge counts nothing.
+-- Unread counter per member, updated with each message, so that a badge needs no counting.
 ALTER TABLE members ADD COLUMN unread INT NOT NULL DEFAULT 0;
 UPDATE members SET unread = (
   SELECT count(*) FROM messages x
@@ -6,4 +6,4 @@ UPDATE members SET unread = (
     AND x.user_id <> members.user_id AND x.recalled_at IS NULL
     AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'hide' AND user_id = members.user_id AND target_id = x.id));
 
-CREATE INDEX messages_r ON messages(ref_id) WHERE ref_id IS NOT NULL; -- who was invited to a group
+CREATE INDEX messages_r ON messages(ref_id) WHERE ref_id IS NOT NULL; -- invitations to a group

@@ -1,9 +1,9 @@
--- How many users watch a topic, and how hot it is, stand beside it: a list of topics counts nothing. Whoever
--- opens a post watches its topics. The triggers keep all of it.
+-- Denormalised counters of topics, updated by triggers: watchers, and current popularity. A user who opens a post
+-- watches its topics.
 
 ALTER TABLE topics ADD COLUMN watchers INT NOT NULL DEFAULT 0;
--- The sum of what its watchers weigh. Each weighs twice as much as one who came 15 days earlier, so the
--- order of the topics cools down by itself.
+-- Exponential decay without updates: a new watcher adds twice as much as one 15 days earlier, so old interest
+-- counts less and less.
 ALTER TABLE topics ADD COLUMN heat REAL NOT NULL DEFAULT 0;
 CREATE INDEX topics_h ON topics(heat);
 CREATE INDEX topics_w ON topics(watchers);
@@ -11,7 +11,7 @@ CREATE INDEX topics_w ON topics(watchers);
 CREATE TABLE topic_watchers(topic_id INT, user_id INT, at INT NOT NULL, PRIMARY KEY(topic_id, user_id)) WITHOUT ROWID;
 CREATE INDEX topic_watchers_t ON topic_watchers(topic_id, at);
 
-ALTER TABLE topic_content ADD COLUMN at INT; -- when the content was published
+ALTER TABLE topic_content ADD COLUMN at INT; -- publication time
 CREATE INDEX topic_content_t ON topic_content(topic_id, at);
 
 CREATE TRIGGER watchers_added AFTER INSERT ON topic_watchers BEGIN
@@ -47,5 +47,5 @@ INSERT INTO topic_watchers
   SELECT t.topic_id, m.user_id, min(m.at) FROM topic_content t JOIN marks m ON m.kind = 'view' AND m.target_id = t.content_id
   GROUP BY t.topic_id, m.user_id;
 
--- Finds the newest posts of those whom somebody follows without reading them.
+-- Finds the newest posts of followed users without reading the posts.
 CREATE INDEX content_a ON content(user_id, public, kind, published_at);

@@ -1,5 +1,4 @@
--- What is published, by every two letters that follow each other (see 020_search.sql), so that a word is found in it.
--- `words` is the server's own function, in contentWords.ts.
+-- Full-text index of public content, by bigrams. `words` is an SQL function of the server (contentWords.ts).
 CREATE VIRTUAL TABLE content_words USING fts5(
   words, content = '', contentless_delete = 1, prefix = 4, tokenize = "unicode61 categories 'L* M* N* P* S*'"
 );
@@ -16,8 +15,7 @@ CREATE TRIGGER content_gone AFTER DELETE ON content BEGIN
   DELETE FROM content_words WHERE rowid = old.id;
 END;
 
--- What people search for. Like topics, words cool down by themselves: who searches now weighs twice as much as
--- somebody 15 days ago.
+-- Popular search words, with the exponential decay of topics (011_topics.sql).
 CREATE TABLE search_words(
   word TEXT PRIMARY KEY COLLATE NOCASE,
   people INT NOT NULL,
@@ -42,8 +40,8 @@ INSERT INTO search_words
   SELECT word, count(DISTINCT user_id), sum(pow(2, (at - 1735689600000) / 1296000000.0)) FROM searches
   WHERE true GROUP BY word COLLATE NOCASE;
 
--- The activities that are not over, with all that narrows or orders their lists.
+-- Current and upcoming activities, with all columns that filter or sort their lists.
 CREATE INDEX content_activities ON content(end_at, start_at, city, lat, lng) WHERE kind = 50 AND public = 1;
--- The latest posts of a city, and who has a picture.
+-- The latest posts of a city, and users with an avatar.
 CREATE INDEX content_c ON content(city, published_at) WHERE public = 1 AND kind IN(1, 2, 31, 35);
 CREATE INDEX users_a ON users(id) WHERE avatar IS NOT NULL AND deleted_at IS NULL;

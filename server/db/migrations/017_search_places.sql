@@ -1,4 +1,4 @@
--- Exhibitions, products and activities are also found by what they are, and the first and last by where they are.
+-- Search finds exhibitions, products and activities also by their kind, exhibitions and activities also by place.
 DROP TRIGGER content_added;
 DROP TRIGGER content_reworded;
 

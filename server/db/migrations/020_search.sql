@@ -1,9 +1,9 @@
--- Lists of what a user has marked, by time; exhibitions and activities that are not over.
+-- A user's favourites, likes … by time; current and upcoming exhibitions and activities.
 CREATE INDEX marks_u ON marks(user_id, kind, at);
 CREATE INDEX content_e ON content(public, kind, end_at);
 
--- Names by every two letters that follow each other: the one way in which part of a name, in any language, is found
--- without reading them all. `pairs` is the server's own function, in database.ts.
+-- Full-text index of nicknames, by bigrams: finds any part of a name, in any language, without a full scan. `pairs`
+-- is an SQL function of the server (bigrams.ts).
 CREATE VIRTUAL TABLE user_names USING fts5(
   pairs, content = '', contentless_delete = 1, prefix = 1, tokenize = "unicode61 categories 'L* M* N* P* S*'"
 );

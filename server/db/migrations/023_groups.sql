@@ -1,8 +1,8 @@
--- Who was taken out of a group comes back by a new invitation only.
+-- Members who were removed from a group can only rejoin by a new invitation.
 ALTER TABLE members ADD COLUMN removed INT NOT NULL DEFAULT 0;
 
--- What was written in a conversation, by every two letters that follow each other (see 020_search.sql). Each word
--- begins with its conversation ("7:你好"), so that a search reads no others.
+-- Full-text index of chat messages, by bigrams. Each begins with the chat's id ("7:你好"), so that a search reads no
+-- other chats.
 CREATE VIRTUAL TABLE message_words USING fts5(
   words, content = '', contentless_delete = 1, tokenize = "unicode61 categories 'L* M* N* P* S*'"
 );
@@ -15,7 +15,7 @@ CREATE TRIGGER messages_recalled AFTER UPDATE OF recalled_at ON messages WHEN ne
   DELETE FROM message_words WHERE rowid = new.id;
 END;
 
--- The names of groups that everybody may join.
+-- Full-text index of the names of open groups.
 CREATE VIRTUAL TABLE group_names USING fts5(
   pairs, content = '', contentless_delete = 1, prefix = 1, tokenize = "unicode61 categories 'L* M* N* P* S*'"
 );

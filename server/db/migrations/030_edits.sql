@@ -1,7 +1,7 @@
-CREATE TABLE edits(                    -- a public post as its author is changing it; others see the old one until it is published
+CREATE TABLE edits(                    -- unpublished changes to public posts; others still see the published version
   content_id INTEGER PRIMARY KEY REFERENCES content,
   user_id INT NOT NULL,
-  row TEXT NOT NULL CHECK(json_valid(row)), -- the columns of `content` that it has
+  row TEXT NOT NULL CHECK(json_valid(row)), -- changed columns of `content`
   at INT NOT NULL
 );
 CREATE INDEX edits_u ON edits(user_id, at);

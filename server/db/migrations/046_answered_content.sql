@@ -1,2 +1,2 @@
--- What was sent along, as a hash: sent again with a change, the first one stands.
+-- Hash of the request body: if a repeated request differs, the first one still counts.
 ALTER TABLE answered ADD COLUMN sent TEXT;

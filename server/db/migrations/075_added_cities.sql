@@ -1,1 +1,1 @@
-ALTER TABLE dics ADD COLUMN added_by INT; -- the user who has added this city
+ALTER TABLE dics ADD COLUMN added_by INT; -- the user who added this city

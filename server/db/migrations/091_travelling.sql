@@ -1,2 +1,2 @@
--- Who is still to travel, by tour: those who have come home are looked for every minute.
+-- Open tour orders: every minute, a job looks for tours that are over.
 CREATE INDEX orders_travelling ON orders(content_id) WHERE kind = 'product' AND status = 'open';

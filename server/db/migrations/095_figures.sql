@@ -1,8 +1,8 @@
--- What each day has brought an author, all together and by content, so that a year's figures cost a few rows a day.
--- Days are those of the server's time zone. A like, collect or comment that is taken back leaves the day that had it.
+-- Daily totals per author and per content: a year's statistics read only a few rows per day. Days are in China's
+-- time zone. A like, favourite or comment that is removed is subtracted from its own day.
 CREATE TABLE user_days(
   user_id INT NOT NULL,
-  day INT NOT NULL,                    -- since 1970
+  day INT NOT NULL,                    -- days since 1970
   kind TEXT NOT NULL,                  -- view, home, share, follow, unfollow; like, collect; comment, danmu
   n INT NOT NULL,
   PRIMARY KEY(user_id, day, kind)
@@ -15,7 +15,7 @@ CREATE TABLE content_days(
   PRIMARY KEY(content_id, kind, day)
 ) WITHOUT ROWID;
 
--- All that counts, as one list: what is written to it is added to both tables.
+-- All counted events. An insert into this view updates both tables.
 CREATE VIEW counted AS
   SELECT kind, owner_id, content_id, at, 1 AS n FROM events WHERE kind IN('view', 'home', 'share', 'follow', 'unfollow')
   UNION ALL SELECT m.kind, c.user_id, c.id, m.at, 1 FROM marks m JOIN content c ON c.id = m.target_id

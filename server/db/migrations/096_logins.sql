@@ -1,2 +1,2 @@
--- Logins that have run out are removed at the next one, without reading those that hold.
+-- Finds expired sessions, which each login removes, without reading the valid ones.
 CREATE INDEX tokens_e ON tokens(expires_at);

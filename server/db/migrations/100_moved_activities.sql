@@ -1,1 +1,1 @@
-ALTER TABLE orders ADD COLUMN moved INT NOT NULL DEFAULT 0; -- of a ticket: its activity has another time or place since
+ALTER TABLE orders ADD COLUMN moved INT NOT NULL DEFAULT 0; -- 1: the ticket may be returned, since the activity was moved or its organiser left

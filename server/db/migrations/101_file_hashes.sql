@@ -1,1 +1,1 @@
-ALTER TABLE files ADD COLUMN hash TEXT; -- SHA-256 of what was sent: the same file may come again, no other
+ALTER TABLE files ADD COLUMN hash TEXT; -- SHA-256 of the upload: only the same file may be uploaded again

@@ -1,4 +1,4 @@
--- The network addresses from which users have signed in: there, the wrong guesses of strangers don't count.
+-- Known IP addresses of users: there, failed logins by strangers don't lock them out.
 CREATE TABLE own_addresses(
   user_id INTEGER NOT NULL,
   ip TEXT NOT NULL,

@@ -1,4 +1,4 @@
--- Which files each text has ever named: whoever removes a file looks here for what may still show it.
+-- Files that content, drafts and comments have ever referred to: checked for remaining uses before a file is deleted.
 CREATE TABLE shown_files(
   key TEXT NOT NULL,
   place TEXT NOT NULL,                 -- content, edit (by the id of its content) or comment
@@ -26,7 +26,7 @@ CREATE TRIGGER comment_files_added AFTER INSERT ON comments WHEN new.imgs <> '' 
   INSERT OR IGNORE INTO shown_files SELECT value, 'comment', new.id FROM json_each(file_keys(new.imgs));
 END;
 
--- Those that are named alone have an index of their own.
+-- Columns with a single file key have indexes instead.
 DROP INDEX IF EXISTS content_films;
 DROP INDEX IF EXISTS messages_films;
 CREATE INDEX messages_media ON messages(media) WHERE media IS NOT NULL;

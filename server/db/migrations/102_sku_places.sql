@@ -1,2 +1,2 @@
--- Choices are shown in the order of their form, also after one of them has got another name.
+-- Position in the product's form. SKUs keep their order, also when one is renamed.
 ALTER TABLE skus ADD COLUMN place INTEGER NOT NULL DEFAULT 0;

@@ -1,4 +1,4 @@
--- The comment that a notice repeats. Its words go with it, from there as well.
+-- The comment that a notice repeats: the notice is deleted with it.
 ALTER TABLE notices ADD COLUMN told_id INT REFERENCES comments;
 CREATE INDEX notices_told ON notices(told_id) WHERE told_id IS NOT NULL;
 

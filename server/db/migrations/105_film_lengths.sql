@@ -1,1 +1,1 @@
-ALTER TABLE files ADD COLUMN seconds INT; -- how long a film runs, 0 where it doesn't say; NULL: nobody has looked yet
+ALTER TABLE files ADD COLUMN seconds INT; -- length of a video; 0: unknown, NULL: not read yet

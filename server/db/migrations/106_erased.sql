@@ -1,7 +1,7 @@
--- What is deleted keeps its row: the app still has to know that it was there, and whose. Its words, pictures and places
--- go with it. Who has booked or bought something sees its title, its pictures and where it takes place all the same.
-CREATE TABLE leftovers(                -- what else repeats it, lies below it or was shown by it alone may be much,
-  place TEXT NOT NULL,                 -- and goes right after: of a content, comment or message
+-- Deleted content, comments and messages keep an empty row: the app must still know that they existed, and whose
+-- they were. Content with orders also keeps its title, pictures and place, for its buyers.
+CREATE TABLE leftovers(                -- deleted rows whose quotes, comments and files are still to be removed:
+  place TEXT NOT NULL,                 -- content, comment, message or topic
   id INT NOT NULL,
   PRIMARY KEY(place, id)
 ) WITHOUT ROWID;
@@ -23,17 +23,17 @@ CREATE TRIGGER messages_erased AFTER UPDATE OF recalled_at ON messages WHEN new.
   UPDATE messages SET content = '', media = NULL WHERE id = new.id;
 END;
 
--- The same for what was deleted before.
+-- Erases what was deleted before this migration.
 UPDATE content SET deleted_at = deleted_at WHERE deleted_at IS NOT NULL;
 UPDATE comments SET deleted_at = deleted_at WHERE deleted_at IS NOT NULL;
 UPDATE messages SET recalled_at = recalled_at WHERE recalled_at IS NOT NULL;
-INSERT INTO config SELECT 'gaps', 'full' WHERE EXISTS(SELECT 1 FROM users); -- of the file, see database.ts
+INSERT INTO config SELECT 'gaps', 'full' WHERE EXISTS(SELECT 1 FROM users); -- requests a VACUUM, see database.ts
 
--- By these it is found: notices that quote a comment, and files.
+-- Find notices that quote a deleted comment, and files of deleted rows.
 CREATE INDEX notices_quotes ON notices(comment_id) WHERE comment_id IS NOT NULL;
 CREATE INDEX shown_files_i ON shown_files(id, place);
 
--- Whoever shows a picture as his own keeps it, also one that somebody else has uploaded.
+-- Find users and topics that still show a picture, also one that another user has uploaded.
 CREATE INDEX users_avatar ON users(avatar) WHERE avatar IS NOT NULL;
 CREATE INDEX users_cover ON users(cover) WHERE cover IS NOT NULL;
 CREATE INDEX users_trail ON users(trail_cover) WHERE trail_cover IS NOT NULL;

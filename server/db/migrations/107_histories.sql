@@ -1,4 +1,4 @@
--- A search history that its user clears goes for good, and with it the words that nobody else has searched for.
+-- Clearing a search history now deletes it, and the words that no other user has searched for.
 CREATE TRIGGER search_words_unsaid AFTER UPDATE OF people ON search_words WHEN new.people <= 0 BEGIN
   DELETE FROM search_words WHERE word = new.word;
 END;
@@ -6,6 +6,6 @@ DELETE FROM searches WHERE hidden = 1;
 DELETE FROM search_words WHERE people <= 0;
 ALTER TABLE searches DROP COLUMN hidden;
 
--- Who has looked at what is his own list, which he can delete. The figures count how often, never who: only matches
--- keep for whom they were.
+-- View histories are personal, and users can delete theirs. So the log for statistics stores no user, except for
+-- matches.
 UPDATE events SET user_id = NULL WHERE kind <> 'match' AND user_id IS NOT NULL;

@@ -1,21 +1,21 @@
--- Each save of a form has a name. An entry bears that of its last one, in `client_id`; which other names belong to it is
--- remembered for good, so that nobody writes over something newer without knowing.
+-- Optimistic concurrency control. Each save of a form has a random id, its `name`. `content.client_id` is that of the
+-- latest save; all earlier ones are kept here for good, to detect a form that would overwrite something newer.
 CREATE TABLE saves(
   id INTEGER PRIMARY KEY,
   user_id INT NOT NULL,
   name TEXT NOT NULL,
   content_id INT NOT NULL REFERENCES content,
-  was_published INT NOT NULL DEFAULT 0, -- it has brought the entry out: for apps that don't tell what their user knows
+  was_published INT NOT NULL DEFAULT 0, -- 1: this save published the entry (for older apps, see legacySaves.ts)
   UNIQUE(user_id, name)
 );
 
--- Until now `client_id` named the first save, `version` the last, and `outBy` the one that has brought it out.
+-- Until now, `client_id` was the id of the first save, `version` of the latest, `outBy` of the one that published.
 INSERT INTO saves(user_id, name, content_id) SELECT user_id, client_id, id FROM content WHERE client_id IS NOT NULL;
 INSERT OR IGNORE INTO saves(user_id, name, content_id)
   SELECT user_id, data ->> 'version', id FROM content WHERE data ->> 'version' IS NOT NULL ORDER BY id DESC;
 INSERT OR IGNORE INTO saves(user_id, name, content_id)
   SELECT user_id, row ->> 'data' ->> 'version', content_id FROM edits WHERE row ->> 'data' ->> 'version' IS NOT NULL;
--- Tours, visas and activities had no `outBy`: there the last one may come again.
+-- Tours, visas and activities had no `outBy`: their latest save may be repeated.
 UPDATE saves SET was_published = 1 WHERE name =
   (SELECT data ->> iif(kind IN(11, 12, 50), 'version', 'outBy') FROM content c WHERE c.id = content_id);
 UPDATE content SET client_id = coalesce(
@@ -32,7 +32,7 @@ CREATE TRIGGER content_named AFTER UPDATE OF client_id ON content BEGIN
   INSERT OR IGNORE INTO saves(user_id, name, content_id) VALUES(new.user_id, new.client_id, new.id);
 END;
 
--- What changes without a form goes by a new name, too.
+-- Changes without a form also get a new id.
 CREATE TRIGGER content_begun AFTER INSERT ON content BEGIN
   UPDATE content SET client_id = ifnull(client_id, lower(hex(randomblob(16)))) WHERE id = new.id;
 END;

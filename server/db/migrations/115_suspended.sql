@@ -1,1 +1,1 @@
-ALTER TABLE users ADD COLUMN suspended TEXT; -- why this account is closed to its owner; NULL: it is open
+ALTER TABLE users ADD COLUMN suspended TEXT; -- reason for the suspension; NULL: not suspended

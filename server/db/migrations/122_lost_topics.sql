@@ -1,4 +1,4 @@
--- A topic that a text has lost by an edit may be spoken of nowhere else: `leftovers.ts` looks, and lets it go.
+-- When an edit removes a topic from a text, `leftovers.ts` deletes the topic if it is no longer used.
 CREATE TRIGGER topic_content_lost AFTER DELETE ON topic_content WHEN EXISTS(SELECT 1 FROM topics WHERE id = old.topic_id)
 BEGIN
   INSERT OR IGNORE INTO leftovers VALUES('topic', old.topic_id);

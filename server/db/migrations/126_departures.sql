@@ -1,4 +1,4 @@
--- A tour leaves by the clocks of the city that its first package names. Whoever has booked it leaves with it.
+-- Tours and their orders use the local time of the departure city, which the tour's first SKU names.
 CREATE TABLE tour_zones AS SELECT content_id, (
   SELECT zone_at(lat, lng) FROM dics city
   WHERE type = 3 AND lat IS NOT NULL AND added_by IS NULL AND substr(sku.name, 1, length(city.name)) = city.name

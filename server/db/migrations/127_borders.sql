@@ -1,5 +1,5 @@
--- Time zones now follow the exact borders: towns in China went by the clock of the country next to them. The words that
--- were typed stay, and stand for another moment.
+-- Time zones now follow the exact borders: towns in China had the time of the neighbouring country. The entered time
+-- stays, so the timestamp changes.
 CREATE TABLE region_zones(id INTEGER PRIMARY KEY, zone TEXT);
 INSERT INTO region_zones SELECT region.id, zone_at(city.lat, city.lng) FROM dics region JOIN dics city ON city.id = (
   SELECT id FROM dics WHERE lat IS NOT NULL AND (id = region.id OR parent_id IN(region.id, region.parent_id))
@@ -10,7 +10,7 @@ CREATE TABLE moved(id INTEGER PRIMARY KEY, old_zone TEXT, new_zone TEXT);
 INSERT INTO moved SELECT id, zone,
   iif(lat IS NULL, (SELECT zone FROM region_zones WHERE id = region_id), zone_at(lat, lng))
 FROM content WHERE kind IN(2, 50) AND deleted_at IS NULL;
--- A tour leaves from the city that its first package names. Many leave from the same, which is looked up once.
+-- A tour's first SKU names its departure city. Each city is looked up once, since many tours share it.
 WITH tours AS MATERIALIZED (
   SELECT id, zone, (SELECT name FROM skus WHERE content_id = content.id AND gone = 0 ORDER BY place, id LIMIT 1) AS departure
   FROM content WHERE kind = 11 AND deleted_at IS NULL

@@ -1,4 +1,4 @@
-/** The demo accounts by what they are known for. */
+/** Ids of the demo accounts, by what they are known for. */
 export const BY = {
   planner: 1,
   designer: 2,

@@ -35,7 +35,7 @@ const PROFESSIONS = {
 const INDUSTRIES =
   '会展服务 设计 家居 媒体 旅游服务 礼品 零售 消费电子 美妆 机械设备 食品饮料 新能源 玩具 纺织服装 物流 人工智能 医疗健康 汽车 建材 教育培训'
 
-/** The types carry the keys by which the app names its tabs. */
+/** Each type begins with the key of its tab in the app. */
 const ACTIVITIES = {
   'official 官方活动': '开幕式 新品发布 主题论坛 颁奖典礼 巡馆导览',
   'business 商务对接': '采购对接 项目路演 经销商招募 海外买家 圆桌会',
@@ -46,7 +46,6 @@ const ACTIVITIES = {
   'social 社交娱乐': '城市漫步 桌游夜 羽毛球 剧本杀 露营',
 }
 
-/** What stands for each type of activity. */
 const TYPE_PICTURES: Record<string, Picture> = {
   官方活动: draw.stage('blue', 'square'),
   商务对接: draw.tabletop('cards', 'square'),
@@ -57,10 +56,10 @@ const TYPE_PICTURES: Record<string, Picture> = {
   社交娱乐: draw.city('shanghai', 'golden', 'terrace', 'square'),
 }
 
-/** The pictures of the lists are no user's. */
+/** Owner of the pictures in these lists. */
 const NO_USER = 0
 
-/** Fills every tree and list from which users choose. */
+/** Adds all trees and lists from which users choose. */
 export function addChoices(context: Context): void {
   const { db } = context
   addTree(db, CHOICE.category, CATEGORIES)
@@ -74,7 +73,7 @@ export function addChoices(context: Context): void {
   }
 }
 
-/** The id of a choice by its name; a wrong name in the demo data is a fault of its author. */
+/** Finds a choice by its name. Throws if the demo data has a wrong name. */
 export function choiceId(db: Database, type: number, name: string): number {
   const id = db.value('SELECT max(id) FROM dics WHERE type = ? AND name = ?', type, name)
   if (!id) throw new Error(`no choice "${name}" of type ${type}`)
@@ -120,7 +119,7 @@ interface Place {
   lat: number
 }
 
-/** One line each: a name, ":", and its places with longitude and latitude. Those of China begin with their initial. */
+/** Reads lines like "country: city longitude latitude, …". In china.txt, each name begins with its initial. */
 function readPlaces(file: string): { head: string; places: Place[] }[] {
   const lines = readFileSync(new URL(file, import.meta.url), 'utf8')
     .trim()

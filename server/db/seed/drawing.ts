@@ -5,14 +5,14 @@ import { allPictures, render } from './pictures'
 
 const running = new Map<string, Promise<void>>()
 
-/** Draws the demo picture that belongs at `path`, unless it is there. */
+/** Draws the demo picture for `path`, unless it exists or is being drawn. */
 export function drawPicture(path: string): Promise<void> {
   const drawing = running.get(path) ?? draw(path).finally(() => running.delete(path))
   running.set(path, drawing)
   return drawing
 }
 
-/** Draws all that is missing in `folder`, one by one: whoever waits for a picture comes first. */
+/** Draws all missing pictures, one by one, so that requested ones don't have to wait. */
 export async function drawPictures(folder: string): Promise<void> {
   for (const { key } of allPictures()) await drawPicture(join(folder, key))
 }

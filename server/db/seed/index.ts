@@ -23,7 +23,7 @@ import { addBookings, addOrders, addSales } from './products/addOrders'
 import { addProducts } from './products/addProducts'
 import { addReviews } from './products/addReviews'
 
-/** The demo data by subject; each step may speak of what those above it have added. */
+/** The demo data by subject. Each step may refer to rows of the steps above it. */
 const STEPS: ((context: Context) => void)[] = [
   addConfig,
   addChoices,
@@ -56,8 +56,8 @@ const STEPS: ((context: Context) => void)[] = [
 ]
 
 /**
- * Fills a new database, wholly or not at all: with the demo data, or with the lists from which users choose and nothing
- * else. Says whether it was new.
+ * Fills a new database in one transaction: with the demo data, or only with the lists from which users choose.
+ * Returns false if the database wasn't empty.
  */
 export function seedNewDatabase(context: Context, withDemo: boolean): boolean {
   const { db } = context
@@ -66,7 +66,7 @@ export function seedNewDatabase(context: Context, withDemo: boolean): boolean {
   return true
 }
 
-/** Everything, with the pictures by name alone: `drawPicture` draws them later. */
+/** Adds all demo data. Pictures are only registered: `drawPicture` draws them later. */
 export function addDemoData(context: Context): void {
   for (const add of STEPS) add(context)
 }

@@ -7,7 +7,7 @@ import type { MarkKind } from '../../services/content/marks'
 import { sha256 } from '../../services/secrets'
 import type { Picture } from './pictures'
 
-/** The columns that seed and tests set; every other one has a default. */
+/** Columns set by the demo data or a test. All others have defaults. */
 type Row = Record<string, unknown>
 
 export interface NewUser extends Row {
@@ -24,7 +24,7 @@ export function addUser({ db, now }: Context, user: NewUser = {}): number {
   return db.insert('users', { nickname: '小舟', created_at: now(), ...user })
 }
 
-/** Published now, unless the row says otherwise. */
+/** Adds content, published now by default. */
 export function addContent({ db, now }: Context, content: NewContent): number {
   return db.insert('content', {
     status: publicStatus(content.kind),
@@ -42,7 +42,7 @@ export function addComment(
   return db.insert('comments', { kind: 'comment', body: '不错', created_at: now(), ...comment })
 }
 
-/** One user's like, follow, view … of a target. */
+/** Adds a like, follow, view … */
 export function addMark(
   { db, now }: Context,
   userId: number,
@@ -53,10 +53,9 @@ export function addMark(
   return db.insert('marks', { user_id: userId, kind, target_id: targetId, at })
 }
 
-/** A key made from the name, so that a new seed meets the same addresses. */
+/** The key depends only on the name, so file addresses stay the same in a new database. */
 export const fileKey = (name: string): string => `${sha256(name).slice(0, 32)}.${extensionOf(name, 'image')}`
 
-/** Stores a file under the key of its name. */
 export function addFile(
   { db, now, filesDir }: Context,
   userId: number,
@@ -79,7 +78,7 @@ export function addFile(
   return key
 }
 
-/** Names a picture that is drawn when somebody wants to see it. */
+/** Registers a picture that is drawn later, at its first request or when the server has time. */
 export function addPicture(
   { db, now }: Context,
   userId: number,

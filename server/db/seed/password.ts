@@ -8,13 +8,13 @@ import { PEOPLE } from './people'
 
 const DEMO_ACCOUNTS = 'id <= ? AND phone IS NOT NULL'
 
-/** The password of the demo accounts: the one from the settings, else one that is made up once and kept. */
+/** The password of the demo accounts: from the settings, or a random one that is stored in a file. */
 export async function demoPassword({ db }: Context, dataDir: string, configured: string): Promise<string> {
   const path = join(dataDir, 'demo-password.txt')
   restrictFile(path)
   const storedPassword = readFileSync(path, 'utf8')
   const password = configured || storedPassword || `zhou-${randomInt(100_000, 1_000_000)}`
-  // The file outlives a database that is thrown away; the new accounts have no password yet.
+  // After the database was deleted, the file still exists, but the new accounts have no password yet.
   const isSet = db.value(
     `SELECT 1 FROM users WHERE ${DEMO_ACCOUNTS} AND password IS NOT NULL`,
     PEOPLE.lastAuthor,

@@ -18,7 +18,7 @@ test('the main account can sign in and has what a role application asks for', as
   expect([(await login(madeUp)).code, (await login('chosen-1')).code]).toEqual([400, 0])
   expect(await demoPassword(context, folder, '')).toBe('chosen-1')
 
-  context.db.run('UPDATE users SET password = NULL') // as in a new database beside the old password
+  context.db.run('UPDATE users SET password = NULL') // as in a new database beside an old file
   await demoPassword(context, folder, '')
   expect((await login('chosen-1')).code).toBe(0)
 })

@@ -8,7 +8,7 @@ import { PROFILES } from './profiles'
 
 /** The demo accounts, in the order of their ids and phone numbers: 13800000001, 13800000002 … */
 export const PEOPLE = {
-  /** The one to sign in with: a full profile, verified, with something in every list. */
+  /** The account to sign in with: verified, with a full profile and entries in every list. */
   main: 1,
   friend: 2,
   fan: 3,
@@ -16,9 +16,8 @@ export const PEOPLE = {
   merchant: 5,
   blocked: 6,
   blocking: 7,
-  /** Has just signed up. */
   newcomer: 8,
-  /** More authors, near the main account; the last is number 20. */
+  /** More authors, near the main account. */
   firstAuthor: 9,
   lastAuthor: 20,
 } as const
@@ -44,7 +43,7 @@ const NAMES = [
   '知夏',
 ]
 
-/** Whom the demo accounts look for, in turn. */
+/** The business partners that demo accounts look for, in turn. */
 const WANTED_IDENTITIES = [
   ['采购商', '代理商/分销商'],
   ['展商', '服务商'],
@@ -62,7 +61,7 @@ const BACKGROUNDS = [
 const FACES = PROFILES.map((profile, i) => ('gender' in profile ? face(i, profile.gender) : null))
 const VISITOR_FACES = Array.from({ length: 24 }, (_, i) => face(PROFILES.length + i, 1 + (i % 2)))
 
-/** Adds every demo account, with who follows, knows and blocks whom. */
+/** Adds all demo accounts, with their follows, blocks, business cards and verifications. */
 export function addPeople(context: Context): void {
   const { db } = context
   PROFILES.forEach((profile, i) => {
@@ -71,7 +70,7 @@ export function addPeople(context: Context): void {
       phone: `138${String(i + 1).padStart(8, '0')}`,
       ...SHANGHAI,
       ...profile,
-      // A little apart, so that each has a distance of its own.
+      // Spread out, so that distances differ.
       lat: SHANGHAI.lat + ((i * 7) % 11) / 100,
       lng: SHANGHAI.lng + ((i * 5) % 13) / 100,
       avatar: FACES[i],
@@ -79,7 +78,7 @@ export function addPeople(context: Context): void {
       ...(!isNew && {
         email: `${profile.username}@example.com`,
         card: {
-          range: '全场范围', // wherever the demo runs, somebody is there
+          range: '全场范围', // matches users at any distance
           identities: WANTED_IDENTITIES[i % WANTED_IDENTITIES.length],
           privacy: { cardVisible: OWN_CHOICE },
           cardVisibleCustom: [...CARD_BASE_FIELDS, 'region', 'email'],

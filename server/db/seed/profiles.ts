@@ -10,7 +10,7 @@ export interface Profile {
   tags: string[]
 }
 
-/** What the demo accounts tell about themselves, in the order of their ids. */
+/** Profiles of the demo accounts, in the order of their ids. */
 export const PROFILES: (Profile | { nickname: string })[] = [
   {
     nickname: '林小舟',

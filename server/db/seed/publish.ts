@@ -5,7 +5,7 @@ import { seedOf } from './pictures/random'
 import type { Picture } from './pictures'
 import { addContent, addMark } from './insert'
 
-/** The first id of each kind: the demo content keeps its addresses from one installation to the next. */
+/** The first id of each kind. Fixed ids give demo content the same address in each installation. */
 export const FIRST_IDS = {
   exhibition: 1001,
   post: 2001,
@@ -25,11 +25,11 @@ export interface Entry {
   text: string
   imgs: readonly Picture[]
   likes: number
-  /** More columns of `content`. */
+  /** Additional columns of `content`. */
   row?: Record<string, unknown>
 }
 
-/** Publishes one piece of content, with the people who have seen, liked and kept it since. */
+/** Adds content with its views, likes and favourites. */
 export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ...entry }: Entry): void {
   const at = context.now() - hoursAgo * HOUR_MS
   addContent(context, {
@@ -52,13 +52,13 @@ export function publish(context: Context, { hoursAgo, text, imgs, likes, row, ..
   })
 }
 
-/** So many different people, others for every title. */
+/** Picks `count` different users, with the title as seed. */
 export function sampleUsers(title: string, count: number): number[] {
   const first = Math.abs(seedOf(title)) % 100
   return Array.from({ length: count }, (_, i) => 9 + ((first + i * 37) % 100))
 }
 
-/** Lines become paragraphs; a text with headings of its own stays as it was written. */
+/** Turns lines into paragraphs. A text with headings ("###") stays as it is. */
 export const htmlOf = (text: string): string =>
   text.includes('###')
     ? text
@@ -67,7 +67,6 @@ export const htmlOf = (text: string): string =>
         .map((line) => `<p>${line}</p>`)
         .join('')
 
-/** The id of the content with this title. */
 export function idOf({ db }: Context, title: string): number {
   const id = db.value('SELECT id FROM content WHERE title = ?', title)
   if (!id) throw new Error(`no content named "${title}"`)

@@ -15,7 +15,7 @@ async function startDemo() {
   const { app, context, clock } = await startServer()
   addDemoData(context)
   const signIn = () => client(app, startSession(context, BY.planner))
-  const get = (url: string, query?: object) => signIn().get(url, { ...query }) // a login ends within weeks
+  const get = (url: string, query?: object) => signIn().get(url, { ...query }) // sessions expire after some weeks
   const running = async (): Promise<{ id: number }[]> =>
     (await get('/open/durad/zhan/ongoing', { pageSize: 50 })).data.list
   return { context, clock, get, post: signIn().post, running }
@@ -54,8 +54,8 @@ test('a year later the demo data is as recent as on its first day, and what user
 
   clock.now += 400 * DAY_MS + HOUR_MS
   expect(await running()).toEqual([])
-  processDueOrders(context) // the server may have run since
-  context.db.run('ALTER TABLE content ADD COLUMN seen_at INT') // and know more than before
+  processDueOrders(context) // a running server does this
+  context.db.run('ALTER TABLE content ADD COLUMN seen_at INT') // as after an update
   for (const _start of ['first', 'second']) expect(shiftDemoData(context)).toBe(true)
   expect((await running()).map(({ id }) => id)).toEqual(others)
   expect(await alive()).toEqual({

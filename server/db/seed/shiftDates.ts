@@ -6,7 +6,7 @@ import type { Database } from '../database'
 
 const DATES = /\d{4}-\d\d-\d\d/g
 
-/** What moves with the days. A change shows in its moments, and in these columns. */
+/** Tables whose dates are shifted. A row counts as changed if one of these columns or a time column differs. */
 const TRACKED_COLUMNS = {
   users: [],
   content: ['status', 'title', 'body', 'imgs', 'power', 'price', 'place', 'data'],
@@ -25,11 +25,11 @@ const tables = Object.keys(TRACKED_COLUMNS) as Table[]
 interface DemoRecord {
   at: number
   lastUser: number
-  /** What was looked at. A later version may know more columns. */
+  /** The compared columns: a later version may have more. */
   columns: Record<Table, string[]>
 }
 
-/** Keeps what the demo data looks like, and when it was written. */
+/** Stores a snapshot of the demo data and its date. */
 export function recordDemoData({ db, now }: Context): void {
   const columns = columnsOf(db)
   const record: DemoRecord = { at: now(), lastUser: db.value('SELECT max(id) FROM users')!, columns }
@@ -38,13 +38,12 @@ export function recordDemoData({ db, now }: Context): void {
     db.run(`INSERT INTO demo SELECT '${name}', id, json_array(${columns[name]}) FROM ${name}`)
 }
 
-/** Whether the first accounts are those of the demo. */
 export const hasDemoAccounts = (context: Context): boolean => config(context, 'demo') !== undefined
 
 /**
- * At a start on a later day the demo data is as young as on its first: as much has just happened, and as much is still to
- * come. What users have written or changed stays as it is, with all that it belongs to. Where people have signed up
- * nothing moves any more: then the answer is false.
+ * Moves the demo data to the current date, so that there is always as much news and as much ahead as on its first
+ * day. Rows that users wrote or changed keep their dates, like those around them. Once a user has signed up, nothing
+ * moves any more, and the result is false.
  */
 export function shiftDemoData(context: Context): boolean {
   const { db, now } = context
@@ -76,14 +75,14 @@ export function shiftDemoData(context: Context): boolean {
   return true
 }
 
-/** Its columns with a time. Whether a notice was read matters to nobody else. */
+/** Columns with a timestamp, except `read_at`: a notice that was read doesn't count as changed. */
 const timeColumnsOf = (db: Database, name: Table): string[] =>
   db.column(
     "SELECT name FROM pragma_table_info(?) WHERE (name = 'at' OR name GLOB '*_at') AND name <> 'read_at'",
     name,
   )
 
-/** What takes place abroad keeps its hour, also where clocks have been changed since. */
+/** Content abroad keeps its local time, also when daylight saving time begins or ends. */
 const shiftedValue = (name: Table, column: string): string =>
   name === 'content' && ['start_at', 'end_at'].includes(column)
     ? `same_time(same_time(${column}, zone, NULL) + :ms, NULL, zone)`
@@ -96,7 +95,7 @@ const columnsOf = (db: Database) =>
 
 const idsIn = (name: Table): string => `(SELECT id FROM demo WHERE name = '${name}')`
 
-/** What somebody has changed is the demo's no more, nor is anything else that he would then read in a wrong order. */
+/** Removes changed rows from the snapshot, and rows that would otherwise appear in a wrong order beside them. */
 function untrackChangedRows(db: Database, columns: DemoRecord['columns']): void {
   const untrack = (name: Table, which: string) =>
     db.run(`DELETE FROM demo WHERE name = '${name}' AND ${which}`)
@@ -119,7 +118,7 @@ function untrackChangedRows(db: Database, columns: DemoRecord['columns']): void 
     untrack(name, `id IN (SELECT id FROM ${name} WHERE (${list}) IN (${foreign(name, list)}))`)
 }
 
-/** Some dates stand in words: when an exhibition is open, when a tour leaves. */
+/** Shifts dates within texts, such as the opening days of an exhibition. */
 function shiftDateTexts(db: Database, ms: number): void {
   for (const [name, column] of [
     ['content', 'data'],
@@ -135,7 +134,7 @@ function shiftDateTexts(db: Database, ms: number): void {
   }
 }
 
-/** The figures of each day, from what has moved and what has not. */
+/** Rebuilds the daily statistics after the shift. */
 function recountDays(db: Database): void {
   db.run('DELETE FROM user_days')
   db.run('DELETE FROM content_days')

@@ -12,7 +12,7 @@ const videoFile = (name: string, width: number, height: number) => ({
 const tall = (name: string) => videoFile(name, 540, 960)
 const wide = (name: string) => videoFile(name, 960, 540)
 
-/** What demo videos play. Each film begins with the picture that is its video's cover. */
+/** Files of the demo videos. The first frame of each is the cover of its video. */
 export const VIDEO_FILES = {
   hall: tall('hall.mp4'),
   tea: tall('tea.mp4'),
@@ -34,13 +34,13 @@ export const VIDEO_FILES = {
 
 export type VideoFile = keyof typeof VIDEO_FILES
 
-/** As a video keeps it. */
+/** The fields that a video post stores about its file. */
 export function videoFileFacts(name: VideoFile): object {
   const { key, width, height } = VIDEO_FILES[name]
   return { videos: key, videoWidth: width, videoHeight: height }
 }
 
-/** Each is as long as the others. */
+/** Length of each video. */
 const SECONDS = 24
 
 /** A voice message: five seconds from a tea table. */

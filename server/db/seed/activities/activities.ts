@@ -10,22 +10,22 @@ export interface Activity {
   tag: string
   text: string
   img: Picture
-  /** More pictures of it. */
+  /** More pictures. */
   more?: readonly Picture[]
   place: string
-  /** Elsewhere than in Shanghai. */
+  /** Shanghai by default. */
   city?: string
-  /** Days from today, the hour at which it begins, and how many hours it lasts. */
+  /** Start in days from today, its hour, and the length in hours. */
   day: number
   at: number
   hours: number
   seats: number
   joined: number
-  /** Yuan a person. */
+  /** Yuan per person. */
   fee?: number
 }
 
-/** Where they take place, by the name that their places share: latitude and longitude. */
+/** Latitude and longitude of venues, by a part of their names. */
 export const POINTS: Record<string, readonly [number, number]> = {
   东岸会展中心: [EAST_SHORE.lat, EAST_SHORE.lng],
   尧光能源: [31.38, 121.25],

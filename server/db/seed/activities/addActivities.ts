@@ -74,7 +74,6 @@ function addActivity(context: Context, activity: Activity, i: number): void {
   }
 }
 
-/** The same place is always as far away. */
 function pointOf(place: string): { lat: number; lng: number } {
   const name = Object.keys(POINTS).find((known) => place.includes(known))
   if (!name) throw new Error(`no point for "${place}"`)
@@ -82,7 +81,7 @@ function pointOf(place: string): { lat: number; lng: number } {
   return { lat, lng }
 }
 
-/** One person's place in an activity, as a ticket of the wallet. */
+/** Signs a user up for an activity, with a ticket. */
 export function addTicket({ db, now }: Context, activityId: number, buyer: number, status: string): number {
   const { user_id, title, price, start_at } = db.get<
     Pick<ContentRow, 'user_id' | 'title' | 'price' | 'start_at'>

@@ -13,7 +13,7 @@ interface GroupActivity {
 
 const MAX_GUESTS = 12
 
-/** Who goes to the same activity talks in its group; the demo account is in none until it signs up. */
+/** Adds group chats for the guests of activities. The main account is in none until it signs up. */
 export function addActivityGroups({ db, now }: Context): void {
   const activities = db.all<GroupActivity>(
     `SELECT id, user_id, title, imgs AS avatar FROM content

@@ -10,7 +10,7 @@ import { addTicket } from './addActivities'
 const ME = BY.planner
 const STARS = draw.landscape('mountains', 'night', 'square')
 
-/** A wallet with a ticket of each kind; the activity of one of them is gone. */
+/** Adds tickets in each state for the main account, one of them for a deleted activity. */
 export function addTickets(context: Context): void {
   const { db, now } = context
   const gone = addContent(context, {

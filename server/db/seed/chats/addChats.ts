@@ -32,7 +32,7 @@ interface Message {
   text: string
   type?: number
   media?: string
-  /** More columns of `messages`. */
+  /** Additional columns of `messages`. */
   row?: object
 }
 
@@ -96,7 +96,7 @@ export function addChats(context: Context): void {
 const coverOf = ({ db }: Context, contentId: number): string =>
   db.value<string>('SELECT imgs FROM content WHERE id = ?', contentId)!.split(';')[0]
 
-/** A post as the share sheet passes it on. */
+/** A share card of a post. */
 function postCard(context: Context, from: number, id: number): Message {
   const post = 'SELECT title, user_id AS authorId FROM content WHERE id = ?'
   const { title, authorId } = context.db.get<{ title: string; authorId: number }>(post, id)!
@@ -112,7 +112,7 @@ function postCard(context: Context, from: number, id: number): Message {
 const messagesOf = (lines: readonly Line[], other: number): Message[] =>
   lines.map(([from, text]) => ({ from: from === 'me' ? BY.planner : other, text }))
 
-/** Writes messages of the last hours, the newest `hoursAgo`; everybody has read them. */
+/** Adds messages, the newest from `hoursAgo`, and marks them as read by all members. */
 function addMessages(
   { db, now }: Context,
   chatId: number,
@@ -121,7 +121,7 @@ function addMessages(
 ): void {
   messages.forEach(({ from, text, type = MESSAGE.text, media = null, row }, i) => {
     const left = messages.length - 1 - i
-    // A pause every twelve lines, so that the conversation shows its days.
+    // A pause after every twelve messages spreads the chat over several days.
     const at = now() - hoursAgo * HOUR_MS - left * 2 * MINUTE_MS - Math.floor(left / 12) * 19 * HOUR_MS
     db.insert('messages', {
       chat_id: chatId,

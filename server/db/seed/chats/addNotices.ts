@@ -48,7 +48,7 @@ export function addNotices(context: Context): void {
       content: `@林小舟 ${['你来看', '这是不是你说的那家', '在吗'][i]}`,
     })
   })
-  // The lists go by id: later ones come later.
+  // Lists are sorted by id, so ids must follow the dates.
   for (const notice of notices.sort((a, b) => a.created_at - b.created_at)) db.insert('notices', notice)
 }
 
@@ -62,7 +62,7 @@ interface Sale {
   imgs: string
 }
 
-/** Notices about the newest orders, ratings and reviews of the main account, in the texts that the services send. */
+/** Notices about the latest orders, ratings and reviews of the main account, in the texts of the services. */
 function tradeNews({ db }: Context): object[] {
   const sale = (kind: string, status: string): Sale =>
     db.get<Sale>(
@@ -117,7 +117,7 @@ function tradeNews({ db }: Context): object[] {
   ]
 }
 
-/** Notices about the newest sign-ups for the main account's activities. */
+/** Notices about the latest sign-ups for the main account's activities. */
 const signUpNews = ({ db }: Context): object[] =>
   db
     .all<Sale>(

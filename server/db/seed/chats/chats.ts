@@ -1,7 +1,7 @@
 /** A line of a private chat: "me" is the main account. */
 export type Line = readonly [from: 'me' | 'you', text: string]
 
-/** With the friend: three days before a build-up. */
+/** Chat with the friend, three days before the build-up. */
 export const FRIEND_CHAT: readonly Line[] = [
   ['you', '在吗，图改好了'],
   ['me', '在，刚开完会'],
@@ -33,7 +33,7 @@ export const FRIEND_CHAT: readonly Line[] = [
   ['me', '效果图发我一张，我给业主看看'],
 ]
 
-/** What follows the picture, the file and the cards of that chat. */
+/** The end of that chat, after its picture, file and cards. */
 export const FRIEND_CHAT_END: readonly Line[] = [
   ['me', '收到，好看！'],
   ['you', '语音你听一下，现场就是这个声音'],

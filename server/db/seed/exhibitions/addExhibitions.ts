@@ -10,7 +10,6 @@ import { addMark } from '../insert'
 import { sampleUsers, FIRST_IDS, publish } from '../publish'
 import { type Exhibition, EXHIBITIONS, VENUES } from './exhibitions'
 
-/** Exhibitions that are open, that begin within a month, and later ones. */
 export function addExhibitions(context: Context): void {
   EXHIBITIONS.forEach((exhibition, i) => addExhibition(context, exhibition, i))
 }

@@ -141,13 +141,12 @@ export interface Exhibition {
   english: string
   venue: keyof typeof VENUES
   category: string
-  /** The first day, counted from today. */
+  /** First day, in days from today. */
   from: number
   days: number
-  /** What there is to see, in a sentence or two. */
   about: string
   imgs: readonly Picture[]
-  /** The planner, unless it says otherwise. */
+  /** The planner by default. */
   by?: Author
 }
 

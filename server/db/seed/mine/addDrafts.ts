@@ -55,7 +55,7 @@ export function addDrafts(context: Context): void {
   changePublished(context)
 }
 
-/** One more thing that the user is still writing on, while others read what stands there. */
+/** Adds unpublished changes to a public post. */
 function changePublished({ db, now }: Context): void {
   const post = db.get<{ id: number; title: string }>(
     'SELECT id, title FROM content WHERE user_id = ? AND kind = ? AND public ORDER BY id DESC',

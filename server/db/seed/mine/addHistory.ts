@@ -8,7 +8,7 @@ import * as draw from '../pictures'
 const ME = BY.planner
 const STICKERS = { 收到: draw.still('oneBear', 'square'), 喝茶: draw.still('espresso', 'square') }
 
-/** Some favourites of each kind, and what was looked at of late. */
+/** Adds favourites and recently viewed content of each kind. */
 export function addHistory(context: Context): void {
   const { db, now } = context
   const others = (kind: number, count: number) =>

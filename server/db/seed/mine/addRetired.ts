@@ -11,7 +11,7 @@ import { addContent } from '../insert'
 import * as draw from '../pictures'
 import { htmlOf } from '../publish'
 
-/** What the planner offered once, and the season's first tour, which waits for its reviewers again. */
+/** Content that was taken offline, and a tour that is in review again. */
 const RETIRED = [
   {
     kind: KIND.exhibition,

@@ -4,7 +4,7 @@ import { BY } from '../authors'
 
 const ME = BY.planner
 
-/** A year of readers, of whom more come every month and on weekends. Likes and comments are counted where they are. */
+/** Adds a year of views, shares and followers. Triggers already count likes and comments. */
 export function addStats({ db, now }: Context): void {
   const ownContent = db.column(
     'SELECT id FROM content WHERE user_id = ? AND public AND power = 0 ORDER BY likes DESC',
@@ -23,7 +23,7 @@ export function addStats({ db, now }: Context): void {
     }
   }
 
-  // The first visit of each reader, and each follower's first day.
+  // The first view of each user, and each follow.
   db.run(
     `INSERT INTO events(kind, owner_id, content_id, at)
      SELECT 'view', c.user_id, c.id, m.at FROM marks m JOIN content c ON c.id = m.target_id
@@ -33,7 +33,7 @@ export function addStats({ db, now }: Context): void {
   db.run(
     `INSERT INTO events(kind, owner_id, at) SELECT 'follow', target_id, at FROM marks WHERE kind = 'follow'`,
   )
-  // Some fans have left in between and come back.
+  // Some users followed, and have unfollowed since.
   for (let i = 0; i < 9; i++) {
     add('follow', now() - (40 + i) * DAY_MS)
     add('unfollow', now() - (i * i * 0.4 + 0.5) * DAY_MS)

@@ -5,7 +5,7 @@ export type Point = readonly [x: number, y: number]
 type Attributes = Record<string, string | number | undefined>
 type Stop = string | readonly [at: number, colour: string]
 
-/** The places of the copies that make an edge soft. */
+/** Offsets of the copies that make an edge soft. */
 const AROUND = [
   [-1, -0.4],
   [0.4, -1],
@@ -16,7 +16,7 @@ const AROUND = [
 
 const short = (value: number): string => String(Math.round(value * 10) / 10)
 
-/** One drawing: shapes lie on top of those drawn before them. */
+/** An SVG canvas. Each shape covers those drawn before it. */
 export class Art {
   readonly random: Random
   private readonly defs: string[] = []
@@ -71,14 +71,14 @@ export class Art {
     })
   }
 
-  /** Draws what `draw` draws as one group: moved, clipped, blurred or see-through as a whole. */
+  /** Groups everything that `draw` adds, to move, clip, blur or fade it as a whole. */
   group(more: Attributes, draw: () => void): void {
     this.shapes.push(`<g${written(more)}>`)
     draw()
     this.shapes.push('</g>')
   }
 
-  /** A group with its own origin, scale and turn. */
+  /** A group with its own origin, scale and rotation. */
   at(x: number, y: number, scale: number | Point, draw: () => void, turn = 0): void {
     const [sx, sy] = typeof scale === 'number' ? [scale, scale] : scale
     this.group({ transform: `translate(${x} ${y}) rotate(${turn}) scale(${sx} ${sy})` }, draw)
@@ -90,7 +90,7 @@ export class Art {
       this.group({ transform: `translate(${x * size} ${y * size})` }, () => draw(1 / AROUND.length))
   }
 
-  /** Draws something that floats above what lies below; its shadow falls to the lower right. */
+  /** Draws something raised, with a shadow to the lower right. */
   lifted(height: number, draw: () => void): void {
     for (const part of [1.25, 0.95, 0.65, 0.35]) {
       this.group({ transform: `translate(${height * part} ${height * part})`, opacity: 0.12 }, () => {
@@ -114,12 +114,12 @@ export class Art {
     this.ellipse(x, y, rx, ry, fill)
   }
 
-  /** The soft shadow of something that stands on the ground. */
+  /** A soft shadow on the ground. */
   shadow(x: number, y: number, rx: number, ry: number, opacity = 0.35, colour = '#0b0d26'): void {
     this.glow(x, y, rx, ry, colour, opacity)
   }
 
-  /** Darker corners lead the eye to the middle. */
+  /** Darkens the corners. */
   vignette(opacity = 0.3): void {
     this.fill(
       this.radial(
@@ -186,7 +186,7 @@ export class Art {
 
   private shape(tag: string, attributes: Attributes): void {
     const { opacity, ...rest } = attributes
-    // Said of the paint instead of the shape, opacity needs no layer of its own: ten times faster.
+    // Opacity of the paint needs no layer of its own, unlike that of the shape: ten times faster.
     const see = { 'fill-opacity': opacity, 'stroke-opacity': opacity }
     const plain = { fill: this.inked(rest.fill), stroke: this.inked(rest.stroke) }
     this.shapes.push(`<${tag}${written({ ...rest, ...see, ...(this.ink ? plain : {}) })}/>`)

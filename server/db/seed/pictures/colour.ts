@@ -5,7 +5,7 @@ function parse(colour: string): Rgb {
   return [value >> 16, (value >> 8) & 255, value & 255]
 }
 
-/** The colour a part of the way from `from` to `to`; both are "#rrggbb". */
+/** Blends two colours ("#rrggbb"): `part` 0 is `from`, 1 is `to`. */
 export function mix(from: string, to: string, part: number): string {
   const start = parse(from)
   const end = parse(to)
@@ -16,7 +16,6 @@ export function mix(from: string, to: string, part: number): string {
 export const lighten = (colour: string, part: number): string => mix(colour, '#ffffff', part)
 export const darken = (colour: string, part: number): string => mix(colour, '#0b0d26', part)
 
-/** The colour with an opacity from 0 to 1. */
 export function clear(colour: string, opacity: number): string {
   return `rgba(${parse(colour).join(',')},${Number(opacity.toFixed(3))})`
 }

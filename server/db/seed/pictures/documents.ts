@@ -2,7 +2,7 @@ import type { Art } from './art'
 
 const INK = '#5d6b80'
 
-/** A document on a table, 900 × 567, photographed from above. What is written on it can't be read. */
+/** A document of 900 × 567 on a table, photographed from above, with illegible text. */
 function onTable(art: Art, paper: readonly string[], draw: () => void, blur = 0): void {
   art.fill(art.fade(['#8a7460', '#5d4a3c'], [1, 1]))
   for (let y = 40; y < art.height; y += 90) art.rect(0, y, art.width, 2, '#4a3a2f', { opacity: 0.35 })
@@ -26,7 +26,7 @@ function lines(art: Art, x: number, y: number, widths: readonly number[], step =
   widths.forEach((width, i) => art.rect(x, y + i * step, width, height, INK, { rx: 6, opacity: 0.7 }))
 }
 
-/** An identity card from the front; this photo has been shaken. */
+/** The front of an identity card, in a blurred photo. */
 export const drawCardFront = (art: Art): void =>
   onTable(
     art,

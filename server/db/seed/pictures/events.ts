@@ -18,7 +18,7 @@ export interface BoothLook {
   above: keyof typeof HANGING
 }
 
-/** One stand at the corner of two aisles, its neighbours out of focus. */
+/** A stand at the corner of two aisles, its neighbours out of focus. */
 export function drawBooth(art: Art, look: BoothLook): void {
   const { random, width, height } = art
   const aside = 0.4 - 8.6 * Math.tan((look.turn * Math.PI) / 180)
@@ -74,7 +74,7 @@ export function drawBooth(art: Art, look: BoothLook): void {
   art.glow(width * 0.5, height * 0.2, width * 0.8, height * 0.35, look.light, 0.3)
 }
 
-/** What hangs above a stand, so that it is found from afar. */
+/** A sign above a stand, visible from afar. */
 const HANGING = { ring: hangRing, lamps: hangLamps, cloths: hangCloths }
 
 function hangRing(space: Space, { air, accent, light }: BoothLook): void {
@@ -225,7 +225,7 @@ function drawListener(art: Art, x: number, y: number, size: number, tint: string
   art.rect(x + size * 0.77, head - size * 1.93, size * 1.36, size * 0.9, rim, { rx: 2, opacity: 0.9 })
 }
 
-/** Colleagues squeeze into one picture. */
+/** A group photo of colleagues. */
 export function drawTeam(art: Art, look: HallLook, faces: readonly Partial<Face>[]): void {
   const { random, width, height } = art
   art.fill(look.air)

@@ -58,7 +58,7 @@ export function anyFace(random: Random, wishes: Partial<Face> = {}): Face {
   }
 }
 
-/** Head and shoulders, 200 units wide, down to below any picture; the chin lies on the origin. */
+/** Head and shoulders, 200 units wide, with the chin at the origin. */
 export function drawFace(art: Art, face: Face): void {
   drawHairBehind(art, face)
   drawShoulders(art, face)

@@ -10,7 +10,7 @@ export interface HallLook {
   carpet: string
   sun: string
   stands: readonly string[]
-  /** Metres of the viewer's eyes: 1.7 in the aisle, 7 on the gallery. */
+  /** Eye level of the viewer in metres: 1.7 in the aisle, 7 on the gallery. */
   eye: number
   horizon: number
   turn?: number

@@ -18,14 +18,14 @@ const SHAPES = {
   tall: [900, 1200],
   square: [960, 960],
   wide: [1200, 900],
-  film: [810, 1440],
+  film: [810, 1440], // part of file names, which existing databases contain
   cinema: [1440, 810],
   avatar: [300, 300],
 } as const
 
 type Shape = keyof typeof SHAPES
 
-/** An illustration that the demo data shows. It is drawn once, when somebody wants it or the server has time. */
+/** A generated illustration of the demo data, drawn at its first request or when the server has time. */
 export interface Picture {
   key: string
   name: string
@@ -36,7 +36,7 @@ export interface Picture {
 
 const named = new Map<string, Picture>()
 
-/** Every picture that the demo data has named so far. */
+/** All pictures registered so far. */
 export const allPictures = (): Picture[] => [...named.values()]
 
 function picture(name: string, shape: Shape, draw: Picture['draw']): Picture {
@@ -106,7 +106,7 @@ export const factory = (colour: string, air: string, shape: Shape = 'tall') =>
 export const portrait = (name: string, look: Portrait) =>
   picture(`portrait-${name}`, 'avatar', (art) => drawPortrait(art, look))
 
-/** Photos that applicants have sent; nobody else gets them. */
+/** Private photos of verification documents. */
 export const documents = {
   cardFront: picture('document-card-front', 'wide', drawCardFront),
   cardBack: picture('document-card-back', 'wide', drawCardBack),

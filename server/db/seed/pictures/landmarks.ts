@@ -1,6 +1,6 @@
 import { type Art, type Point } from './art'
 
-/** How a building takes the light of its hour. */
+/** Colours of a building at a time of day. */
 export interface Facade {
   light: string
   mid: string
@@ -58,7 +58,7 @@ function spire(art: Art, { mid }: Facade, x: number, from: number, to: number, w
   )
 }
 
-/** A symmetric outline given by its right half from the top down. */
+/** A symmetric outline, given by its right half from top to bottom. */
 function turned(art: Art, facade: Facade, half: readonly Point[], x = 0): void {
   const right = half.map(([dx, y]): Point => [x + dx, -y])
   const left = half.map(([dx, y]): Point => [x - dx, -y]).reverse()

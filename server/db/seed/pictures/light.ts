@@ -1,4 +1,4 @@
-/** A time of day: what it does to sky, air and lamps. */
+/** Colours of sky, haze and lamps at a time of day. */
 export interface Light {
   /** From the zenith to the horizon. */
   sky: readonly [string, string, string]

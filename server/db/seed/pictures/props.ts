@@ -3,8 +3,7 @@ import { clear, darken, lighten, mix } from './colour'
 import { drawLimb } from './people'
 
 /**
- * Things that stand on the origin, about 100 units tall and lit from the left.
- * `colour` is the one that carries the thing.
+ * Objects that stand on the origin, about 100 units tall and lit from the left. `colour` is their main colour.
  */
 export type Prop = (art: Art, colour: string) => void
 

@@ -1,4 +1,4 @@
-/** Numbers that look random and are the same at every start: a picture never changes its content. */
+/** Seeded random number generator: a picture looks the same each time it is drawn. */
 export class Random {
   constructor(private state: number) {}
 
@@ -23,7 +23,7 @@ export class Random {
   }
 }
 
-/** A seed from a name, so that each picture has its own and keeps it. */
+/** Hashes a name to a seed. */
 export function seedOf(name: string): number {
   let seed = 2166136261
   for (const letter of name) seed = Math.imul(seed ^ letter.codePointAt(0)!, 16777619)

@@ -5,7 +5,7 @@ import * as sights from './landmarks'
 import { type Light, type LightName, LIGHTS } from './light'
 import { drawFigure, someone } from './people'
 
-/** A landmark, where it stands and how tall it is, as parts of the picture. */
+/** A landmark with its position and height, as parts of the picture. */
 type Place = readonly [sight: Landmark, x: number, height: number]
 
 export const CITIES = {
@@ -84,11 +84,11 @@ export type CityName = keyof typeof CITIES
 export interface SkylineView {
   city: CityName
   light: LightName
-  /** What lies between the city and the viewer. */
+  /** The foreground. */
   front: 'water' | 'road' | 'terrace'
 }
 
-/** A city that everybody knows by its outline. */
+/** A city with a well-known skyline. */
 export function drawSkyline(art: Art, view: SkylineView): void {
   const light: Light = LIGHTS[view.light]
   const ground = art.height * 0.7
@@ -183,7 +183,7 @@ function floodlit(light: Light, far: number): Facade {
   return { ...plain, light: mix(plain.light, '#ffd9a0', 0.5), mid: mix(plain.mid, '#c98a8a', 0.32) }
 }
 
-/** Rows of plain houses; `far` is the share of haze before them. */
+/** Rows of plain houses; `far` is the share of haze in front of them. */
 function drawBlocks(art: Art, light: Light, ground: number, tallest: number, far: number): void {
   const { random, width, height } = art
   const facade = facadeOf(light, far)
@@ -317,7 +317,7 @@ function drawRoad(art: Art, light: Light, ground: number): void {
   }
 }
 
-/** Somebody looks at the city from a terrace. */
+/** A person who looks at the city from a terrace. */
 function drawTerrace(art: Art, light: Light): void {
   const { random, width, height } = art
   const floor = height * 0.965

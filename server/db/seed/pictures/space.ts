@@ -6,14 +6,14 @@ export type Spot = readonly [x: number, y: number, z: number]
 
 export interface Camera {
   eye: Spot
-  /** Degrees to the right. Uprights stay upright, as an architect draws them. */
+  /** Rotation to the right, in degrees. Vertical lines stay vertical. */
   turn?: number
   /** The height of the horizon and the middle, as parts of the picture. */
   horizon?: number
   middle?: number
-  /** Larger is closer, as with a lens; 1 shows about 53° over the picture's width. */
+  /** Zoom: 1 shows about 53° over the picture's width. */
   lens?: number
-  /** What distance fades into, and the metres at which nothing else is left. */
+  /** Colour of the haze, and the distance in metres at which it hides everything. */
   haze?: string
   sight?: number
 }
@@ -28,7 +28,7 @@ export interface Box {
 
 const NEAR = 0.3
 
-/** Puts things of three dimensions into a picture. */
+/** A camera that projects 3D shapes into a picture. */
 export class Space {
   private readonly focus: number
   private readonly sin: number
@@ -43,12 +43,12 @@ export class Space {
     this.cos = Math.cos(((camera.turn ?? 0) * Math.PI) / 180)
   }
 
-  /** Where a spot in front of the camera lies in the picture. */
+  /** Projects a point in front of the camera. */
   point(spot: Spot): Point {
     return this.project(this.seen(spot))
   }
 
-  /** Pixels of one metre at this spot. */
+  /** Pixels per metre at this point. */
   scale(spot: Spot): number {
     return this.focus / Math.max(this.depth(spot), NEAR)
   }

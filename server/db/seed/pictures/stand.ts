@@ -25,7 +25,7 @@ export interface Stand {
   light: string
 }
 
-/** One exhibitor's stand: walls, a printed picture, goods on plinths, a counter, people. */
+/** An exhibitor's stand: walls, a printed picture, goods on plinths, a counter, people. */
 export function drawStand(space: Space, stand: Stand): void {
   const { art } = space
   const { at, width, depth, height, colour, accent, light } = stand

@@ -5,7 +5,7 @@ import { type Prop } from './props'
 export interface StillLife {
   wall: string
   floor: string
-  /** Left to right: the thing, its colour, its height as a part of the picture. */
+  /** From left to right: object, colour, and height as a part of the picture. */
   things: readonly (readonly [Prop, string, number])[]
   back: 'window' | 'arch' | 'sun'
 }

@@ -1,13 +1,13 @@
 import { type Art } from './art'
 import { clear, darken, lighten, mix } from './colour'
 
-/** Something seen from above, about 100 units across around the origin. */
+/** An object seen from above, about 100 units wide, with its centre at the origin. */
 export type Item = (art: Art, colour: string) => void
 
 export interface Tabletop {
   table: 'wood' | 'cloth' | 'stone'
   colour: string
-  /** Each thing with its colour, place and size as parts of the width, and turn. */
+  /** Objects with their colour, position and size (as parts of the width) and rotation. */
   items: readonly (readonly [item: Item, colour: string, x: number, y: number, size: number, turn?: number])[]
 }
 

@@ -4,7 +4,6 @@ import { addComment, addMark } from '../insert'
 import { sampleUsers, idOf } from '../publish'
 import { COMMENTS, type Reply, type Voice } from './comments'
 
-/** The conversations below posts. */
 export function addComments(context: Context): void {
   for (const [title, comments] of Object.entries(COMMENTS)) {
     for (const { by, text, likes, imgs = [], replies = [] } of comments) {
@@ -14,7 +13,7 @@ export function addComments(context: Context): void {
   }
 }
 
-/** A comment with its replies, written at some time since the content appeared. */
+/** Adds a comment with its replies, spread over the time since the content was published. */
 export function addWithReplies(
   context: Context,
   contentId: number,
@@ -46,7 +45,7 @@ export function addWithReplies(
   })
 }
 
-/** As a phone names it: "上海". */
+/** The city as phones name it: "上海" instead of "上海市". */
 const cityOf = ({ db }: Context, userId: number): string =>
   (db.value<string>('SELECT city FROM users WHERE id = ?', userId) || '上海市').replace(/市$/, '')
 

@@ -3,7 +3,7 @@ import type { Context } from '../../../context'
 import { sampleUsers, idOf } from '../publish'
 import { FILED_UNDER, TOPICS } from './topics'
 
-/** A text joins the topics that it names. */
+/** Adds topics with the posts whose texts name them. */
 export function addTopics(context: Context): void {
   const { db } = context
   Object.entries(TOPICS).forEach(([name, info], place) => {
@@ -14,7 +14,7 @@ export function addTopics(context: Context): void {
       db.insert('topic_content', { topic_id: topicId, content_id: contentId })
     }
     db.run('UPDATE topics SET cover = ? WHERE id = ?', coverOf(context, topicId), topicId)
-    // The few demo users have all seen nearly every post; they don't all care for every topic.
+    // Nearly all demo users have seen every post, and would watch every topic.
     db.run(
       'DELETE FROM topic_watchers WHERE topic_id = ? AND user_id NOT IN (SELECT value FROM json_each(?))',
       topicId,
@@ -23,7 +23,7 @@ export function addTopics(context: Context): void {
   })
 }
 
-/** A picture of its posts that no other topic has. */
+/** Picks a picture of the topic's posts, if possible one that no other topic uses. */
 function coverOf({ db }: Context, topicId: number): string {
   const albums = db.all<{ imgs: string }>(
     `SELECT imgs FROM content WHERE power = 0 AND id IN (SELECT content_id FROM topic_content WHERE topic_id = ?)`,
@@ -35,7 +35,7 @@ function coverOf({ db }: Context, topicId: number): string {
   )
 }
 
-/** What everybody looks for, the most wanted first. */
+/** Adds popular searches, the most frequent first. */
 export function addSearches({ db, now }: Context): void {
   const words = [
     '法兰克福',

@@ -2,7 +2,7 @@ import * as draw from '../pictures'
 import type { Picture } from '../pictures'
 import type { Author } from '../authors'
 
-/** A known author, or one of the visitors by number (21 to 108). */
+/** A known author, or the id of a visitor (21 to 108). */
 export type Voice = Author | number
 
 export type Reply = readonly [by: Voice, text: string, likes?: number]
@@ -15,7 +15,7 @@ export interface Comment {
   replies?: readonly Reply[]
 }
 
-/** Conversations under the posts, videos and exhibitions with these titles. */
+/** Comments, by the title of the post, video or exhibition. */
 export const COMMENTS: Readonly<Record<string, readonly Comment[]>> = {
   '这只熊，今天被抱了 312 次': [
     {

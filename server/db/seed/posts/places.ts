@@ -1,4 +1,4 @@
-/** Where a post was made, as its columns. */
+/** Places of posts, as columns of `content`. */
 export interface Place {
   place: string
   address: string

@@ -8,14 +8,14 @@ export interface Post {
   by: Author
   hoursAgo: number
   title: string
-  /** One paragraph a line; "#topic#" and "@nickname" become links. */
+  /** Lines become paragraphs, and "#topic#" and "@nickname" links. */
   text: string
   imgs: readonly Picture[]
   likes: number
-  /** The title of the exhibition that it points to. */
+  /** Title of the linked exhibition. */
   expo?: string
   place?: Place
-  /** Who sees it, one of `SEEN_BY`; the last two go by `listed`. */
+  /** Audience, a value of `SEEN_BY`. The last two refer to `listed`. */
   power?: number
   listed?: readonly Author[]
   /** Sections below the text. */

@@ -1,4 +1,4 @@
-/** What people gather around, with the line under its name; the first have most watchers. */
+/** Topics with their descriptions, the most watched first. */
 export const TOPICS: Readonly<Record<string, string>> = {
   城市漫步: '出差的缝隙里，给城市留半天',
   布展日记: '灯亮之前的那些夜晚',
@@ -26,7 +26,7 @@ export const TOPICS: Readonly<Record<string, string>> = {
   签证经验: '材料怎么备，面试问什么',
 }
 
-/** Posts that belong to a topic although their texts don't name it. */
+/** Titles of posts that belong to a topic without naming it. */
 export const FILED_UNDER: Readonly<Record<string, readonly string[]>> = {
   城市漫步: ['出差第三晚，窗外的塔比我先下班', '法兰克福，雨停的那个下午'],
   名片背后的故事: ['展后第几天联系客户最好？'],

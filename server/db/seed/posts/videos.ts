@@ -13,7 +13,7 @@ export interface Video {
   file: VideoFile
   likes: number
   place?: Place
-  /** Topics, by name. */
+  /** Names of topics. */
   tags?: string[]
 }
 
@@ -166,7 +166,7 @@ export const VIDEOS: readonly Video[] = [
   },
 ]
 
-/** What people write across the first video, with the second at which it flies by. */
+/** Danmaku of the first video: the second and the text. */
 export const DANMAKU: readonly (readonly [second: number, text: string])[] = [
   [0.6, '前排！'],
   [1.4, '这个光太绝了'],
@@ -185,7 +185,7 @@ export const DANMAKU: readonly (readonly [second: number, text: string])[] = [
   [19.2, '明天见！'],
 ]
 
-/** The same over the evening by the river. */
+/** Danmaku of the video “上海，晚安”. */
 export const EVENING_DANMAKU: typeof DANMAKU = [
   [0.8, '天空好美'],
   [2.1, '横过来看更好看'],

@@ -11,7 +11,7 @@ const ME = BY.planner
 
 const STATES = ['unpaid', 'open', 'done', 'cancelled', 'refunding', 'refunded']
 
-/** The main account buys of everybody, and a friend buys of it: a tour and a visa in each state. */
+/** Adds a tour and a visa order in each state, both bought by the main account and sold by it to a friend. */
 export function addOrders(context: Context): void {
   const others = (kind: number) =>
     context.db.column(
@@ -31,7 +31,7 @@ export function addOrders(context: Context): void {
       for (const ids of products) addOrder(context, buyer, ids[i % ids.length], status, 2 + i * 31)
 }
 
-/** What sells well: others who are on a tour, and on the last one of these wait for a place; and who has a visa. */
+/** Adds orders of other users: tours are partly booked, and visas are done. */
 export function addSales(context: Context): void {
   const products = context.db.all<{ id: number; title: string; seats: number | null }>(
     `SELECT id, title, data ->> 'maxnum' AS seats FROM content
@@ -88,7 +88,7 @@ function addOrder(
   if (status === 'done' && product.start_at) moveToPastTour(context, id, product.end_at! - product.start_at)
 }
 
-/** Who is back from a tour was on it the last time that it was offered. */
+/** Dates a finished order back to an earlier departure of the tour. */
 function moveToPastTour({ db, now }: Context, orderId: number, length: number): void {
   const home = now() - 6 * DAY_MS
   const left = home - length
@@ -106,7 +106,7 @@ const personOf = (name: string, id: number) => ({
   phone: `138${String(id).padStart(8, '0')}`,
 })
 
-/** Two stands and two tickets of exhibitions, and one of each sold. */
+/** Adds booths and tickets of exhibitions, both booked and sold by the main account. */
 export function addBookings(context: Context): void {
   const book = (kind: 'booth' | 'ticket', buyer: number, title: string, contact: object): void => {
     const id = idOf(context, title)

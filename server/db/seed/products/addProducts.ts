@@ -11,13 +11,12 @@ import { tabletop } from '../pictures'
 import { FIRST_IDS, htmlOf, publish } from '../publish'
 import { type Tour, TOURS, type Visa, VISAS } from './products'
 
-/** Tours and visas with what they cost. */
 export function addProducts(context: Context): void {
   TOURS.forEach((tour, i) => addTour(context, tour, i))
   VISAS.forEach((visa, i) => addVisa(context, visa, i))
 }
 
-/** When a tour leaves and comes home, as its page says it. */
+/** A tour's dates, as its page shows them. */
 export const periodText = (start: number, end: number): string => `${dateText(start)}至${dateText(end)}`
 
 const SAMPLE = tabletop('passports')

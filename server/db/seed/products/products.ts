@@ -7,15 +7,15 @@ interface Product {
   country: string
   text: string
   imgs: readonly Picture[]
-  /** Yuan, of the cheapest choice. */
+  /** Yuan, for the cheapest SKU. */
   price: number
   by?: Author
-  /** On sale, unless it says otherwise. */
+  /** On sale by default. */
   state?: 'in review' | 'rejected'
 }
 
 export interface Tour extends Product {
-  /** Days from today until the departure, and how many days it takes. */
+  /** Days until the departure, and length in days. */
   leaves: number
   days: number
   seats: number
@@ -156,7 +156,7 @@ export interface Visa extends Product {
   valid: string
   stay: string
   entries: string
-  /** Applied for online: the passport stays at home. */
+  /** Applied for online, without sending the passport. */
   isOnline?: boolean
 }
 

@@ -1,4 +1,4 @@
-/** Opinions from those who were there: the score (1 to 5) and the words. */
+/** A score from 1 to 5 and a text. */
 export type Opinion = readonly [score: number, text: string]
 
 const EXHIBITION: readonly Opinion[] = [
@@ -58,7 +58,7 @@ const ANY: readonly Opinion[] = [
   [4, '好评，期待更多选择。'],
 ]
 
-/** Twenty-five each, under the content with these titles. */
+/** Reviews, by the title of the content. */
 export const REVIEWS: Readonly<Record<string, readonly Opinion[]>> = {
   '栖居 · 家具与生活方式展': [...EXHIBITION, ...ANY],
   '法兰克福消费品展 8 天 6 晚': [...TOUR, ...ANY],
