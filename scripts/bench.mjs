@@ -1,16 +1,16 @@
-// `npm run bench`: how quick the app feels on a phone of middling speed. Made for people to read: it fails nothing.
+// `npm run bench`: measures how fast the app feels on an average phone. Only prints its results, and never fails.
 import { spawn } from 'node:child_process'
 import { browser as findBrowser, buildApp, installPackages, stop } from './setup.mjs'
 
 const PORT = process.env.PORT ?? 4170
 const HOME = `http://localhost:${PORT}/`
 /**
- * What `fixedWork` takes on that phone, and on the computer that the limits were set on, slowed 4 times. Any other
- * computer is slowed until it takes as long there.
+ * Time of `fixedWork` on an average phone. The processor is slowed down until it takes as long on this computer, so
+ * that results are comparable.
  */
 const PHONE_MS = 50
 const FEED_CARDS = 500
-/** One start may be disturbed; the one in the middle counts. */
+/** Runs per measurement. The median counts, since a single run may be disturbed. */
 const RUNS = 5
 const FRAME_MS = 1000 / 60
 
@@ -67,7 +67,7 @@ async function measureSlowdown() {
   return Math.max(1, rate)
 }
 
-/** What an app does most, in the page: it makes elements out of data and lays them out. */
+/** Typical work of the app, run in the page: creates elements from data and lays them out. */
 function fixedWork() {
   const start = performance.now()
   const list = document.createElement('div')
@@ -83,14 +83,14 @@ function fixedWork() {
   return performance.now() - start
 }
 
-/** A phone whose user knows the app. */
+/** Opens a page as an emulated phone that has passed the introduction. */
 async function openPhone() {
   const context = await browser.newContext({ ...devices['Pixel 7'], locale: 'zh-CN' })
   await context.addInitScript(() => {
     localStorage.setItem('app:privacy_mode_v', '"agreed"')
     localStorage.setItem('app:has_shown_guide', 'true')
 
-    /** Resolves with the time of the first frame in which `isSo` holds. */
+    /** Resolves with the time of the first frame in which `condition` holds. */
     window.frameWhen = (condition) =>
       new Promise((resolve) => {
         const check = (time) => (condition() ? resolve(time) : requestAnimationFrame(check))
@@ -111,7 +111,7 @@ function median(values) {
   return values.sort((a, b) => a - b)[values.length >> 1]
 }
 
-/** On phones that have never seen the app, so that nothing is there yet. */
+/** First visits start with an empty browser cache. */
 async function measureFirstVisits() {
   const times = []
   for (let visit = 0; visit < RUNS; visit++) {
@@ -130,7 +130,7 @@ async function measureStarts(page) {
 
   const starts = []
   for (let start = 0; start < RUNS; start++) {
-    await page.waitForTimeout(3000) // what an idle phone does after a start is no part of the next one
+    await page.waitForTimeout(3000) // background work of the last start must not disturb this one
     await page.reload()
     starts.push(await page.evaluate(async () => [await window.firstScreen, await window.firstCard]))
   }
@@ -170,14 +170,14 @@ async function measureTaps(page) {
     const ms = await opened
     await page.waitForTimeout(1000)
     await page.goBack()
-    await page.waitForTimeout(1500) // a page takes no taps as soon as it appears
+    await page.waitForTimeout(1500) // a page ignores taps right after it appears
     return ms
   }
   const first = []
   let place
   for (let start = 0; start < RUNS; start++) {
     await page.reload()
-    await page.waitForTimeout(4000) // an idle phone fetches what the first taps need
+    await page.waitForTimeout(4000) // the app prefetches files when it is idle
     await area.evaluate((element) => element.scrollBy(0, 1000))
     await page.waitForTimeout(500)
     place = await scrollTop()
@@ -193,12 +193,12 @@ async function measureTaps(page) {
   await page.unroute(feed)
 }
 
-/** From the finger that leaves the screen to the first picture of the next video. */
+/** From the end of a swipe to the first frame of the next video. */
 async function measureVideos(page) {
-  // Further down, the tabs are folded away.
+  // The tabs are hidden further down.
   await page.locator('main .scroll-area.list').evaluate((element) => element.scrollTo(0, 0))
   await page.getByRole('navigation').getByText('视频', { exact: true }).tap()
-  await page.waitForTimeout(1000) // a page just opened takes no taps
+  await page.waitForTimeout(1000) // a new page ignores taps
   await page
     .getByRole('article')
     .filter({ visible: true, hasText: '00:24' })
@@ -206,7 +206,7 @@ async function measureVideos(page) {
     .tap({ position: { x: 40, y: 40 } })
   const frames = []
   for (let swipe = 0; swipe < 5; swipe++) {
-    // One film runs, and the next waits behind it.
+    // The current video plays, and the next one is preloaded.
     await page.waitForFunction(() => {
       const videos = [...document.querySelectorAll('video')]
       const isWaiting = (video) => video.paused && !video.currentTime && video.readyState === 4
@@ -242,15 +242,15 @@ async function measureStack(page) {
       await page.evaluate((id) => (location.hash = `/pages/info/info?id=${id}&n=${Math.random()}`), lordid)
       await page.waitForFunction((count) => document.querySelectorAll('.page-frame').length === count, open)
     }
-    await page.waitForTimeout(600) // a second link too soon is taken for a double tap
+    await page.waitForTimeout(600) // a second link too soon would count as a double tap
     if ([1, 10, 20].includes(open))
       report(`memory with ${open} open pages`, await megabytes(), 15 + open, 'MB')
   }
 }
 
 /**
- * The demo posts over and over, until there are enough of them, under a steady finger. What counts is what the
- * user sees: a frame that repeats the one before although the feed should have moved.
+ * Scrolls through a feed of repeated demo posts, and counts dropped frames: those that show the same as the frame
+ * before, although the feed should have moved.
  */
 async function measureScrolling(page) {
   const { list } = await feedOf(page, 100)
@@ -281,7 +281,7 @@ async function measureScrolling(page) {
       y: 600,
       yDistance: -2000,
       speed: 2000,
-      gestureSourceType: 'mouse', // glides like a finger; touches are not synthesized without a screen
+      gestureSourceType: 'mouse', // scrolls like a finger; touches can't be synthesized in a headless browser
     })
     cards = Math.max(cards, await page.locator('article').count())
   }

@@ -1,6 +1,6 @@
 import data from '@mdn/browser-compat-data' with { type: 'json' }
 
-/** The oldest browsers that the app runs in, as README.md and index.html name them. */
+/** The oldest supported browsers, which README.md and index.html also name. */
 const OLDEST_BROWSERS = { safari_ios: 16.4, chrome_android: 111, firefox: 125 }
 
 const isTooNew = ({ __compat: { support } }) =>
@@ -12,11 +12,12 @@ const isTooNew = ({ __compat: { support } }) =>
 const message = 'Some of the browsers that README.md names lack it.'
 const interfaces = Object.entries(data.api)
 
-/** What the linter keeps out of the app: classes such as `CloseWatcher`, functions such as `URL.canParse`. */
+/** Classes that the linter forbids because some of these browsers lack them, such as `CloseWatcher`. */
 export const newGlobals = interfaces
   .filter(([, members]) => members.__compat && isTooNew(members))
   .map(([name]) => ({ name, message }))
 
+/** Static functions that some of these browsers lack, such as `URL.canParse`. */
 export const newFunctions = interfaces.flatMap(([object, members]) =>
   Object.entries(members)
     .filter(([name, member]) => name.endsWith('_static') && isTooNew(member))

@@ -1,4 +1,4 @@
-// `npm run build`: all that `npm start` does before it starts the server. One that runs meanwhile goes on.
+// `npm run build`: builds the app like `npm start`, without starting a server. A running server isn't interrupted.
 import { buildApp, installPackages, stop } from './setup.mjs'
 
 await installPackages()

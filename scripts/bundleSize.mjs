@@ -1,17 +1,17 @@
-// How much script a start and a page may cost, in gzipped KB and in files: exact figures, so they cannot flicker.
+// Bundle size limits, in gzipped KB and in files. Unlike times, these figures are the same in every run.
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 
 /** The app with its home page. */
 const START_KB = 100
-/** What most pages share. */
+/** The chunk that most pages share. */
 const COMMON_KB = 70
 const PAGE_KB = 55
-/** A page and what it shares with others: each file is a request. */
+/** Files that opening a page may request, with the chunks that it shares. */
 const PAGE_FILES = 12
 const MIN_SHOWN = 3
 
-/** Prints each figure that is over its limit, and the largest that are not; 1 when one is over. */
+/** Prints all figures over their limits and the largest others. Returns 1 if any is over. */
 export function checkBundleSize() {
   const chunks = JSON.parse(readFileSync('dist/.vite/manifest.json', 'utf8'))
   const sizes = new Map()
@@ -20,7 +20,7 @@ export function checkBundleSize() {
     return sizes.get(file)
   }
 
-  /** The script files that loading `key` brings, without those already there. */
+  /** Script files that `key` loads, without those in `known`. */
   const filesOf = (key, known = new Set()) => {
     const files = new Set()
     const visit = (name) => {
@@ -32,7 +32,7 @@ export function checkBundleSize() {
     visit(key)
     return files
   }
-  /** Whether a file needs itself, by way of others: it would run before these are there. */
+  /** A file in an import cycle would run before the files that it needs. */
   const isInImportCycle = (key) => {
     const seen = new Set()
     const reaches = (name) =>

@@ -1,4 +1,4 @@
-// `npm run check`: format, lint and types, side by side, of what has changed since the last time.
+// `npm run check`: format, lint and types, in parallel, for all files that have changed since the last run.
 import { runChecks } from './checks.mjs'
 import { installPackages } from './setup.mjs'
 

@@ -1,6 +1,6 @@
 import { tool } from './setup.mjs'
 
-/** Writes down what a check has found, so that the next one reads only what has changed since. */
+/** Caches the results of a check, so that the next run only reads changed files. */
 const cacheOptions = (name) => [
   '--cache',
   '--cache-strategy',
@@ -12,8 +12,8 @@ const types = (name, command, project) => () =>
   tool(command, ['-p', project, '--incremental', '--tsBuildInfoFile', `.cache/types/${name}`])
 
 /**
- * Everything that is found without running the project. The linter's rules on imports look into other files, which
- * its cache doesn't notice: `isQuick` takes that into the bargain.
+ * All static checks. `isQuick` uses the linter's cache, which may miss errors in imports: their rules also read other
+ * files, whose changes the cache doesn't notice.
  */
 const checks = ({ isQuick }) => [
   ['format', () => tool('prettier', ['--check', '--log-level=warn', ...cacheOptions('prettier'), '.'])],
@@ -23,7 +23,7 @@ const checks = ({ isQuick }) => [
   ['types of server and tests', types('server', 'tsc', 'tsconfig.node.json')],
 ]
 
-/** Runs them side by side; gives the names of those that found something. */
+/** Runs all checks in parallel. Returns the names of those that failed. */
 export async function runChecks(how) {
   const failed = []
   await Promise.all(

@@ -4,8 +4,9 @@ import type { Plugin } from 'vite'
 const loader = fileURLToPath(new URL('../src/platform/retryableImport.ts', import.meta.url))
 
 /**
- * Lets `retryableImport` fetch what each `import()` needs, in place of Vite's own helper, which tries nothing twice. And lets
- * the start page show its boat before the app's styles have come: a window stays white until those in its head are there.
+ * Replaces Vite's preload helper by `retryableImport`, which retries failed chunks of `import()`. Also moves the app's
+ * stylesheet from the head to the body, since a page stays white until the styles in its head are loaded: so the splash
+ * screen shows at once.
  */
 export function chunkRetry(): Plugin {
   return {

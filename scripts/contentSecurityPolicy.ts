@@ -1,10 +1,10 @@
 import type { Plugin } from 'vite'
 import { sha256 } from './builtFiles.ts'
 
-/** Another server that runs the app's tests for developers, see `pages/dev/rg`. */
+/** Server that runs the app's tests for developers, see `pages/dev/rg`. */
 const REGRESSION_URL = 'http://localhost:4790'
 
-/** The hosts that are written into the build: of the API, of stored media, and whatever else has an address. */
+/** Origins of all addresses in the build's settings, such as those of the API and of media. */
 function builtInOrigins(): string[] {
   const addresses = Object.entries(process.env)
     .filter(([name, value]) => name.startsWith('VITE_') && /^https?:\/\//.test(value ?? ''))
@@ -13,8 +13,8 @@ function builtInOrigins(): string[] {
 }
 
 /**
- * Says in the start page what it may load and run: nothing that somebody has slipped into a text. It stands in the
- * page itself, so that it also holds without the server and in update packages.
+ * Content Security Policy: blocks injected scripts (XSS). A meta tag of the page, so that it also applies offline and
+ * in update packages.
  */
 export function contentSecurityPolicy(): Plugin {
   return {

@@ -1,4 +1,4 @@
-// `npm run dev`: the same app with live reload, in front of the same server.
+// `npm run dev`: starts the server, and the app with hot reload.
 import { installPackages, run, settings, tool } from './setup.mjs'
 
 await installPackages()
@@ -7,5 +7,5 @@ const programs = [
   tool('vite', ['--host'], settings()),
 ]
 await Promise.race(programs)
-process.emit('SIGINT', 'SIGINT') // "q" ends Vite alone: the server would keep its port
+process.emit('SIGINT', 'SIGINT') // "q" only ends Vite: the server would go on and keep its port
 await Promise.all(programs)

@@ -1,7 +1,7 @@
-// For commands that run a program of the server by itself: `node --import ./scripts/env.mjs …`
+// Loads packages and settings for commands that run a server module: `node --import ./scripts/env.mjs …`
 import { installPackages, settings, stop } from './setup.mjs'
 
-// What root has made, nobody else can change.
+// Files that root has created can't be changed by other users.
 process.on('uncaughtException', (error) => {
   if (error.code === 'EACCES')
     stop(`No access to ${error.path}. Run this as the user who runs the server; they should own it, too.`)
@@ -10,5 +10,5 @@ process.on('uncaughtException', (error) => {
   process.exit(1)
 })
 
-await installPackages() // Node resolves `--import tsx` after this
+await installPackages() // before Node resolves `--import tsx`
 Object.assign(process.env, settings())

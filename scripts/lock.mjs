@@ -1,4 +1,4 @@
-// Uses Node alone, since nothing else may be there yet.
+// Uses only Node, since packages may not be installed yet.
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { linkSync, mkdirSync, rmSync } from 'node:fs'
@@ -8,21 +8,21 @@ import { setTimeout as delay } from 'node:timers/promises'
 const RETRY_MS = 200
 
 /**
- * A lock between the commands of this project: runs `work` once no other command holds it. It is a Unix socket, because
- * the system closes that with its process, even after SIGKILL: a dead command blocks nobody. `work` gets its file
- * descriptor; a program that inherits this holds the lock, too.
+ * A mutex between the commands of this project: runs `work` when no other command holds the lock. It is a Unix socket,
+ * since the system closes that with its process, even after SIGKILL. `work` gets its file descriptor: a child process
+ * that inherits it also holds the lock.
  *
- * A socket gets the name of the lock only when it listens already, so one that refuses a connection is dead. Its name
- * stays, and the others go on to the next number: a command that removed it could hit the new socket of another one.
+ * A socket gets the lock's name only after it listens, so one that refuses connections is dead. Its file stays, and the
+ * others go on to the next number: deleting it could hit the new socket of another command.
  */
 export async function withLock(work) {
   const socket = createServer((client) => client.destroy())
-  const ownPath = `.cache/${randomUUID()}` // relative to the project, since the path of a socket must be short
+  const ownPath = `.cache/${randomUUID()}` // relative, since the path of a socket must be short
   let number = 0
   const name = () => `.cache/lock-${number}`
   await errorCodeOf(async () => {
     mkdirSync('.cache', { recursive: true })
-    // Writable for all users: they have to connect to see whether a command of root still runs.
+    // Writable for all users, who must connect to find out whether a command of root is still running.
     await once(socket.listen({ path: ownPath, writableAll: true }), 'listening')
   })
   let hasLogged = false
@@ -37,7 +37,7 @@ export async function withLock(work) {
     await delay(RETRY_MS)
   }
   try {
-    return await work(socket._handle?.fd) // a few file systems have no sockets: there it runs without a lock
+    return await work(socket._handle?.fd) // without a lock on file systems that have no sockets
   } finally {
     if (!errorCode) rmSync(name(), { force: true })
     socket.close()

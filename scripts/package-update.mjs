@@ -1,9 +1,9 @@
-// `npm run package-update -- "What is new; one more thing" [--force]`: offers the app as it stands to the
-// apps that run an older version. Raise "version" and "versionCode" in package.json first.
+// `npm run package-update -- "What is new; one more thing" [--force]`: publishes the current app as an update for
+// installed apps. Raise "version" and "versionCode" in package.json first.
 //
-//   DATA_DIR/update-key.pem       the makers' key. Apps take packages of the key they were built with, so keep it.
+//   DATA_DIR/update-key.pem       signing key. Keep it: apps only accept packages signed with the key of their build.
 //   DATA_DIR/updates/<code>.wgt   the package, served as "/updates/<code>.wgt"
-//   table config, key "version"   the offer that "/open/app/version/check" makes from then on
+//   table config, key "version"   the update that "/open/app/version/check" offers
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'

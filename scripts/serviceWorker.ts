@@ -3,7 +3,7 @@ import app from '../package.json' with { type: 'json' }
 import { builtFiles, sha256 } from './builtFiles.ts'
 import { publicKey } from './updateKey.mjs'
 
-/** Puts "app-worker.js" beside the built app, with the list of its files written in. */
+/** Builds the service worker "app-worker.js", which contains the list of files to precache. */
 export function serviceWorkerPlugin(): Plugin {
   let folder: string
   return {

@@ -1,5 +1,5 @@
-// What a fresh clone lacks, made on first use: packages, the built app, a browser for the tests.
-// Uses Node alone, since nothing else may be there yet.
+// Sets up a fresh clone on first use: installs packages, builds the app, finds a browser for the tests.
+// Uses only Node, since packages may not be installed yet.
 import { execFileSync, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
@@ -16,7 +16,7 @@ import {
 } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import util from 'node:util' // whole: an old Node, which `installPackages` refuses, has no `parseEnv`
+import util from 'node:util' // not by name: old versions of Node, which `installPackages` refuses, have no `parseEnv`
 import { folderError } from '../server/startupChecks.mjs'
 import { withLock } from './lock.mjs'
 import { privateKey, publicKey } from './updateKey.mjs'
@@ -27,24 +27,24 @@ const parentPid = process.ppid
 const HOUR_MS = 3600_000
 
 const children = new Set()
-/** The signal that ends all of them, and then this program. */
+/** The signal that ends all child processes, and then this one. */
 let receivedSignal = ''
 
-/** The environment, and where it is silent, the file ".env". */
+/** Settings from the environment, or else from the file ".env". */
 export const settings = (file = '.env') => ({
   ...(existsSync(file) && util.parseEnv(readFileSync(file, 'utf8'))),
   ...process.env,
 })
 
-/** Ends the program with one sentence instead of a stack trace. */
+/** Exits with one sentence instead of a stack trace. */
 export function stop(sentence) {
   console.error(`\n${sentence}`)
   process.exit(1)
 }
 
 /**
- * Runs a program in the project with its output shown; resolves with its exit code. When it is interrupted, all ends:
- * nothing goes on with the half of a thing. `options` are those of `spawn`.
+ * Runs a program with its output shown, and resolves with its exit code. If it is interrupted, this process ends, too:
+ * nothing continues with a partial result. `options` are those of `spawn`.
  */
 export function run(command, args, env = {}, options = {}) {
   return new Promise((resolve) => {
@@ -53,10 +53,10 @@ export function run(command, args, env = {}, options = {}) {
     const interrupt = (signal) => {
       receivedSignal = signal
       if (options.detached) process.kill(-child.pid, 'SIGKILL')
-      else child.kill('SIGINT') // at another signal the browser tests leave their servers behind
+      else child.kill('SIGINT') // with other signals, the browser tests leave their servers running
     }
     process.on('SIGINT', interrupt).on('SIGTERM', interrupt)
-    // npm passes a signal to its shell, which ends without telling anybody.
+    // npm sends a signal only to its shell, which ends without passing it on.
     const watch = setInterval(() => {
       if (process.ppid === parentPid) return
       clearInterval(watch)
@@ -66,7 +66,7 @@ export function run(command, args, env = {}, options = {}) {
       clearInterval(watch)
       process.off('SIGINT', interrupt).off('SIGTERM', interrupt)
       children.delete(child)
-      if (['SIGINT', 'SIGTERM'].includes(signal)) receivedSignal ||= signal // Ctrl-C may reach it first
+      if (['SIGINT', 'SIGTERM'].includes(signal)) receivedSignal ||= signal // Ctrl-C may reach the child first
       if (!receivedSignal) resolve(code ?? 1)
       else if (!children.size) exitWithSignal(receivedSignal)
     }
@@ -75,19 +75,19 @@ export function run(command, args, env = {}, options = {}) {
   })
 }
 
-/** Whoever has called this program hears that it isn't done. */
+/** Ends by the signal itself, so that the caller sees the interruption. */
 function exitWithSignal(signal) {
   console.error('Stopped.')
   process.removeAllListeners(signal)
   process.kill(process.pid, signal)
 }
 
-/** Runs a tool that the packages brought along. */
+/** Runs a command-line tool of the installed packages. */
 export const tool = (name, args, env) => run(join('node_modules', '.bin', name), args, env)
 
 const hasContent = (name, value) => existsSync(name) && readFileSync(name, 'utf8') === value
 
-/** Installs the packages unless those of this lock file are in place. */
+/** Installs the packages if the lock file or Node's version has changed. */
 export async function installPackages() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
@@ -109,9 +109,9 @@ export async function installPackages() {
 async function install(lock) {
   console.log('Installing packages …')
   const options = {
-    // Interrupted, npm would wait for what it compiles, which takes a minute: both end with their group.
+    // Interrupted, npm would wait a minute for its compilers. As a process group, all are killed at once.
     detached: true,
-    // If this program is killed, npm goes on, and a second one beside it would fail.
+    // npm inherits the lock. It keeps running if this process is killed, and a second npm would fail.
     stdio: ['inherit', 'inherit', 'inherit', lock],
   }
   const code = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {}, options)
@@ -122,7 +122,7 @@ async function install(lock) {
     )
 }
 
-/** A short text that changes when any file below these paths does. */
+/** Hash of all files below these paths, by size and modification time. */
 function fingerprint(paths) {
   const hash = createHash('sha256')
   const add = (path) => {
@@ -137,22 +137,22 @@ function fingerprint(paths) {
   return hash.digest('hex')
 }
 
-/** The settings that are written into the build. Open apps take no update of another key than that of theirs. */
+/** Settings that become part of the build. They include the public key with which apps verify updates. */
 export function builtIn(env) {
   const builtInSettings = Object.entries(env).filter(([name]) => /^(VITE|OPERATOR)_/.test(name))
   return { VITE_UPDATE_KEY: publicKey(privateKey(env)), ...Object.fromEntries(builtInSettings.sort()) }
 }
 
-/** In each whole build: a short text of the sources and settings that it was made of. */
+/** Marks a complete build, with the hash of its sources and settings. */
 const SOURCE_HASH_FILE = '.made-of'
 
-/** Where the build before lies for the moment in which another one takes its place. */
+/** Holds the previous build for the moment in which the new one replaces it. */
 const PREVIOUS_BUILD = '.cache/former'
 
-/** Builds the app into `dist/` unless the build there is of these very sources and settings; `before` runs only if not. */
+/** Builds the app into `dist/` if sources or settings have changed. `before` runs only before a build. */
 export async function buildApp(before = async () => {}) {
   const env = settings()
-  const error = folderError(env.DATA_DIR || 'data') // it holds the key that is built in
+  const error = folderError(env.DATA_DIR || 'data') // contains the key for the build
   if (error) stop(error)
   const builtInSettings = builtIn(env)
   const files = fingerprint([
@@ -171,7 +171,8 @@ export async function buildApp(before = async () => {}) {
   const isBuilt = () => hasContent(join('dist', SOURCE_HASH_FILE), sources)
   if (isBuilt()) return 0
   return withLock(async () => {
-    if (!existsSync('dist') && existsSync(PREVIOUS_BUILD)) renameSync(PREVIOUS_BUILD, 'dist') // the last one was killed in that moment
+    // A build was killed while it replaced the previous one.
+    if (!existsSync('dist') && existsSync(PREVIOUS_BUILD)) renameSync(PREVIOUS_BUILD, 'dist')
     return isBuilt() ? 0 : build(sources, builtInSettings, before)
   })
 }
@@ -180,18 +181,18 @@ async function build(sources, builtInSettings, before) {
   await before()
   console.log('Building the app …')
   const next = newBuildFolder()
-  const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock'] // others may build beside it
+  const options = ['--outDir', next, '--logLevel', 'error', '--bypass-lock'] // several builds may run at once
   const code = await tool('vite', ['build', ...options], builtInSettings)
   if (code) return code
   writeFileSync(join(next, SOURCE_HASH_FILE), sources)
   rmSync(PREVIOUS_BUILD, { recursive: true, force: true })
-  if (existsSync('dist')) renameSync('dist', PREVIOUS_BUILD) // a running server has an app all the while
+  if (existsSync('dist')) renameSync('dist', PREVIOUS_BUILD) // a running server always has an app to serve
   renameSync(next, 'dist')
   rmSync(PREVIOUS_BUILD, { recursive: true, force: true })
   return 0
 }
 
-/** Each build has its own. What was cut off goes with one that begins an hour later. */
+/** Returns a new folder for a build, and deletes those of builds interrupted over an hour ago. */
 function newBuildFolder() {
   mkdirSync('.cache', { recursive: true })
   for (const name of readdirSync('.cache').filter((name) => name.startsWith('next-'))) {
@@ -210,12 +211,12 @@ function findOnPath(names) {
         accessSync(path, constants.X_OK)
         return path
       } catch {
-        // not here: look on
+        // not in this folder
       }
     }
 }
 
-/** The first one has no windows to draw, which takes a fifth less work. */
+/** The headless shell comes first: it takes a fifth less processor time. */
 const BROWSERS = [
   'chromium-headless-shell',
   'chromium',
@@ -224,7 +225,7 @@ const BROWSERS = [
   'google-chrome-stable',
 ]
 
-/** Undefined when the machine has none. */
+/** Path of an installed Chromium, or undefined. */
 export async function findBrowser() {
   const { chromium } = await import('@playwright/test')
   const playwrightBrowser = chromium.executablePath()
@@ -235,7 +236,7 @@ export async function findBrowser() {
   )
 }
 
-/** The Chromium for the browser tests: the machine's own, else one that is installed now. */
+/** Returns the Chromium for the browser tests, and installs one if there is none. */
 export async function browser() {
   const found = await findBrowser()
   if (found) return found
@@ -250,7 +251,7 @@ export async function browser() {
       execFileSync('apt-get', ['update', '-qq'], options)
       execFileSync('apt-get', ['install', '-y', '-qq', BROWSERS[0], 'fonts-noto-cjk'], options)
     } catch {
-      // the sentence below says what to do
+      // `stop` below says what to do
     }
   } else {
     await tool('playwright', ['install', 'chromium'])

@@ -1,4 +1,4 @@
-// `npm start`: a living app from a fresh clone, and within seconds from then on.
+// `npm start`: installs, builds and starts everything, also in a fresh clone.
 import { addressError } from '../server/startupChecks.mjs'
 import { buildApp, installPackages, run, settings, stop } from './setup.mjs'
 
@@ -6,7 +6,7 @@ await installPackages()
 if (await buildApp(checkAddress)) stop('The app could not be built: see the lines above.')
 process.exit(await run(process.execPath, ['--import', 'tsx', 'server/main.ts'], settings()))
 
-/** Says before a build what the server would say after it. */
+/** Reports a wrong address before the build, not after it. */
 async function checkAddress() {
   const { HOST, PORT } = settings()
   const error = await addressError(HOST || 'localhost', PORT || 8080)

@@ -8,7 +8,7 @@ import { expect, onTestFinished, test } from 'vitest'
 
 const FILES = 10
 
-/** Builds an app of ten files. Before it writes the one that the test names, it ends who has called it. */
+/** Fake Vite that writes ten files. Before file `END_BEFORE`, it sends a signal to the process that called it. */
 const BUILD_TOOL = `#!/usr/bin/env node
 const { mkdirSync, writeFileSync } = require('node:fs')
 const { VITE_NAME, END_BEFORE, SIGNAL, GROUP } = process.env
@@ -22,7 +22,7 @@ for (let file = 0; file < ${FILES}; file++) {
   writeFileSync(folder + '/' + file, VITE_NAME)
 }
 `
-/** Fails while another one installs, as npm does. The first `KILLS` of them kill the command that has called them. */
+/** Fake npm, which fails while another one installs. The first `KILLS` runs kill the command that called them. */
 const NPM = `#!/bin/sh
 mkdir installing || exit 1
 echo >> installed
@@ -32,7 +32,7 @@ mkdir -p node_modules/.bin && cp build-tool node_modules/.bin/vite
 rmdir installing
 `
 
-/** The scripts as they are, in a project that is built in no time. */
+/** Copies the real scripts into a project with a fake build. */
 function project() {
   const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -50,7 +50,7 @@ function project() {
 
   return {
     folder,
-    /** Gives what the script has said, and how it has ended: by a code or a signal. */
+    /** Runs a script. Returns its output, and its exit code or signal. */
     async run(script: string, env: NodeJS.ProcessEnv) {
       const child = spawn(process.execPath, [join(folder, 'scripts', script)], {
         detached: true, // in a group of its own, as in a terminal
@@ -63,7 +63,7 @@ function project() {
       })
       let output = ''
       for (const stream of [child.stdout, child.stderr]) stream.on('data', (text) => (output += text))
-      const [code, signal] = await once(child, 'close') // also of what it has left behind
+      const [code, signal] = await once(child, 'close') // when its child processes have ended, too
       return { output, exit: signal ?? code }
     },
     app: () =>
@@ -98,7 +98,7 @@ test('an interrupted build leaves the previous app complete, and the next build 
     }),
   )
 
-  renameSync(join(folder, 'dist'), join(folder, '.cache/former')) // killed while the two changed places
+  renameSync(join(folder, 'dist'), join(folder, '.cache/former')) // as if killed while replacing the build
   expect(await build({ VITE_NAME: 'old' })).toEqual({ output: '', exit: 0 })
   expect(app()).toEqual(filesOf('old'))
 

@@ -1,4 +1,4 @@
-// `npm test`: every check there is, each with its name, and the count of the tests at the end.
+// `npm test`: runs all checks and tests, and prints a summary.
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { runChecks } from './checks.mjs'
 import { browser, buildApp, installPackages, tool } from './setup.mjs'
@@ -8,7 +8,7 @@ const UNIT_REPORT = '.cache/unit-tests.json'
 const BROWSER_REPORT = '.cache/browser-tests.json'
 
 const counts = { passed: 0, failed: 0 }
-/** What is told once more at the end, where the last lines of a long output show it. */
+/** Failures that the summary repeats, since the output is long. */
 const problems = []
 const read = (name) => JSON.parse(readFileSync(name, 'utf8'))
 

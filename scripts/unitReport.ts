@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import type { Reporter } from 'vitest/node'
 
-/** Keeps for the end of `npm test` how many unit tests there were, and what went wrong, also between tests. */
+/** Reporter that stores counts and failures of the unit tests for the summary of `npm test`. */
 export default class UnitReport implements Reporter {
   onTestRunEnd(...[modules, errors]: Parameters<NonNullable<Reporter['onTestRunEnd']>>): void {
     const tests = modules.flatMap((module) => [...module.children.allTests()])

@@ -2,7 +2,7 @@ import { createPrivateKey, createPublicKey, generateKeyPairSync } from 'node:cry
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The makers' key that signs update packages; made at the first build, since apps take packages of this key alone. */
+/** Key that signs update packages, created by the first build. Apps only accept packages signed with it. */
 export function privateKey({ DATA_DIR } = process.env) {
   const folder = DATA_DIR || 'data'
   const file = join(folder, 'update-key.pem')
@@ -14,6 +14,6 @@ export function privateKey({ DATA_DIR } = process.env) {
   return privateKey
 }
 
-/** What the built app checks a package with. */
+/** The app verifies packages with this key. */
 export const publicKey = (key = privateKey()) =>
   createPublicKey(key).export({ type: 'spki', format: 'der' }).toString('base64')

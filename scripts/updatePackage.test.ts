@@ -25,7 +25,7 @@ afterAll(() => rmSync(folder, { recursive: true }))
 
 const open = (archive: Uint8Array<ArrayBuffer>, running = app) => openPackage(new Blob([archive]), running)
 
-/** A sound package with some of its entries replaced. */
+/** A valid package with some entries replaced. */
 const changed = (entries: Record<string, Uint8Array>) =>
   zipSync({ ...unzipSync(makePackage(folder, offered, key)), ...entries })
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { zipSync } from 'fflate'
 import { builtFiles } from './builtFiles.ts'
 
-/** The built app in `folder` as an update package: its files, their list, and a signature over the list. */
+/** Packs the app in `folder` as a signed update: its files, a manifest with their hashes, and its signature. */
 export function makePackage(
   folder: string,
   about: { appid: string; version: { name: string; code: number } },

@@ -1,6 +1,6 @@
 import type { Drawing } from '../../src/static/drawings.ts'
 
-/** All pictures on one page, on light, dark or brand blue, to see whether they look like one family. */
+/** A page with all pictures, on a light, dark or blue background, to compare their style. */
 export function contactSheet(pictures: Record<string, Drawing>): string {
   const figures = Object.entries(pictures).map(
     ([name, drawing]) =>

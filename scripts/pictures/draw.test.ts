@@ -4,7 +4,6 @@ import { drawPicture } from './draw.ts'
 
 const MB = 1024 * 1024
 
-/** How a file of each kind begins. */
 const FILE_SIGNATURES: Record<string, string> = { png: '\x89PNG', jpg: '\xff\xd8\xff', svg: '<svg ' }
 
 test(

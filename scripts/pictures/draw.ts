@@ -11,12 +11,12 @@ const iconFolder = path.join(root, 'node_modules/lucide-static/icons')
 const artFolder = path.join(root, 'src/static/art')
 const cacheFolder = path.join(root, '.cache/pictures')
 
-/** Icons are drawn for the sharpest phones. */
+/** Pixel ratio of the sharpest phones. */
 const DENSITY = 3
-/** Enough for the edges of a line in one colour. */
+/** Colours in the palette of a one-coloured icon: enough for smooth edges. */
 const SHADES = 16
 
-/** The file that stands at `name`, in the format its ending says. */
+/** Draws a picture in the format of its file name. Finished pictures are cached. */
 export async function drawPicture(name: string, drawing: Drawing): Promise<Buffer> {
   const svg = await toSvg(drawing)
   if (name.endsWith('.svg')) return Buffer.from(svg)
@@ -45,7 +45,7 @@ export async function drawPicture(name: string, drawing: Drawing): Promise<Buffe
   } catch {
     const file = await rasterize(svg, density, format)
     await mkdir(cacheFolder, { recursive: true })
-    // Another picture with the same drawing may be reading here: the file appears whole or not at all.
+    // Atomic write: another picture with the same drawing may read this file at the same time.
     const unfinished = `${cached}.${randomUUID()}`
     await writeFile(unfinished, file)
     await rename(unfinished, cached)
@@ -69,9 +69,9 @@ function toSvg(drawing: Drawing): Promise<string> {
 }
 
 async function drawIcon({ icon, size, color, solid, ground, shadow }: IconDrawing): Promise<string> {
-  // On a ground an icon is smaller, more so on a large one, and its line a little stronger.
+  // On a background, icons are smaller, and their lines a little thicker.
   const glyph = ground ? size * (size < 30 ? 0.64 : 0.56) : size
-  // Thin on small icons, stronger on large ones, so that a row of mixed sizes looks drawn with one pen.
+  // Lines grow with the size, but more slowly, so that icons of different sizes match.
   const line = ((ground ? 1.15 : 0.9) + 0.035 * glyph) * (24 / glyph)
   const inset = (size - glyph) / 2
   const shapes = innerOf(await readFile(path.join(iconFolder, `${icon}.svg`), 'utf8'))
@@ -90,7 +90,7 @@ const SHADOW =
   '<filter id="shadow" x="-20%" y="-20%" width="140%" height="140%">' +
   '<feDropShadow dx="0" dy="0.6" stdDeviation="0.9" flood-color="#06081b" flood-opacity="0.35"/></filter>'
 
-/** A little light from above keeps large grounds from looking cut out. */
+/** A slight gradient from above makes large backgrounds look less flat. */
 function drawGround(shape: 'disc' | 'tile', color: string, size: number): string {
   const radius = shape === 'disc' ? size / 2 : size * 0.28
   return (
@@ -107,7 +107,7 @@ async function drawArt({ art, width, height, color = '#0d0d14' }: ArtDrawing): P
   return svg.replace('<svg ', `<svg width="${width}" height="${height}" color="${color}" `)
 }
 
-/** A drawing may show another one of the folder as `<image href="boat.svg" …/>`; it is set in place. */
+/** Reads a drawing, and inlines others of the folder that it includes as `<image href="boat.svg" …/>`. */
 async function readArt(name: string): Promise<string> {
   const svg = (await readFile(path.join(artFolder, `${name}.svg`), 'utf8')).replace(/<!--.*?-->/gs, '')
   const images = [...svg.matchAll(/<image href="([\w-]+)\.svg"([^>]*?)\/>/g)]

@@ -2,12 +2,12 @@ import type { Plugin } from 'vite'
 import { pictures } from '../../src/static/pictures.ts'
 import { drawPicture } from './draw.ts'
 
-/** The small icons in the bars of the home page. */
+/** Icons in the bars of the home page. */
 const HOME_ICONS = ['indexsearch', 'ico_cur', 'ico_home', 'ico_find', 'ico_message', 'ico_mine'].map(
   (name) => `/static/img/${name}.png`,
 )
 
-/** Writes these pictures into the scripts that name them: a request for each would hold up the first posts. */
+/** Inlines these icons into the scripts as data URLs: separate requests would delay the first posts. */
 export function inlineIcons(): Plugin {
   const dataUrls = new Map<string, string>()
 

@@ -7,7 +7,7 @@ import { drawPicture } from './draw.ts'
 
 const types: Record<string, string> = { '.png': 'image/png', '.jpg': 'image/jpeg', '.svg': 'image/svg+xml' }
 
-/** Draws the pictures of `src/static/pictures.ts`: into the built app, and on request while developing. */
+/** Draws the pictures of `src/static/pictures.ts`: all for a build, on request in development. */
 export function picturesPlugin(): Plugin {
   return {
     name: 'pictures',

@@ -1,6 +1,6 @@
 import type { Portrait } from '../../src/static/drawings.ts'
 
-/** Hair behind the head and hair over the forehead, in a square of 100. */
+/** SVG paths of the hair behind the head and over the forehead, in a square of 100. */
 const cuts: Record<Portrait['cut'], { behind?: string; front: string }> = {
   short: { front: 'M29 45c-3-20 8-31 22-31s24 10 20 31c-2-8-5-12-9-14-9 3-20 2-26-1-4 3-6 8-7 15z' },
   parted: {
