@@ -72,16 +72,16 @@ export default tseslint.config(
               from: layers.map((name) => `./src/${name}`),
               message: 'Imports run from pages to components to api and utils to platform, never back.',
             })),
-            { target: './src', from: './src/main.ts', message: '`main` is imported by nobody.' },
+            { target: './src', from: './src/main.ts', message: 'No module may import `main`.' },
             {
               target: ['./src/platform', './src/utils', './src/api', './src/components', './src/pages'],
               from: './src/App.vue',
             },
-            { target: './src', from: './server', message: 'The app knows the server by its replies alone.' },
+            { target: './src', from: './server', message: 'The app only knows the server by its replies.' },
             {
               target: './server',
               from: './src',
-              message: 'What app and server hold alike stands in `shared`.',
+              message: 'Code for both app and server belongs in `shared`.',
             },
             {
               target: './shared',
@@ -127,7 +127,7 @@ export default tseslint.config(
         {
           name: 'vue',
           importNames: ['defineAsyncComponent'],
-          message: 'It never loads again what was lost: take `lazyLayer` or `lazyPart`.',
+          message: 'It never retries a failed import: use `lazyLayer` or `lazyPart`.',
         },
       ],
     },
@@ -152,7 +152,7 @@ export default tseslint.config(
         'error',
         {
           selector: "NewExpression[callee.name='Date'][arguments.length=0]",
-          message: "The phone's clock may be wrong: take `serverDate()`.",
+          message: "The phone's clock may be wrong: use `serverDate()`.",
         },
         {
           selector:
@@ -170,7 +170,7 @@ export default tseslint.config(
         'error',
         {
           selector: ":matches(MemberExpression > Identifier.property, Property > Identifier.key)[name='db']",
-          message: 'A route reads the request; its SQL belongs to server/services.',
+          message: 'Routes only read requests: SQL belongs in server/services.',
         },
       ],
     },
