@@ -6,7 +6,7 @@ import { newFunctions, newGlobals } from './scripts/browserSupport.mjs'
 
 const source = ['src/**/*.{ts,vue}', 'shared/**/*.ts']
 
-/** What stands above each layer; an import never points upwards. */
+/** Layered architecture: a layer must not import from those above it. */
 const upperLayers = {
   './src/platform': ['utils', 'api', 'components', 'pages', 'routes.ts'],
   './src/utils': ['components', 'pages', 'routes.ts'],
@@ -14,7 +14,7 @@ const upperLayers = {
   './src/components': ['pages', 'routes.ts'],
 }
 
-/** Timers, also those of frames, are everybody's; what else a window offers goes through the platform. */
+/** Browser APIs that only `src/platform` may use. Timers and animation frames are allowed everywhere. */
 const BROWSER_GLOBALS =
   `window self globalThis document navigator location history screen localStorage sessionStorage indexedDB caches
   fetch XMLHttpRequest WebSocket Worker Image Audio FileReader Notification IntersectionObserver MutationObserver
@@ -27,7 +27,7 @@ export default tseslint.config(
   ...tseslint.configs.recommended,
   ...vue.configs['flat/recommended'],
   {
-    // For `.ts` files too: the import rules read the components they import with the same options.
+    // Also for `.ts` files: the import rules parse the components that these import with the same options.
     files: ['**/*.{ts,vue}'],
     languageOptions: { parserOptions: { parser: tseslint.parser } },
   },
@@ -49,14 +49,14 @@ export default tseslint.config(
       'import-x/no-self-import': 'error',
       '@typescript-eslint/consistent-type-imports': ['error', { fixStyle: 'inline-type-imports' }],
       '@typescript-eslint/no-explicit-any': 'off',
-      // Only an interface can name the type of a mixin within that mixin.
+      // Within a mixin, only an interface can refer to the mixin's own type.
       '@typescript-eslint/no-empty-object-type': ['error', { allowInterfaces: 'with-single-extends' }],
       '@typescript-eslint/no-unused-vars': [
         'error',
         { argsIgnorePattern: '^_', varsIgnorePattern: '^_', caughtErrorsIgnorePattern: '^_' },
       ],
       eqeqeq: ['error', 'smart'],
-      // The mixins' own fields begin with "_"; on `this`, Vue 3 serves them like any other.
+      // Private fields of mixins begin with "_". In Vue 3, `this` has them like any other.
       'vue/no-reserved-keys': 'off',
     },
   },
@@ -96,7 +96,7 @@ export default tseslint.config(
   {
     files: ['**/*.vue'],
     rules: {
-      // The formatter owns the layout of templates.
+      // Prettier formats templates.
       'vue/html-self-closing': 'off',
       'vue/max-attributes-per-line': 'off',
       'vue/singleline-html-element-content-newline': 'off',
@@ -106,7 +106,7 @@ export default tseslint.config(
       // Pages are named by their routes and components by their tags.
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
-      // A frame gets its page as a property, and writes what the page keeps.
+      // Frame components get their page as a prop, and change its fields.
       'vue/no-mutating-props': ['error', { shallowOnly: true }],
       'vue/order-in-components': 'error',
     },
@@ -144,7 +144,7 @@ export default tseslint.config(
     },
   },
   {
-    // What the server dates, such as a ticket, is compared with the server's time. A pause is measured by any clock.
+    // Dates from the server, such as a ticket's, are compared with the server's time. Durations can use any clock.
     files: source,
     ignores: ['src/platform/**', 'src/testing/**', '**/*.test.ts'],
     rules: {
@@ -176,7 +176,7 @@ export default tseslint.config(
     },
   },
   {
-    // With types, which cost time: only where a lost failure would hide.
+    // Type-aware linting is slow, so it only covers code where a rejected promise could go unnoticed.
     files: ['src/**/*.ts', 'server/**/*.ts'],
     languageOptions: {
       parserOptions: { project: ['tsconfig.json', 'tsconfig.node.json', 'tsconfig.worker.json'] },

@@ -7,8 +7,8 @@ const baseURL = `http://localhost:${port}`
 const fixtures = `e2e/fixtures --config e2e/fixtures.config.ts --outDir ../../.cache/fixtures/${port}`
 
 /**
- * The tests walk the built app in front of the real server, each run on demo data of its own.
- * Two runs side by side: give each its own E2E_PORT, and its own build in APP_DIR (`vite build --outDir …`).
+ * End-to-end tests of the built app with the real server and its demo data. For two runs at once, give each its own
+ * E2E_PORT, and its own build in APP_DIR (`vite build --outDir …`).
  */
 export default defineConfig({
   testDir: 'e2e',
@@ -17,28 +17,28 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
   retries: process.env.CI ? 1 : 0,
-  workers: '75%', // of the cores: tests wait as often as they work
+  workers: '75%', // of the cores, since tests also wait for animations and replies
   timeout: 180_000,
   expect: { timeout: 15_000 },
   use: {
     ...devices['Pixel 7'],
-    actionTimeout: 20_000, // also of `waitForRequest` and its like: call them right before what they wait for
+    actionTimeout: 20_000, // also for `waitForRequest` etc.: call them right before the action
     baseURL,
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
     serviceWorkers: 'block',
-    trace: 'on-first-retry', // recording costs two fifths more processor time
+    trace: 'on-first-retry', // recording takes 40 % more processor time
     launchOptions: {
       executablePath: await findBrowser(),
-      // A microphone that beeps, and may be used without a question.
+      // A fake microphone that beeps, without a permission prompt.
       args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
     },
   },
   projects: [
     { name: 'android' },
-    // The app and its libraries take other ways where the browser has this name. Tests with the tag go both.
+    // The app and its libraries have special code for this browser. Tests with the tag run in both projects.
     { name: 'iphone', grep: /@iphone/, use: { userAgent: devices['iPhone 14'].userAgent } },
   ],
   webServer: [
@@ -54,7 +54,7 @@ export default defineConfig({
       timeout: 120_000,
     },
     {
-      // Small pages that show the platform layer at work, for `fixtureURL`.
+      // Small test pages for the platform layer, at `fixtureURL`.
       command: `npx vite build ${fixtures} --logLevel warn --bypass-lock && npx vite preview ${fixtures} --port ${port + 1} --strictPort --bypass-lock`,
       url: fixtureURL,
       timeout: 120_000,

@@ -8,7 +8,7 @@ import { chunkRetry } from './scripts/chunkRetry.ts'
 import { inlineIcons } from './scripts/pictures/inlineIcons.ts'
 import { picturesPlugin } from './scripts/pictures/plugin.ts'
 
-/** `52rpx` in a style is 52/750 of the app column's width, whatever the window measures. */
+/** PostCSS plugin for the unit `rpx`: `750rpx` is the width of the app's column, not of the window. */
 const designUnit = {
   postcssPlugin: 'design-unit',
   Declaration(declaration: { value: string }) {
@@ -18,10 +18,10 @@ const designUnit = {
 }
 
 /**
- * How modules share files; `src/routes.ts` says when each is loaded. Left alone, the build makes a file for each
- * set of pages that share something, and every further page breaks them up into more and smaller ones. So the
- * small pieces of many pages lie in one file, which comes with the first of these pages. Small files are not merged
- * any further: two of them could then need each other, and one would run before what it is made of is there.
+ * Code splitting; `src/routes.ts` says when each chunk is loaded. By default, the build makes a chunk for each set of
+ * pages that share a module, so every new page leads to more and smaller chunks. Here, small modules of many pages go
+ * into one chunk, loaded with the first of these pages. Small chunks aren't merged further: two could then import each
+ * other, and one would run before its imports.
  */
 const chunkGroups = [
   { name: 'app', tags: ['$initial' as const], priority: 2 },
@@ -30,13 +30,13 @@ const chunkGroups = [
 ]
 
 /**
- * Tells the browser to prepare all functions of the first script while it arrives, beside the main thread. Most
- * of them run at the start, and would otherwise be read a second time there.
+ * Lets the browser compile all functions of the first script while it loads, off the main thread. Most of them run
+ * at the start, and would otherwise be parsed a second time.
  */
 const eagerStart: Plugin = {
   name: 'eager-start',
   generateBundle: {
-    order: 'post', // the mark counts only at the very beginning
+    order: 'post', // the comment must be at the very beginning
     handler(_options, files) {
       for (const file of Object.values(files))
         if (file.type === 'chunk' && file.isEntry) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
@@ -44,7 +44,7 @@ const eagerStart: Plugin = {
   },
 }
 
-/** In development the pages come from Vite and everything else from the local server. */
+/** In development, Vite serves the app and forwards `serverPaths` to the local server. */
 const localServer = { target: `http://localhost:${process.env.PORT || 8080}`, ws: true }
 const serverPaths = [
   '/open/',
@@ -60,7 +60,7 @@ const serverPaths = [
 ]
 
 export default defineConfig({
-  envDir: false, // whoever starts the build has read the file ".env"
+  envDir: false, // `scripts/setup.mjs` has read the file ".env"
   envPrefix: ['VITE_', 'OPERATOR_'],
   plugins: [
     vue({ template: { transformAssetUrls: false } }),
@@ -80,10 +80,10 @@ export default defineConfig({
     rolldownOptions: { output: { codeSplitting: { groups: chunkGroups } } },
   },
   test: {
-    // A busy machine needs its time.
+    // Long timeouts for busy machines.
     testTimeout: 120_000,
     expect: { poll: { timeout: 15_000 } },
-    // Expected failures are logged, too: what a passing test says is nobody's concern.
+    // Shows the logs of failed tests only: passing ones also log errors that they expect.
     silent: 'passed-only',
     setupFiles: ['src/testing/patience.ts'],
     projects: [
@@ -93,7 +93,7 @@ export default defineConfig({
           name: 'app',
           include: ['src/**/*.test.ts', 'shared/**/*.test.ts', 'e2e/**/*.test.ts'],
           environment: 'happy-dom',
-          // Newer versions of Node have a localStorage of their own, which hides the one of the environment.
+          // Newer versions of Node have their own localStorage, which hides that of the test environment.
           execArgv: process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : [],
           setupFiles: ['src/testing/unmount.ts'],
         },
