@@ -20,19 +20,19 @@ import { followOtherTabs } from './utils/login/accountSwitch'
 import { clearLegacyData, removeExpiredOrderDrafts, textOfDrafts } from './utils/login/userData'
 
 const SPLASH_FALLBACKS_MS = [6000, 12000, 18000]
-/** By then the first cards are mostly there, and a quick finger may open one. */
+/** Delay before prefetching: the first cards are mostly visible by then, and may be tapped. */
 const PREFETCH_DELAY_MS = 300
 
 onUnhandledRejection((reason) => {
   if (reason) logger.warn('[global] unhandled rejection:', (reason as Error).message || reason)
-  // Tabs and the like open their pages and wait for nothing. Before the first page the platform tells it itself.
+  // Tabs, for example, navigate without awaiting the result. Before the first page, the platform shows this error.
   if (isChunkLoadError(reason) && isPageOpen()) dialogs.toast('打开失败，请稍后重试')
 })
 
 networkState.initNet()
 clearLegacyData()
 imgCache.initImageCache()
-void files.removeLostMarks().catch(() => {}) // without a folder there are no files to forget
+void files.removeLostMarks().catch(() => {}) // a browser without a document folder has no files
 followOtherTabs()
 networkState.subscribe((offline) => {
   if (offline) networkState.notifyOffline()
@@ -44,22 +44,22 @@ events.on('globalLoginGuard', answerLoginGuard)
 
 const isPageOpen = () => Boolean(pages().at(-1)?.vm)
 
-// The first page ends the splash; this only makes sure that it never stays above one.
+// Fallback: normally, the first page closes the splash screen.
 for (const ms of SPLASH_FALLBACKS_MS) setTimeout(() => isPageOpen() && runtime.closeSplash(), ms)
 
 let hasStarted = false
 
-/** What the first taps open. */
+/** Prefetches the pages that users often open first. */
 async function prefetchAfterStart(): Promise<void> {
   await whenResting()
-  await prefetchPages().catch(() => {}) // without a network they come when they open
+  await prefetchPages().catch(() => {}) // offline, they load when they open
 }
 
-/** What no first screen waits for. */
+/** Tasks that the first screen doesn't need. */
 async function startBackgroundWork(): Promise<void> {
   removeExpiredOrderDrafts()
   void files.removeOldTemporary(textOfDrafts())
-  // A start that loses it shows what was kept, as one without a network does.
+  // If this chunk fails to load, tickets come from the cache, as offline.
   import('./utils/tickets/ticketSync').then(({ startTicketSync }) => startTicketSync()).catch(() => {})
   import('./utils/login/logoutOutbox')
     .then(({ finishPendingLogouts }) => finishPendingLogouts())

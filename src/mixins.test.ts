@@ -12,7 +12,7 @@ const components = Object.entries(files).map(([path, file]) => ({ path, options:
 const mixinDepth = ({ mixins = [] }: Options): number =>
   mixins.length ? 1 + Math.max(...mixins.map(mixinDepth)) : 0
 
-/** The members that a mixin gives to its component, each with the mixin that it comes from. */
+/** Members that a mixin adds to a component, each with the mixin that defines it. */
 function membersOf(mixin: Options): Map<string, Options> {
   const own = Object.keys({ ...mixin.methods, ...mixin.computed })
   return new Map([...inheritedMembers(mixin), ...own.map((name) => [name, mixin] as const)])
@@ -20,7 +20,7 @@ function membersOf(mixin: Options): Map<string, Options> {
 
 const inheritedMembers = ({ mixins = [] }: Options) => mixins.flatMap((mixin) => [...membersOf(mixin)])
 
-/** Where two mixins of one component bring the same name, the later one wins without a word. */
+/** Members of the same name in two mixins of a component. Vue silently uses the last one. */
 function conflictsIn(component: Options): string[] {
   const inherited = inheritedMembers(component)
   const conflicts = inherited.filter(([name, from]) =>

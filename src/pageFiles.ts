@@ -3,8 +3,8 @@ import type { Component } from 'vue'
 type PageFile = { default: Component }
 
 /**
- * This table names the scripts and styles of every page. It is loaded after the first screen, so that the app
- * starts as quickly with many pages as with few.
+ * Code splitting: the chunks of all pages. Loaded after the first screen, so that more pages don't slow down the
+ * start.
  */
 const files = import.meta.glob<PageFile>(['./pages/*/*.vue', '!./pages/index/index.vue'])
 

@@ -33,10 +33,10 @@ const IOS_VIDEO: PageSettings = {
 
 type Row<Path extends string> = [path: Path, title: string, settings?: PageSettings]
 
-/** Keeps each path as a type of its own, for `PageUrl`. */
+/** Infers each path as a literal type, for `PageUrl`. */
 const definePages = <const Path extends string>(table: Row<Path>[]): Row<Path>[] => table
 
-/** Path, title of the window, and what differs from every other page. */
+/** Path, window title, and settings that differ from the defaults. */
 const pages = definePages([
   ['pages/guide/launch', '', { isEntry: true, opensByLink: false }],
   ['pages/guide/guide1', '欢迎来到柏舟集', { pageScroll: false, opensByLink: false }],
@@ -219,7 +219,7 @@ const pages = definePages([
   ['pages/common/webview', '网页'],
 ])
 
-/** Laid over pages; one stands on two. */
+/** Layers above pages. The progress strip is used by two pages. */
 const layers = [
   'pages/info/video_progress_strip',
   'pages/info/video_top_hit',
@@ -233,8 +233,8 @@ declare module '@/platform/navigation/types' {
   }
 }
 
-// What is loaded when. The home page, on which nearly every start ends, comes with the app itself. The pages
-// that its first taps open come as soon as the phone rests. Every other page comes when it opens.
+// The home page is part of the main bundle, since nearly every start opens it. `PREFETCHED_PAGES`, which users often
+// open next, load when the phone is idle, and all other pages when they open.
 const HOME = 'pages/index/index'
 const PREFETCHED_PAGES = ['pages/info/info']
 
@@ -252,7 +252,7 @@ export async function prefetchPages(): Promise<void> {
   await Promise.all(PREFETCHED_PAGES.map(loadPage))
 }
 
-/** Every screen of the app; nothing else opens. */
+/** All routes of the app. */
 export const routes: RouteRecord[] = [
   ...pages.map(toRecord),
   ...layers.map((path) => toRecord([path, '', { isLayer: true }])),

@@ -158,7 +158,6 @@ export const getMineProfile = (options?: RequestOptions) =>
 export const updateMineProfile = (change: ProfileChange) =>
   http.postJson<null>('/open/mine/profile/update', change, DEDUPE)
 
-/** Whether another user has this username. */
 export const checkUsername = (username: string) =>
   http.get<{ exists: boolean }>('/open/auth/checkUsername', { username })
 

@@ -16,7 +16,7 @@ export interface TicketRecord {
   /** "2026-03-05 09:00 ~ 2026-03-05 17:30" */
   activityTime?: string
   address?: string
-  /** Type of the activity. */
+  /** Activity type. */
   category?: string
   /** One of `TICKET_STATE`. */
   status?: number | string

@@ -50,7 +50,6 @@ export const userApi = {
   search: (keyword: string, options?: RequestOptions) =>
     http.get<Page<User>>('/open/api/search/users', { keyword }, options),
 
-  /** `flag` 1 follows, others unfollow. */
   follow: (targetUserId: Id, flag: number) =>
     flag === 1 ? userApi.followUser(targetUserId) : userApi.unfollowUser(targetUserId),
 
