@@ -39,8 +39,8 @@ function toolOf(element: HTMLCanvasElement | null): CanvasTool {
     export: async ({ x, y, width, height, type = 'png' }) => {
       const part = new OffscreenCanvas(width, height)
       part.getContext('2d')!.drawImage(ctx.canvas, x, y, width, height, 0, 0, width, height)
-      const picture = await part.convertToBlob({ type: type === 'jpg' ? 'image/jpeg' : 'image/png' })
-      return files.save(picture, `drawing.${type}`)
+      const blob = await part.convertToBlob({ type: type === 'jpg' ? 'image/jpeg' : 'image/png' })
+      return files.save(blob, `drawing.${type}`)
     },
   }
 }

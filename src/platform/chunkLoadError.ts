@@ -4,7 +4,7 @@ import { origin, restart } from './runtime'
 
 const TIMEOUT_MS = 5000
 
-let isOffering = false
+let isChecking = false
 
 /** For a part of the app that a tap wanted and that could not be loaded. */
 export function showChunkLoadError(): void {
@@ -17,9 +17,9 @@ export function showChunkLoadError(): void {
  * this one: the user may open the app anew.
  */
 export async function offerReloadIfStale(): Promise<void> {
-  if (isOffering || !import.meta.env.PROD) return
+  if (isChecking || !import.meta.env.PROD) return
 
-  isOffering = true
+  isChecking = true
   try {
     if (await hasNewBuild()) {
       const { confirmed } = await dialogs.modal({
@@ -29,13 +29,13 @@ export async function offerReloadIfStale(): Promise<void> {
       if (confirmed) restart()
     }
   } finally {
-    isOffering = false
+    isChecking = false
   }
 }
 
 /** Whether the server's start page names another first script than the running one. */
 async function hasNewBuild(): Promise<boolean> {
-  const running = new URL(import.meta.url).pathname
+  const ownScript = new URL(import.meta.url).pathname
   const reply = await request({ url: `${origin}/`, asText: true, timeout: TIMEOUT_MS }).catch(() => null)
-  return reply?.status === 200 && !reply.data.includes(running)
+  return reply?.status === 200 && !reply.data.includes(ownScript)
 }

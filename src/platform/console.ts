@@ -25,14 +25,14 @@ export function onUnhandledRejection(listener: (reason: unknown) => void): void 
 }
 
 /** A copy of `value` with "***" in place of passwords, tokens, codes and phone numbers, at any depth. */
-export function redact(value: unknown, within: unknown[] = []): unknown {
+export function redact(value: unknown, ancestors: unknown[] = []): unknown {
   if (typeof value === 'string') return redactText(value)
   if (typeof value === 'number') return redactText(`${value}`) === `${value}` ? value : '***'
   if (typeof value !== 'object' || value === null) return value
   if (value instanceof Error) return redactText(describe(value))
-  if (within.includes(value)) return '[circular]'
+  if (ancestors.includes(value)) return '[circular]'
 
-  const path = [...within, value]
+  const path = [...ancestors, value]
   if (Array.isArray(value)) return value.map((item) => redact(item, path))
   if (!isRecord(value)) return Object.prototype.toString.call(value)
   return Object.fromEntries(

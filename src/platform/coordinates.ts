@@ -4,8 +4,8 @@ export interface Point {
 }
 
 /** The ellipsoid of 1940 on which Chinese maps stand: half axis in metres and squared eccentricity. */
-const HALF_AXIS = 6378245
-const ECCENTRICITY_2 = 0.00669342162296594
+const SEMI_MAJOR_AXIS_M = 6378245
+const ECCENTRICITY_SQUARED = 0.00669342162296594
 
 /**
  * A position of the satellites (WGS-84) as Chinese maps count it (GCJ-02), which lies some hundred metres
@@ -16,9 +16,9 @@ export function toGcj02({ latitude, longitude }: Point): Point {
 
   const { north, east } = shiftInMetres(longitude - 105, latitude - 35)
   const radians = (latitude * Math.PI) / 180
-  const bulge = 1 - ECCENTRICITY_2 * Math.sin(radians) ** 2
-  const metresPerRadianNorth = (HALF_AXIS * (1 - ECCENTRICITY_2)) / bulge ** 1.5
-  const metresPerRadianEast = (HALF_AXIS / Math.sqrt(bulge)) * Math.cos(radians)
+  const latitudeTerm = 1 - ECCENTRICITY_SQUARED * Math.sin(radians) ** 2
+  const metresPerRadianNorth = (SEMI_MAJOR_AXIS_M * (1 - ECCENTRICITY_SQUARED)) / latitudeTerm ** 1.5
+  const metresPerRadianEast = (SEMI_MAJOR_AXIS_M / Math.sqrt(latitudeTerm)) * Math.cos(radians)
   return {
     latitude: latitude + ((north / metresPerRadianNorth) * 180) / Math.PI,
     longitude: longitude + ((east / metresPerRadianEast) * 180) / Math.PI,
@@ -32,7 +32,7 @@ function isInChina(latitude: number, longitude: number): boolean {
 
 /** The published formula: a plane with waves of several lengths, in degrees from 105° east, 35° north. */
 function shiftInMetres(x: number, y: number): { north: number; east: number } {
-  const wave = (degrees: number, height: number) => (height * 2 * Math.sin(degrees * Math.PI)) / 3
+  const wave = (phase: number, amplitude: number) => (amplitude * 2 * Math.sin(phase * Math.PI)) / 3
   const common = wave(6 * x, 20) + wave(2 * x, 20)
   const root = Math.sqrt(Math.abs(x))
   return {

@@ -34,10 +34,10 @@ export function info(): DeviceInfo {
     osVersion,
     // Only who wants to know the window's size has the browser lay out the page for it.
     get windowWidth() {
-      return column()?.clientWidth || window.innerWidth
+      return appColumn()?.clientWidth || window.innerWidth
     },
     get windowHeight() {
-      return column()?.clientHeight || window.innerHeight
+      return appColumn()?.clientHeight || window.innerHeight
     },
     screenWidth: screen.width,
     screenHeight: screen.height,
@@ -46,7 +46,7 @@ export function info(): DeviceInfo {
   }
 }
 
-const column = () => document.getElementById('app')
+const appColumn = () => document.getElementById('app')
 
 function inset(side: 'top' | 'bottom'): number {
   const styles = getComputedStyle(document.documentElement)
@@ -66,11 +66,11 @@ export function rpxToPx(n: number): number {
 /** Colours the browser's bar above the page. The colour of its text is the browser's own choice. */
 export function setStatusBar({ background }: { style?: 'dark' | 'light'; background?: string }): void {
   if (!background) return
-  const meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]') ?? themeColour()
+  const meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]') ?? addThemeColorMeta()
   meta.content = background
 }
 
-function themeColour(): HTMLMetaElement {
+function addThemeColorMeta(): HTMLMetaElement {
   const meta = document.createElement('meta')
   meta.name = 'theme-color'
   return document.head.appendChild(meta)

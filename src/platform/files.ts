@@ -5,35 +5,35 @@ import { chooseFiles } from './fileChooser'
 import * as storage from './storage'
 import * as documents from './serviceWorker/documents'
 
-const UPDATES = '_doc/update/'
+const UPDATE_FOLDER = '_doc/update/'
 
 /** Made on the way to something else: photos before their upload, crops, update packages. */
-const TEMPORARY = /^_doc\/(tmp\/|update\/|upload\/|upload_|crop_|cover_).*?(\d{13})/
+const TEMPORARY_PATH = /^_doc\/(tmp\/|update\/|upload\/|upload_|crop_|cover_).*?(\d{13})/
 
-const MARK = 'file:'
+const MARK_PREFIX = 'file:'
 
 /**
  * A stored mark for each file in the document folder: `exists` answers at once, at no cost for the start.
  * (Asking the folder itself takes longer than drawing the first page.)
  */
-const mark = (path: string): string => MARK + path
+const markKey = (path: string): string => MARK_PREFIX + path
 
 /** Files that live until the app ends, by their `blob:` address. */
-const passing = new Map<string, File>()
+const memoryFiles = new Map<string, File>()
 
 /**
  * Keeps `data` as a file and gives its path: a lasting one, "_doc/…", where the app worker runs, else a
  * `blob:` address. A `name` that begins with "_doc/" is the wanted path; any other names a temporary file.
  */
 export async function save(data: Blob, name = data instanceof File ? data.name : ''): Promise<string> {
-  if (!hasFolder()) return keepForNow(data, name)
+  if (!hasFolder()) return saveInMemory(data, name)
 
   const path = documents.isDocument(name) ? documents.documentPath(name) : temporaryPath(name)
   try {
-    await write(path, data, lastStep(name))
+    await write(path, data, baseName(name))
     return path
   } catch {
-    return keepForNow(data, name) // the device is full
+    return saveInMemory(data, name) // the device is full
   }
 }
 
@@ -45,11 +45,11 @@ export async function saveStream(data: documents.Incoming, name: string): Promis
 }
 
 async function write(path: string, data: Blob | documents.Incoming, name: string): Promise<void> {
-  storage.set(mark(path), 1)
+  storage.set(markKey(path), 1)
   try {
     await documents.write(path, data, name)
   } catch (error) {
-    storage.remove(mark(path))
+    storage.remove(markKey(path))
     throw error
   }
 }
@@ -59,11 +59,11 @@ export function hasFolder(): boolean {
   return Boolean(navigator.serviceWorker?.controller)
 }
 
-const lastStep = (path: string): string => path.split('/').pop()!
+const baseName = (path: string): string => path.split('/').pop()!
 
-function keepForNow(data: Blob, name: string): string {
+function saveInMemory(data: Blob, name: string): string {
   const path = URL.createObjectURL(data)
-  passing.set(path, new File([data], lastStep(name), { type: data.type }))
+  memoryFiles.set(path, new File([data], baseName(name), { type: data.type }))
   return path
 }
 
@@ -83,30 +83,31 @@ export function read(path: string): Promise<Blob> {
 
 async function open(operation: string, path: string): Promise<File> {
   const file =
-    passing.get(path) ?? (documents.isDocument(path) ? await documents.read(path).catch(() => null) : null)
+    memoryFiles.get(path) ??
+    (documents.isDocument(path) ? await documents.read(path).catch(() => null) : null)
   if (!file) throw new PlatformError(operation, 'no such file')
   return file
 }
 
 /** An absent file is no failure. */
 export async function remove(path: string): Promise<void> {
-  if (passing.delete(path)) URL.revokeObjectURL(path)
+  if (memoryFiles.delete(path)) URL.revokeObjectURL(path)
   if (!documents.isDocument(path)) return
 
-  storage.remove(mark(path))
+  storage.remove(markKey(path))
   await documents.remove(path)
 }
 
 /** Whether `path` is a file that this device keeps. */
 export function exists(path: string): boolean {
-  return passing.has(path) || storage.get(mark(path)) !== null
+  return memoryFiles.has(path) || storage.get(markKey(path)) !== null
 }
 
 const markedFiles = (): string[] =>
   storage
     .keys()
-    .filter((key) => key.startsWith(MARK))
-    .map((key) => key.slice(MARK.length))
+    .filter((key) => key.startsWith(MARK_PREFIX))
+    .map((key) => key.slice(MARK_PREFIX.length))
 
 /** Browsers clear away files to make room, and leave the marks of those: from now on `exists` knows. */
 export async function removeLostMarks(): Promise<void> {
@@ -114,14 +115,15 @@ export async function removeLostMarks(): Promise<void> {
   if (!marked.length) return
 
   const present = new Set(await documents.paths())
-  for (const path of marked) if (!present.has(path)) storage.remove(mark(path))
+  for (const path of marked) if (!present.has(path)) storage.remove(markKey(path))
 }
 
 /** Removes the temporary files of whoever leaves, except those whose path stands in the text `named`. */
-export async function removeTemporary(named: string): Promise<void> {
-  const isLeft = (path: string) => TEMPORARY.test(path) && !path.startsWith(UPDATES) && !named.includes(path)
-  unmark(isLeft)
-  await removeOldTemporary(named)
+export async function removeTemporary(references: string): Promise<void> {
+  const isUnused = (path: string) =>
+    TEMPORARY_PATH.test(path) && !path.startsWith(UPDATE_FOLDER) && !references.includes(path)
+  unmark(isUnused)
+  await removeOldTemporary(references)
 }
 
 /** Removes all files of a folder, also when the app ends before that is done. */
@@ -131,10 +133,10 @@ export async function removeFolder(folder: string): Promise<void> {
 }
 
 /** Removes temporary files older than a day, except those whose path stands in the text `named`. */
-export async function removeOldTemporary(named: string): Promise<void> {
+export async function removeOldTemporary(references: string): Promise<void> {
   unmark((path) => {
-    const [, , madeAt] = TEMPORARY.exec(path) ?? []
-    return Boolean(madeAt) && Date.now() - Number(madeAt) > DAY_MS && !named.includes(path)
+    const [, , createdAt] = TEMPORARY_PATH.exec(path) ?? []
+    return Boolean(createdAt) && Date.now() - Number(createdAt) > DAY_MS && !references.includes(path)
   })
   await removeUnmarked()
 }
@@ -145,8 +147,8 @@ async function removeUnmarked(): Promise<void> {
   await Promise.all(all.filter((path) => !exists(path)).map(documents.remove))
 }
 
-function unmark(isGone: (path: string) => boolean): void {
-  for (const path of markedFiles().filter(isGone)) storage.remove(mark(path))
+function unmark(isObsolete: (path: string) => boolean): void {
+  for (const path of markedFiles().filter(isObsolete)) storage.remove(markKey(path))
 }
 
 /** The system's document chooser; null when the user cancels. Extensions come with or without their dot. */
@@ -160,12 +162,12 @@ export async function pickDocument(
 
 /** Hands a file to the browser's downloads. */
 export async function saveToDownloads(path: string, name: string): Promise<void> {
-  const address = URL.createObjectURL(await open('saveToDownloads', path))
+  const objectUrl = URL.createObjectURL(await open('saveToDownloads', path))
   const link = document.createElement('a')
-  link.href = address
+  link.href = objectUrl
   link.download = name.replace(/[\\/:*?"<>|]/g, '_') || `file_${Date.now()}`
   link.click()
-  setTimeout(() => URL.revokeObjectURL(address), MINUTE_MS) // browsers begin to read some time after the click
+  setTimeout(() => URL.revokeObjectURL(objectUrl), MINUTE_MS) // browsers begin to read some time after the click
 }
 
 /** Loads `url` into the document folder as "_doc/" + `name`; resolves with that path. */
@@ -185,7 +187,7 @@ export async function downloadTo(
     if (status !== 200) throw new PlatformError('downloadTo', `status ${status}`)
 
     const path = documents.documentPath(name)
-    await write(path, body, lastStep(path))
+    await write(path, body, baseName(path))
     return path
   } catch (error) {
     if (o.retries) return downloadTo(name, url, { ...o, retries: o.retries - 1 })

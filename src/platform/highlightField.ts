@@ -5,17 +5,17 @@ const CONTROLS = 'input, textarea, button, [contenteditable], [tabindex]'
  * fieldset stands for its first control.
  */
 export function highlightField(within: HTMLElement, name: string): void {
-  const field = fieldOf(within, name)
+  const field = findField(within, name)
   if (!field) return
 
   field.setAttribute('aria-invalid', 'true')
-  const unmark = () => field.removeAttribute('aria-invalid')
-  field.addEventListener('input', unmark, { once: true })
-  field.addEventListener('click', unmark, { once: true })
+  const clear = () => field.removeAttribute('aria-invalid')
+  field.addEventListener('input', clear, { once: true })
+  field.addEventListener('click', clear, { once: true })
 
   const control = field.matches(CONTROLS) ? field : field.querySelector<HTMLElement>(CONTROLS)
   control?.focus({ preventScroll: true })
-  bringIntoSight(field)
+  scrollToCenter(field)
 }
 
 /** Takes all marks away: something else has filled the fields in. */
@@ -25,12 +25,12 @@ export function clearHighlights(within: HTMLElement): void {
 
 /** Brings the field with this name into sight. */
 export function scrollToField(within: HTMLElement, name: string): void {
-  const field = fieldOf(within, name)
-  if (field) bringIntoSight(field)
+  const field = findField(within, name)
+  if (field) scrollToCenter(field)
 }
 
-const fieldOf = (within: HTMLElement, name: string): HTMLElement | null =>
+const findField = (within: HTMLElement, name: string): HTMLElement | null =>
   within.querySelector(`[name="${CSS.escape(name)}"]`)
 
-const bringIntoSight = (field: HTMLElement): void =>
+const scrollToCenter = (field: HTMLElement): void =>
   field.scrollIntoView({ block: 'center', behavior: 'smooth' })

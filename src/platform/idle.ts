@@ -1,13 +1,13 @@
 /** For so long after a start, the first screen has the phone for itself. */
-const START_MS = 1500
+const STARTUP_MS = 1500
 /** A phone that never rests gets the rest of the work all the same. */
-const LONGEST_WAIT_MS = 2000
+const MAX_WAIT_MS = 2000
 
-const started = new Promise<void>((resolve) => setTimeout(resolve, START_MS))
+const startupOver = new Promise<void>((resolve) => setTimeout(resolve, STARTUP_MS))
 
 /** Resolves when the phone has nothing better to do: for all that a start can do without. */
 export async function whenIdle(): Promise<void> {
-  await started
+  await startupOver
   await whenResting()
 }
 
@@ -15,5 +15,5 @@ export async function whenIdle(): Promise<void> {
 export async function whenResting(): Promise<void> {
   // Safari knows no idle time.
   if (typeof requestIdleCallback !== 'function') return
-  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: LONGEST_WAIT_MS }))
+  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: MAX_WAIT_MS }))
 }

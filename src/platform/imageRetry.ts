@@ -1,33 +1,31 @@
 /** On a weak network single pictures get lost, and nothing tells when it is better. */
-const SECOND_TRY_MS = 5000
+const RETRY_DELAY_MS = 5000
 
 /** In the place of a picture that didn't arrive its ground shows, instead of the browser's torn icon. */
 export function retryFailedImages(): void {
-  const onError = ({ target: picture }: Event): void => {
-    const isNew = picture instanceof HTMLImageElement && picture.getAttribute('src') && !isLost(picture)
-    if (!isNew) return
-    picture.dataset.lost = '' // the styles do the rest
-    picture.addEventListener('load', () => delete picture.dataset.lost, { once: true })
+  const onError = ({ target: image }: Event): void => {
+    const isNewFailure = image instanceof HTMLImageElement && image.getAttribute('src') && !hasFailed(image)
+    if (!isNewFailure) return
+    image.dataset.lost = '' // the styles do the rest
+    image.addEventListener('load', () => delete image.dataset.lost, { once: true })
     setTimeout(() => {
-      if (isLost(picture) && picture.isConnected && !wasAnswered(picture.src)) askAgain(picture)
-    }, SECOND_TRY_MS)
+      if (hasFailed(image) && image.isConnected && !hasResponse(image.src)) reload(image)
+    }, RETRY_DELAY_MS)
   }
   document.addEventListener('error', onError, { capture: true }) // it doesn't bubble
 }
 
 /** Gives all of them another try. */
 export function reloadFailedImages(): void {
-  document.querySelectorAll<HTMLImageElement>('img[data-lost]').forEach(askAgain)
+  document.querySelectorAll<HTMLImageElement>('img[data-lost]').forEach(reload)
 }
 
-const isLost = (picture: HTMLImageElement): boolean => 'lost' in picture.dataset
+const hasFailed = (image: HTMLImageElement): boolean => 'lost' in image.dataset
 
-function askAgain(picture: HTMLImageElement): void {
-  picture.setAttribute('src', picture.getAttribute('src')!)
+function reload(image: HTMLImageElement): void {
+  image.setAttribute('src', image.getAttribute('src')!)
 }
 
 /** What the server doesn't have comes by no further try. */
-const wasAnswered = (address: string): boolean =>
-  performance
-    .getEntriesByName(address)
-    .some((entry) => (entry as PerformanceResourceTiming).responseStatus > 0)
+const hasResponse = (url: string): boolean =>
+  performance.getEntriesByName(url).some((entry) => (entry as PerformanceResourceTiming).responseStatus > 0)

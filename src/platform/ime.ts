@@ -1,7 +1,7 @@
 import { platform } from './system'
 
 /** What browsers give for a key that an input method has used, also when its word has ended by then. */
-const USED = 229
+const IME_KEY_CODE = 229
 
 /**
  * Whether a key belongs to the input method: Enter takes the word on offer, Escape drops it. Safari ends the word before
@@ -9,7 +9,7 @@ const USED = 229
  * English word is still being composed.
  */
 export const isImeKey = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
-  keyCode === USED || (isComposing && platform !== 'android')
+  keyCode === IME_KEY_CODE || (isComposing && platform !== 'android')
 
 /** For the Enter of a field that is done with it: the keyboard goes, which may cover what was found. */
 export function blurField(event: KeyboardEvent): void {

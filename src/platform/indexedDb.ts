@@ -18,15 +18,15 @@ export function clear(): void {
 async function run(mode: IDBTransactionMode, work: (store: IDBObjectStore) => IDBRequest): Promise<unknown> {
   const opening = indexedDB.open(DATABASE)
   opening.onupgradeneeded = () => opening.result.createObjectStore(STORE)
-  const database = (await settled(opening)) as IDBDatabase
+  const database = (await resultOf(opening)) as IDBDatabase
   try {
-    return await settled(work(database.transaction(STORE, mode).objectStore(STORE)))
+    return await resultOf(work(database.transaction(STORE, mode).objectStore(STORE)))
   } finally {
     database.close()
   }
 }
 
-function settled(request: IDBRequest): Promise<unknown> {
+function resultOf(request: IDBRequest): Promise<unknown> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error!)

@@ -3,14 +3,14 @@
  * position has been elsewhere. A load that failed has not grown anything: the next try waits for the user.
  */
 export function createEndWatch(
-  reached: () => void,
+  onEnd: () => void,
 ): (distancePx: number, contentPx: number, marginPx: number) => void {
-  let toldAt = -1
+  let reportedContentPx = -1
   return (distancePx, contentPx, marginPx) => {
-    if (distancePx > marginPx) toldAt = -1
-    else if (contentPx !== toldAt) {
-      toldAt = contentPx
-      reached()
+    if (distancePx > marginPx) reportedContentPx = -1
+    else if (contentPx !== reportedContentPx) {
+      reportedContentPx = contentPx
+      onEnd()
     }
   }
 }

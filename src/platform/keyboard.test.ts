@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { followKeyboard } from './keyboard'
 
-test('the window comes back down once the keyboard has gone, and not before', () => {
+test('scrolls the window back once the keyboard is closed, not before', () => {
   const view = Object.assign(new EventTarget(), { height: window.innerHeight - 300 })
   vi.stubGlobal('visualViewport', view)
   vi.stubGlobal('scrollY', 260)

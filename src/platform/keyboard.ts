@@ -1,7 +1,7 @@
 import { listen } from './listen'
 
 /** A smaller difference is one of the browser's own bars. */
-const MIN_HEIGHT_PX = 80
+const MIN_KEYBOARD_PX = 80
 
 /** Tells how much of the window the keyboard covers, at each change; 0 when it is gone. */
 export function onKeyboardHeight(listener: (px: number) => void): () => void {
@@ -19,14 +19,14 @@ export function keyboardHeight(): number {
   const view = window.visualViewport
   if (!view) return 0
   const covered = Math.round(window.innerHeight - view.height - view.offsetTop)
-  return covered < MIN_HEIGHT_PX ? 0 : covered
+  return covered < MIN_KEYBOARD_PX ? 0 : covered
 }
 
 /** An iPhone moves the whole window up for a keyboard, and may leave it there: the head would stay out of sight. */
 export function followKeyboard(): void {
   listen(window.visualViewport, ['resize'], () => {
-    const isGone = window.innerHeight - window.visualViewport!.height < MIN_HEIGHT_PX
-    if (isGone && window.scrollY) window.scrollTo(0, 0)
+    const isClosed = window.innerHeight - window.visualViewport!.height < MIN_KEYBOARD_PX
+    if (isClosed && window.scrollY) window.scrollTo(0, 0)
   })
 }
 

@@ -4,7 +4,7 @@ import { PlatformError } from './errors'
 const TIMEOUT_MS = 30000
 
 /** By the browser's error code: refused, no fix, too late. */
-const REASONS = ['', 'auth deny', 'location service unavailable', 'timeout']
+const ERROR_REASONS = ['', 'auth deny', 'location service unavailable', 'timeout']
 
 export interface Position extends Point {
   /** In metres. */
@@ -20,7 +20,7 @@ export function currentPosition(): Promise<Position> {
     navigator.geolocation.getCurrentPosition(
       ({ coords: { latitude, longitude, accuracy } }) =>
         resolve({ ...toGcj02({ latitude, longitude }), accuracy }),
-      ({ code }) => fail(REASONS[code]!),
+      ({ code }) => fail(ERROR_REASONS[code]!),
       { enableHighAccuracy: true, timeout: TIMEOUT_MS },
     )
   })

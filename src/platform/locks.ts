@@ -1,7 +1,7 @@
 interface Lock {
   /** How many in this window want it. */
   holders: number
-  isOurs: Promise<void>
+  acquired: Promise<void>
   release: () => void
 }
 
@@ -12,9 +12,9 @@ const held = new Map<string, Lock>()
  * has no locks, everybody gets it.
  */
 export function acquire(name: string): Promise<void> {
-  const lock = held.get(name) ?? ask(name)
+  const lock = held.get(name) ?? requestLock(name)
   lock.holders += 1
-  return lock.isOurs
+  return lock.acquired
 }
 
 /** Also for what this window still waits for. */
@@ -25,19 +25,19 @@ export function release(name: string): void {
   lock.release()
 }
 
-function ask(name: string): Lock {
+function requestLock(name: string): Lock {
   const { locks } = navigator as { locks?: LockManager } // none over plain HTTP
   let release = (): void => {}
-  const isDone = new Promise<void>((resolve) => (release = resolve))
-  const isOurs = new Promise<void>((resolve) => {
-    const onHeld = (): Promise<void> => {
+  const released = new Promise<void>((resolve) => (release = resolve))
+  const acquired = new Promise<void>((resolve) => {
+    const onAcquired = (): Promise<void> => {
       resolve()
-      return isDone
+      return released
     }
-    if (locks) locks.request(name, onHeld).catch(resolve)
+    if (locks) locks.request(name, onAcquired).catch(resolve)
     else resolve()
   })
-  const lock = { holders: 0, isOurs, release }
+  const lock = { holders: 0, acquired, release }
   held.set(name, lock)
   return lock
 }

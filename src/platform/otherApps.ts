@@ -2,10 +2,10 @@ import { PlatformError } from './errors'
 import * as files from './files'
 
 /** Web sites, and the app stores that a forced update leads to. */
-const OPENABLE = /^(https?|itms-apps|market):/i
+const ALLOWED_SCHEMES = /^(https?|itms-apps|market):/i
 
 /** What a browser shows by itself and cannot run as a page of ours. */
-const SHOWN_IN_TAB = /^(application\/pdf|text\/plain|image\/(png|jpeg|gif|webp))\b/
+const VIEWABLE_TYPES = /^(application\/pdf|text\/plain|image\/(png|jpeg|gif|webp))\b/
 
 /** A map site's address for one marker, in the coordinates of Chinese maps. */
 const MAP_URL: string =
@@ -14,14 +14,14 @@ const MAP_URL: string =
 
 /** Opens an address outside the app. */
 export async function openUrl(url: string): Promise<void> {
-  if (!OPENABLE.test(url)) throw new PlatformError('openUrl', 'not supported')
-  follow(url)
+  if (!ALLOWED_SCHEMES.test(url)) throw new PlatformError('openUrl', 'not supported')
+  openLink(url)
 }
 
 export async function call(phone: string): Promise<void> {
   const number = phone.replace(/[\s()]/g, '')
   if (!/^\+?[\d-]+$/.test(number)) throw new PlatformError('call', 'not a phone number')
-  follow(`tel:${number}`)
+  openLink(`tel:${number}`)
 }
 
 export interface Place {
@@ -35,13 +35,13 @@ export interface Place {
 /** Shows a place (GCJ-02) on a map with the way to it. */
 export async function showOnMap({ scale = 16, ...place }: Place): Promise<void> {
   const values: Record<string, string | number> = { scale, ...place }
-  follow(MAP_URL.replace(/\{(\w+)\}/g, (_, name) => encodeURIComponent(values[name] ?? '')))
+  openLink(MAP_URL.replace(/\{(\w+)\}/g, (_, name) => encodeURIComponent(values[name] ?? '')))
 }
 
 /** Shows a local file in a tab of its own. What the browser has no view for rejects. */
 export async function openDocument(path: string): Promise<void> {
   const file = await files.read(path)
-  const tab = SHOWN_IN_TAB.test(file.type) && window.open(URL.createObjectURL(file))
+  const tab = VIEWABLE_TYPES.test(file.type) && window.open(URL.createObjectURL(file))
   if (!tab) throw new PlatformError('openDocument', 'not supported')
 }
 
@@ -66,7 +66,7 @@ export async function share(_to: 'wx_friend' | 'wx_moment' | 'qq', content: Shar
   }
 }
 
-function follow(url: string): void {
+function openLink(url: string): void {
   const link = document.createElement('a')
   link.href = url
   link.target = '_blank'

@@ -33,25 +33,30 @@ function drag(element: Element, by: { x: number; y: number }, fingers = 1): bool
 }
 
 test.each([
-  { rule: 'a list scrolls also by the short field in it', by: { x: 0, y: -9 }, top: 0, stopped: false },
-  { rule: 'down at the top is stopped', by: { x: 0, y: 9 }, top: 0, stopped: true },
-  { rule: 'up at the end is stopped', by: { x: 0, y: -9 }, top: 200, stopped: true },
-  { rule: 'a swipe to the side passes', by: { x: 20, y: 9 }, top: 0, stopped: false },
-  { rule: 'two fingers pass', by: { x: 0, y: 9 }, top: 0, fingers: 2, stopped: false },
-])('$rule', ({ by, top, fingers, stopped }) => {
-  expect(drag(build({ scrollTop: top, scrollHeight: 300 }), by, fingers)).toBe(stopped)
+  {
+    rule: 'a list scrolls when dragged by the short field in it',
+    by: { x: 0, y: -9 },
+    top: 0,
+    isBlocked: false,
+  },
+  { rule: 'a pull down at the top is blocked', by: { x: 0, y: 9 }, top: 0, isBlocked: true },
+  { rule: 'a pull up at the end is blocked', by: { x: 0, y: -9 }, top: 200, isBlocked: true },
+  { rule: 'a horizontal swipe is allowed', by: { x: 20, y: 9 }, top: 0, isBlocked: false },
+  { rule: 'two fingers are allowed', by: { x: 0, y: 9 }, top: 0, fingers: 2, isBlocked: false },
+])('$rule', ({ by, top, fingers, isBlocked }) => {
+  expect(drag(build({ scrollTop: top, scrollHeight: 300 }), by, fingers)).toBe(isBlocked)
 })
 
-test('a drag that moved nothing taps nothing, and the next tap counts', () => {
+test('drops the click after a blocked drag, but not the next tap', () => {
   const page = build({ scrollTop: 0, scrollHeight: 100 }).closest('main')!
-  const tapped = vi.fn()
-  page.addEventListener('click', tapped)
+  const onClick = vi.fn()
+  page.addEventListener('click', onClick)
   expect(drag(page, { x: 0, y: 9 })).toBe(true)
   page.click()
-  expect(tapped).not.toHaveBeenCalled()
+  expect(onClick).not.toHaveBeenCalled()
 
   drag(page, { x: 0, y: 9 })
   page.dispatchEvent(Object.assign(new Event('touchstart', { bubbles: true }), { touches: [{}] }))
   page.click()
-  expect(tapped).toHaveBeenCalledTimes(1)
+  expect(onClick).toHaveBeenCalledTimes(1)
 })

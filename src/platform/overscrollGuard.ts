@@ -1,6 +1,6 @@
 import { scrollContainerOf } from './scrollContainer'
 
-const CLICK_PAUSE_MS = 400
+const CLICK_BLOCK_MS = 400
 
 let isInstalled = false
 
@@ -13,13 +13,13 @@ export function installOverscrollGuard(): void {
 
   isInstalled = true
   let last = { x: 0, y: 0 }
-  let stoppedAt = 0
+  let blockedAt = 0
 
   document.addEventListener(
     'touchstart',
     ({ touches }) => {
       last = positionOf(touches[0])
-      stoppedAt = 0 // the next tap may follow at once
+      blockedAt = 0 // the next tap may follow at once
     },
     { passive: true },
   )
@@ -27,8 +27,8 @@ export function installOverscrollGuard(): void {
   document.addEventListener(
     'touchmove',
     (event) => {
-      const movesByItself = (event.target as Element).closest('[data-takes-touches]')
-      if (event.touches.length > 1 || movesByItself) return
+      const handlesTouches = (event.target as Element).closest('[data-takes-touches]')
+      if (event.touches.length > 1 || handlesTouches) return
 
       const position = positionOf(event.touches[0])
       const step = position.y - last.y
@@ -37,7 +37,7 @@ export function installOverscrollGuard(): void {
       if (!step || isSideways || !event.cancelable || canScroll(event.target, step)) return
 
       event.preventDefault()
-      stoppedAt = Date.now()
+      blockedAt = Date.now()
     },
     { passive: false },
   )
@@ -45,9 +45,9 @@ export function installOverscrollGuard(): void {
   document.addEventListener(
     'click',
     (event) => {
-      if (Date.now() - stoppedAt >= CLICK_PAUSE_MS) return
+      if (Date.now() - blockedAt >= CLICK_BLOCK_MS) return
 
-      stoppedAt = 0
+      blockedAt = 0
       event.stopPropagation()
       event.preventDefault()
     },

@@ -19,15 +19,15 @@ export async function permission(kind: Permission): Promise<PermissionState> {
 /** Calls back when the user decides anew, say in the browser's settings. Not every browser tells. */
 export function onPermissionChange(kind: Permission, listener: () => void): () => void {
   let stop = () => {}
-  let isOver = false
+  let isStopped = false
   statusOf(kind).then(
     (status) => {
-      if (!isOver) stop = listen(status, ['change'], listener)
+      if (!isStopped) stop = listen(status, ['change'], listener)
     },
     () => {},
   )
   return () => {
-    isOver = true
+    isStopped = true
     stop()
   }
 }

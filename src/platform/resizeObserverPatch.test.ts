@@ -7,20 +7,20 @@ const entry = (height: number, offsetHeight: number) => ({
 })
 
 test.each([
-  { what: 'a row', report: entry(76, 76), told: 1 },
-  { what: 'a hidden row', report: entry(0, 0), told: 1 },
-  { what: 'a row that is called empty and is not', report: entry(0, 76), told: 0 },
-])('the size of $what is told $told times', ({ report, told }) => {
-  let tell = (_entries: unknown[]) => {}
+  { element: 'a row', report: entry(76, 76), calls: 1 },
+  { element: 'a hidden row', report: entry(0, 0), calls: 1 },
+  { element: 'a row wrongly reported as empty', report: entry(0, 76), calls: 0 },
+])('forwards the size of $element $calls times', ({ report, calls }) => {
+  let notify = (_entries: unknown[]) => {}
   class Native {
-    constructor(listener: typeof tell) {
-      tell = listener
+    constructor(listener: typeof notify) {
+      notify = listener
     }
   }
   vi.stubGlobal('ResizeObserver', Native)
   patchResizeObserver()
   const listener = vi.fn()
   new ResizeObserver(listener)
-  tell([report])
-  expect(listener).toHaveBeenCalledTimes(told)
+  notify([report])
+  expect(listener).toHaveBeenCalledTimes(calls)
 })

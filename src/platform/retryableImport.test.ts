@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { retryableImport } from './retryableImport'
 
-test('where the browser blocks what sites keep, the parts of the app come from the server', async () => {
+test('loads files from the server if the browser blocks Cache Storage', async () => {
   const match = () => Promise.reject(new DOMException('denied', 'SecurityError'))
   vi.stubGlobal('caches', { match })
   vi.stubGlobal('fetch', async () => new Response(''))

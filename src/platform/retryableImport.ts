@@ -1,5 +1,5 @@
 /** Address → that the file is there. */
-const coming = new Map<string, Promise<unknown>>()
+const loads = new Map<string, Promise<unknown>>()
 
 /**
  * The build puts this around each `import()`, with the files that it needs. A browser never asks again for a script that
@@ -7,54 +7,54 @@ const coming = new Map<string, Promise<unknown>>()
  * with the next try.
  */
 export async function retryableImport<Module>(
-  open: () => Promise<Module>,
-  needed: string[] = [],
+  load: () => Promise<Module>,
+  paths: string[] = [],
 ): Promise<Module> {
-  await Promise.all(needed.map(loadOnce))
-  return open()
+  await Promise.all(paths.map(loadOnce))
+  return load()
 }
 
 function loadOnce(path: string): Promise<unknown> {
-  const known = coming.get(path)
+  const known = loads.get(path)
   if (known) return known
 
   const file = path.endsWith('.css') ? loadStyle(`/${path}`) : loadScript(`/${path}`)
-  coming.set(path, file)
-  file.catch(() => coming.delete(path))
+  loads.set(path, file)
+  file.catch(() => loads.delete(path))
   return file
 }
 
-async function loadScript(address: string): Promise<void> {
-  if (document.querySelector(`script[src="${address}"]`) || (await isKept(address))) return
+async function loadScript(url: string): Promise<void> {
+  if (document.querySelector(`script[src="${url}"]`) || (await isCached(url))) return
 
-  const file = await fetch(address)
-  if (!file.ok) throw new Error(`${address}: status ${file.status}`)
+  const file = await fetch(url)
+  if (!file.ok) throw new Error(`${url}: status ${file.status}`)
   await file.arrayBuffer()
 }
 
 /** A file that the app worker has can't get lost. Where the browser blocks what sites keep, it has none. */
-async function isKept(address: string): Promise<boolean> {
-  return Boolean(await window.caches?.match(address).catch(() => null))
+async function isCached(url: string): Promise<boolean> {
+  return Boolean(await window.caches?.match(url).catch(() => null))
 }
 
 /**
  * Styles stand in the order in which they were asked for, behind the app's own: so a page can give a shared component
  * another look. One that was lost leaves its place to the next try.
  */
-function loadStyle(address: string): Promise<unknown> {
-  const known = document.querySelector<HTMLLinkElement>(`link[href="${address}"]`)
+function loadStyle(url: string): Promise<unknown> {
+  const known = document.querySelector<HTMLLinkElement>(`link[href="${url}"]`)
   if (known?.rel === 'stylesheet') return Promise.resolve()
 
   const link = document.createElement('link')
   link.rel = 'stylesheet'
-  link.href = address
+  link.href = url
   if (known) known.replaceWith(link)
   else document.querySelector('#app')!.before(link)
   return new Promise((resolve, reject) => {
     link.onload = resolve
     link.onerror = () => {
       link.rel = 'lost'
-      reject(new Error(`${address} is lost`))
+      reject(new Error(`${url} is lost`))
     }
   })
 }

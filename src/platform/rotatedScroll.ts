@@ -1,10 +1,10 @@
 import { touchAxis } from './touchAxis'
 
 /** So much of its pace a list that was let go keeps for the next ms. */
-const SLOWING = 0.996
-const SLOWEST_PX_PER_MS = 0.02
+const VELOCITY_KEPT_PER_MS = 0.996
+const MIN_VELOCITY_PX_PER_MS = 0.02
 /** A finger that has rested before it left throws nothing. */
-const REST_MS = 60
+const MAX_REST_MS = 60
 
 interface Point {
   x: number
@@ -19,7 +19,7 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
   let start: Point | null = null
   let last: Point = { x: 0, y: 0 }
   let lastAt = 0
-  let pace = 0
+  let velocity = 0
   let frame = 0
   let axis: 'x' | 'y' | '' = ''
   let area: HTMLElement | null = null
@@ -33,8 +33,8 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
 
     last = start
     axis = ''
-    pace = 0
-    if (isSlider(event.target)) slide(event.target, start)
+    velocity = 0
+    if (isSlider(event.target)) moveSlider(event.target, start)
   }
 
   const onMove = (event: TouchEvent): void => {
@@ -42,34 +42,34 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
 
     if (event.cancelable) event.preventDefault()
     const point = pointOf(event)
-    if (isSlider(event.target)) return slide(event.target, point)
+    if (isSlider(event.target)) return moveSlider(event.target, point)
 
     if (!axis) {
       axis = touchAxis(point.x - start.x, point.y - start.y)
       if (!axis) return
-      area = scrollerOf(event.target as Element, axis, page)
+      area = scrollableParent(event.target as Element, axis, page)
     }
     const step = last[axis] - point[axis]
-    pace = step / Math.max(1, event.timeStamp - lastAt)
+    velocity = step / Math.max(1, event.timeStamp - lastAt)
     last = point
     lastAt = event.timeStamp
-    move(area, axis, step)
+    scroll(area, axis, step)
   }
 
   const onEnd = (event: TouchEvent): void => {
-    if (start && axis && area && event.timeStamp - lastAt < REST_MS) glide(area, axis, pace)
+    if (start && axis && area && event.timeStamp - lastAt < MAX_REST_MS) startMomentum(area, axis, velocity)
     start = null
   }
 
-  const glide = (scrolled: HTMLElement, along: 'x' | 'y', from: number): void => {
+  const startMomentum = (element: HTMLElement, along: 'x' | 'y', initialVelocity: number): void => {
     let before = performance.now()
-    let speed = from
+    let speed = initialVelocity
     const step = (now: number): void => {
       const ms = Math.max(0, now - before)
       before = now
-      move(scrolled, along, speed * ms)
-      speed *= SLOWING ** ms
-      if (Math.abs(speed) > SLOWEST_PX_PER_MS) frame = requestAnimationFrame(step)
+      scroll(element, along, speed * ms)
+      speed *= VELOCITY_KEPT_PER_MS ** ms
+      if (Math.abs(speed) > MIN_VELOCITY_PX_PER_MS) frame = requestAnimationFrame(step)
     }
     frame = requestAnimationFrame(step)
   }
@@ -87,7 +87,7 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
   }
 
   /** The nearest thumb position to the finger. */
-  function slide(slider: HTMLInputElement, { x }: Point): void {
+  function moveSlider(slider: HTMLInputElement, { x }: Point): void {
     const { left, top, bottom } = slider.getBoundingClientRect()
     const [from, to] = [toPage(left, top).x, toPage(left, bottom).x]
     const [min, max] = [Number(slider.min || 0), Number(slider.max || 100)]
@@ -100,19 +100,19 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
 const isSlider = (target: EventTarget | null): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.type === 'range'
 
-function move(area: HTMLElement | null, axis: 'x' | 'y', px: number): void {
+function scroll(area: HTMLElement | null, axis: 'x' | 'y', px: number): void {
   area?.scrollBy({ [axis === 'x' ? 'left' : 'top']: px, behavior: 'instant' })
 }
 
 /** The nearest element around the finger with room on this axis. */
-function scrollerOf(inner: Element, axis: 'x' | 'y', page: HTMLElement): HTMLElement | null {
+function scrollableParent(inner: Element, axis: 'x' | 'y', page: HTMLElement): HTMLElement | null {
   for (let element: Element | null = inner; element && element !== page; element = element.parentElement) {
     const { overflowX, overflowY } = getComputedStyle(element)
-    const [overflow, room] =
+    const [overflow, overflowPx] =
       axis === 'x'
         ? [overflowX, element.scrollWidth - element.clientWidth]
         : [overflowY, element.scrollHeight - element.clientHeight]
-    if (/auto|scroll/.test(overflow) && room > 0) return element as HTMLElement
+    if (/auto|scroll/.test(overflow) && overflowPx > 0) return element as HTMLElement
   }
   return null
 }

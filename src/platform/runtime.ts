@@ -37,7 +37,7 @@ export function setLaunchArgument(text: string): void {
 }
 
 /** Nobody has taken in a splash that stood for less: fading, it would only veil what has come. */
-const SPLASH_SEEN_MS = 500
+const SPLASH_FADE_AFTER_MS = 500
 
 /**
  * Resolves once the app's stylesheet applies. Safari runs the first script without waiting for it, and a page that is
@@ -55,7 +55,7 @@ export function closeSplash(): void {
   const splash = document.getElementById('splash')
   if (!splash) return
 
-  if (performance.now() < SPLASH_SEEN_MS) splash.style.transition = 'none'
+  if (performance.now() < SPLASH_FADE_AFTER_MS) splash.style.transition = 'none'
   splash.hidden = true
 }
 

@@ -2,7 +2,7 @@
 export function scrollContainerOf(inner: EventTarget | null): HTMLElement | null {
   let element = inner instanceof HTMLElement ? inner : ((inner as Node | null)?.parentElement ?? null)
   while (element && element !== document.body) {
-    if (/auto|scroll/.test(getComputedStyle(element).overflowY) && !isStill(element)) return element
+    if (/auto|scroll/.test(getComputedStyle(element).overflowY) && !isExcluded(element)) return element
     element = element.parentElement
   }
   return null
@@ -22,7 +22,7 @@ export function roomBelow(area: HTMLElement | null): number {
 }
 
 /** A strip that only scrolls sideways, or a text field with room left: browsers call both "auto" as well. */
-function isStill(element: HTMLElement): boolean {
+function isExcluded(element: HTMLElement): boolean {
   const isStrip = element.scrollWidth > element.clientWidth
   return element.scrollHeight <= element.clientHeight && (isStrip || element.matches('textarea'))
 }

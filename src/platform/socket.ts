@@ -19,31 +19,31 @@ export interface Socket {
 /** Opens a websocket. Throws when the browser can make none for this address. */
 export function connectSocket(url: string, on: SocketEvents): Socket {
   const socket = create(url)
-  let closing = false
+  let isClosing = false
 
   const fail = (reason: string) => {
-    if (!closing) on.error(new PlatformError('connectSocket', reason))
+    if (!isClosing) on.error(new PlatformError('connectSocket', reason))
   }
   const close = () => {
-    closing = true
+    isClosing = true
     socket.close()
   }
-  const connecting = setTimeout(() => {
+  const connectTimer = setTimeout(() => {
     fail('timeout')
     close()
   }, CONNECT_TIMEOUT_MS)
 
   socket.binaryType = 'arraybuffer'
   socket.onopen = () => {
-    clearTimeout(connecting)
-    if (!closing) on.open()
+    clearTimeout(connectTimer)
+    if (!isClosing) on.open()
   }
   socket.onmessage = (event) => {
-    if (!closing) on.message(event.data)
+    if (!isClosing) on.message(event.data)
   }
   socket.onerror = () => fail('connection lost')
   socket.onclose = () => {
-    clearTimeout(connecting)
+    clearTimeout(connectTimer)
     on.close()
   }
 

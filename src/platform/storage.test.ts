@@ -8,14 +8,14 @@ beforeEach(() => {
 })
 
 test.each([[true], [1251], ['1251'], ['{"a":1}'], [['a', 1]], [{ ts: 1, data: { list: [] } }]])(
-  '%j comes back with its type',
+  '%j keeps its type',
   (value) => {
     storage.set('key', value)
     expect(storage.get('key')).toEqual(value)
   },
 )
 
-test('keys and clear leave the entries of others alone', () => {
+test('keys and clear only touch the entries of this app', () => {
   localStorage.setItem('other', '1')
   storage.set('draft_1', 'a')
   expect(storage.keys()).toEqual(['draft_1'])
@@ -24,7 +24,7 @@ test('keys and clear leave the entries of others alone', () => {
   expect(Object.keys(localStorage)).toEqual(['other'])
 })
 
-test('where the browser blocks its store, values stay until the app ends, also when it starts itself anew', async () => {
+test('if the browser blocks its storage, values last until the app ends, also across a restart by itself', async () => {
   const blocked = vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
     throw new DOMException('denied', 'SecurityError')
   })
@@ -43,7 +43,7 @@ test('where the browser blocks its store, values stay until the app ends, also w
   blocked.mockRestore()
 })
 
-test('a full store gives up what can be loaded again, until the login fits', () => {
+test('a full store evicts records that can be loaded again until the login fits', () => {
   const full = new DOMException('full', 'QuotaExceededError')
   const store = localStorage
   const setItem = (key: string, value: string) => {

@@ -1,12 +1,12 @@
 const PREFIX = 'app:'
 
-const spares: (() => boolean)[] = []
+const evictors: (() => boolean)[] = []
 
 /** What the browser doesn't take, because its store is full or blocked: it lives until the app ends. */
-const held = new Map<string, string>(Object.entries(history.state?.held ?? {}))
+const fallback = new Map<string, string>(Object.entries(history.state?.held ?? {}))
 
 /** Goes into the state of the history when the app starts anew by itself: else that would sign its user out. */
-export const fallbackValues = (): Record<string, string> => Object.fromEntries(held)
+export const fallbackValues = (): Record<string, string> => Object.fromEntries(fallback)
 
 let isReadOnly = false
 
@@ -18,29 +18,29 @@ export function freeze(): void {
 /** The value under `key`, with its type; null when it is absent or cannot be read. */
 export function get<T = unknown>(key: string): T | null {
   try {
-    return JSON.parse(textUnder(key) ?? 'null') as T | null
+    return JSON.parse(readText(key) ?? 'null') as T | null
   } catch {
     return null
   }
 }
 
-const textUnder = (key: string): string | null => held.get(key) ?? store()?.getItem(PREFIX + key) ?? null
+const readText = (key: string): string | null => fallback.get(key) ?? store()?.getItem(PREFIX + key) ?? null
 
 /** Stores any JSON value. Throws when the store is full, with nothing left to give up. */
 export function set(key: string, value: unknown): void {
   if (isReadOnly) return
   const text = JSON.stringify(value ?? null)
-  const place = store()
-  if (!place) return void held.set(key, text)
+  const browserStore = store()
+  if (!browserStore) return void fallback.set(key, text)
 
   for (;;) {
     try {
-      place.setItem(PREFIX + key, text)
-      held.delete(key)
+      browserStore.setItem(PREFIX + key, text)
+      fallback.delete(key)
       return
     } catch (error) {
-      const full = (error as DOMException).name === 'QuotaExceededError'
-      if (!full || !spares.some((giveUp) => giveUp())) throw error
+      const isFull = (error as DOMException).name === 'QuotaExceededError'
+      if (!isFull || !evictors.some((evict) => evict())) throw error
     }
   }
 }
@@ -53,7 +53,7 @@ export function setWithFallback(key: string, value: unknown): void {
   try {
     set(key, value)
   } catch {
-    held.set(key, JSON.stringify(value ?? null))
+    fallback.set(key, JSON.stringify(value ?? null))
   }
 }
 
@@ -61,13 +61,13 @@ export function setWithFallback(key: string, value: unknown): void {
  * For the owner of records that can be loaded again: on a full store `giveUpOldest` removes one of
  * them and returns true, or false when none is left. So a cache never keeps the login from being saved.
  */
-export function onQuotaExceeded(giveUpOldest: () => boolean): void {
-  spares.push(giveUpOldest)
+export function onQuotaExceeded(evictOldest: () => boolean): void {
+  evictors.push(evictOldest)
 }
 
 export function remove(key: string): void {
   if (isReadOnly) return
-  held.delete(key)
+  fallback.delete(key)
   store()?.removeItem(PREFIX + key)
 }
 
@@ -86,13 +86,13 @@ export function keys(): string[] {
   const stored = Object.keys(store() ?? {})
     .filter((key) => key.startsWith(PREFIX))
     .map((key) => key.slice(PREFIX.length))
-  return [...new Set([...stored, ...held.keys()])]
+  return [...new Set([...stored, ...fallback.keys()])]
 }
 
 /** The room taken by these records, or by all, at two bytes a character. */
 export function sizeKB(counted = keys()): number {
   const characters = counted.reduce(
-    (sum, key) => sum + PREFIX.length + key.length + (textUnder(key)?.length ?? 0),
+    (sum, key) => sum + PREFIX.length + key.length + (readText(key)?.length ?? 0),
     0,
   )
   return (characters * 2) / 1024

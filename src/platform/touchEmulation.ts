@@ -1,4 +1,4 @@
-const STILL_PX = 10
+const TAP_TOLERANCE_PX = 10
 
 /** Lets a mouse do what a finger does: pull a list, wipe rows and pictures, press long. */
 export function emulateTouch(): void {
@@ -13,20 +13,20 @@ export function emulateTouch(): void {
 
     target = event.target as Element
     start = { x: event.clientX, y: event.clientY }
-    send('touchstart', target, event)
+    dispatchTouch('touchstart', target, event)
   })
 
   addEventListener('pointermove', (event) => {
     if (!target) return
 
-    hasMoved ||= Math.hypot(event.clientX - start.x, event.clientY - start.y) > STILL_PX
-    if (!send('touchmove', target, event)) getSelection()?.removeAllRanges() // drags content, marks no text
+    hasMoved ||= Math.hypot(event.clientX - start.x, event.clientY - start.y) > TAP_TOLERANCE_PX
+    if (!dispatchTouch('touchmove', target, event)) getSelection()?.removeAllRanges() // drags content, marks no text
   })
 
   for (const name of ['pointerup', 'pointercancel'] as const)
     addEventListener(name, (event) => {
       if (!target) return
-      send(name === 'pointerup' ? 'touchend' : 'touchcancel', target, event)
+      dispatchTouch(name === 'pointerup' ? 'touchend' : 'touchcancel', target, event)
       target = null
     })
 
@@ -45,7 +45,7 @@ export function emulateTouch(): void {
 }
 
 /** False when a listener has taken the move for itself. Desktop browsers make no `TouchEvent` of their own. */
-function send(name: string, target: Element, { clientX, clientY }: PointerEvent): boolean {
+function dispatchTouch(name: string, target: Element, { clientX, clientY }: PointerEvent): boolean {
   const touch = { identifier: 0, target, clientX, clientY, pageX: clientX, pageY: clientY }
   const touches = name === 'touchstart' || name === 'touchmove' ? [touch] : []
   const event = new Event(name, { bubbles: true, cancelable: true })

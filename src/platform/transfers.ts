@@ -4,9 +4,9 @@ import { sendXhr } from './xhr'
 import * as files from './files'
 import type { HttpReply } from './network'
 
-const SILENCE_MS = MINUTE_MS
+const STALL_TIMEOUT_MS = MINUTE_MS
 /** A phone that sleeps for longer than a look has not heard the silence. */
-const LOOKS = 4
+const STALL_INTERVALS = 4
 
 /** A running upload or download; after `abort` it rejects with the reason "abort". */
 export interface Transfer<T> extends Promise<T> {
@@ -32,34 +32,34 @@ export function upload({
   path,
   name,
   fields,
-  timeout = SILENCE_MS,
+  timeout = STALL_TIMEOUT_MS,
   onProgress,
   ...settings
 }: Upload): Transfer<HttpReply> {
-  return transfer(async (signal) => {
+  return abortable(async (signal) => {
     const [file, info] = await Promise.all([files.read(path), files.info(path)])
     const form = new FormData()
     for (const [field, value] of Object.entries(fields ?? {})) form.append(field, value)
     form.append(name ?? 'file', file, info.name) // last: object stores ignore what follows the file
 
-    const line = guardedLine(signal, timeout)
+    const stallTimer = createStallTimer(signal, timeout)
     try {
       const { status, headers, body } = await sendXhr('upload', {
         ...settings,
         method: 'POST',
         body: form,
         timeout: 0,
-        signal: line.signal,
+        signal: stallTimer.signal,
         onSent({ loaded, total }) {
-          line.heard()
+          stallTimer.reset()
           onProgress?.({ percent: percentOf(loaded, total), sent: loaded, total })
         },
       })
       return { status, headers, data: body }
     } catch (error) {
-      throw line.isSilent() ? new PlatformError('upload', 'timeout') : error
+      throw stallTimer.hasStalled() ? new PlatformError('upload', 'timeout') : error
     } finally {
-      line.close()
+      stallTimer.stop()
     }
   })
 }
@@ -80,57 +80,57 @@ export interface Downloaded {
 }
 
 export function download(settings: Download): Transfer<Downloaded> {
-  return transfer((signal) => (files.hasFolder() ? toFolder(settings, signal) : toMemory(settings, signal)))
+  return abortable((signal) => (files.hasFolder() ? toFolder(settings, signal) : toMemory(settings, signal)))
 }
 
 /** Writes the body as it arrives: films are longer than a phone's memory. */
 async function toFolder(
-  { url, headers, timeout = SILENCE_MS, onProgress }: Download,
+  { url, headers, timeout = STALL_TIMEOUT_MS, onProgress }: Download,
   signal: AbortSignal,
 ): Promise<Downloaded> {
-  const line = guardedLine(signal, timeout)
+  const stallTimer = createStallTimer(signal, timeout)
   try {
-    const { ok, status, headers: names, body } = await fetch(url, { headers, signal: line.signal })
-    const isPacked = names.has('content-encoding') // then its length says nothing about the file
-    const total = isPacked ? 0 : Number(names.get('content-length'))
+    const { ok, status, headers: resHeaders, body } = await fetch(url, { headers, signal: stallTimer.signal })
+    const isCompressed = resHeaders.has('content-encoding') // then its length says nothing about the file
+    const total = isCompressed ? 0 : Number(resHeaders.get('content-length'))
     let received = 0
-    const count = new TransformStream<Uint8Array, Uint8Array>({
-      transform(part, out) {
-        line.heard()
-        received += part.length
+    const counter = new TransformStream<Uint8Array, Uint8Array>({
+      transform(chunk, output) {
+        stallTimer.reset()
+        received += chunk.length
         if (ok) onProgress?.({ percent: percentOf(received, total), received, total }) // an error page is no part of it
-        out.enqueue(part)
+        output.enqueue(chunk)
       },
     })
-    const stream = (body ?? new Blob().stream()).pipeThrough(count)
-    const incoming = { stream, type: names.get('content-type') ?? '', size: total || undefined }
+    const stream = (body ?? new Blob().stream()).pipeThrough(counter)
+    const incoming = { stream, type: resHeaders.get('content-type') ?? '', size: total || undefined }
     const path = await files.saveStream(incoming, fileNameOf(url))
-    return { status, headers: Object.fromEntries(names), path }
+    return { status, headers: Object.fromEntries(resHeaders), path }
   } catch (error) {
     if (signal.aborted) throw new PlatformError('download', 'abort')
-    if (line.isSilent()) throw new PlatformError('download', 'timeout')
+    if (stallTimer.hasStalled()) throw new PlatformError('download', 'timeout')
     throw new PlatformError('download', (error as Error).name === 'TypeError' ? 'no reply' : 'no room')
   } finally {
-    line.close()
+    stallTimer.stop()
   }
 }
 
 /** A signal that ends with `signal`, or when nothing has been heard for so long. */
-function guardedLine(signal: AbortSignal, silenceMs: number) {
+function createStallTimer(signal: AbortSignal, timeoutMs: number) {
   const controller = new AbortController()
-  const end = () => controller.abort()
-  if (signal.aborted) end()
-  signal.addEventListener('abort', end)
-  let silentLooks = 0
+  const abort = () => controller.abort()
+  if (signal.aborted) abort()
+  signal.addEventListener('abort', abort)
+  let silentIntervals = 0
   const timer = setInterval(() => {
-    silentLooks += 1
-    if (silentLooks === LOOKS) end()
-  }, silenceMs / LOOKS)
+    silentIntervals += 1
+    if (silentIntervals === STALL_INTERVALS) abort()
+  }, timeoutMs / STALL_INTERVALS)
   return {
     signal: controller.signal,
-    heard: () => (silentLooks = 0),
-    isSilent: () => silentLooks >= LOOKS,
-    close: () => clearInterval(timer),
+    reset: () => (silentIntervals = 0),
+    hasStalled: () => silentIntervals >= STALL_INTERVALS,
+    stop: () => clearInterval(timer),
   }
 }
 
@@ -145,7 +145,7 @@ async function toMemory({ onProgress, ...settings }: Download, signal: AbortSign
   return { status, headers, path: await files.save(body, fileNameOf(settings.url)) }
 }
 
-function transfer<T>(run: (signal: AbortSignal) => Promise<T>): Transfer<T> {
+function abortable<T>(run: (signal: AbortSignal) => Promise<T>): Transfer<T> {
   const controller = new AbortController()
   return Object.assign(run(controller.signal), { abort: () => controller.abort() })
 }

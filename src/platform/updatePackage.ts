@@ -10,7 +10,7 @@ export interface Manifest {
   files: FileHashes
 }
 
-const FAULTS = {
+const ERROR_CODES = {
   broken: 1,
   older: 2,
   'of another app': 3,
@@ -23,9 +23,9 @@ const FAULTS = {
 export class InstallError extends PlatformError {
   readonly code: number
 
-  constructor(fault: keyof typeof FAULTS, detail?: string) {
+  constructor(fault: keyof typeof ERROR_CODES, detail?: string) {
     super('installPackage', detail ? `${fault}: ${detail}` : fault)
-    this.code = FAULTS[fault]
+    this.code = ERROR_CODES[fault]
   }
 }
 
@@ -42,12 +42,12 @@ export async function openPackage(
   archive: Blob,
   app: RunningApp,
 ): Promise<{ manifest: Manifest; files: Map<string, Uint8Array<ArrayBuffer>> }> {
-  const unpackPart = (names: Set<string>) =>
+  const unpackFiles = (names: Set<string>) =>
     unpack(archive, (name) => names.has(name)).catch((error: PlatformError) => {
       throw new InstallError('broken', error.errMsg)
     })
 
-  const head = await unpackPart(new Set(['manifest.json', 'manifest.sig']))
+  const head = await unpackFiles(new Set(['manifest.json', 'manifest.sig']))
   const text = head.get('manifest.json')
   const signature = head.get('manifest.sig')
   if (!text || !signature) throw new InstallError('broken', 'no signed manifest')
@@ -61,10 +61,10 @@ export async function openPackage(
 
   const names = Object.keys(manifest.files)
   if (!names.includes('index.html')) throw new InstallError('broken', 'no start page')
-  const files = await unpackPart(new Set(names))
+  const files = await unpackFiles(new Set(names))
   for (const name of names) {
     const file = files.get(name)
-    if (!isInside(name)) throw new InstallError('broken', 'a name leaves the package')
+    if (!staysInside(name)) throw new InstallError('broken', 'a name leaves the package')
     if (!file || (await hashOf(file)) !== manifest.files[name])
       throw new InstallError('broken', `${name} is damaged`)
   }
@@ -78,6 +78,6 @@ async function isSigned(text: BufferSource, signature: BufferSource, key: string
   return crypto.subtle.verify(algorithm, publicKey, signature, text)
 }
 
-const isInside = (name: string): boolean => pathOf(addressOf(name)) === name
+const staysInside = (name: string): boolean => pathOf(addressOf(name)) === name
 
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))

@@ -6,13 +6,13 @@ import { addressOf } from './serviceWorker/address'
 import { withReleaseLock, cacheName, type Installed, readState, writeState } from './serviceWorker/releases'
 
 /** The makers' public key; written in by the build. */
-const KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
+const PUBLIC_KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
 
 /** To be called after a start. Installs the app worker, which from then on opens the app from the device. */
 export async function registerServiceWorker(): Promise<void> {
   if (!import.meta.env.PROD) return
   try {
-    navigator.serviceWorker.addEventListener('controllerchange', loadPicturesAgain, { once: true })
+    navigator.serviceWorker.addEventListener('controllerchange', refetchImages, { once: true })
     await navigator.serviceWorker.register('/app-worker.js')
     const { active } = await navigator.serviceWorker.ready
     active!.postMessage('opened')
@@ -22,7 +22,7 @@ export async function registerServiceWorker(): Promise<void> {
 }
 
 /** Under a new worker a page forgets its pictures: without this the next one would open with gaps in its bars. */
-function loadPicturesAgain(): void {
+function refetchImages(): void {
   for (const { src } of document.images) new Image().src = src
 }
 
@@ -34,17 +34,17 @@ export async function installPackage(path: string): Promise<void> {
     throw new InstallError('no such file')
   })
   const { appid, code } = await runtime.version()
-  const update = await openPackage(archive, { appid, code, key: KEY })
-  await withReleaseLock(() => store(update))
+  const update = await openPackage(archive, { appid, code, key: PUBLIC_KEY })
+  await withReleaseLock(() => storeUpdate(update))
 }
 
-async function store({ manifest, files }: Awaited<ReturnType<typeof openPackage>>): Promise<void> {
+async function storeUpdate({ manifest, files }: Awaited<ReturnType<typeof openPackage>>): Promise<void> {
   const versionCode = manifest.version.code
   const name = cacheName(versionCode, `package-${Date.now()}`)
   try {
     const cache = await caches.open(name)
     for (const [path, file] of files)
-      await cache.put(addressOf(path), new Response(file, { headers: { 'content-type': typeOf(path) } }))
+      await cache.put(addressOf(path), new Response(file, { headers: { 'content-type': mimeTypeOf(path) } }))
     const { proven } = (await readState<Installed>('installed')) ?? {}
     await writeState('installed', { proven, next: { cache: name, versionCode } })
   } catch {
@@ -53,7 +53,7 @@ async function store({ manifest, files }: Awaited<ReturnType<typeof openPackage>
   }
 }
 
-const TYPES: Record<string, string> = {
+const MIME_TYPES: Record<string, string> = {
   html: 'text/html; charset=utf-8',
   js: 'text/javascript',
   css: 'text/css',
@@ -71,4 +71,4 @@ const TYPES: Record<string, string> = {
   mp4: 'video/mp4',
 }
 
-const typeOf = (path: string): string => TYPES[path.split('.').pop()!] ?? 'application/octet-stream'
+const mimeTypeOf = (path: string): string => MIME_TYPES[path.split('.').pop()!] ?? 'application/octet-stream'

@@ -6,13 +6,13 @@ import * as view from './view'
 function pageWith(element: { left: number; top: number; width: number; height: number }) {
   const el = document.createElement('div')
   const button = el.appendChild(document.createElement('button'))
-  placed(el, { left: 0, top: 0, width: 390, height: 844 })
-  placed(button, element)
+  mockBox(el, { left: 0, top: 0, width: 390, height: 844 })
+  mockBox(button, element)
   const page = { $el: button, $page: { el } } as unknown as Parameters<typeof view.touchPoint>[0]
   return { page, measure: async () => (await view.measure(page, ['button']))[0] }
 }
 
-function placed(element: HTMLElement, { left, top, width, height }: Record<string, number>): void {
+function mockBox(element: HTMLElement, { left, top, width, height }: Record<string, number>): void {
   const box = { left, top, width, height, right: left + width, bottom: top + height }
   vi.spyOn(element, 'getBoundingClientRect').mockReturnValue(box as DOMRect)
   vi.spyOn(element, 'getClientRects').mockReturnValue([box] as unknown as DOMRectList)
@@ -21,7 +21,7 @@ function placed(element: HTMLElement, { left, top, width, height }: Record<strin
 const touchAt = (clientX: number, clientY: number) =>
   ({ touches: [{ clientX, clientY }], changedTouches: [] }) as unknown as TouchEvent
 
-test('a page that lies on its side counts touches and places from its own corner', async () => {
+test('a rotated page measures touches and elements from its own corner', async () => {
   const { page, measure } = pageWith({ left: 300, top: 100, width: 40, height: 200 })
   expect(await measure()).toMatchObject({ left: 300, top: 100, width: 40, height: 200 })
 

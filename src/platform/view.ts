@@ -29,53 +29,53 @@ export async function measure(owner: Owner, selectors: string[]): Promise<(Rect 
 
 function boxOf(owner: Owner, element: HTMLElement): Rect {
   const box = element.getBoundingClientRect()
-  const isTurned = isPageTurned(owner)
-  const { x, y } = toPage(owner, isTurned ? box.right : box.left, box.top)
-  const [width, height] = isTurned ? [box.height, box.width] : [box.width, box.height]
+  const isRotated = isPageRotated(owner)
+  const { x, y } = toPage(owner, isRotated ? box.right : box.left, box.top)
+  const [width, height] = isRotated ? [box.height, box.width] : [box.width, box.height]
   return { left: x, top: y, right: x + width, bottom: y + height, width, height }
 }
 
 /** Tells an element's height in px, now and at each change, until the returned function is called. */
 export function watchHeight(owner: Owner, selector: string, listener: (px: number) => void): () => void {
   const element = find(owner, selector)
-  const sizes = new ResizeObserver(() => element?.offsetHeight && listener(element.offsetHeight))
-  if (element) sizes.observe(element)
-  return () => sizes.disconnect()
+  const observer = new ResizeObserver(() => element?.offsetHeight && listener(element.offsetHeight))
+  if (element) observer.observe(element)
+  return () => observer.disconnect()
 }
 
 /** Tells when one of the elements that it has been given, once or again, has another size, or shows. */
-export function watchSizes(changed: () => void): {
+export function watchSizes(onResize: () => void): {
   add: (elements: Iterable<Element>) => void
   end: () => void
 } {
-  const sizes = new ResizeObserver(changed)
+  const observer = new ResizeObserver(onResize)
   const known = new WeakSet<Element>()
   const add = (elements: Iterable<Element>): void => {
     for (const element of elements) {
-      if (!known.has(element)) sizes.observe(element)
+      if (!known.has(element)) observer.observe(element)
       known.add(element)
     }
   }
-  return { add, end: () => sizes.disconnect() }
+  return { add, end: () => observer.disconnect() }
 }
 
 /**
  * Tells when what lies in a scroll area has grown or shrunk, as long as the reader lets it stand. The returned function
  * ends it earlier.
  */
-export function watchUntouched(owner: Owner, selector: string, changed: () => void): () => void {
+export function watchUntouched(owner: Owner, selector: string, onResize: () => void): () => void {
   const area = find(owner, selector)
   let frame = 0
   // By the next frame the browser has told how it has moved the area itself.
-  const sizes = new ResizeObserver(() => {
+  const observer = new ResizeObserver(() => {
     cancelAnimationFrame(frame)
-    frame = requestAnimationFrame(changed)
+    frame = requestAnimationFrame(onResize)
   })
-  for (const content of area?.children ?? []) sizes.observe(content)
+  for (const content of area?.children ?? []) observer.observe(content)
 
   const end = () => {
     stopListening()
-    sizes.disconnect()
+    observer.disconnect()
     cancelAnimationFrame(frame)
   }
   const stopListening = listen(area, ['pointerdown', 'wheel', 'keydown'], end)
@@ -95,12 +95,12 @@ export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; 
   return point && { x: point.x - corner.left, y: point.y - corner.top }
 }
 
-const isPageTurned = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')
+const isPageRotated = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')
 
 /** A point of the window as one of the page. */
 export function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
   const { left, top, right } = pageOf(owner).getBoundingClientRect()
-  return isPageTurned(owner) ? { x: y - top, y: right - x } : { x: x - left, y: y - top }
+  return isPageRotated(owner) ? { x: y - top, y: right - x } : { x: x - left, y: y - top }
 }
 
 export const pageOf = (owner: Owner): HTMLElement => owner.$page?.el ?? document.body
@@ -125,48 +125,48 @@ export function watchNearEnd(
   owner: Owner,
   selector: string,
   marginPx: number,
-  reached: () => void,
+  onNearEnd: () => void,
 ): () => void {
   const root = rootOf(owner)
-  let marked: HTMLElement | null = null
-  let place = 0
+  let observed: HTMLElement | null = null
+  let offset = 0
   let frame = 0
   let observer: IntersectionObserver | undefined
 
-  const placeOf = (element: HTMLElement, area: HTMLElement | null): number =>
+  const offsetOf = (element: HTMLElement, area: HTMLElement | null): number =>
     element.getBoundingClientRect().top + (area?.scrollTop ?? 0) - (area?.getBoundingClientRect().top ?? 0)
 
-  const look = () => {
+  const update = () => {
     frame = 0
     const element = find(owner, selector)
     const isHidden = element && !element.getClientRects().length // it has no place, and is reported when it shows
-    if (isHidden && element === marked) return
+    if (isHidden && element === observed) return
 
     const area = scrollContainerOf(element?.parentElement ?? null)
-    const newPlace = element ? placeOf(element, area) : 0
-    if (element === marked && newPlace === place) return
+    const newOffset = element ? offsetOf(element, area) : 0
+    if (element === observed && newOffset === offset) return
 
     observer?.disconnect()
-    marked = element
-    place = newPlace
+    observed = element
+    offset = newOffset
     if (!element) return
 
     // An observer reports changes only, so each longer list gets a new one. Its margin reaches into a
     // scroll area only when that area is its root.
     // On a busy device one report holds several changes, the last one as it is now.
-    observer = new IntersectionObserver((changes) => changes.at(-1)!.isIntersecting && reached(), {
+    observer = new IntersectionObserver((changes) => changes.at(-1)!.isIntersecting && onNearEnd(), {
       root: area,
       rootMargin: `0px 0px ${marginPx}px`,
     })
     observer.observe(element)
   }
 
-  const renders = new MutationObserver(() => (frame ||= requestAnimationFrame(look)))
-  renders.observe(root, { subtree: true, childList: true, attributeFilter: ['class'] })
-  frame = requestAnimationFrame(look) // not at once: the page may still be drawn
+  const mutations = new MutationObserver(() => (frame ||= requestAnimationFrame(update)))
+  mutations.observe(root, { subtree: true, childList: true, attributeFilter: ['class'] })
+  frame = requestAnimationFrame(update) // not at once: the page may still be drawn
 
   return () => {
-    renders.disconnect()
+    mutations.disconnect()
     observer?.disconnect()
     cancelAnimationFrame(frame)
   }

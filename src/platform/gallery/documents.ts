@@ -12,21 +12,21 @@ export interface DocumentRow {
   modified: number
 }
 
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
 const folder = createFolder('documentFolder', 'documents')
 
 /** The files behind the rows given out last. */
-let found = new Map<string, File>()
+let listedFiles = new Map<string, File>()
 
 /** All files with one of these extensions, newest first. Rejects when the folder is gone or closed to the app. */
 async function list(extensions: string[]): Promise<DocumentRow[]> {
   const files = new Map<string, File>()
   try {
     const handles = [...(await handlesBelow(folder.current!, extensions))]
-    for (let start = 0; start < handles.length; start += AT_ONCE)
+    for (let start = 0; start < handles.length; start += BATCH_SIZE)
       await Promise.all(
-        handles.slice(start, start + AT_ONCE).map(async ([path, handle]) => {
+        handles.slice(start, start + BATCH_SIZE).map(async ([path, handle]) => {
           const file = await handle.getFile().catch(() => null) // it may vanish meanwhile
           if (file) files.set(path, file)
         }),
@@ -35,7 +35,7 @@ async function list(extensions: string[]): Promise<DocumentRow[]> {
     await folder.forget()
     throw new PlatformError('documents', 'folder not found')
   }
-  found = files
+  listedFiles = files
   return [...files]
     .map(([id, { name, size, lastModified }]) => ({ id, name, size, modified: lastModified }))
     .sort((a, b) => b.modified - a.modified)
@@ -44,13 +44,13 @@ async function list(extensions: string[]): Promise<DocumentRow[]> {
 async function handlesBelow(
   parent: FileSystemDirectoryHandle,
   extensions: string[],
-  way = '',
+  parentPath = '',
 ): Promise<Map<string, FileSystemFileHandle>> {
   const handles = new Map<string, FileSystemFileHandle>()
   for await (const handle of parent.values()) {
     if (handle.name.startsWith('.')) continue // what other apps keep for themselves
 
-    const path = `${way}/${handle.name}`
+    const path = `${parentPath}/${handle.name}`
     if (handle.kind === 'directory')
       for (const entry of await handlesBelow(handle, extensions, path)) handles.set(...entry)
     else if (extensions.includes(handle.name.split('.').pop()!.toLowerCase())) handles.set(path, handle)
@@ -60,7 +60,7 @@ async function handlesBelow(
 
 /** Copies a listed file for the app. */
 async function take(id: string): Promise<string> {
-  const file = found.get(id)
+  const file = listedFiles.get(id)
   if (!file) throw new PlatformError('documents', 'no such file')
   return files.save(file)
 }

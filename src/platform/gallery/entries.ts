@@ -13,11 +13,11 @@ export interface Entry {
   modified: number
 }
 
-const KEY = 'photoTimes'
-const AT_ONCE = 50
+const TIMES_KEY = 'photoTimes'
+const BATCH_SIZE = 50
 
 /** What browsers show, and what this app sends. */
-const TYPES: Record<MediaType, RegExp> = {
+const FILE_NAMES: Record<MediaType, RegExp> = {
   image: /\.(jpe?g|png|webp|gif)$/i,
   video: /\.(mp4|m4v|mov|webm|3gp)$/i,
 }
@@ -27,26 +27,26 @@ const TYPES: Record<MediaType, RegExp> = {
  * those of known files are remembered: a new photo shows at once also among ten thousand.
  */
 export async function readEntries(folder: FileSystemDirectoryHandle): Promise<Entry[]> {
-  const known = (await db.get<Map<string, number>>(KEY).catch(() => undefined)) ?? new Map()
+  const knownTimes = (await db.get<Map<string, number>>(TIMES_KEY).catch(() => undefined)) ?? new Map()
   const entries = await entriesBelow(folder)
-  for (const entry of entries) entry.modified = known.get(entry.path) ?? 0
+  for (const entry of entries) entry.modified = knownTimes.get(entry.path) ?? 0
 
-  const unknown = entries.filter(({ modified }) => !modified)
-  for (let start = 0; start < unknown.length; start += AT_ONCE)
-    await Promise.all(unknown.slice(start, start + AT_ONCE).map(readTime))
+  const newEntries = entries.filter(({ modified }) => !modified)
+  for (let start = 0; start < newEntries.length; start += BATCH_SIZE)
+    await Promise.all(newEntries.slice(start, start + BATCH_SIZE).map(readTime))
 
-  if (unknown.length || entries.length !== known.size)
-    void db.set(KEY, new Map(entries.map(({ path, modified }) => [path, modified]))).catch(() => {})
+  if (newEntries.length || entries.length !== knownTimes.size)
+    void db.set(TIMES_KEY, new Map(entries.map(({ path, modified }) => [path, modified]))).catch(() => {})
   return entries.filter(({ modified }) => modified).sort((a, b) => b.modified - a.modified)
 }
 
-async function entriesBelow(folder: FileSystemDirectoryHandle, way = ''): Promise<Entry[]> {
+async function entriesBelow(folder: FileSystemDirectoryHandle, parentPath = ''): Promise<Entry[]> {
   const entries: Entry[] = []
   for await (const handle of folder.values()) {
     if (handle.name.startsWith('.')) continue // thumbnails and bins of other apps
 
-    const path = `${way}/${handle.name}`
-    const type = (['image', 'video'] as const).find((kind) => TYPES[kind].test(handle.name))
+    const path = `${parentPath}/${handle.name}`
+    const type = (['image', 'video'] as const).find((kind) => FILE_NAMES[kind].test(handle.name))
     if (handle.kind === 'directory') entries.push(...(await entriesBelow(handle, path)))
     else if (type) entries.push({ handle, path, album: folder.name, type, modified: 0 })
   }

@@ -25,7 +25,7 @@ export interface DeviceAlbum {
   newest: MediaRow | null
 }
 
-const DURATIONS = 'videoDurations'
+const DURATIONS_KEY = 'videoDurations'
 const THUMBNAIL_QUALITY = 80
 
 const folder = createFolder('photoFolder', 'pictures')
@@ -35,7 +35,7 @@ let entries: Entry[] = []
 let reading: Promise<void> | undefined
 let durations = new Map<string, number>()
 /** The files behind the rows given out, by their ids. */
-const described = new Map<string, { file: File; type: MediaType }>()
+const listedFiles = new Map<string, { file: File; type: MediaType }>()
 
 /** Looks what the folder holds now. Rejects when it is gone or closed to the app. */
 function refresh(): Promise<void> {
@@ -46,7 +46,7 @@ function refresh(): Promise<void> {
 async function read(): Promise<void> {
   if (!folder.current) throw new PlatformError('gallery', 'auth deny')
   try {
-    durations = (await db.get<typeof durations>(DURATIONS).catch(() => undefined)) ?? durations
+    durations = (await db.get<typeof durations>(DURATIONS_KEY).catch(() => undefined)) ?? durations
     entries = await readEntries(folder.current)
   } catch {
     entries = []
@@ -90,29 +90,29 @@ async function describe(entry: Entry): Promise<MediaRow | null> {
     return null
   }
   const id = file.lastModified.toString(36) + textHash(path)
-  described.set(id, { file, type })
+  listedFiles.set(id, { file, type })
   return { id, type, size: file.size, duration: durations.get(id) ?? 0 }
 }
 
 /** A small JPEG of a photo, or of a video's beginning with its duration. */
 async function thumbnail(id: string, side: number): Promise<{ picture: Blob; duration: number }> {
-  const { file, type } = known(id)
+  const { file, type } = listedFile(id)
   if (type === 'image') return { picture: await imageThumbnail(file, side, THUMBNAIL_QUALITY), duration: 0 }
 
   const found = await videoThumbnail(file, side, THUMBNAIL_QUALITY)
   durations.set(id, found.duration)
-  void db.set(DURATIONS, durations).catch(() => {}) // then the next start looks again
+  void db.set(DURATIONS_KEY, durations).catch(() => {}) // then the next start looks again
   return found
 }
 
 /** Copies a file for the app, which then has it as the system's choosers give it. */
 function take(id: string): Promise<Picked | PickedVideo> {
-  const { file, type } = known(id)
+  const { file, type } = listedFile(id)
   return type === 'image' ? keepPicture(file) : keepVideo(file)
 }
 
-function known(id: string): { file: File; type: MediaType } {
-  const found = described.get(id)
+function listedFile(id: string): { file: File; type: MediaType } {
+  const found = listedFiles.get(id)
   if (!found) throw new PlatformError('gallery', 'no such file')
   return found
 }

@@ -10,11 +10,11 @@ export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promis
   const data = await files.read(path)
   const type = data.type || (kind === 'image' ? 'image/jpeg' : 'video/mp4')
   const name = `${Date.now()}.${type.replace(/.*\/(?:x-)?/, '').replace('jpeg', 'jpg')}`
-  const shared = { files: [new File([data], name, { type })] }
+  const shareData = { files: [new File([data], name, { type })] }
 
-  if (platform !== 'web' && navigator.canShare?.(shared)) {
+  if (platform !== 'web' && navigator.canShare?.(shareData)) {
     try {
-      await navigator.share(shared)
+      await navigator.share(shareData)
       return 'album'
     } catch (error) {
       const { name } = error as Error

@@ -14,16 +14,16 @@ const FORMATS: Record<CodeKind, ReadInputBarcodeFormat> = {
 }
 
 /** Enough for a code that is held up to the camera, and quick on a slow phone. */
-const CAMERA_PX = 1280
+const MAX_FRAME_PX = 1280
 /** A small code in a large photo shows only at full size, which takes long. */
-const PHOTO_PX = [2000, Infinity]
+const PHOTO_SIZES_PX = [2000, Infinity]
 
 const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
 
 /** The code that a camera sees now; empty without one. */
 export async function readFrame(video: HTMLVideoElement, kinds: CodeKind[]): Promise<string> {
   const size = { width: video.videoWidth, height: video.videoHeight }
-  const [text = ''] = await read(video, size, CAMERA_PX, kinds, 1)
+  const [text = ''] = await read(video, size, MAX_FRAME_PX, kinds, 1)
   return text
 }
 
@@ -31,7 +31,7 @@ export async function readFrame(video: HTMLVideoElement, kinds: CodeKind[]): Pro
 export async function readPicture(path: string, kinds: CodeKind[]): Promise<string[]> {
   const image = await loadImage(path, 'decodeBarcode')
   const size = { width: image.naturalWidth, height: image.naturalHeight }
-  for (const side of PHOTO_PX) {
+  for (const side of PHOTO_SIZES_PX) {
     const texts = await read(image, size, side, kinds)
     if (texts.length || Math.max(size.width, size.height) <= side) return texts
   }
@@ -40,12 +40,12 @@ export async function readPicture(path: string, kinds: CodeKind[]): Promise<stri
 
 async function read(
   picture: CanvasImageSource,
-  full: { width: number; height: number },
+  size: { width: number; height: number },
   side: number,
   kinds: CodeKind[],
   maxNumberOfSymbols = 255,
 ): Promise<string[]> {
-  const { width, height } = fitInto(side, full)
+  const { width, height } = fitInto(side, size)
   Object.assign(context.canvas, { width, height })
   context.drawImage(picture, 0, 0, width, height)
   const pixels = context.getImageData(0, 0, width, height)

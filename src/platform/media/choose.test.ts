@@ -31,7 +31,7 @@ beforeEach(() => {
   })
 })
 
-test('a photo that cannot be read costs none of the others, and the user hears of it', async () => {
+test('skips a photo that cannot be read, saves the others and tells the user', async () => {
   const choose = (...texts: string[]) => {
     const files = texts.map((text, index) => new File([text], `${index}.jpg`, { type: 'image/jpeg' }))
     vi.spyOn(fileChooser, 'chooseFiles').mockResolvedValue(files)
@@ -44,23 +44,23 @@ test('a photo that cannot be read costs none of the others, and the user hears o
   expect(toast).toHaveBeenCalledOnce()
 })
 
-const ALONE = '视频一次只能选一个，且不能和照片一起选'
+const SINGLE_VIDEO_TOAST = '视频一次只能选一个，且不能和照片一起选'
 
 test.each([
-  { chosen: 'photo video', mixed: true, taken: 'photo video', told: [] },
-  { chosen: 'photo video photo', mixed: false, taken: 'photo photo', told: [ALONE] },
-  { chosen: 'video video', mixed: false, taken: 'video', told: [ALONE] },
-  { chosen: 'video', mixed: false, taken: 'video', told: [] },
-  { chosen: 'photo large', mixed: true, taken: 'photo', told: ['1个文件过大或无法读取，未添加'] },
-])('of "$chosen" in one window, mixed $mixed, "$taken" is taken', async ({ chosen, mixed, taken, told }) => {
+  { chosen: 'photo video', mixed: true, accepted: 'photo video', toasts: [] },
+  { chosen: 'photo video photo', mixed: false, accepted: 'photo photo', toasts: [SINGLE_VIDEO_TOAST] },
+  { chosen: 'video video', mixed: false, accepted: 'video', toasts: [SINGLE_VIDEO_TOAST] },
+  { chosen: 'video', mixed: false, accepted: 'video', toasts: [] },
+  { chosen: 'photo large', mixed: true, accepted: 'photo', toasts: ['1个文件过大或无法读取，未添加'] },
+])('choosing "$chosen" (mixed: $mixed) accepts "$accepted"', async ({ chosen, mixed, accepted, toasts }) => {
   vi.spyOn(video, 'describeVideo').mockResolvedValue({ duration: 2, width: 4, height: 3, poster: '' })
   const files = chosen.split(' ').map((kind) => {
     const type = kind === 'photo' ? 'image/jpeg' : 'video/quicktime'
-    return new File([kind === 'large' ? 'a film that is too large' : 'picture'], kind, { type })
+    return new File([kind === 'large' ? 'a video that is too large' : 'picture'], kind, { type })
   })
   vi.spyOn(fileChooser, 'chooseFiles').mockResolvedValue(files)
 
-  const kept = await chooseMedia({ count: 9, maxSize: 10, mixed })
-  expect(kept.map((file) => ('poster' in file ? 'video' : 'photo')).join(' ')).toBe(taken)
-  expect(toast.mock.calls.flat()).toEqual(told)
+  const saved = await chooseMedia({ count: 9, maxSize: 10, mixed })
+  expect(saved.map((file) => ('poster' in file ? 'video' : 'photo')).join(' ')).toBe(accepted)
+  expect(toast.mock.calls.flat()).toEqual(toasts)
 })

@@ -6,11 +6,11 @@ import { compressImage, imageInfo } from './images'
 import { describeVideo } from './video'
 
 /** Named one by one, so that an iPhone hands over its photos as JPEG and not in a form few can show. */
-const PICTURES = 'image/jpeg,image/png,image/webp,image/gif'
+const IMAGES = 'image/jpeg,image/png,image/webp,image/gif'
 
 const VIDEOS = 'video/mp4,video/quicktime,video/*'
 
-const COMPRESSED = { quality: 80, width: 1280, height: 1280, type: 'webp' } as const
+const COMPRESSION = { quality: 80, width: 1280, height: 1280, type: 'webp' } as const
 
 export type Source = 'album' | 'camera'
 
@@ -39,10 +39,10 @@ export async function chooseImages(o: {
   /** Takes smaller copies, at most 1280 px a side. */
   compressed?: boolean
 }): Promise<Picked[]> {
-  const chosen = await chooseFiles({ accept: PICTURES, multiple: o.count > 1, capture: onlyCamera(o.from) })
+  const chosen = await chooseFiles({ accept: IMAGES, multiple: o.count > 1, capture: isCameraOnly(o.from) })
   if (!chosen.length) throw new PlatformError('chooseImages', 'cancel')
 
-  return keepAll(chosen, o.count, (file) => keepPicture(file, o.compressed), '张照片无法读取，未添加')
+  return saveAll(chosen, o.count, (file) => keepPicture(file, o.compressed), '张照片无法读取，未添加')
 }
 
 /**
@@ -54,38 +54,38 @@ export async function chooseMedia(o: {
   maxSize: number
   mixed: boolean
 }): Promise<(Picked | PickedVideo)[]> {
-  const chosen = await chooseFiles({ accept: `${PICTURES},${VIDEOS}`, multiple: true })
+  const chosen = await chooseFiles({ accept: `${IMAGES},${VIDEOS}`, multiple: true })
   if (!chosen.length) throw new PlatformError('chooseMedia', 'cancel')
 
   const pictures = chosen.filter((file) => !isVideo(file))
-  const taken = o.mixed ? chosen : pictures.length ? pictures : chosen.slice(0, 1)
-  if (taken.length < chosen.length) dialogs.toast('视频一次只能选一个，且不能和照片一起选')
-  const keep = (file: File) => (isVideo(file) ? keepVideo(file, o.maxSize) : keepPicture(file))
-  return keepAll<Picked | PickedVideo>(taken, o.count, keep, '个文件过大或无法读取，未添加')
+  const accepted = o.mixed ? chosen : pictures.length ? pictures : chosen.slice(0, 1)
+  if (accepted.length < chosen.length) dialogs.toast('视频一次只能选一个，且不能和照片一起选')
+  const save = (file: File) => (isVideo(file) ? keepVideo(file, o.maxSize) : keepPicture(file))
+  return saveAll<Picked | PickedVideo>(accepted, o.count, save, '个文件过大或无法读取，未添加')
 }
 
 const isVideo = ({ type }: File): boolean => type.startsWith('video/')
 
 /** `loss` says what became of those that can't be kept; when that is all of them, it rejects. */
-async function keepAll<T>(
+async function saveAll<T>(
   chosen: File[],
   count: number,
-  keep: (file: File) => Promise<T>,
-  loss: string,
+  save: (file: File) => Promise<T>,
+  failureText: string,
 ): Promise<T[]> {
   if (chosen.length > count) dialogs.toast(`最多选择${count}张`)
 
-  const kept: T[] = []
+  const saved: T[] = []
   const failures: unknown[] = []
   for (const file of chosen.slice(0, count))
-    await keep(file).then(
-      (one) => kept.push(one),
+    await save(file).then(
+      (media) => saved.push(media),
       (error) => failures.push(error),
     )
-  if (!kept.length) throw failures[0]
+  if (!saved.length) throw failures[0]
 
-  if (failures.length) dialogs.toast(`${failures.length}${loss}`)
-  return kept
+  if (failures.length) dialogs.toast(`${failures.length}${failureText}`)
+  return saved
 }
 
 export async function keepPicture(file: File, compressed = false): Promise<Picked> {
@@ -98,7 +98,7 @@ export async function keepPicture(file: File, compressed = false): Promise<Picke
 /** At most 1280 px a side. */
 export async function smallerCopy(path: string): Promise<string> {
   const { type } = await files.info(path)
-  return type === 'image/gif' ? path : compressImage(path, COMPRESSED) // a copy would stand still
+  return type === 'image/gif' ? path : compressImage(path, COMPRESSION) // a copy would stand still
 }
 
 /**
@@ -106,7 +106,7 @@ export async function smallerCopy(path: string): Promise<string> {
  * `maxSize` bytes with "too large".
  */
 export async function chooseVideo(o: { from?: Source[]; maxSize?: number } = {}): Promise<PickedVideo> {
-  const [file] = await chooseFiles({ accept: VIDEOS, capture: onlyCamera(o.from) })
+  const [file] = await chooseFiles({ accept: VIDEOS, capture: isCameraOnly(o.from) })
   if (!file) throw new PlatformError('chooseVideo', 'cancel')
 
   return keepVideo(file, o.maxSize)
@@ -119,6 +119,6 @@ export async function keepVideo(file: File, maxSize = Infinity): Promise<PickedV
   return { path, size: file.size, ...(await describeVideo(path)) }
 }
 
-function onlyCamera(from?: Source[]): boolean {
+function isCameraOnly(from?: Source[]): boolean {
   return from?.join() === 'camera'
 }

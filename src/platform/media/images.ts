@@ -9,7 +9,7 @@ export interface Size {
 
 /** The size of a picture as it is shown, and a path of it that canvases accept. */
 export async function imageInfo(src: string): Promise<Size & { path: string }> {
-  const path = isOurs(src) ? src : await fetchImage(src)
+  const path = isSameOrigin(src) ? src : await fetchImage(src)
   return { path, ...(await sizeOf(path)) }
 }
 
@@ -23,7 +23,7 @@ function sizeOf(path: string): Promise<Size> {
   })
 }
 
-function isOurs(src: string): boolean {
+function isSameOrigin(src: string): boolean {
   return new URL(src, location.href).origin === location.origin
 }
 
@@ -55,7 +55,7 @@ export async function compressImage(path: string, o: Compression): Promise<strin
   const width = Math.max(1, Math.round(clip.width * scale))
   const height = Math.max(1, Math.round(clip.height * scale))
 
-  const type = o.type === 'webp' && writesWebp() ? 'webp' : 'jpg'
+  const type = o.type === 'webp' && canEncodeWebp() ? 'webp' : 'jpg'
   const picture = await drawPhoto(
     { width, height },
     o.quality,
@@ -66,7 +66,7 @@ export async function compressImage(path: string, o: Compression): Promise<strin
 }
 
 /** Safari writes a PNG instead. */
-function writesWebp(): boolean {
+function canEncodeWebp(): boolean {
   const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 })
   return canvas.toDataURL('image/webp').startsWith('data:image/webp')
 }

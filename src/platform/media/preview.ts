@@ -4,7 +4,7 @@ import { onSystemBack } from '../systemBack'
 import { blockTaps } from '../doubleTapGuard'
 import { closeByPullDown } from './pullDown'
 
-let stops: (() => void)[] = []
+let cleanups: (() => void)[] = []
 
 /**
  * Shows pictures in full, to swipe and to zoom; a tap, a pull downwards or system back closes them. `onSwipe`
@@ -22,10 +22,10 @@ export async function previewImages(
   if (location.hash !== hash) return // the user has gone on to another page
   if (!module) return showChunkLoadError()
 
-  end()
+  cleanUp()
   const app = document.querySelector<HTMLElement>('#app')!
   /** The touch is the second of the two taps that have opened it, or the system has taken it over. */
-  let isNoTap = false
+  let ignoresTap = false
   blockTaps(app)
   const preview = module.showImagePreview({
     images: urls,
@@ -37,13 +37,13 @@ export async function previewImages(
     overlayClass: 'image-preview-overlay',
     closeOnPopstate: false,
     onChange: onSwipe,
-    beforeClose: () => !isNoTap,
-    onClose: end,
+    beforeClose: () => !ignoresTap,
+    onClose: cleanUp,
   })
   const close = () => preview?.close()
-  stops = [
-    listen(document, ['touchstart'], () => (isNoTap = 'holdsTaps' in app.dataset)),
-    listen(document, ['touchcancel'], () => (isNoTap = true)),
+  cleanups = [
+    listen(document, ['touchstart'], () => (ignoresTap = 'holdsTaps' in app.dataset)),
+    listen(document, ['touchcancel'], () => (ignoresTap = true)),
     closeByPullDown(close),
     onSystemBack(() => {
       close()
@@ -52,7 +52,7 @@ export async function previewImages(
   ]
 }
 
-function end(): void {
-  stops.forEach((stop) => stop())
-  stops = []
+function cleanUp(): void {
+  cleanups.forEach((cleanup) => cleanup())
+  cleanups = []
 }

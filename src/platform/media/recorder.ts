@@ -19,24 +19,24 @@ export async function startRecording(): Promise<Recording> {
   const release = () => microphone.getTracks().forEach((track) => track.stop())
   try {
     const recorder = new MediaRecorder(microphone)
-    const parts: Blob[] = []
-    const ended = new Promise((resolve) => {
-      recorder.ondataavailable = ({ data }) => parts.push(data)
+    const chunks: Blob[] = []
+    const stopped = new Promise((resolve) => {
+      recorder.ondataavailable = ({ data }) => chunks.push(data)
       recorder.onstop = resolve
     })
     recorder.start()
 
-    const end = () => {
+    const stop = () => {
       if (recorder.state !== 'inactive') recorder.stop() // it ends by itself when the microphone is taken away
       release()
     }
     return {
-      discard: end,
+      discard: stop,
       async finish() {
-        end()
-        await ended
+        stop()
+        await stopped
         const { toMp3 } = await import('./mp3')
-        return files.save(await toMp3(new Blob(parts)), 'voice.mp3')
+        return files.save(await toMp3(new Blob(chunks)), 'voice.mp3')
       },
     }
   } catch {

@@ -17,8 +17,8 @@ export interface Sound {
 export function playSound(url: string, on: SoundEvents): Sound {
   const audio = new Audio(url)
   let isReleased = false
-  const report = (tell: () => void) => () => {
-    if (!isReleased) tell()
+  const report = (callback: () => void) => () => {
+    if (!isReleased) callback()
   }
   const fail = report(() => on.error(new PlatformError('playSound', 'not supported')))
   audio.onplay = report(on.play)

@@ -3,14 +3,14 @@ import * as files from '../files'
 import { drawPhoto, fitInto, type Size } from './images'
 
 /** A browser may load nothing and say nothing, as some do in the background. */
-const TIMEOUT_MS = 15000
+const EVENT_TIMEOUT_MS = 15000
 
-const POSTER_WAIT_MS = 5000
+const POSTER_TIMEOUT_MS = 5000
 
-const WEB_ADDRESS = /^https?:/
+const WEB_URL = /^https?:/
 
 /** Many films begin black. */
-const FIRST_PICTURE_S = 0.1
+const POSTER_TIME_S = 0.1
 
 export interface VideoInfo extends Size {
   /** In seconds. */
@@ -23,9 +23,9 @@ export async function videoInfo(path: string): Promise<VideoInfo> {
 
 /** One picture of a video, as a JPEG of the given quality (0 to 100). Takes a file or a web address. */
 export async function videoFrame(path: string, atMs: number, quality: number): Promise<string> {
-  const data = WEB_ADDRESS.test(path) ? path : await files.read(path)
+  const data = WEB_URL.test(path) ? path : await files.read(path)
   return withVideo('videoFrame', data, async (video) =>
-    keepFrame(await drawFrame(video, atMs / 1000, quality)),
+    saveFrame(await drawFrame(video, atMs / 1000, quality)),
   )
 }
 
@@ -37,9 +37,9 @@ export async function describeVideo(path: string): Promise<VideoInfo & { poster:
   const unknown = { duration: 0, width: 0, height: 0, poster: '' }
   const data = await files.read(path)
   return withVideo('videoInfo', data, async (video) => {
-    const drawn = drawFrame(video, FIRST_PICTURE_S, 80).then(keepFrame)
-    const tooLate = new Promise<string>((resolve) => setTimeout(resolve, POSTER_WAIT_MS, ''))
-    return { ...infoOf(video), poster: await Promise.race([drawn, tooLate]).catch(() => '') }
+    const poster = drawFrame(video, POSTER_TIME_S, 80).then(saveFrame)
+    const timeout = new Promise<string>((resolve) => setTimeout(resolve, POSTER_TIMEOUT_MS, ''))
+    return { ...infoOf(video), poster: await Promise.race([poster, timeout]).catch(() => '') }
   }).catch(() => unknown)
 }
 
@@ -50,7 +50,7 @@ export function videoThumbnail(
   quality: number,
 ): Promise<{ picture: Blob; duration: number }> {
   return withVideo('videoThumbnail', data, async (video) => ({
-    picture: await drawFrame(video, FIRST_PICTURE_S, quality, side),
+    picture: await drawFrame(video, POSTER_TIME_S, quality, side),
     duration: video.duration,
   }))
 }
@@ -65,14 +65,14 @@ async function drawFrame(
   quality: number,
   side = Infinity,
 ): Promise<Blob> {
-  const shown = happened(video, 'seeked', 'videoFrame')
+  const seeked = waitForEvent(video, 'seeked', 'videoFrame')
   video.currentTime = Math.min(seconds, video.duration)
-  await shown
+  await seeked
   const size = fitInto(side, { width: video.videoWidth, height: video.videoHeight })
   return drawPhoto(size, quality, (context) => context.drawImage(video, 0, 0, size.width, size.height))
 }
 
-const keepFrame = (picture: Blob): Promise<string> => files.save(picture, 'frame.jpg')
+const saveFrame = (picture: Blob): Promise<string> => files.save(picture, 'frame.jpg')
 
 /** Hands `use` a silent, unseen player that has the video open, and closes it afterwards. */
 async function withVideo<T>(
@@ -80,27 +80,27 @@ async function withVideo<T>(
   data: Blob | string,
   use: (video: HTMLVideoElement) => Promise<T>,
 ): Promise<T> {
-  const address = typeof data === 'string' ? data : URL.createObjectURL(data)
+  const url = typeof data === 'string' ? data : URL.createObjectURL(data)
   const video = document.createElement('video')
   // Without `crossOrigin` nobody may read the pictures of a film from another server.
   Object.assign(video, { muted: true, playsInline: true, preload: 'auto', crossOrigin: 'anonymous' })
   try {
     // An iPhone loads pictures only for a player that plays or seeks.
-    const opened = happened(video, 'loadedmetadata', operation)
-    video.src = address
+    const opened = waitForEvent(video, 'loadedmetadata', operation)
+    video.src = url
     await opened
     return await use(video)
   } finally {
     video.removeAttribute('src')
     video.load() // frees the decoder, of which phones have few
-    URL.revokeObjectURL(address)
+    URL.revokeObjectURL(url)
   }
 }
 
-function happened(video: HTMLVideoElement, event: string, operation: string): Promise<void> {
+function waitForEvent(video: HTMLVideoElement, event: string, operation: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const fail = (reason: string) => () => reject(new PlatformError(operation, reason))
-    const timer = setTimeout(fail('timeout'), TIMEOUT_MS)
+    const timer = setTimeout(fail('timeout'), EVENT_TIMEOUT_MS)
     video.addEventListener('error', fail('not a video'), { once: true })
     video.addEventListener(event, () => (clearTimeout(timer), resolve()), { once: true })
   })

@@ -25,7 +25,7 @@ export const schema = new Schema({
 })
 
 /** Never shown, so it fetches no pictures. */
-const unseen = document.implementation.createHTMLDocument()
+const inertDocument = document.implementation.createHTMLDocument()
 
 export interface EditorText {
   html: string
@@ -34,8 +34,8 @@ export interface EditorText {
 
 /** Both are "" for a text that is blank. */
 export function textOf(doc: Node): EditorText {
-  const box = unseen.createElement('div')
-  DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: unseen }, box)
+  const box = inertDocument.createElement('div')
+  DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: inertDocument }, box)
   const text = doc.textBetween(0, doc.content.size, '\n')
   const html = protectTypedEntities(box.innerHTML)
   return text.trim() || box.querySelector('img') ? { html, text } : { html: '', text: '' }
@@ -44,14 +44,14 @@ export function textOf(doc: Node): EditorText {
 /** A stored text as its readers see it, with all blanks that were typed. */
 export function documentOf(html: string): Node {
   const source = resolveDoubleEscapes(html).replace(/(^|>)\s*\n\s*/g, '$1')
-  const { body } = new DOMParser().parseFromString(tidy(source), 'text/html')
+  const { body } = new DOMParser().parseFromString(normalizeHtml(source), 'text/html')
   return HtmlReader.fromSchema(schema).parse(body, { preserveWhitespace: true })
 }
 
 /** An empty line is one paragraph, not one with a break in it; the cells of a table keep a blank between them. */
-const tidy = (html: string): string =>
+const normalizeHtml = (html: string): string =>
   html.replace(/<br[^>]*>\s*(?=<\/p>)/gi, '').replace(/<\/t[dh]>/gi, ' $&')
 
 /** Pictures of other pages are left out. What comes from an editor of this app stays whole. */
 export const pastedHtml = (html: string): string =>
-  tidy(html.includes('data-pm-slice') ? html : html.replace(/<img[^>]*>/gi, ''))
+  normalizeHtml(html.includes('data-pm-slice') ? html : html.replace(/<img[^>]*>/gi, ''))
