@@ -1,4 +1,4 @@
-/** For work that the next picture doesn't need: it begins right after that. The returned function cancels it. */
+/** Runs `work` right after the next paint, so that it doesn't delay the frame. */
 export function afterNextFrame(work: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const frame = requestAnimationFrame(() => {

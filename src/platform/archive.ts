@@ -2,7 +2,7 @@ import { PlatformError } from './errors'
 
 const MAX_UNPACKED_BYTES = 100 * 1024 * 1024
 
-/** The files of a zip archive by name, in memory: no name in it can lead anywhere. */
+/** Unpacks a zip archive into memory, by file name. No name in it can lead to a path on the device (zip slip). */
 export async function unpack(
   archive: Blob,
   isWanted?: (name: string) => boolean,

@@ -5,9 +5,9 @@ import { find, type Owner } from './view'
 
 export interface CanvasTool {
   ctx: CanvasRenderingContext2D
-  /** A picture that is ready to be drawn and lets the canvas be exported. */
+  /** Loads an image for drawing. It doesn't taint the canvas, which can still be exported. */
   image(src: string): Promise<CanvasImageSource>
-  /** Keeps a part of the drawing as a file; resolves with its path. */
+  /** Saves a part of the drawing as a file; resolves with its path. */
   export(part: Area): Promise<string>
 }
 
@@ -24,7 +24,7 @@ export function canvas(owner: Owner, id: string): CanvasTool {
   return toolOf(find(owner, `#${CSS.escape(id)}`) as HTMLCanvasElement | null)
 }
 
-/** A canvas that is never shown, for pictures to keep and to share. */
+/** An off-screen canvas, for images to save or share. */
 export function hiddenCanvas(width: number, height: number): CanvasTool {
   return toolOf(Object.assign(document.createElement('canvas'), { width, height }))
 }

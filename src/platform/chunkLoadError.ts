@@ -6,15 +6,15 @@ const TIMEOUT_MS = 5000
 
 let isChecking = false
 
-/** For a part of the app that a tap wanted and that could not be loaded. */
+/** Tells the user that the chunk behind a tap could not be loaded. */
 export function showChunkLoadError(): void {
   dialogs.toast('打开失败，请稍后重试')
   void offerReloadIfStale()
 }
 
 /**
- * To be called when a part of the app could not be loaded. After a new build the server no longer has the parts of
- * this one: the user may open the app anew.
+ * Call this when a chunk could not be loaded. After a deployment the server no longer has the chunks of this
+ * build: then a dialog offers to reload the app.
  */
 export async function offerReloadIfStale(): Promise<void> {
   if (isChecking || !import.meta.env.PROD) return
@@ -33,7 +33,7 @@ export async function offerReloadIfStale(): Promise<void> {
   }
 }
 
-/** Whether the server's start page names another first script than the running one. */
+/** Whether the server's start page references another entry script than the running one. */
 async function hasNewBuild(): Promise<boolean> {
   const ownScript = new URL(import.meta.url).pathname
   const reply = await request({ url: `${origin}/`, asText: true, timeout: TIMEOUT_MS }).catch(() => null)

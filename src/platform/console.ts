@@ -3,20 +3,20 @@ const SECRET_KEY =
 
 const KEY_IN_TEXT = `[\\w.-]*(?:${SECRET_KEY.source})[\\w.-]*`
 
-/** `key=…` in addresses, also in encoded ones. */
+/** `key=…` in URLs, also URL-encoded. */
 const SECRET_IN_QUERY = new RegExp(`(${KEY_IN_TEXT}(?:=|%(?:25)*3D))[^&#\\s"']+`, 'gi')
-/** `"key":…` in JSON, also when the text was cut off. */
+/** `"key":…` in JSON, also when the text was truncated. */
 const SECRET_IN_JSON = new RegExp(`("${KEY_IN_TEXT}"\\s*:\\s*)(?:"(?:[^"\\\\]|\\\\.)*"?|[^\\s",}\\]]+)`, 'gi')
-/** Sent under the same short name as the number of a refusal. */
+/** A login code. Error codes are sent under the same key, `code`, but as numbers. */
 const LOGIN_CODE = /\b(code(?:=|"\s*:\s*"))\d{4,8}(?!\d)/gi
 const PHONE_NUMBER = /(?<!\d)1[3-9]\d{9}(?!\d)/g
 
-/** Prints to the browser's console, in every build, so nothing secret may get through. */
+/** Logs to the browser's console, in every build, with secrets redacted. */
 export function print(level: 'log' | 'info' | 'warn' | 'error', ...values: unknown[]): void {
   console[level](...values.map((value) => redact(value)))
 }
 
-/** Hands over the promise failures that nobody has handled, in place of the browser's own report. */
+/** Passes unhandled promise rejections to `listener`, instead of the browser's own report. */
 export function onUnhandledRejection(listener: (reason: unknown) => void): void {
   window.addEventListener('unhandledrejection', (event) => {
     event.preventDefault()
@@ -24,7 +24,7 @@ export function onUnhandledRejection(listener: (reason: unknown) => void): void 
   })
 }
 
-/** A copy of `value` with "***" in place of passwords, tokens, codes and phone numbers, at any depth. */
+/** Replaces passwords, tokens, codes and phone numbers by "***", at any depth. Returns a copy. */
 export function redact(value: unknown, ancestors: unknown[] = []): unknown {
   if (typeof value === 'string') return redactText(value)
   if (typeof value === 'number') return redactText(`${value}`) === `${value}` ? value : '***'
@@ -52,7 +52,10 @@ function redactText(text: string): string {
     .replace(PHONE_NUMBER, '***')
 }
 
-/** An error as text: its further fields may hold a whole reply. Only some browsers begin the stack with the message. */
+/**
+ * An error as text, without its other fields, which may hold a whole reply. Only some browsers begin `stack`
+ * with the message.
+ */
 function describe(error: Error): string {
   const title = `${error.name}: ${error.message}`
   return error.stack?.startsWith(title) ? error.stack : `${title}\n${error.stack ?? ''}`.trim()

@@ -3,13 +3,13 @@ export interface Point {
   longitude: number
 }
 
-/** The ellipsoid of 1940 on which Chinese maps stand: half axis in metres and squared eccentricity. */
+/** The Krasovsky 1940 ellipsoid, on which GCJ-02 is based. */
 const SEMI_MAJOR_AXIS_M = 6378245
 const ECCENTRICITY_SQUARED = 0.00669342162296594
 
 /**
- * A position of the satellites (WGS-84) as Chinese maps count it (GCJ-02), which lies some hundred metres
- * beside it. Outside mainland China both are the same.
+ * Converts GPS coordinates (WGS-84) to GCJ-02, the system of Chinese maps, which is shifted by a few hundred
+ * metres in mainland China.
  */
 export function toGcj02({ latitude, longitude }: Point): Point {
   if (!isInChina(latitude, longitude)) return { latitude, longitude }
@@ -25,12 +25,12 @@ export function toGcj02({ latitude, longitude }: Point): Point {
   }
 }
 
-/** The rectangle in which maps apply the shift. */
+/** The bounding box that maps use. */
 function isInChina(latitude: number, longitude: number): boolean {
   return latitude > 0.8293 && latitude < 55.8271 && longitude > 72.004 && longitude < 137.8347
 }
 
-/** The published formula: a plane with waves of several lengths, in degrees from 105° east, 35° north. */
+/** The published formula: a linear part plus sine waves, in degrees from 105° east, 35° north. */
 function shiftInMetres(x: number, y: number): { north: number; east: number } {
   const wave = (phase: number, amplitude: number) => (amplitude * 2 * Math.sin(phase * Math.PI)) / 3
   const common = wave(6 * x, 20) + wave(2 * x, 20)

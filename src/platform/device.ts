@@ -16,23 +16,22 @@ export {
 export interface DeviceInfo {
   platform: Platform
   osVersion: string
-  /** The app's column, which is the whole window on a phone. */
+  /** Size of the app's column, which fills the whole window on a phone. */
   windowWidth: number
   windowHeight: number
   screenWidth: number
   screenHeight: number
-  /** 0 where nothing lies above the app, as in a browser's tab. */
+  /** 0 without a status bar above the app, as in a browser tab. */
   statusBarHeight: number
   safeArea: { top: number; bottom: number }
 }
 
-/** The device as it is now, in px. */
 export function info(): DeviceInfo {
   const top = inset('top')
   return {
     platform,
     osVersion,
-    // Only who wants to know the window's size has the browser lay out the page for it.
+    // Getters, because reading the size forces a layout. Most callers don't need it.
     get windowWidth() {
       return appColumn()?.clientWidth || window.innerWidth
     },
@@ -53,17 +52,16 @@ function inset(side: 'top' | 'bottom'): number {
   return parseFloat(styles.getPropertyValue(`--safe-${side}`)) || 0
 }
 
-/** Tells when the window has another size: turned, or its own bars have come or gone. */
 export function onResize(listener: () => void): () => void {
   return listen(window, ['resize'], listener)
 }
 
-/** Design units in px: 750 of them are as wide as the app. */
+/** Converts design units (rpx) to px: the app is 750 rpx wide. */
 export function rpxToPx(n: number): number {
   return (n * info().windowWidth) / 750
 }
 
-/** Colours the browser's bar above the page. The colour of its text is the browser's own choice. */
+/** Sets the colour of the browser's bar above the page. The browser chooses the text colour. */
 export function setStatusBar({ background }: { style?: 'dark' | 'light'; background?: string }): void {
   if (!background) return
   const meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]') ?? addThemeColorMeta()
@@ -76,15 +74,13 @@ function addThemeColorMeta(): HTMLMetaElement {
   return document.head.appendChild(meta)
 }
 
-/** Does nothing in a browser, whose bars keep their look. */
+/** Does nothing in a browser: its navigation bar can't be styled. */
 export function setNavigationBarColor(_color: string): void {}
 
-/** Sets a custom property for the styles of every page. */
 export function setStyleVariable(name: `--${string}`, value: string): void {
   document.documentElement.style.setProperty(name, value)
 }
 
-/** The user has asked the system for less movement. */
 export const prefersReducedMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 export function setTitle(text: string): void {
@@ -103,14 +99,14 @@ export async function copyText(text: string): Promise<void> {
   try {
     await navigator.clipboard.writeText(text)
   } catch {
-    copyBySelection(text) // an insecure page has no clipboard, some web views refuse it
+    copyBySelection(text) // the Clipboard API is missing on insecure pages, and some web views refuse it
   }
 }
 
 function copyBySelection(text: string): void {
   const field = document.createElement('textarea')
   field.value = text
-  field.readOnly = true // keeps the keyboard down
+  field.readOnly = true // avoids the on-screen keyboard
   field.style.cssText = 'position:fixed;top:0;opacity:0'
   const focused = document.activeElement as HTMLElement | null
   document.body.append(field)

@@ -1,13 +1,16 @@
-/** Nobody answers a new picture sooner: such a tap was meant for the one before. */
+/** Duration of a tap block: a faster tap was meant for the old content. */
 const REACTION_MS = 500
 
-/** The second of two taps lands no further from the first. */
+/** Maximum distance between the two taps of a double tap. */
 const SAME_PLACE_PX = 30
 
-/** What comes later comes by itself, such as a reply's dialog: a finger that was meant for something else is anywhere. */
+/**
+ * Content that appears within this time after a user action counts as its result. Later content, such as a
+ * dialog after a slow reply, is unexpected and blocks all taps.
+ */
 const USER_INITIATED_MS = 1000
 
-/** How a button says what it has done; a second tap would take that back. */
+/** Attributes that hold a button's state, which a second tap would revert. */
 const STATE_ATTRIBUTES = ['aria-pressed', 'aria-checked', 'aria-expanded']
 
 interface Place {
@@ -17,20 +20,20 @@ interface Place {
 
 interface TapBlock {
   timer: Animation
-  /** Where the tap was whose second one is held; undefined: all taps are. */
+  /** Position of the last tap: only a second tap there is blocked. Undefined blocks all taps. */
   firstTap?: Place
 }
 
 const blocks = new Map<HTMLElement, TapBlock>()
-/** Those that have come or gone last. */
+/** Dialogs and sheets whose transitions may still run. */
 let layers: Element[] = []
 let lastTap: Place = { x: Infinity, y: 0 }
-/** When the user last did something that may bring a new picture. */
+/** Time of the last user action that may bring new content. */
 let lastActionAt = -USER_INITIATED_MS
 
 /**
- * From now on, the second of two taps does nothing where something new has come below the finger, or where it would take
- * back what the first has done. One that comes down elsewhere means what it meets.
+ * Double-tap guard: drops the second tap where new content has appeared under the finger, or where it would
+ * undo the first one. A tap elsewhere on the screen works at once.
  */
 export function installDoubleTapGuard(): void {
   const onPointer = (event: PointerEvent) => {
@@ -39,7 +42,7 @@ export function installDoubleTapGuard(): void {
     if (event.type === 'pointerdown') lastTap = { x: event.clientX, y: event.clientY }
   }
   addEventListener('pointerdown', onPointer, true)
-  addEventListener('pointermove', onPointer, true) // a mouse hits what lay below it before it is pressed
+  addEventListener('pointermove', onPointer, true) // a mouse press finds its target before `pointerdown` runs
   for (const type of ['pointerdown', 'click', 'popstate'])
     addEventListener(type, () => (lastActionAt = performance.now()), true)
   const revertsButton = trackButtonState()
@@ -51,7 +54,7 @@ export function installDoubleTapGuard(): void {
   addEventListener('click', onClick, true)
   let last: MouseEvent | undefined
   const onMouseDown = (event: MouseEvent) => {
-    // A double tap selects a word, also where the second tap meets something else than the first.
+    // Browsers select a word on a double tap, even if the two taps hit different elements.
     if (event.detail > 1 && last && last.target !== event.target && isNear(last, event))
       event.preventDefault()
     last = event
@@ -59,7 +62,10 @@ export function installDoubleTapGuard(): void {
   addEventListener('mousedown', onMouseDown, true)
 }
 
-/** What ignores a tap lets it through. What lies below, such as a video, wasn't meant either. */
+/**
+ * Blocked controls have no pointer events, so a second tap falls through to what lies below, such as a video.
+ * It is dropped there too.
+ */
 function isBlocked(tap: MouseEvent): boolean {
   const { target, clientX: x, clientY: y } = tap
   return [...blocks].some(([element, { firstTap }]) => {
@@ -69,7 +75,10 @@ function isBlocked(tap: MouseEvent): boolean {
   })
 }
 
-/** Tells whether a tap would take back what the one before has done on the same button, however late that shows. */
+/**
+ * Tells whether a tap would undo the last one on the same button. The time runs from the button's change of
+ * state, which may come late.
+ */
 function trackButtonState(): (tap: MouseEvent) => boolean {
   let tappedButton: Element | null = null
   let before = ''
@@ -94,8 +103,9 @@ function trackButtonState(): (tap: MouseEvent) => boolean {
 const stateOf = (button: Element): string => STATE_ATTRIBUTES.map((name) => button.getAttribute(name)).join()
 
 /**
- * Something new shows in an element: for a moment, and until its layers stand, it ignores the second of two taps.
- * It scrolls at once.
+ * Call this when new content appears in `element`. Its controls ignore a second tap at the same place, or
+ * every tap if `onlySecondTap` is false, until `REACTION_MS` are over and no layer moves. Scrolling still
+ * works.
  */
 export function blockTaps(
   element: HTMLElement,
@@ -105,8 +115,8 @@ export function blockTaps(
 }
 
 /**
- * A dialog or a sheet comes or goes. Neither it nor what lies below answers the second of two taps: it would choose
- * what nobody has read yet, or begin again what has just ended.
+ * Blocks taps on an opening or closing dialog or sheet, and on the page below it. A second tap would choose
+ * an option that the user hasn't read, or repeat the action that has just ended.
  */
 export function blockTapsAround(layer: Element): void {
   layers.push(layer)
@@ -119,7 +129,7 @@ const isNear = (place: Place, { clientX, clientY }: MouseEvent): boolean =>
 
 function block(element: HTMLElement, ms: number, firstTap?: Place): void {
   element.dataset.holdsTaps = ''
-  const timer = element.animate(null, ms) // begins with the next picture, however late that comes
+  const timer = element.animate(null, ms) // starts with the next frame, even if that is late
   blocks.set(element, { timer, firstTap })
   timer.onfinish = () => {
     if (blocks.get(element)?.timer !== timer) return
@@ -133,7 +143,7 @@ function unblock(element: HTMLElement): void {
   delete element.dataset.holdsTaps
 }
 
-/** Whether a layer is on its way in or out: nobody can aim at it, or at what lies below. Its backdrop may still fade. */
+/** Whether a layer is still moving in or out. A fading backdrop doesn't count. */
 function isLayerMoving(): boolean {
   layers = layers.filter(({ className }) => /-(enter|leave)-active/.test(className))
   return layers.some(

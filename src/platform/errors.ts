@@ -1,6 +1,6 @@
 /**
- * What every failing platform call rejects with: `errMsg` is "<operation>:fail <reason>", in English.
- * It never carries a `code`: the app reads a `code` as "the server answered and the user has been told".
+ * The error of all platform calls: `errMsg` is "<operation>:fail <reason>", in English. It has no `code`,
+ * which would mean that the server answered and the user has been told.
  */
 export class PlatformError extends Error {
   readonly errMsg: string

@@ -1,9 +1,9 @@
 import { PlatformError } from './errors'
 
-/** Lets the user choose files in the system's own window; none when the choice is cancelled. */
+/** Opens the system's file chooser. Resolves with an empty list if the user cancels. */
 export function chooseFiles(o: { accept: string; multiple?: boolean; capture?: boolean }): Promise<File[]> {
   return new Promise((resolve, reject) => {
-    // Without a fresh tap the browser opens nothing and reports nothing.
+    // Without a recent tap the browser opens nothing and reports nothing.
     if (navigator.userActivation?.isActive === false)
       return reject(new PlatformError('chooseFiles', 'no tap'))
 
@@ -19,7 +19,7 @@ export function chooseFiles(o: { accept: string; multiple?: boolean; capture?: b
     }
     input.onchange = () => finish([...input.files!])
     input.oncancel = () => finish([])
-    document.body.append(input) // an iPhone may forget one that stands nowhere, and the choice with it
+    document.body.append(input) // iOS may drop an input outside the document, and the chosen files with it
     input.click()
   })
 }

@@ -7,23 +7,23 @@ import * as documents from './serviceWorker/documents'
 
 const UPDATE_FOLDER = '_doc/update/'
 
-/** Made on the way to something else: photos before their upload, crops, update packages. */
+/** Paths of temporary files, with their creation time: photos to upload, crops, update packages. */
 const TEMPORARY_PATH = /^_doc\/(tmp\/|update\/|upload\/|upload_|crop_|cover_).*?(\d{13})/
 
 const MARK_PREFIX = 'file:'
 
 /**
- * A stored mark for each file in the document folder: `exists` answers at once, at no cost for the start.
- * (Asking the folder itself takes longer than drawing the first page.)
+ * Each file in the document folder has a marker in storage, so that `exists` can answer synchronously.
+ * Listing the folder takes longer than drawing the first page.
  */
 const markKey = (path: string): string => MARK_PREFIX + path
 
-/** Files that live until the app ends, by their `blob:` address. */
+/** Files without a lasting path, by their `blob:` URL. They last until the app ends. */
 const memoryFiles = new Map<string, File>()
 
 /**
- * Keeps `data` as a file and gives its path: a lasting one, "_doc/…", where the app worker runs, else a
- * `blob:` address. A `name` that begins with "_doc/" is the wanted path; any other names a temporary file.
+ * Saves `data` as a file and returns its path: "_doc/…" if the service worker runs, otherwise a `blob:` URL.
+ * A `name` that starts with "_doc/" is the path; any other creates a temporary file.
  */
 export async function save(data: Blob, name = data instanceof File ? data.name : ''): Promise<string> {
   if (!hasFolder()) return saveInMemory(data, name)
@@ -37,7 +37,7 @@ export async function save(data: Blob, name = data instanceof File ? data.name :
   }
 }
 
-/** The same for data as it arrives, which need not fit into the memory. Only where there is a folder. */
+/** Saves a download while it arrives, since it may be larger than the memory. Requires `hasFolder()`. */
 export async function saveStream(data: documents.Incoming, name: string): Promise<string> {
   const path = temporaryPath(name)
   await write(path, data, name)
@@ -54,7 +54,7 @@ async function write(path: string, data: Blob | documents.Incoming, name: string
   }
 }
 
-/** Whether files get lasting paths "_doc/…", which the app worker serves to this page. */
+/** Whether files get lasting paths "_doc/…", which the service worker serves to this page. */
 export function hasFolder(): boolean {
   return Boolean(navigator.serviceWorker?.controller)
 }
@@ -89,7 +89,7 @@ async function open(operation: string, path: string): Promise<File> {
   return file
 }
 
-/** An absent file is no failure. */
+/** A missing file is no error. */
 export async function remove(path: string): Promise<void> {
   if (memoryFiles.delete(path)) URL.revokeObjectURL(path)
   if (!documents.isDocument(path)) return
@@ -98,7 +98,6 @@ export async function remove(path: string): Promise<void> {
   await documents.remove(path)
 }
 
-/** Whether `path` is a file that this device keeps. */
 export function exists(path: string): boolean {
   return memoryFiles.has(path) || storage.get(markKey(path)) !== null
 }
@@ -109,16 +108,16 @@ const markedFiles = (): string[] =>
     .filter((key) => key.startsWith(MARK_PREFIX))
     .map((key) => key.slice(MARK_PREFIX.length))
 
-/** Browsers clear away files to make room, and leave the marks of those: from now on `exists` knows. */
+/** Removes the markers of files that the browser has evicted to free space. */
 export async function removeLostMarks(): Promise<void> {
-  const marked = markedFiles() // before the folder is read: a file that is just being written is in neither
+  const marked = markedFiles() // read first, so that files created meanwhile keep their markers
   if (!marked.length) return
 
   const present = new Set(await documents.paths())
   for (const path of marked) if (!present.has(path)) storage.remove(markKey(path))
 }
 
-/** Removes the temporary files of whoever leaves, except those whose path stands in the text `named`. */
+/** Removes the temporary files at logout, except update packages and files whose path occurs in `references`. */
 export async function removeTemporary(references: string): Promise<void> {
   const isUnused = (path: string) =>
     TEMPORARY_PATH.test(path) && !path.startsWith(UPDATE_FOLDER) && !references.includes(path)
@@ -126,13 +125,13 @@ export async function removeTemporary(references: string): Promise<void> {
   await removeOldTemporary(references)
 }
 
-/** Removes all files of a folder, also when the app ends before that is done. */
+/** Removes all files of a folder. If the app ends before that is done, the next start continues. */
 export async function removeFolder(folder: string): Promise<void> {
   unmark((path) => path.startsWith(folder))
   await removeUnmarked()
 }
 
-/** Removes temporary files older than a day, except those whose path stands in the text `named`. */
+/** Removes temporary files older than a day, except those whose path occurs in `references`. */
 export async function removeOldTemporary(references: string): Promise<void> {
   unmark((path) => {
     const [, , createdAt] = TEMPORARY_PATH.exec(path) ?? []
@@ -141,7 +140,7 @@ export async function removeOldTemporary(references: string): Promise<void> {
   await removeUnmarked()
 }
 
-/** A file without its mark is waste: its mark is the first to be written, and to go. */
+/** Garbage collection: removes files without a marker. The marker is written before its file, and removed first. */
 async function removeUnmarked(): Promise<void> {
   const all = await documents.paths().catch(() => []) // a browser without a document folder
   await Promise.all(all.filter((path) => !exists(path)).map(documents.remove))
@@ -151,7 +150,7 @@ function unmark(isObsolete: (path: string) => boolean): void {
   for (const path of markedFiles().filter(isObsolete)) storage.remove(markKey(path))
 }
 
-/** The system's document chooser; null when the user cancels. Extensions come with or without their dot. */
+/** Null if the user cancels. Extensions may have a leading dot. */
 export async function pickDocument(
   extensions: string[],
 ): Promise<{ path: string; name: string; size: number } | null> {
@@ -160,17 +159,16 @@ export async function pickDocument(
   return file ? { path: await save(file), name: file.name, size: file.size } : null
 }
 
-/** Hands a file to the browser's downloads. */
 export async function saveToDownloads(path: string, name: string): Promise<void> {
   const objectUrl = URL.createObjectURL(await open('saveToDownloads', path))
   const link = document.createElement('a')
   link.href = objectUrl
   link.download = name.replace(/[\\/:*?"<>|]/g, '_') || `file_${Date.now()}`
   link.click()
-  setTimeout(() => URL.revokeObjectURL(objectUrl), MINUTE_MS) // browsers begin to read some time after the click
+  setTimeout(() => URL.revokeObjectURL(objectUrl), MINUTE_MS) // browsers start reading some time after the click
 }
 
-/** Loads `url` into the document folder as "_doc/" + `name`; resolves with that path. */
+/** Downloads `url` to "_doc/" + `name`; resolves with that path. */
 export async function downloadTo(
   name: string,
   url: string,

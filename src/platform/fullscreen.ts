@@ -1,7 +1,7 @@
 import { PlatformError } from './errors'
 import { listen } from './listen'
 
-/** Turns the screen. Android browsers allow it in full screen only, others never. */
+/** Locks the screen orientation. Android browsers allow it in fullscreen only, others never. */
 export async function lockOrientation(to: 'portrait' | 'landscape'): Promise<void> {
   const orientation = screen.orientation as ScreenOrientation & { lock?: (to: string) => Promise<void> }
   try {
@@ -11,7 +11,6 @@ export async function lockOrientation(to: 'portrait' | 'landscape'): Promise<voi
   }
 }
 
-/** Spreads the app's column over the whole screen, or puts it back. */
 export async function setFullscreen(on: boolean): Promise<void> {
   if (on === Boolean(document.fullscreenElement)) return
   try {
@@ -21,7 +20,7 @@ export async function setFullscreen(on: boolean): Promise<void> {
   }
 }
 
-/** Tells when full screen has ended, also by a key, a swipe or the browser's back button. */
+/** Reports the end of fullscreen, also by a key, a swipe or the browser's back button. */
 export function onFullscreenEnd(listener: () => void): () => void {
   return listen(document, ['fullscreenchange'], () => {
     if (!document.fullscreenElement) listener()

@@ -1,8 +1,8 @@
 const CONTROLS = 'input, textarea, button, [contenteditable], [tabindex]'
 
 /**
- * Brings the field with this name into sight, with the focus in it, and marks it until it is touched again. A
- * fieldset stands for its first control.
+ * Scrolls to an invalid field, focuses it and highlights it until the user touches it. In a fieldset the
+ * first control gets the focus.
  */
 export function highlightField(within: HTMLElement, name: string): void {
   const field = findField(within, name)
@@ -18,12 +18,11 @@ export function highlightField(within: HTMLElement, name: string): void {
   scrollToCenter(field)
 }
 
-/** Takes all marks away: something else has filled the fields in. */
+/** Removes all highlights, after the fields were filled in by other means. */
 export function clearHighlights(within: HTMLElement): void {
   for (const field of within.querySelectorAll('[aria-invalid]')) field.removeAttribute('aria-invalid')
 }
 
-/** Brings the field with this name into sight. */
 export function scrollToField(within: HTMLElement, name: string): void {
   const field = findField(within, name)
   if (field) scrollToCenter(field)

@@ -1,19 +1,19 @@
-/** For so long after a start, the first screen has the phone for itself. */
+/** Time after the start that is reserved for the first screen. */
 const STARTUP_MS = 1500
-/** A phone that never rests gets the rest of the work all the same. */
+/** Maximum wait for an idle moment. A busy phone runs the work anyway. */
 const MAX_WAIT_MS = 2000
 
 const startupOver = new Promise<void>((resolve) => setTimeout(resolve, STARTUP_MS))
 
-/** Resolves when the phone has nothing better to do: for all that a start can do without. */
+/** Resolves after `STARTUP_MS`, when the browser is idle: for work that the start doesn't need. */
 export async function whenIdle(): Promise<void> {
   await startupOver
   await whenResting()
 }
 
-/** The same, but also while the first screen still builds up. */
+/** Resolves when the browser is idle, also during the start. */
 export async function whenResting(): Promise<void> {
-  // Safari knows no idle time.
+  // Safari has no `requestIdleCallback`.
   if (typeof requestIdleCallback !== 'function') return
   await new Promise((resolve) => requestIdleCallback(resolve, { timeout: MAX_WAIT_MS }))
 }

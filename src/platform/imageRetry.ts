@@ -1,21 +1,20 @@
-/** On a weak network single pictures get lost, and nothing tells when it is better. */
+/** Delay before a failed image is retried. No event tells when a weak network has improved. */
 const RETRY_DELAY_MS = 5000
 
-/** In the place of a picture that didn't arrive its ground shows, instead of the browser's torn icon. */
+/** Retries a failed image once, and hides the browser's broken-image icon. */
 export function retryFailedImages(): void {
   const onError = ({ target: image }: Event): void => {
     const isNewFailure = image instanceof HTMLImageElement && image.getAttribute('src') && !hasFailed(image)
     if (!isNewFailure) return
-    image.dataset.lost = '' // the styles do the rest
+    image.dataset.lost = '' // styled in base.css
     image.addEventListener('load', () => delete image.dataset.lost, { once: true })
     setTimeout(() => {
       if (hasFailed(image) && image.isConnected && !hasResponse(image.src)) reload(image)
     }, RETRY_DELAY_MS)
   }
-  document.addEventListener('error', onError, { capture: true }) // it doesn't bubble
+  document.addEventListener('error', onError, { capture: true }) // `error` events don't bubble
 }
 
-/** Gives all of them another try. */
 export function reloadFailedImages(): void {
   document.querySelectorAll<HTMLImageElement>('img[data-lost]').forEach(reload)
 }
@@ -26,6 +25,6 @@ function reload(image: HTMLImageElement): void {
   image.setAttribute('src', image.getAttribute('src')!)
 }
 
-/** What the server doesn't have comes by no further try. */
+/** Whether the server has answered, for example with 404: then a retry is useless. */
 const hasResponse = (url: string): boolean =>
   performance.getEntriesByName(url).some((entry) => (entry as PerformanceResourceTiming).responseStatus > 0)

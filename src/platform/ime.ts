@@ -1,17 +1,16 @@
 import { platform } from './system'
 
-/** What browsers give for a key that an input method has used, also when its word has ended by then. */
+/** The `keyCode` of keys that an IME has processed, even if its composition has already ended. */
 const IME_KEY_CODE = 229
 
 /**
- * Whether a key belongs to the input method: Enter takes the word on offer, Escape drops it. Safari ends the word before
- * it tells of the Enter that took it. On Android an Enter of its own, such as "发送" on the keyboard, may come while an
- * English word is still being composed.
+ * Whether a key press belongs to the IME, such as Enter to accept a word. Safari reports that one only after
+ * the composition. On Android, an Enter of its own ("发送" on the keyboard) may arrive during a composition.
  */
 export const isImeKey = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
   keyCode === IME_KEY_CODE || (isComposing && platform !== 'android')
 
-/** For the Enter of a field that is done with it: the keyboard goes, which may cover what was found. */
+/** Handles Enter in a one-line field: closes the keyboard, which may cover search results. */
 export function blurField(event: KeyboardEvent): void {
   if (!isImeKey(event)) (event.target as HTMLElement).blur()
 }

@@ -1,7 +1,7 @@
 const DATABASE = 'app'
 const STORE = 'values'
 
-/** Keeps what is no text: handles of files and folders, maps. */
+/** Key-value store in IndexedDB for values that aren't JSON: file and folder handles, maps. */
 export async function set(key: string, value: unknown): Promise<void> {
   await run('readwrite', (store) => store.put(value, key))
 }
@@ -10,7 +10,6 @@ export async function get<T>(key: string): Promise<T | undefined> {
   return (await run('readonly', (store) => store.get(key))) as T | undefined
 }
 
-/** Forgets all of it. */
 export function clear(): void {
   indexedDB.deleteDatabase(DATABASE)
 }

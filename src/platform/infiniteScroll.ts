@@ -1,6 +1,6 @@
 /**
- * Tells once that a scroll position has come near an end, and again after the content has grown or the
- * position has been elsewhere. A load that failed has not grown anything: the next try waits for the user.
+ * Infinite scroll: calls `onEnd` once when the scroll position comes near an end, and again only after the
+ * content has changed size or the user has scrolled away. So a failed load isn't repeated in a loop.
  */
 export function createEndWatch(
   onEnd: () => void,

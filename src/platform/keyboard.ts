@@ -1,9 +1,9 @@
 import { listen } from './listen'
 
-/** A smaller difference is one of the browser's own bars. */
+/** Minimum height of a keyboard. Smaller differences come from the browser's own bars. */
 const MIN_KEYBOARD_PX = 80
 
-/** Tells how much of the window the keyboard covers, at each change; 0 when it is gone. */
+/** Reports how much of the window the keyboard covers; 0 when it is closed. */
 export function onKeyboardHeight(listener: (px: number) => void): () => void {
   let last = keyboardHeight()
   return listen(window.visualViewport, ['resize', 'scroll'], () => {
@@ -14,7 +14,6 @@ export function onKeyboardHeight(listener: (px: number) => void): () => void {
   })
 }
 
-/** How much of the window the keyboard covers now. */
 export function keyboardHeight(): number {
   const view = window.visualViewport
   if (!view) return 0
@@ -22,7 +21,7 @@ export function keyboardHeight(): number {
   return covered < MIN_KEYBOARD_PX ? 0 : covered
 }
 
-/** An iPhone moves the whole window up for a keyboard, and may leave it there: the head would stay out of sight. */
+/** iOS scrolls the whole window up for the keyboard, and may leave it there with the header out of sight. */
 export function followKeyboard(): void {
   listen(window.visualViewport, ['resize'], () => {
     const isClosed = window.innerHeight - window.visualViewport!.height < MIN_KEYBOARD_PX

@@ -1,4 +1,4 @@
-/** Calls `listener` at any of these events, until the returned function is called. */
+/** Calls `listener` at each of these events, until the returned function is called. */
 export function listen(
   target: EventTarget | null | undefined,
   names: string[],

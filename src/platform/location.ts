@@ -3,7 +3,7 @@ import { PlatformError } from './errors'
 
 const TIMEOUT_MS = 30000
 
-/** By the browser's error code: refused, no fix, too late. */
+/** Indexed by the `code` of a `GeolocationPositionError`. */
 const ERROR_REASONS = ['', 'auth deny', 'location service unavailable', 'timeout']
 
 export interface Position extends Point {
@@ -11,7 +11,7 @@ export interface Position extends Point {
   accuracy: number
 }
 
-/** Where the device is now, as Chinese maps count: on them users pick the places to which one measures. */
+/** In GCJ-02, since the places to which distances are measured were picked on Chinese maps. */
 export function currentPosition(): Promise<Position> {
   return new Promise((resolve, reject) => {
     const fail = (reason: string) => reject(new PlatformError('currentPosition', reason))
@@ -26,7 +26,7 @@ export function currentPosition(): Promise<Position> {
   })
 }
 
-/** No page can ask whether the system's location switch is on; a failing fix tells. */
+/** A page can't read the system's location switch; a failing `currentPosition` tells. */
 export function isServiceOn(): boolean {
   return true
 }

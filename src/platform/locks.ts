@@ -1,5 +1,5 @@
 interface Lock {
-  /** How many in this window want it. */
+  /** Number of callers in this window. */
   holders: number
   acquired: Promise<void>
   release: () => void
@@ -8,8 +8,8 @@ interface Lock {
 const held = new Map<string, Lock>()
 
 /**
- * Keeps `name` for this window, until `release` was called as often. Resolves once no other window has it. Where a browser
- * has no locks, everybody gets it.
+ * Locks `name` against the app's other windows; resolves when it is granted. Calls are counted: the last
+ * `release` frees it. Without the Web Locks API it is granted at once.
  */
 export function acquire(name: string): Promise<void> {
   const lock = held.get(name) ?? requestLock(name)
@@ -17,7 +17,7 @@ export function acquire(name: string): Promise<void> {
   return lock.acquired
 }
 
-/** Also for what this window still waits for. */
+/** May be called while the lock is still awaited. */
 export function release(name: string): void {
   const lock = held.get(name)
   if (!lock || --lock.holders) return
@@ -26,7 +26,7 @@ export function release(name: string): void {
 }
 
 function requestLock(name: string): Lock {
-  const { locks } = navigator as { locks?: LockManager } // none over plain HTTP
+  const { locks } = navigator as { locks?: LockManager } // undefined over plain HTTP
   let release = (): void => {}
   const released = new Promise<void>((resolve) => (release = resolve))
   const acquired = new Promise<void>((resolve) => {

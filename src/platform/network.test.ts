@@ -4,7 +4,7 @@ import { PlatformError } from './errors'
 import * as files from './files'
 import * as network from './network'
 
-/** Stands for the browser's exchange; each test plays the server's part. */
+/** Replaces `XMLHttpRequest`; each test plays the server. */
 class FakeXhr {
   static last: FakeXhr
   upload: { onprogress?: (event: object) => void } = {}

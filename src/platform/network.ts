@@ -8,23 +8,23 @@ export interface HttpReply {
   status: number
   /** Names in lower case. */
   headers: Record<string, string>
-  /** The JSON value of an object or a list, else the body's text. */
+  /** The parsed JSON if the body is an object or array, otherwise its text. */
   data: any
 }
 
 export interface HttpRequest {
   url: string
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
-  /** The query of a GET or DELETE, else the body: a text as it is, an object as form fields. */
+  /** Sent as the query of a GET or DELETE, otherwise as the body. An object becomes form fields. */
   data?: object | string
   headers?: Record<string, string>
   timeout?: number
   credentials?: boolean
-  /** Leaves the body a text in any case. */
+  /** Never parses the body. */
   asText?: boolean
 }
 
-/** Sends one request. Any HTTP status resolves; only "no reply" rejects. */
+/** HTTP client. Resolves for any status; rejects only without a reply. */
 export async function request({ data, asText, ...settings }: HttpRequest): Promise<HttpReply> {
   const content = typeof data === 'object' ? formFields(data) : data
   const hasBody = settings.method === 'POST' || settings.method === 'PUT'
@@ -35,7 +35,7 @@ export async function request({ data, asText, ...settings }: HttpRequest): Promi
   return { status: reply.status, headers: reply.headers, data: asText ? reply.body : parse(reply.body) }
 }
 
-/** Absent fields are left out, null is the empty text, records and lists travel as JSON text. */
+/** Omits undefined fields. Null becomes an empty value, objects and arrays JSON. */
 function formFields(data: object): URLSearchParams {
   const fields = new URLSearchParams()
   for (const [name, value] of Object.entries(data)) {
@@ -52,7 +52,7 @@ function withQuery(url: string, query: URLSearchParams | string = ''): string {
   return url + (url.includes('?') ? '&' : '?') + text
 }
 
-/** Only objects and lists are JSON to the app: an error page or a bare `0` stays the text it is. */
+/** Parses objects and arrays only: an error page or a bare `0` stays text. */
 function parse(body: string): unknown {
   if (!/^\s*[{[]/.test(body)) return body
   try {
@@ -62,10 +62,10 @@ function parse(body: string): unknown {
   }
 }
 
-/** False when the device surely reaches nothing. */
+/** True doesn't mean that the server can be reached. */
 export const isConnected = (): boolean => navigator.onLine
 
-/** The kind of connection, as far as the browser tells; "none" means offline. */
+/** "none" when offline, "unknown" if the browser doesn't tell. */
 export async function networkType(): Promise<string> {
   return currentType()
 }

@@ -9,7 +9,7 @@ interface Sizes {
   scrollHeight: number
 }
 
-/** A text field in a list in a page that does not scroll; each is 100 px high. */
+/** A text field in a list in a page that doesn't scroll; each is 100 px high. */
 function build(list: Sizes): HTMLElement {
   document.body.innerHTML = `<main><ul style="overflow-y: auto"><li><textarea style="overflow-y: auto"></textarea></li></ul></main>`
   const set = (selector: string, sizes: Sizes) => {

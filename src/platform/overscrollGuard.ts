@@ -5,8 +5,8 @@ const CLICK_BLOCK_MS = 400
 let isInstalled = false
 
 /**
- * Keeps a finger from dragging the whole page where nothing scrolls, or past the end of what does. A drag
- * that was stopped taps nothing either.
+ * Overscroll guard: stops a finger from dragging the whole page where nothing scrolls, or past the end of a
+ * scroll area. The click after such a drag is dropped.
  */
 export function installOverscrollGuard(): void {
   if (isInstalled) return
@@ -19,7 +19,7 @@ export function installOverscrollGuard(): void {
     'touchstart',
     ({ touches }) => {
       last = positionOf(touches[0])
-      blockedAt = 0 // the next tap may follow at once
+      blockedAt = 0 // the next tap counts
     },
     { passive: true },
   )
@@ -59,7 +59,7 @@ function positionOf({ clientX, clientY }: Touch): { x: number; y: number } {
   return { x: clientX, y: clientY }
 }
 
-/** Whether the nearest element that has anything to scroll can follow the finger by `step`. */
+/** Whether the nearest scroll area with hidden content can follow the finger by `step`. */
 function canScroll(target: EventTarget | null, step: number): boolean {
   const container = scrollContainerOf(target)
   if (!container) return false

@@ -6,9 +6,9 @@ export type PermissionState = 'authorized' | 'denied' | 'notDetermined' | 'restr
 
 const STATES = { granted: 'authorized', denied: 'denied', prompt: 'notDetermined' } as const
 
-/** What the user has decided so far; "unknown" where the browser does not tell. */
+/** The user's decision so far; "unknown" if the browser doesn't tell. */
 export async function permission(kind: Permission): Promise<PermissionState> {
-  if (kind === 'album') return 'unknown' // a page never sees it: the user picks single files
+  if (kind === 'album') return 'unknown' // a page never gets access: the user picks single files
   try {
     return STATES[(await statusOf(kind)).state]
   } catch {
@@ -16,7 +16,7 @@ export async function permission(kind: Permission): Promise<PermissionState> {
   }
 }
 
-/** Calls back when the user decides anew, say in the browser's settings. Not every browser tells. */
+/** Reports changes, for example in the browser's settings. Not every browser supports this. */
 export function onPermissionChange(kind: Permission, listener: () => void): () => void {
   let stop = () => {}
   let isStopped = false
@@ -37,7 +37,7 @@ async function statusOf(kind: Permission): Promise<PermissionStatus> {
   return navigator.permissions.query({ name })
 }
 
-/** Asks for the camera or the microphone; for the others the call that needs them asks. */
+/** Asks for the camera or microphone. The other permissions are requested when they are first used. */
 export async function requestPermission(kind: Permission): Promise<boolean> {
   if (kind === 'location' || kind === 'album') return true
   try {
@@ -52,7 +52,7 @@ export async function requestPermission(kind: Permission): Promise<boolean> {
   }
 }
 
-/** No page can open a browser's settings; callers tell the way in words. */
+/** A page can't open the browser's settings; callers describe the way instead. */
 export const canOpenAppSettings = (): boolean => false
 
 export async function openAppSettings(): Promise<void> {

@@ -1,6 +1,6 @@
 /**
- * Safari tells of an element that has come after the layout of a frame as if it were empty, and of its true size with
- * the next one. A long list that believes the first lays its rows upon each other, and draws the last one alone.
+ * Patches the global `ResizeObserver` for Safari. It reports an element that was added after a frame's layout
+ * with size 0, and the real size one frame later. The virtual list would put its rows on top of each other.
  */
 export function patchResizeObserver(): void {
   const Observer = window.ResizeObserver

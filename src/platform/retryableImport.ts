@@ -1,10 +1,8 @@
-/** Address → that the file is there. */
 const loads = new Map<string, Promise<unknown>>()
 
 /**
- * The build puts this around each `import()`, with the files that it needs. A browser never asks again for a script that
- * an import has lost, so all of them are fetched before: the import finds them in its cache, and what was lost comes
- * with the next try.
+ * Makes dynamic imports retryable; the build wraps each `import()` in this. Browsers never retry a module
+ * that failed to download. So its files are fetched first, and `import()` finds them in the HTTP cache.
  */
 export async function retryableImport<Module>(
   load: () => Promise<Module>,
@@ -32,14 +30,14 @@ async function loadScript(url: string): Promise<void> {
   await file.arrayBuffer()
 }
 
-/** A file that the app worker has can't get lost. Where the browser blocks what sites keep, it has none. */
+/** Whether the service worker has the file. `caches` is missing or fails if the browser blocks site data. */
 async function isCached(url: string): Promise<boolean> {
   return Boolean(await window.caches?.match(url).catch(() => null))
 }
 
 /**
- * Styles stand in the order in which they were asked for, behind the app's own: so a page can give a shared component
- * another look. One that was lost leaves its place to the next try.
+ * Adds a stylesheet after the app's own, in the order of the calls, so that a page can restyle a shared
+ * component. A failed one keeps its place for the next try.
  */
 function loadStyle(url: string): Promise<unknown> {
   const known = document.querySelector<HTMLLinkElement>(`link[href="${url}"]`)

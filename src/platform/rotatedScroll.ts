@@ -1,9 +1,9 @@
 import { touchAxis } from './touchAxis'
 
-/** So much of its pace a list that was let go keeps for the next ms. */
+/** Share of the velocity that is left after each ms of momentum scrolling. */
 const VELOCITY_KEPT_PER_MS = 0.996
 const MIN_VELOCITY_PX_PER_MS = 0.02
-/** A finger that has rested before it left throws nothing. */
+/** A finger that rests longer before it is lifted starts no momentum. */
 const MAX_REST_MS = 60
 
 interface Point {
@@ -12,8 +12,8 @@ interface Point {
 }
 
 /**
- * Moves lists, strips and sliders on a page that lies on its side, until the returned function is called. Browsers
- * take fingers there for those on an upright page. `toPage` turns a point of the window into one of the page.
+ * Scrolls lists and moves sliders on a rotated page, where browsers handle touches as on an upright one.
+ * `toPage` converts a point of the window. Returns a function that ends it.
  */
 export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: number) => Point): () => void {
   let start: Point | null = null
@@ -86,13 +86,12 @@ export function enableRotatedScroll(page: HTMLElement, toPage: (x: number, y: nu
     page.removeEventListener('touchcancel', onEnd)
   }
 
-  /** The nearest thumb position to the finger. */
   function moveSlider(slider: HTMLInputElement, { x }: Point): void {
     const { left, top, bottom } = slider.getBoundingClientRect()
     const [from, to] = [toPage(left, top).x, toPage(left, bottom).x]
     const [min, max] = [Number(slider.min || 0), Number(slider.max || 100)]
     const before = slider.value
-    slider.value = String(min + ((x - from) / (to - from)) * (max - min)) // the browser takes the nearest step
+    slider.value = String(min + ((x - from) / (to - from)) * (max - min)) // the browser rounds to the nearest step
     if (slider.value !== before) slider.dispatchEvent(new Event('input', { bubbles: true }))
   }
 }
@@ -104,7 +103,6 @@ function scroll(area: HTMLElement | null, axis: 'x' | 'y', px: number): void {
   area?.scrollBy({ [axis === 'x' ? 'left' : 'top']: px, behavior: 'instant' })
 }
 
-/** The nearest element around the finger with room on this axis. */
 function scrollableParent(inner: Element, axis: 'x' | 'y', page: HTMLElement): HTMLElement | null {
   for (let element: Element | null = inner; element && element !== page; element = element.parentElement) {
     const { overflowX, overflowY } = getComputedStyle(element)

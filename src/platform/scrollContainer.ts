@@ -1,4 +1,4 @@
-/** The element around (or at) `inner` that scrolls up and down; null when only the window could. */
+/** The element at or around `inner` that scrolls vertically; null if only the window could. */
 export function scrollContainerOf(inner: EventTarget | null): HTMLElement | null {
   let element = inner instanceof HTMLElement ? inner : ((inner as Node | null)?.parentElement ?? null)
   while (element && element !== document.body) {
@@ -9,27 +9,27 @@ export function scrollContainerOf(inner: EventTarget | null): HTMLElement | null
 }
 
 /**
- * The same for an element inside a `ScrollArea`, or else on a page that scrolls. It asks no styles, so that the
- * browser need not lay out a page that is still being drawn.
+ * Faster variant for elements in a `ScrollArea` or a scrolling page: it reads no styles, which would force a
+ * layout.
  */
 export function scrollAreaOf(inner: Element): HTMLElement | null {
   return inner.closest<HTMLElement>('.scroll-area:not(.scroll-area--horizontal), .page:not(.page--still)')
 }
 
-/** What the area keeps free below its content, in px: a tab bar lies there. */
+/** Padding below the content, in px, which a tab bar covers. */
 export function roomBelow(area: HTMLElement | null): number {
   return area ? parseFloat(getComputedStyle(area).paddingBottom) || 0 : 0
 }
 
-/** A strip that only scrolls sideways, or a text field with room left: browsers call both "auto" as well. */
+/** Excludes horizontal strips, and text fields without hidden text: their `overflow-y` is "auto" too. */
 function isExcluded(element: HTMLElement): boolean {
   const isStrip = element.scrollWidth > element.clientWidth
   return element.scrollHeight <= element.clientHeight && (isStrip || element.matches('textarea'))
 }
 
 /**
- * How far `element` stands below the beginning of the scroll area around it. Taken from offsets and not from
- * rectangles, which move with a finger that pulls the content down.
+ * Distance of `element` from the top of the content of its scroll area. Computed from offsets, because
+ * rectangles move during a pull-to-refresh.
  */
 export function topWithin(area: HTMLElement, element: HTMLElement): number {
   let top = 0

@@ -10,13 +10,13 @@ export interface SocketEvents {
 }
 
 export interface Socket {
-  /** Throws while the socket is not open. */
+  /** Throws unless the socket is open. */
   send(text: string): void
-  /** After this the connection reports nothing but its `close`, so it cannot disturb its successor. */
+  /** After this the socket only reports `close`, so it can't disturb its successor. */
   close(): void
 }
 
-/** Opens a websocket. Throws when the browser can make none for this address. */
+/** Opens a WebSocket. Throws if the browser rejects the URL. */
 export function connectSocket(url: string, on: SocketEvents): Socket {
   const socket = create(url)
   let isClosing = false

@@ -2,20 +2,20 @@ const PREFIX = 'app:'
 
 const evictors: (() => boolean)[] = []
 
-/** What the browser doesn't take, because its store is full or blocked: it lives until the app ends. */
+/** Values that the browser didn't store, because its storage is full or blocked. They last until the app ends. */
 const fallback = new Map<string, string>(Object.entries(history.state?.held ?? {}))
 
-/** Goes into the state of the history when the app starts anew by itself: else that would sign its user out. */
+/** `restart` passes these through `history.state`: otherwise it would sign the user out. */
 export const fallbackValues = (): Record<string, string> => Object.fromEntries(fallback)
 
 let isReadOnly = false
 
-/** Stops all writes of this page, for good. Other windows go on writing. */
+/** Stops all writes of this window permanently. Other windows still write. */
 export function freeze(): void {
   isReadOnly = true
 }
 
-/** The value under `key`, with its type; null when it is absent or cannot be read. */
+/** The value of `key` with its type; null if it is missing or unreadable. */
 export function get<T = unknown>(key: string): T | null {
   try {
     return JSON.parse(readText(key) ?? 'null') as T | null
@@ -26,7 +26,7 @@ export function get<T = unknown>(key: string): T | null {
 
 const readText = (key: string): string | null => fallback.get(key) ?? store()?.getItem(PREFIX + key) ?? null
 
-/** Stores any JSON value. Throws when the store is full, with nothing left to give up. */
+/** Stores a JSON value. Throws if the storage is full and nothing can be evicted. */
 export function set(key: string, value: unknown): void {
   if (isReadOnly) return
   const text = JSON.stringify(value ?? null)
@@ -46,8 +46,8 @@ export function set(key: string, value: unknown): void {
 }
 
 /**
- * As `set`, for what the app can't go on without, such as the login or what one page hands to the next: it counts until
- * the app ends at least.
+ * Like `set`, for values that the app can't do without, such as the login: if they don't fit, they last until
+ * the app ends.
  */
 export function setWithFallback(key: string, value: unknown): void {
   try {
@@ -58,8 +58,8 @@ export function setWithFallback(key: string, value: unknown): void {
 }
 
 /**
- * For the owner of records that can be loaded again: on a full store `giveUpOldest` removes one of
- * them and returns true, or false when none is left. So a cache never keeps the login from being saved.
+ * Registers a cache for eviction: when the storage is full, `evictOldest` removes one record, or returns
+ * false if none is left. So a cache never keeps the login from being saved.
  */
 export function onQuotaExceeded(evictOldest: () => boolean): void {
   evictors.push(evictOldest)
@@ -71,10 +71,10 @@ export function remove(key: string): void {
   store()?.removeItem(PREFIX + key)
 }
 
-/** Calls `listener` when another window of the app has changed what stands under `key`. */
+/** Reports changes by other windows. */
 export function onChange(key: string, listener: () => void): void {
   window.addEventListener('storage', (change) => {
-    if (change.key === PREFIX + key || change.key === null) listener() // null: everything has gone
+    if (change.key === PREFIX + key || change.key === null) listener() // null: all was cleared
   })
 }
 
@@ -89,7 +89,7 @@ export function keys(): string[] {
   return [...new Set([...stored, ...fallback.keys()])]
 }
 
-/** The room taken by these records, or by all, at two bytes a character. */
+/** Size of these records, or of all, at two bytes per character. */
 export function sizeKB(counted = keys()): number {
   const characters = counted.reduce(
     (sum, key) => sum + PREFIX.length + key.length + (readText(key)?.length ?? 0),
@@ -98,7 +98,7 @@ export function sizeKB(counted = keys()): number {
   return (characters * 2) / 1024
 }
 
-/** Null where the browser blocks it. */
+/** Null if the browser blocks it. */
 function store(): Storage | null {
   try {
     return localStorage

@@ -4,11 +4,11 @@ import { listen } from './listen'
 const handlers: (() => boolean)[] = []
 
 /**
- * Lets an open layer (a dialog, a picture preview) answer the system's back key, gesture or button
- * before the page does. `handler` returns whether it has used the press. Returns the removal.
+ * Lets an open layer (dialog, image preview) handle the system's back key, gesture or button before the page
+ * does. `handler` returns whether it did. Returns a function that removes it.
  */
 export function onSystemBack(handler: () => boolean): () => void {
-  const entry = () => handler() // an entry of its own, so that each removal takes away one
+  const entry = () => handler() // a new function, so that each removal finds its own entry
   handlers.push(entry)
   return () => {
     const index = handlers.indexOf(entry)
@@ -16,7 +16,7 @@ export function onSystemBack(handler: () => boolean): () => void {
   }
 }
 
-/** Esc does the same for open layers, wherever the focus is. It closes no page. */
+/** Esc closes open layers as well, wherever the focus is, but no page. */
 export function answerEscape(): void {
   listen(window, ['keydown'], (event) => {
     const press = event as KeyboardEvent
@@ -24,7 +24,7 @@ export function answerEscape(): void {
   })
 }
 
-/** Offers a back press to the open layers, newest first; true when one of them has used it. */
+/** Offers a back press to the open layers, newest first. Returns whether one has handled it. */
 export function handleSystemBack(): boolean {
   return handlers.toReversed().some((handler) => handler())
 }

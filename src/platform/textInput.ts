@@ -3,9 +3,9 @@ import { isImeKey } from './ime'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** What stood in a field before its last change. An input method changes it many times, which count as one. */
+/** A field's text before its last change. A whole IME composition counts as one change. */
 let beforeChange: { field: EventTarget | null; text: string } | undefined
-/** The element in which an input method composes a word; the document when there is none. */
+/** The field in which an IME is composing a word; the document if there is none. */
 const composingField = shallowRef<EventTarget | null>(document)
 
 const FOCUS_EVENTS = ['blur', 'focus']
@@ -18,20 +18,19 @@ function trackInput({ type, target }: Event): void {
 for (const type of ['beforeinput', 'compositionstart', 'compositionend'])
   document.addEventListener(type, trackInput, true)
 
-/** The text before the change that an `input` tells of; undefined when the system has filled in another one. */
+/** The text before the change that an `input` event reports; undefined after autofill. */
 export function valueBeforeInput(field: Field): string | undefined {
   const text = beforeChange?.field === field ? beforeChange.text : undefined
   beforeChange = undefined
   return text
 }
 
-/** Whether a word is being composed in this field: it holds text that `v-model` gets only when the word ends. */
+/** Whether an IME is composing in this field: `v-model` gets the text only after the composition. */
 export const isComposing = (field: Field | undefined): boolean => composingField.value === field
 
 /**
- * Ends the composition before a button or Enter uses the text. Keyboards on Android compose every word until a space
- * follows, and a button that keeps the focus doesn't end it. The focus leaves the field for this alone: no listener
- * hears of it.
+ * Ends the composition before a button or Enter uses the text. Android keyboards compose a word until a space
+ * follows or the field loses the focus. So the field is blurred for a moment, unnoticed by other listeners.
  */
 function endComposition(): void {
   const field = document.activeElement as HTMLElement

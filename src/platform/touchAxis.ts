@@ -1,7 +1,7 @@
-/** A finger that moves less has tapped. */
+/** Maximum movement of a tap. */
 const TAP_TOLERANCE_PX = 6
 
-/** The way that a finger has taken after moving by `x` and `y`; empty as long as it may be a tap. */
+/** The main direction of a finger that has moved by `x` and `y`; empty if it may still be a tap. */
 export function touchAxis(x: number, y: number): 'x' | 'y' | '' {
   if (Math.max(Math.abs(x), Math.abs(y)) < TAP_TOLERANCE_PX) return ''
   return Math.abs(x) > Math.abs(y) ? 'x' : 'y'

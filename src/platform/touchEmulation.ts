@@ -1,6 +1,6 @@
 const TAP_TOLERANCE_PX = 10
 
-/** Lets a mouse do what a finger does: pull a list, wipe rows and pictures, press long. */
+/** Touch emulation: sends touch events for the mouse, so that it can pull lists, swipe rows and long-press. */
 export function emulateTouch(): void {
   let target: Element | null = null
   let start = { x: 0, y: 0 }
@@ -20,7 +20,7 @@ export function emulateTouch(): void {
     if (!target) return
 
     hasMoved ||= Math.hypot(event.clientX - start.x, event.clientY - start.y) > TAP_TOLERANCE_PX
-    if (!dispatchTouch('touchmove', target, event)) getSelection()?.removeAllRanges() // drags content, marks no text
+    if (!dispatchTouch('touchmove', target, event)) getSelection()?.removeAllRanges() // a drag selects no text
   })
 
   for (const name of ['pointerup', 'pointercancel'] as const)
@@ -30,10 +30,10 @@ export function emulateTouch(): void {
       target = null
     })
 
-  // Firefox would drag the picture under the mouse, and end the touch.
+  // Firefox would start to drag the image under the mouse, and end the touch.
   addEventListener('dragstart', (event) => target && event.preventDefault())
 
-  // A finger that has moved taps nothing.
+  // Drops the click after a drag.
   addEventListener(
     'click',
     (event) => {
@@ -44,7 +44,7 @@ export function emulateTouch(): void {
   )
 }
 
-/** False when a listener has taken the move for itself. Desktop browsers make no `TouchEvent` of their own. */
+/** Returns false if a listener has prevented the default. Not every desktop browser has `TouchEvent`. */
 function dispatchTouch(name: string, target: Element, { clientX, clientY }: PointerEvent): boolean {
   const touch = { identifier: 0, target, clientX, clientY, pageX: clientX, pageY: clientY }
   const touches = name === 'touchstart' || name === 'touchmove' ? [touch] : []

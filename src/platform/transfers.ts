@@ -5,29 +5,32 @@ import * as files from './files'
 import type { HttpReply } from './network'
 
 const STALL_TIMEOUT_MS = MINUTE_MS
-/** A phone that sleeps for longer than a look has not heard the silence. */
+/**
+ * The stall timeout is counted in this many intervals. With a single timer, a phone that wakes from sleep
+ * would abort a healthy transfer.
+ */
 const STALL_INTERVALS = 4
 
-/** A running upload or download; after `abort` it rejects with the reason "abort". */
+/** A running upload or download. After `abort` it rejects with the reason "abort". */
 export interface Transfer<T> extends Promise<T> {
   abort(): void
 }
 
 export interface Upload {
   url: string
-  /** The local file. */
+  /** Path of the local file. */
   path: string
-  /** The form field that carries it; "file" unless given. */
+  /** Form field of the file; "file" by default. */
   name?: string
   fields?: Record<string, string>
   headers?: Record<string, string>
-  /** In ms: so long may the line stand still. However slow it is, what advances arrives. */
+  /** Stall timeout in ms. A slow upload that makes progress has no limit. */
   timeout?: number
   credentials?: boolean
   onProgress?: (progress: { percent: number; sent: number; total: number }) => void
 }
 
-/** Sends a local file as a form. The reply's data stays text. */
+/** Sends a local file as form data. The reply isn't parsed. */
 export function upload({
   path,
   name,
@@ -40,7 +43,7 @@ export function upload({
     const [file, info] = await Promise.all([files.read(path), files.info(path)])
     const form = new FormData()
     for (const [field, value] of Object.entries(fields ?? {})) form.append(field, value)
-    form.append(name ?? 'file', file, info.name) // last: object stores ignore what follows the file
+    form.append(name ?? 'file', file, info.name) // last: object stores ignore fields after the file
 
     const stallTimer = createStallTimer(signal, timeout)
     try {
@@ -67,7 +70,7 @@ export function upload({
 export interface Download {
   url: string
   headers?: Record<string, string>
-  /** In ms: so long may the server say nothing. */
+  /** Stall timeout in ms. */
   timeout?: number
   onProgress?: (progress: { percent: number; received: number; total: number }) => void
 }
@@ -75,7 +78,7 @@ export interface Download {
 export interface Downloaded {
   status: number
   headers: Record<string, string>
-  /** A temporary file holding the reply's body, whatever the status. */
+  /** A temporary file with the reply's body, whatever the status. */
   path: string
 }
 
@@ -83,7 +86,7 @@ export function download(settings: Download): Transfer<Downloaded> {
   return abortable((signal) => (files.hasFolder() ? toFolder(settings, signal) : toMemory(settings, signal)))
 }
 
-/** Writes the body as it arrives: films are longer than a phone's memory. */
+/** Writes the body to the file while it arrives: videos may be larger than the phone's memory. */
 async function toFolder(
   { url, headers, timeout = STALL_TIMEOUT_MS, onProgress }: Download,
   signal: AbortSignal,
@@ -91,14 +94,14 @@ async function toFolder(
   const stallTimer = createStallTimer(signal, timeout)
   try {
     const { ok, status, headers: resHeaders, body } = await fetch(url, { headers, signal: stallTimer.signal })
-    const isCompressed = resHeaders.has('content-encoding') // then its length says nothing about the file
+    const isCompressed = resHeaders.has('content-encoding') // then the length says nothing about the file
     const total = isCompressed ? 0 : Number(resHeaders.get('content-length'))
     let received = 0
     const counter = new TransformStream<Uint8Array, Uint8Array>({
       transform(chunk, output) {
         stallTimer.reset()
         received += chunk.length
-        if (ok) onProgress?.({ percent: percentOf(received, total), received, total }) // an error page is no part of it
+        if (ok) onProgress?.({ percent: percentOf(received, total), received, total }) // no progress for an error page
         output.enqueue(chunk)
       },
     })
@@ -115,7 +118,7 @@ async function toFolder(
   }
 }
 
-/** A signal that ends with `signal`, or when nothing has been heard for so long. */
+/** A stall timer: its signal aborts when no data arrives for `timeoutMs`, or together with `signal`. */
 function createStallTimer(signal: AbortSignal, timeoutMs: number) {
   const controller = new AbortController()
   const abort = () => controller.abort()
@@ -150,7 +153,7 @@ function abortable<T>(run: (signal: AbortSignal) => Promise<T>): Transfer<T> {
   return Object.assign(run(controller.signal), { abort: () => controller.abort() })
 }
 
-/** 0 while the total is not known. */
+/** 0 while the total is unknown. */
 function percentOf(done: number, total: number): number {
   return total > 0 ? Math.round((done / total) * 100) : 0
 }

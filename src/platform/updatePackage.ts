@@ -3,7 +3,7 @@ import { PlatformError } from './errors'
 import { addressOf, pathOf } from './serviceWorker/address'
 import { type FileHashes, hashOf } from './serviceWorker/releases'
 
-/** "manifest.json" of an update package; "manifest.sig" beside it is the signature over its bytes. */
+/** "manifest.json" of an update package. "manifest.sig" contains the signature of its bytes. */
 export interface Manifest {
   appid: string
   version: { name: string; code: number }
@@ -19,7 +19,7 @@ const ERROR_CODES = {
   'not newer': -1205,
 } as const
 
-/** Why a package was not installed. The app has a sentence for each `code`. */
+/** Why a package was not installed. The app has a message for each `code`. */
 export class InstallError extends PlatformError {
   readonly code: number
 
@@ -29,15 +29,14 @@ export class InstallError extends PlatformError {
   }
 }
 
-/** What a package must match. */
 export interface RunningApp {
   appid: string
   code: number
-  /** The makers' public key (ECDSA P-256, SPKI in base64); without one nothing is installed. */
+  /** The publisher's public key (ECDSA P-256, SPKI in base64). Without it nothing is installed. */
   key: string
 }
 
-/** The files of an update package, once its signature, its app, its version and every file are found in order. */
+/** Unpacks and verifies an update package: signature, app id, version and file hashes. */
 export async function openPackage(
   archive: Blob,
   app: RunningApp,

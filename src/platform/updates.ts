@@ -5,10 +5,10 @@ import { InstallError, openPackage } from './updatePackage'
 import { addressOf } from './serviceWorker/address'
 import { withReleaseLock, cacheName, type Installed, readState, writeState } from './serviceWorker/releases'
 
-/** The makers' public key; written in by the build. */
+/** Inserted by the build. */
 const PUBLIC_KEY: string = import.meta.env.VITE_UPDATE_KEY ?? ''
 
-/** To be called after a start. Installs the app worker, which from then on opens the app from the device. */
+/** Registers the service worker, which from then on serves the app from the device. Call this after the start. */
 export async function registerServiceWorker(): Promise<void> {
   if (!import.meta.env.PROD) return
   try {
@@ -17,16 +17,18 @@ export async function registerServiceWorker(): Promise<void> {
     const { active } = await navigator.serviceWorker.ready
     active!.postMessage('opened')
   } catch {
-    // no worker in this browser or window: the app comes from the server each time
+    // no service worker in this browser or window: the app always comes from the server
   }
 }
 
-/** Under a new worker a page forgets its pictures: without this the next one would open with gaps in its bars. */
+/**
+ * When a service worker takes control, the browser forgets the page's images. Without this the next page's
+ * bars would open with gaps.
+ */
 function refetchImages(): void {
   for (const { src } of document.images) new Image().src = src
 }
 
-/** Checks an update package and stores it; it runs after the next start. Rejects with an `InstallError`. */
 export async function installPackage(path: string): Promise<void> {
   if (!navigator.serviceWorker?.controller) throw new PlatformError('installPackage', 'not supported')
 

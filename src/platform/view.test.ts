@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { rotatePage } from './rotatePage'
 import * as view from './view'
 
-/** A page that fills a window of 390 × 844, with an element at this place of the window. */
+/** A page that fills a window of 390 × 844, with an element at this position. */
 function pageWith(element: { left: number; top: number; width: number; height: number }) {
   const el = document.createElement('div')
   const button = el.appendChild(document.createElement('button'))

@@ -3,10 +3,10 @@ import { PlatformError } from './errors'
 import { listen } from './listen'
 import { scrollContainerOf } from './scrollContainer'
 
-/** The page or component whose elements are meant. */
+/** The page or component whose elements are searched. */
 export type Owner = Pick<ComponentPublicInstance, '$el'> & Partial<Pick<ComponentPublicInstance, '$page'>>
 
-/** In px, from the upper left corner of the page. */
+/** In px, from the top left corner of the page. */
 export interface Rect {
   left: number
   top: number
@@ -16,7 +16,7 @@ export interface Rect {
   height: number
 }
 
-/** Where elements are once pending changes are drawn; null for one that is missing or not drawn. */
+/** Positions of elements after pending changes are rendered; null for missing or hidden ones. */
 export async function measure(owner: Owner, selectors: string[]): Promise<(Rect | null)[]> {
   await nextTick()
   return selectors.map((selector) => {
@@ -35,7 +35,7 @@ function boxOf(owner: Owner, element: HTMLElement): Rect {
   return { left: x, top: y, right: x + width, bottom: y + height, width, height }
 }
 
-/** Tells an element's height in px, now and at each change, until the returned function is called. */
+/** Reports an element's height in px, now and at each change, until the returned function is called. */
 export function watchHeight(owner: Owner, selector: string, listener: (px: number) => void): () => void {
   const element = find(owner, selector)
   const observer = new ResizeObserver(() => element?.offsetHeight && listener(element.offsetHeight))
@@ -43,7 +43,7 @@ export function watchHeight(owner: Owner, selector: string, listener: (px: numbe
   return () => observer.disconnect()
 }
 
-/** Tells when one of the elements that it has been given, once or again, has another size, or shows. */
+/** Reports when one of the added elements changes its size or appears. Adding one twice has no effect. */
 export function watchSizes(onResize: () => void): {
   add: (elements: Iterable<Element>) => void
   end: () => void
@@ -60,13 +60,13 @@ export function watchSizes(onResize: () => void): {
 }
 
 /**
- * Tells when what lies in a scroll area has grown or shrunk, as long as the reader lets it stand. The returned function
- * ends it earlier.
+ * Reports when the content of a scroll area changes its size, until the user interacts with it or the
+ * returned function is called.
  */
 export function watchUntouched(owner: Owner, selector: string, onResize: () => void): () => void {
   const area = find(owner, selector)
   let frame = 0
-  // By the next frame the browser has told how it has moved the area itself.
+  // By the next frame the browser has sent the event of its own scroll anchoring.
   const observer = new ResizeObserver(() => {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(onResize)
@@ -82,13 +82,13 @@ export function watchUntouched(owner: Owner, selector: string, onResize: () => v
   return end
 }
 
-/** Where a finger is on the page, whatever the window around it; null without one. */
+/** Position of a finger on the page, independent of the window; null without one. */
 export function touchPoint(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
   const touch = event.touches[0] ?? event.changedTouches[0]
   return touch ? toPage(owner, touch.clientX, touch.clientY) : null
 }
 
-/** The same from the upper left corner of the owner's own element. */
+/** Position of a finger from the top left corner of the owner's element. */
 export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; y: number } | null {
   const point = touchPoint(owner, event)
   const corner = boxOf(owner, owner.$el as HTMLElement)
@@ -97,7 +97,7 @@ export function touchPointWithin(owner: Owner, event: TouchEvent): { x: number; 
 
 const isPageRotated = (owner: Owner): boolean => pageOf(owner).hasAttribute('data-turned')
 
-/** A point of the window as one of the page. */
+/** Converts a point of the window to one of the page. */
 export function toPage(owner: Owner, x: number, y: number): { x: number; y: number } {
   const { left, top, right } = pageOf(owner).getBoundingClientRect()
   return isPageRotated(owner) ? { x: y - top, y: right - x } : { x: x - left, y: y - top }
@@ -105,7 +105,6 @@ export function toPage(owner: Owner, x: number, y: number): { x: number; y: numb
 
 export const pageOf = (owner: Owner): HTMLElement => owner.$page?.el ?? document.body
 
-/** Moves the scroll area around an element until the element is at its top. */
 export async function scrollPageTo(owner: Owner, selector: string, ms: number): Promise<void> {
   const element = find(owner, selector)
   const area = scrollContainerOf(element?.parentElement ?? null)
@@ -113,13 +112,13 @@ export async function scrollPageTo(owner: Owner, selector: string, ms: number): 
 
   const step = element.getBoundingClientRect().top - area.getBoundingClientRect().top
   area.scrollBy({ top: step, behavior: ms ? 'smooth' : 'instant' })
-  await new Promise((resolve) => setTimeout(resolve, ms)) // the browser sets the pace and never tells of a missing move
+  await new Promise((resolve) => setTimeout(resolve, ms)) // no `scrollend` event comes if there is nothing to scroll
 }
 
 /**
- * Calls `reached` when the marked element comes within `marginPx` of the visible part, and again whenever
- * content before it has grown and it is still there. So mark an element right behind the rows: a status
- * line before it would make a failed load repeat by itself. Returns the end of the watch.
+ * Infinite scroll: calls `onNearEnd` when the selected element comes within `marginPx` of the visible area,
+ * and again when content before it has grown and it is still there. Select one right after the rows: below a
+ * status line, a failed load would repeat itself in a loop. Returns a function that ends it.
  */
 export function watchNearEnd(
   owner: Owner,
@@ -139,7 +138,7 @@ export function watchNearEnd(
   const update = () => {
     frame = 0
     const element = find(owner, selector)
-    const isHidden = element && !element.getClientRects().length // it has no place, and is reported when it shows
+    const isHidden = element && !element.getClientRects().length // reported when it appears
     if (isHidden && element === observed) return
 
     const area = scrollContainerOf(element?.parentElement ?? null)
@@ -151,9 +150,8 @@ export function watchNearEnd(
     offset = newOffset
     if (!element) return
 
-    // An observer reports changes only, so each longer list gets a new one. Its margin reaches into a
-    // scroll area only when that area is its root.
-    // On a busy device one report holds several changes, the last one as it is now.
+    // An observer only reports changes, so a longer list needs a new one. `rootMargin` only works in a scroll
+    // area that is the `root`. A busy device may report several changes at once: the last one is current.
     observer = new IntersectionObserver((changes) => changes.at(-1)!.isIntersecting && onNearEnd(), {
       root: area,
       rootMargin: `0px 0px ${marginPx}px`,
@@ -163,7 +161,7 @@ export function watchNearEnd(
 
   const mutations = new MutationObserver(() => (frame ||= requestAnimationFrame(update)))
   mutations.observe(root, { subtree: true, childList: true, attributeFilter: ['class'] })
-  frame = requestAnimationFrame(update) // not at once: the page may still be drawn
+  frame = requestAnimationFrame(update) // later, since the page may still be rendering
 
   return () => {
     mutations.disconnect()
@@ -172,13 +170,13 @@ export function watchNearEnd(
   }
 }
 
-/** Looks inside the owner alone, since every open page is in the document. */
+/** Searches the owner only, since all open pages are in the document. */
 export function find(owner: Owner, selector: string): HTMLElement | null {
   const root = rootOf(owner)
   return root.matches(selector) ? root : root.querySelector(selector)
 }
 
-/** A page's own frame; for a component, which may stand outside all pages, its element. */
+/** The root element of a page, or that of a component, which may be outside all pages. */
 function rootOf(owner: Owner): HTMLElement {
   const page = owner.$page
   return page?.vm === owner ? page.el : (owner.$el as HTMLElement)

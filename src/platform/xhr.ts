@@ -7,9 +7,9 @@ export interface XhrRequest {
   method?: string
   headers?: Record<string, string>
   body?: XMLHttpRequestBodyInit
-  /** In ms, for all of it; 0 for as long as it takes. */
+  /** In ms, for the whole request; 0 means no limit. */
   timeout?: number
-  /** Whether the host's cookies travel along. */
+  /** Whether cookies are sent to another origin. */
   credentials?: boolean
   replyType?: 'text' | 'blob'
   signal?: AbortSignal
@@ -25,8 +25,8 @@ export interface XhrReply<Body> {
 }
 
 /**
- * One HTTP exchange, under every request, upload and download. Any status is an answer;
- * only "no reply" rejects, as `operation`'s failure.
+ * Sends an HTTP request. Resolves for any status; rejects only without a reply, as a `PlatformError` of
+ * `operation`.
  */
 export function sendXhr<Body = string>(operation: string, o: XhrRequest): Promise<XhrReply<Body>> {
   return new Promise((resolve, reject) => {
@@ -38,8 +38,8 @@ export function sendXhr<Body = string>(operation: string, o: XhrRequest): Promis
     xhr.onerror = () => fail('no reply')
     xhr.ontimeout = () => fail('timeout')
     xhr.onabort = () => fail('abort')
-    xhr.onprogress = (event) => xhr.status < 400 && o.onReceived?.(event) // an error page is no part of it
-    if (o.onSent) xhr.upload.onprogress = o.onSent // a listener costs a preflight, so only when wanted
+    xhr.onprogress = (event) => xhr.status < 400 && o.onReceived?.(event) // no progress for an error page
+    if (o.onSent) xhr.upload.onprogress = o.onSent // a listener causes a preflight request, so only if needed
     o.signal?.addEventListener('abort', () => xhr.abort())
 
     try {
@@ -50,7 +50,7 @@ export function sendXhr<Body = string>(operation: string, o: XhrRequest): Promis
       for (const [name, value] of Object.entries(o.headers ?? {})) xhr.setRequestHeader(name, value)
       xhr.send(o.body)
     } catch {
-      fail('invalid request') // the browser's own error carries a `code`
+      fail('invalid request') // the browser's own error has a `code`
     }
   })
 }

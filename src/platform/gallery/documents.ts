@@ -3,12 +3,12 @@ import * as files from '../files'
 import { createFolder, isSupported } from './folder'
 
 export interface DocumentRow {
-  /** Its way from the folder. */
+  /** Path within the folder. */
   id: string
   name: string
   /** In bytes. */
   size: number
-  /** When it last changed, in epoch ms. */
+  /** Last change, in epoch ms. */
   modified: number
 }
 
@@ -16,10 +16,10 @@ const BATCH_SIZE = 50
 
 const folder = createFolder('documentFolder', 'documents')
 
-/** The files behind the rows given out last. */
+/** The files of the last listing, by id. */
 let listedFiles = new Map<string, File>()
 
-/** All files with one of these extensions, newest first. Rejects when the folder is gone or closed to the app. */
+/** All files with one of these extensions, newest first. Rejects if the folder is gone or can't be read. */
 async function list(extensions: string[]): Promise<DocumentRow[]> {
   const files = new Map<string, File>()
   try {
@@ -27,7 +27,7 @@ async function list(extensions: string[]): Promise<DocumentRow[]> {
     for (let start = 0; start < handles.length; start += BATCH_SIZE)
       await Promise.all(
         handles.slice(start, start + BATCH_SIZE).map(async ([path, handle]) => {
-          const file = await handle.getFile().catch(() => null) // it may vanish meanwhile
+          const file = await handle.getFile().catch(() => null) // it may be deleted meanwhile
           if (file) files.set(path, file)
         }),
       )
@@ -48,7 +48,7 @@ async function handlesBelow(
 ): Promise<Map<string, FileSystemFileHandle>> {
   const handles = new Map<string, FileSystemFileHandle>()
   for await (const handle of parent.values()) {
-    if (handle.name.startsWith('.')) continue // what other apps keep for themselves
+    if (handle.name.startsWith('.')) continue // hidden files of other apps
 
     const path = `${parentPath}/${handle.name}`
     if (handle.kind === 'directory')
@@ -58,17 +58,13 @@ async function handlesBelow(
   return handles
 }
 
-/** Copies a listed file for the app. */
 async function take(id: string): Promise<string> {
   const file = listedFiles.get(id)
   if (!file) throw new PlatformError('documents', 'no such file')
   return files.save(file)
 }
 
-/**
- * The documents of the phone, from the folder that the user lets the app read; null where the browser has no
- * such permission.
- */
+/** The phone's documents, from a folder that the user grants access to; null if the browser doesn't support this. */
 export const documents = isSupported
   ? { openFolder: folder.open, chooseFolder: folder.choose, list, take }
   : null

@@ -4,27 +4,27 @@ export type MediaType = 'image' | 'video'
 
 export interface Entry {
   handle: FileSystemFileHandle
-  /** Its way from the photo folder. */
+  /** Path within the photo folder. */
   path: string
-  /** The name of the folder that it lies in. */
+  /** Name of the folder that contains it. */
   album: string
   type: MediaType
-  /** When it last changed, in epoch ms. */
+  /** Last change, in epoch ms. */
   modified: number
 }
 
 const TIMES_KEY = 'photoTimes'
 const BATCH_SIZE = 50
 
-/** What browsers show, and what this app sends. */
+/** Formats that browsers display and the app can send. */
 const FILE_NAMES: Record<MediaType, RegExp> = {
   image: /\.(jpe?g|png|webp|gif)$/i,
   video: /\.(mp4|m4v|mov|webm|3gp)$/i,
 }
 
 /**
- * Every photo and video below `folder`, newest first. The system tells a file's time only one by one, so
- * those of known files are remembered: a new photo shows at once also among ten thousand.
+ * All photos and videos in `folder`, newest first. Reading thousands of file times is slow, so known ones are
+ * cached.
  */
 export async function readEntries(folder: FileSystemDirectoryHandle): Promise<Entry[]> {
   const knownTimes = (await db.get<Map<string, number>>(TIMES_KEY).catch(() => undefined)) ?? new Map()
@@ -43,7 +43,7 @@ export async function readEntries(folder: FileSystemDirectoryHandle): Promise<En
 async function entriesBelow(folder: FileSystemDirectoryHandle, parentPath = ''): Promise<Entry[]> {
   const entries: Entry[] = []
   for await (const handle of folder.values()) {
-    if (handle.name.startsWith('.')) continue // thumbnails and bins of other apps
+    if (handle.name.startsWith('.')) continue // thumbnails and trash of other apps
 
     const path = `${parentPath}/${handle.name}`
     const type = (['image', 'video'] as const).find((kind) => FILE_NAMES[kind].test(handle.name))
@@ -53,7 +53,7 @@ async function entriesBelow(folder: FileSystemDirectoryHandle, parentPath = ''):
   return entries
 }
 
-/** A file that vanishes meanwhile keeps the time 0. */
+/** Leaves 0 for a file that was deleted meanwhile. */
 async function readTime(entry: Entry): Promise<void> {
   const file = await entry.handle.getFile().catch(() => null)
   entry.modified = file?.lastModified ?? 0

@@ -1,7 +1,7 @@
 import * as db from '../indexedDb'
 import { platform } from '../system'
 
-/** What Chromium adds to the folders of the standard. */
+/** Chromium's additions to the standard. */
 interface PickedFolder extends FileSystemDirectoryHandle {
   queryPermission(): Promise<PermissionState>
   requestPermission(): Promise<PermissionState>
@@ -11,20 +11,19 @@ type Picker = (o: { id: string; startIn: string }) => Promise<PickedFolder>
 
 const picker = (window as { showDirectoryPicker?: Picker }).showDirectoryPicker
 
-/** Elsewhere the system's own chooser is the better gallery. */
+/** On other platforms the system's file chooser works better than a gallery. */
 export const isSupported = platform === 'android' && Boolean(picker)
 
-/** A folder of the phone that the user lets the app read. The choice is remembered under `key`. */
+/** A folder of the phone that the user grants access to, remembered under `key`. */
 export function createFolder(key: string, startIn: 'pictures' | 'documents') {
   let folder: FileSystemDirectoryHandle | undefined
 
   return {
-    /** The folder in use. */
     get current(): FileSystemDirectoryHandle | undefined {
       return folder
     },
 
-    /** Opens the folder that the user chose once; the browser may ask him whether it still may. */
+    /** Opens the folder that the user chose earlier. The browser may ask for the permission again. */
     async open(): Promise<'authorized' | 'denied' | 'notDetermined'> {
       if (folder) return 'authorized'
       try {
@@ -38,22 +37,21 @@ export function createFolder(key: string, startIn: 'pictures' | 'documents') {
         folder = chosen
         return 'authorized'
       } catch {
-        return 'notDetermined' // too long after the tap for a question
+        return 'notDetermined' // the tap was too long ago for a permission dialog
       }
     },
 
-    /** Lets the user choose the folder; false when he closes the window. */
+    /** Returns false if the user cancels. */
     async choose(): Promise<boolean> {
       try {
         folder = await picker!.call(window, { id: startIn, startIn })
       } catch {
         return false
       }
-      await db.set(key, folder).catch(() => {}) // a private window forgets it
+      await db.set(key, folder).catch(() => {}) // private windows don't remember it
       return true
     },
 
-    /** Next time the user is asked for another one. */
     async forget(): Promise<void> {
       folder = undefined
       await db.set(key, undefined).catch(() => {})

@@ -10,12 +10,12 @@ import { createFolder, isSupported } from './folder'
 export type { MediaType }
 
 export interface MediaRow {
-  /** Another one after every change of the file. */
+  /** Changes with every change of the file. */
   id: string
   type: MediaType
   /** In bytes. */
   size: number
-  /** In seconds; 0 for pictures, and for a video until it has its thumbnail. */
+  /** In seconds; 0 for photos, and for videos until their thumbnail is made. */
   duration: number
 }
 
@@ -30,14 +30,14 @@ const THUMBNAIL_QUALITY = 80
 
 const folder = createFolder('photoFolder', 'pictures')
 
-/** Newest first, as the folder was read last. */
+/** Newest first, as of the last `refresh`. */
 let entries: Entry[] = []
 let reading: Promise<void> | undefined
 let durations = new Map<string, number>()
-/** The files behind the rows given out, by their ids. */
+/** The files of all rows returned so far, by id. */
 const listedFiles = new Map<string, { file: File; type: MediaType }>()
 
-/** Looks what the folder holds now. Rejects when it is gone or closed to the app. */
+/** Reads the folder again. Rejects if it is gone or can't be read. */
 function refresh(): Promise<void> {
   reading ??= read().finally(() => (reading = undefined))
   return reading
@@ -55,7 +55,7 @@ async function read(): Promise<void> {
   }
 }
 
-/** Photos or videos, newest first, from all albums or from one, and how many there are. */
+/** A page of photos or videos, newest first, of one album or of all, with their total number. */
 async function rows(o: {
   type: MediaType
   album?: string | null
@@ -67,7 +67,7 @@ async function rows(o: {
   return { rows: shown.filter((row) => row !== null), total: all.length }
 }
 
-/** The folders that hold something of a type, the one with the newest file first. */
+/** The album with the newest file comes first. */
 async function albums(type: MediaType): Promise<DeviceAlbum[]> {
   const found = new Map<string, { newest: Entry; count: number }>()
   for (const entry of entries) {
@@ -81,7 +81,7 @@ async function albums(type: MediaType): Promise<DeviceAlbum[]> {
   )
 }
 
-/** Null for a file that is gone. */
+/** Null for a deleted file. */
 async function describe(entry: Entry): Promise<MediaRow | null> {
   const { handle, path, type } = entry
   const file = await handle.getFile().catch(() => null)
@@ -94,18 +94,18 @@ async function describe(entry: Entry): Promise<MediaRow | null> {
   return { id, type, size: file.size, duration: durations.get(id) ?? 0 }
 }
 
-/** A small JPEG of a photo, or of a video's beginning with its duration. */
+/** A small JPEG of a photo, or of the start of a video, with its duration. */
 async function thumbnail(id: string, side: number): Promise<{ picture: Blob; duration: number }> {
   const { file, type } = listedFile(id)
   if (type === 'image') return { picture: await imageThumbnail(file, side, THUMBNAIL_QUALITY), duration: 0 }
 
   const found = await videoThumbnail(file, side, THUMBNAIL_QUALITY)
   durations.set(id, found.duration)
-  void db.set(DURATIONS_KEY, durations).catch(() => {}) // then the next start looks again
+  void db.set(DURATIONS_KEY, durations).catch(() => {}) // read again after the next start
   return found
 }
 
-/** Copies a file for the app, which then has it as the system's choosers give it. */
+/** Copies a file into the app, with the same result as the system's file chooser. */
 function take(id: string): Promise<Picked | PickedVideo> {
   const { file, type } = listedFile(id)
   return type === 'image' ? keepPicture(file) : keepVideo(file)
@@ -118,8 +118,8 @@ function listedFile(id: string): { file: File; type: MediaType } {
 }
 
 /**
- * The photos and videos of the phone, from the folder that the user lets the app read; null where the
- * browser has no such permission. Load it with the screen that shows them.
+ * The phone's photos and videos, from a folder that the user grants access to; null if the browser doesn't
+ * support this. Import it lazily, with the screen that shows them.
  */
 export const gallery = isSupported
   ? { openFolder: folder.open, chooseFolder: folder.choose, refresh, rows, albums, thumbnail, take }

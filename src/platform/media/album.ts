@@ -3,8 +3,8 @@ import * as files from '../files'
 import { platform } from '../system'
 
 /**
- * Saves a picture or video for the user: on a phone by the system's share sheet, where "save" stands, else
- * as a download. Tells where it went, so that the app says what is true; "no tap" when the sheet needs a new one.
+ * Saves an image or video for the user: on phones through the share sheet, otherwise as a download. Returns
+ * where it went. Rejects with "no tap" if the share sheet needs a new tap.
  */
 export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promise<'album' | 'downloads'> {
   const data = await files.read(path)
@@ -19,7 +19,7 @@ export async function saveToAlbum(path: string, kind: 'image' | 'video'): Promis
     } catch (error) {
       const { name } = error as Error
       if (name === 'AbortError') throw new PlatformError('saveToAlbum', 'cancel')
-      // Too long after the tap for a share sheet. A download needs none, but an iPhone has no folder that shows it.
+      // The tap was too long ago for the share sheet. A download needs none, but on iOS it doesn't reach the photos.
       if (name === 'NotAllowedError' && platform === 'ios') throw new PlatformError('saveToAlbum', 'no tap')
     }
   }

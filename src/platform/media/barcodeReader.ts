@@ -3,7 +3,7 @@ import wasm from 'zxing-wasm/reader/zxing_reader.wasm?url'
 import type { CodeKind } from './barcodes'
 import { fitInto, loadImage } from './images'
 
-/** Left alone, it would ask another host for its program. */
+/** By default the library loads its WebAssembly file from another host. */
 prepareZXingModule({ overrides: { locateFile: () => wasm } })
 
 const FORMATS: Record<CodeKind, ReadInputBarcodeFormat> = {
@@ -13,21 +13,20 @@ const FORMATS: Record<CodeKind, ReadInputBarcodeFormat> = {
   Code128: 'Code128',
 }
 
-/** Enough for a code that is held up to the camera, and quick on a slow phone. */
+/** Maximum size of a camera frame: enough for a code that is held up to it, and fast on a slow phone. */
 const MAX_FRAME_PX = 1280
-/** A small code in a large photo shows only at full size, which takes long. */
+/** Sizes at which a photo is scanned, in this order. A small code needs the full size, which is slow. */
 const PHOTO_SIZES_PX = [2000, Infinity]
 
 const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
 
-/** The code that a camera sees now; empty without one. */
+/** Empty if the frame shows no code. */
 export async function readFrame(video: HTMLVideoElement, kinds: CodeKind[]): Promise<string> {
   const size = { width: video.videoWidth, height: video.videoHeight }
   const [text = ''] = await read(video, size, MAX_FRAME_PX, kinds, 1)
   return text
 }
 
-/** All codes in a picture. */
 export async function readPicture(path: string, kinds: CodeKind[]): Promise<string[]> {
   const image = await loadImage(path, 'decodeBarcode')
   const size = { width: image.naturalWidth, height: image.naturalHeight }

@@ -4,7 +4,7 @@ import * as fileChooser from '../fileChooser'
 import { chooseImages, chooseMedia } from './choose'
 import * as video from './video'
 
-/** Stands in for the browser's own pictures, which only it can read. */
+/** Replaces `Image`, which doesn't load anything in the test environment. */
 class FakeImage {
   onload = () => {}
   onerror = () => {}

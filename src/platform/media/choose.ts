@@ -5,7 +5,7 @@ import * as files from '../files'
 import { compressImage, imageInfo } from './images'
 import { describeVideo } from './video'
 
-/** Named one by one, so that an iPhone hands over its photos as JPEG and not in a form few can show. */
+/** Listed one by one, so that iOS converts its photos to JPEG. Few devices can display HEIC. */
 const IMAGES = 'image/jpeg,image/png,image/webp,image/gif'
 
 const VIDEOS = 'video/mp4,video/quicktime,video/*'
@@ -24,19 +24,19 @@ export interface Picked {
 export interface PickedVideo extends Picked {
   /** In seconds. */
   duration: number
-  /** A picture of its beginning; "" when none can be drawn. */
+  /** First frame of the video; "" if none can be drawn. */
   poster: string
 }
 
 /**
- * Lets the user pick or take up to `count` pictures; no browser holds them to it, so they hear when there were more.
- * One that can't be read, such as a photo that is still in the cloud, costs none of the others. To close the chooser
- * rejects with "cancel".
+ * Lets the user choose or take photos. Browsers don't enforce `count`: a toast tells if there were more.
+ * Unreadable photos, such as those still in the cloud, are skipped. Rejects with "cancel" if the chooser is
+ * closed.
  */
 export async function chooseImages(o: {
   count: number
   from?: Source[]
-  /** Takes smaller copies, at most 1280 px a side. */
+  /** Saves smaller copies, at most 1280 px per side. */
   compressed?: boolean
 }): Promise<Picked[]> {
   const chosen = await chooseFiles({ accept: IMAGES, multiple: o.count > 1, capture: isCameraOnly(o.from) })
@@ -46,8 +46,8 @@ export async function chooseImages(o: {
 }
 
 /**
- * Lets the user pick pictures and videos in one window: up to `count` of both where they may be `mixed`, else pictures
- * or one video, and he hears when he has chosen more. A video of more than `maxSize` bytes is "too large".
+ * Lets the user choose photos and videos together: up to `count` of both if `mixed`, otherwise photos or one
+ * video. A toast tells if something was left out, such as videos over `maxSize` bytes.
  */
 export async function chooseMedia(o: {
   count: number
@@ -66,7 +66,7 @@ export async function chooseMedia(o: {
 
 const isVideo = ({ type }: File): boolean => type.startsWith('video/')
 
-/** `loss` says what became of those that can't be kept; when that is all of them, it rejects. */
+/** Saves files one by one. A toast tells how many failed, with `failureText`; if all did, it rejects. */
 async function saveAll<T>(
   chosen: File[],
   count: number,
@@ -95,15 +95,15 @@ export async function keepPicture(file: File, compressed = false): Promise<Picke
   return { path, size: (await files.info(path)).size, width, height }
 }
 
-/** At most 1280 px a side. */
+/** At most 1280 px per side. */
 export async function smallerCopy(path: string): Promise<string> {
   const { type } = await files.info(path)
-  return type === 'image/gif' ? path : compressImage(path, COMPRESSION) // a copy would stand still
+  return type === 'image/gif' ? path : compressImage(path, COMPRESSION) // a copy would lose the animation
 }
 
 /**
- * Lets the user pick or take one video. To close the chooser rejects with "cancel", a video of more than
- * `maxSize` bytes with "too large".
+ * Lets the user choose or take a video. Rejects with "cancel" if the chooser is closed, and with "too large"
+ * over `maxSize` bytes.
  */
 export async function chooseVideo(o: { from?: Source[]; maxSize?: number } = {}): Promise<PickedVideo> {
   const [file] = await chooseFiles({ accept: VIDEOS, capture: isCameraOnly(o.from) })

@@ -7,5 +7,8 @@ import 'vant/es/swipe-item/index.css'
 import 'vant/es/image-preview/index.css'
 import './imagePreview.css'
 
-/** The viewer with its styles, apart from what a start of the app needs. Its icons aren't used: their font is large. */
+/**
+ * The image viewer with its styles, in a chunk that the start doesn't load. Its icon font is large and
+ * therefore left out.
+ */
 export { showImagePreview } from 'vant/es/image-preview'

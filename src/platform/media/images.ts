@@ -7,13 +7,13 @@ export interface Size {
   height: number
 }
 
-/** The size of a picture as it is shown, and a path of it that canvases accept. */
+/** The displayed size of an image, and a path of it that doesn't taint a canvas. */
 export async function imageInfo(src: string): Promise<Size & { path: string }> {
   const path = isSameOrigin(src) ? src : await fetchImage(src)
   return { path, ...(await sizeOf(path)) }
 }
 
-/** A large photo tells its size long before it is decoded. */
+/** Doesn't use `decode()`: a large photo has its size long before it is decoded. */
 function sizeOf(path: string): Promise<Size> {
   return new Promise((resolve, reject) => {
     const image = new Image()
@@ -36,18 +36,18 @@ async function fetchImage(url: string): Promise<string> {
 export interface Compression {
   /** 0 to 100 */
   quality: number
-  /** The largest size of the result; its ratio stays. */
+  /** Maximum size of the result. The aspect ratio is kept. */
   width?: number
   height?: number
-  /** The part to take, in the picture's own pixels. */
+  /** The part to crop, in pixels of the original. */
   clip?: { left: number; top: number; width: number; height: number }
-  /** WebP is smaller by a quarter; a browser that can't write it makes a JPEG all the same. */
+  /** WebP is smaller by a quarter. Browsers that can't encode it write a JPEG. */
   type?: 'jpg' | 'webp'
-  /** Where to keep the result, as in `files.save`. */
+  /** Path of the result, as in `files.save`. */
   to?: string
 }
 
-/** Cuts and shrinks a picture, upright and on white; it never enlarges. */
+/** Crops and shrinks an image, upright and on a white background. Never enlarges it. */
 export async function compressImage(path: string, o: Compression): Promise<string> {
   const image = await loadImage(path, 'compressImage')
   const clip = o.clip ?? { left: 0, top: 0, width: image.naturalWidth, height: image.naturalHeight }
@@ -71,7 +71,7 @@ function canEncodeWebp(): boolean {
   return canvas.toDataURL('image/webp').startsWith('data:image/webp')
 }
 
-/** A small copy of a picture, at most `side` px wide and high. It takes little memory and holds nothing up. */
+/** A small copy of an image, at most `side` px wide and high. Needs little memory and doesn't block the page. */
 export async function imageThumbnail(data: Blob, side: number, quality: number): Promise<Blob> {
   const bitmap = await createImageBitmap(data, { resizeWidth: side, resizeQuality: 'medium' })
   const size = fitInto(side, bitmap)
@@ -84,7 +84,7 @@ export async function imageThumbnail(data: Blob, side: number, quality: number):
   }
 }
 
-/** The size of something drawn no larger than `side` px and than it is. */
+/** Scales a size down to at most `side` px per side, never up. */
 export function fitInto(side: number, { width, height }: Size): Size {
   const scale = Math.min(1, side / width, side / height)
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
@@ -99,9 +99,9 @@ export async function drawPhoto(
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
   const context = canvas.getContext('2d')!
-  context.fillStyle = '#fff' // where the picture is transparent, a JPEG would be black
+  context.fillStyle = '#fff' // transparent parts would be black in a JPEG
   context.fillRect(0, 0, width, height)
-  context.imageSmoothingQuality = 'high' // a photo shrinks to a fifth, and fine lines would flicker
+  context.imageSmoothingQuality = 'high' // avoids aliasing when a photo shrinks to a fifth
   draw(context)
 
   const format = type === 'webp' ? 'image/webp' : 'image/jpeg'

@@ -7,8 +7,8 @@ import { closeByPullDown } from './pullDown'
 let cleanups: (() => void)[] = []
 
 /**
- * Shows pictures in full, to swipe and to zoom; a tap, a pull downwards or system back closes them. `onSwipe`
- * hears which one is shown, so that the page behind can show the same.
+ * Full-screen image viewer with swipe and zoom. A tap, a pull down or system back closes it. With `onSwipe`
+ * the page behind can show the same image.
  */
 export async function previewImages(
   urls: string[],
@@ -19,12 +19,15 @@ export async function previewImages(
 
   const { hash } = location
   const module = await import('./imagePreview').catch(() => null)
-  if (location.hash !== hash) return // the user has gone on to another page
+  if (location.hash !== hash) return // the user has opened another page meanwhile
   if (!module) return showChunkLoadError()
 
   cleanUp()
   const app = document.querySelector<HTMLElement>('#app')!
-  /** The touch is the second of the two taps that have opened it, or the system has taken it over. */
+  /**
+   * Whether the current touch must not close the viewer: it belongs to the double tap that opened it, or the
+   * system has cancelled it.
+   */
   let ignoresTap = false
   blockTaps(app)
   const preview = module.showImagePreview({

@@ -1,12 +1,12 @@
 import { listen } from '../listen'
 
-/** Begins a pull, and ends a swipe or a tremble. */
+/** Minimum distance of a pull. A horizontal move of this length is a swipe. */
 const MIN_PULL_PX = 10
 const CLOSE_AFTER_PX = 100
 
 /**
- * Lets a finger pull the open viewer down, and closes it when that goes far enough. Returns the end of it. A
- * picture that is enlarged, or taller than the screen, is moved by the finger itself.
+ * Pull down to close: moves the open viewer with the finger, and closes it after `CLOSE_AFTER_PX`. An
+ * enlarged image, or one taller than the screen, is panned instead. Returns a function that ends this.
  */
 export function closeByPullDown(close: () => void): () => void {
   let start: Touch | null = null
@@ -36,7 +36,7 @@ export function closeByPullDown(close: () => void): () => void {
     pulledPx = 0
   }
 
-  moveViewer(0) // the viewer is the same every time
+  moveViewer(0) // the library reuses its element
   const stops = [
     listen(document, ['touchstart'], onTouchStart),
     listen(document, ['touchmove'], onTouchMove),
@@ -45,7 +45,7 @@ export function closeByPullDown(close: () => void): () => void {
   return () => stops.forEach((stop) => stop())
 }
 
-/** Shows the viewer so far down, and as much of the page behind it. */
+/** Moves the viewer down, and fades its background accordingly. */
 function moveViewer(px: number): void {
   const viewer = document.querySelector<HTMLElement>('.image-preview')
   const overlay = document.querySelector<HTMLElement>('.image-preview-overlay')

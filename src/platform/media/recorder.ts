@@ -1,17 +1,17 @@
 import { PlatformError } from '../errors'
 import * as files from '../files'
 
-/** The microphone as it records. It is free again after either of these. */
+/** A running recording. Both methods release the microphone. */
 export interface Recording {
-  /** Ends it, and keeps the sound as a file. */
+  /** Stops recording and saves the sound as a file. */
   finish(): Promise<string>
   discard(): void
 }
 
-/** An insecure page has no microphone. */
+/** Insecure pages have no microphone. */
 export const canRecord = (): boolean => Boolean(navigator.mediaDevices && globalThis.MediaRecorder)
 
-/** Begins to record, if the user lets the app; else rejects with "auth deny". */
+/** Asks for the microphone and starts recording. Rejects with "auth deny" if the user refuses. */
 export async function startRecording(): Promise<Recording> {
   const microphone = await navigator.mediaDevices.getUserMedia({ audio: true }).catch(({ name }: Error) => {
     throw new PlatformError('startRecording', name === 'NotAllowedError' ? 'auth deny' : 'no microphone')
@@ -27,7 +27,7 @@ export async function startRecording(): Promise<Recording> {
     recorder.start()
 
     const stop = () => {
-      if (recorder.state !== 'inactive') recorder.stop() // it ends by itself when the microphone is taken away
+      if (recorder.state !== 'inactive') recorder.stop() // it stops by itself when the microphone is disconnected
       release()
     }
     return {

@@ -7,7 +7,7 @@ export interface SoundEvents {
   error(error: PlatformError): void
 }
 
-/** A sound that plays at once. After `release` it reports nothing more. */
+/** A playing sound. After `release` it reports no more events. */
 export interface Sound {
   play(): void
   pause(): void
@@ -28,7 +28,7 @@ export function playSound(url: string, on: SoundEvents): Sound {
 
   const play = () =>
     void audio.play().catch(({ name }: Error) => {
-      if (name !== 'AbortError') fail() // a pause came before the sound
+      if (name !== 'AbortError') fail() // paused before it started
     })
   play()
   return {
@@ -38,7 +38,7 @@ export function playSound(url: string, on: SoundEvents): Sound {
       isReleased = true
       audio.pause()
       audio.removeAttribute('src')
-      audio.load() // ends its download
+      audio.load() // stops the download
     },
   }
 }

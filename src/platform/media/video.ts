@@ -2,14 +2,14 @@ import { PlatformError } from '../errors'
 import * as files from '../files'
 import { drawPhoto, fitInto, type Size } from './images'
 
-/** A browser may load nothing and say nothing, as some do in the background. */
+/** Timeout for a media event. Some browsers load nothing in the background, and report no error. */
 const EVENT_TIMEOUT_MS = 15000
 
 const POSTER_TIMEOUT_MS = 5000
 
 const WEB_URL = /^https?:/
 
-/** Many films begin black. */
+/** Many videos start with a black frame. */
 const POSTER_TIME_S = 0.1
 
 export interface VideoInfo extends Size {
@@ -21,7 +21,7 @@ export async function videoInfo(path: string): Promise<VideoInfo> {
   return withVideo('videoInfo', await files.read(path), async (video) => infoOf(video))
 }
 
-/** One picture of a video, as a JPEG of the given quality (0 to 100). Takes a file or a web address. */
+/** Saves a frame of a video as a JPEG of this quality (0 to 100). `path` may be a web URL. */
 export async function videoFrame(path: string, atMs: number, quality: number): Promise<string> {
   const data = WEB_URL.test(path) ? path : await files.read(path)
   return withVideo('videoFrame', data, async (video) =>
@@ -30,8 +30,8 @@ export async function videoFrame(path: string, atMs: number, quality: number): P
 }
 
 /**
- * What a chooser tells of a video: its measures and its first picture, "" when none comes in time. Of a video
- * that only other devices can show it knows nothing.
+ * Metadata and first frame of a chosen video. The poster is "" if drawing takes too long. All values are
+ * empty if the browser can't play the format.
  */
 export async function describeVideo(path: string): Promise<VideoInfo & { poster: string }> {
   const unknown = { duration: 0, width: 0, height: 0, poster: '' }
@@ -43,7 +43,7 @@ export async function describeVideo(path: string): Promise<VideoInfo & { poster:
   }).catch(() => unknown)
 }
 
-/** The first picture of a video, at most `side` px wide and high. */
+/** The first frame of a video, at most `side` px wide and high. */
 export function videoThumbnail(
   data: Blob,
   side: number,
@@ -74,7 +74,7 @@ async function drawFrame(
 
 const saveFrame = (picture: Blob): Promise<string> => files.save(picture, 'frame.jpg')
 
-/** Hands `use` a silent, unseen player that has the video open, and closes it afterwards. */
+/** Opens the video in a muted, hidden player for `use`, and closes it afterwards. */
 async function withVideo<T>(
   operation: string,
   data: Blob | string,
@@ -82,17 +82,17 @@ async function withVideo<T>(
 ): Promise<T> {
   const url = typeof data === 'string' ? data : URL.createObjectURL(data)
   const video = document.createElement('video')
-  // Without `crossOrigin` nobody may read the pictures of a film from another server.
+  // Without `crossOrigin`, a video from another server would taint the canvas.
   Object.assign(video, { muted: true, playsInline: true, preload: 'auto', crossOrigin: 'anonymous' })
   try {
-    // An iPhone loads pictures only for a player that plays or seeks.
+    // Waits for the metadata only: iOS loads frames when a player plays or seeks.
     const opened = waitForEvent(video, 'loadedmetadata', operation)
     video.src = url
     await opened
     return await use(video)
   } finally {
     video.removeAttribute('src')
-    video.load() // frees the decoder, of which phones have few
+    video.load() // frees the decoder: phones have few
     URL.revokeObjectURL(url)
   }
 }

@@ -2,16 +2,13 @@ import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, TextSelection } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 
-/** So long after a tap the browser may still place the caret by itself: before the picture, or in another line. */
+/** Time after a tap in which the browser may still move the caret, before the image or into another line. */
 const CARET_GUARD_MS = 400
 
-/** Where the chosen picture stands, and when it was tapped. */
+/** The selected image, and when it was tapped. */
 const key = new PluginKey<{ pos: number; tappedAt: number } | null>('chosenPicture')
 
-/**
- * Chooses the picture that stands there. The caret goes right behind it, so that no letter takes its place, whatever
- * keyboard it comes from.
- */
+/** Selects the image at `pos`. The caret goes right after it, so that typed text doesn't replace it. */
 export function choosePicture(view: EditorView, pos: number): void {
   const { doc, tr } = view.state
   const caret = TextSelection.create(doc, pos + 1)
@@ -20,12 +17,12 @@ export function choosePicture(view: EditorView, pos: number): void {
 
 function onClick(view: EditorView, _pos: number, node: Node, imagePos: number): boolean {
   if (node.type.name !== 'img') return false
-  view.focus() // a tap on a picture alone doesn't begin the writing
+  view.focus() // a tap on an image doesn't focus the editor
   choosePicture(view, imagePos)
   return true
 }
 
-/** A tapped picture is marked, and the next "delete" takes it away. */
+/** Plugin that marks a tapped image, so that the next "delete" removes it. */
 export const chosenPicture = new Plugin({
   key,
 

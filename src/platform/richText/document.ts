@@ -3,7 +3,7 @@ import { protectTypedEntities, resolveDoubleEscapes } from '#shared/htmlEntities
 
 const leaf = { group: 'inline', inline: true, selectable: false }
 
-/** All that a text may hold: paragraphs, line breaks and pictures. What is pasted is cut down to these. */
+/** The document schema: paragraphs, line breaks and images. Pasted content is reduced to these. */
 export const schema = new Schema({
   nodes: {
     doc: { content: 'p+' },
@@ -24,7 +24,7 @@ export const schema = new Schema({
   },
 })
 
-/** Never shown, so it fetches no pictures. */
+/** An inert document, which loads no images. */
 const inertDocument = document.implementation.createHTMLDocument()
 
 export interface EditorText {
@@ -32,7 +32,7 @@ export interface EditorText {
   text: string
 }
 
-/** Both are "" for a text that is blank. */
+/** Both are "" for a blank text. */
 export function textOf(doc: Node): EditorText {
   const box = inertDocument.createElement('div')
   DOMSerializer.fromSchema(schema).serializeFragment(doc.content, { document: inertDocument }, box)
@@ -41,17 +41,17 @@ export function textOf(doc: Node): EditorText {
   return text.trim() || box.querySelector('img') ? { html, text } : { html: '', text: '' }
 }
 
-/** A stored text as its readers see it, with all blanks that were typed. */
+/** Parses a stored text as its readers see it, with all typed spaces. */
 export function documentOf(html: string): Node {
   const source = resolveDoubleEscapes(html).replace(/(^|>)\s*\n\s*/g, '$1')
   const { body } = new DOMParser().parseFromString(normalizeHtml(source), 'text/html')
   return HtmlReader.fromSchema(schema).parse(body, { preserveWhitespace: true })
 }
 
-/** An empty line is one paragraph, not one with a break in it; the cells of a table keep a blank between them. */
+/** Removes the line break in an empty paragraph, and separates table cells by a space. */
 const normalizeHtml = (html: string): string =>
   html.replace(/<br[^>]*>\s*(?=<\/p>)/gi, '').replace(/<\/t[dh]>/gi, ' $&')
 
-/** Pictures of other pages are left out. What comes from an editor of this app stays whole. */
+/** Removes images from other sites. Content copied from this app's editor stays complete. */
 export const pastedHtml = (html: string): string =>
   normalizeHtml(html.includes('data-pm-slice') ? html : html.replace(/<img[^>]*>/gi, ''))
