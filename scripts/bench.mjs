@@ -15,7 +15,7 @@ const RUNS = 5
 const FRAME_MS = 1000 / 60
 
 await installPackages()
-// A build of one's own in APP_DIR is taken as it is.
+// A build given in APP_DIR is used as it is.
 if (!process.env.APP_DIR && (await buildApp())) stop('The app could not be built: see the lines above.')
 
 const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {

@@ -56,7 +56,7 @@ export async function drawPicture(name: string, drawing: Drawing): Promise<Buffe
 type Format = { type: 'jpeg'; options: JpegOptions } | { type: 'png'; options: PngOptions }
 
 async function rasterize(svg: string, density: number, { type, options }: Format): Promise<Buffer> {
-  const { default: sharp } = await import('sharp') // a build that finds everything cached never loads it
+  const { default: sharp } = await import('sharp') // not loaded if all pictures are cached
   return sharp(Buffer.from(svg), { density: 72 * density })
     .toFormat(type, options)
     .toBuffer()
