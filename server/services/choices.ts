@@ -1,6 +1,6 @@
 import type { Context } from '../context'
 
-/** The lists and trees from which users choose: the numbers of `dics.type`. */
+/** Types of choice lists and trees: the values of `dics.type`. */
 export const CHOICE = { category: 2, region: 3, profession: 6, industry: 7, activity: 8 } as const
 
 export interface ChoiceNode {
@@ -9,7 +9,7 @@ export interface ChoiceNode {
   children: ChoiceNode[]
 }
 
-/** A tree as the app shows it level by level: what lies below `root`, so many levels deep. */
+/** The part of a tree below `root`, at most `depth` levels deep. */
 export function choiceTree({ db }: Context, type: number, { root = 0, depth = Infinity } = {}): ChoiceNode[] {
   const rows = db.all<{ id: number; parent_id: number; name: string }>(
     'SELECT id, parent_id, name FROM dics WHERE type = ? ORDER BY sort, id',
@@ -34,7 +34,6 @@ export interface Choice {
 export const choicesOf = ({ db }: Context, type: number): Choice[] =>
   db.all('SELECT id, name FROM dics WHERE type = ? AND parent_id = 0 ORDER BY sort, id', type)
 
-/** What lies right below an entry. */
 export const choicesBelow = ({ db }: Context, parent: number): (Choice & { parentId: number })[] =>
   db.all(
     `SELECT id, name, parent_id AS parentId FROM dics

@@ -9,7 +9,7 @@ import { sendMessage } from './chats/messages'
 import { KIND } from './content/kinds'
 import { removeAllLeftovers } from './leftovers'
 
-/** Letters that nobody else writes here: a search index takes words apart. */
+/** Single rare characters, because the search indexes split longer texts. */
 const RARE = {
   title: '龘',
   text: '齉',
@@ -24,7 +24,7 @@ const RARE = {
 const WAL_HEADER_BYTES = 32
 const FRAME_HEADER_BYTES = 24
 
-/** The pages in a file. Between those of the journal stand sums of chance, which would spell any letter now and then. */
+/** The database pages in a file, without the checksums of the WAL, which could match by chance. */
 function pagesIn(path: string, pageSize: number): Buffer {
   const bytes = readFileSync(path)
   if (!path.endsWith('-wal')) return bytes
@@ -34,7 +34,7 @@ function pagesIn(path: string, pageSize: number): Buffer {
   return Buffer.concat(pages)
 }
 
-/** Which of them can still be read in the server's files, after it has done its chores. */
+/** The texts that are still in the server's files after its background jobs. */
 function findTexts({ context: { db, filesDir } }: TestServer): string[] {
   for (let i = 0; i < 10; i++) db.mergeSearchIndexes()
   db.truncateWal()
@@ -88,7 +88,7 @@ test('deleted texts are erased from the server files, including copies in notice
   await anna.post('/open/chat/recall', { messageId })
   left.push(findTexts(server))
   await anna.postJson('/open/creator/works/delete', { id: lordid })
-  await share() // from a page that is still open
+  await share() // from an outdated page
   left.push(findTexts(server))
   expect(left).toEqual([
     ['title', 'text', 'place', 'topic', 'message', 'name', 'edit'],
@@ -154,7 +154,7 @@ test('an interrupted deletion is completed later', async () => {
   const { db, filesDir } = context
   expect(readdirSync(filesDir)).toHaveLength(1)
   db.run('UPDATE content SET deleted_at = 1 WHERE id = ?', lordid)
-  db.run('DELETE FROM files WHERE user_id = ?', anna.id) // its picture still lay on the disk
+  db.run('DELETE FROM files WHERE user_id = ?', anna.id) // its picture is still on the disk
 
   await removeAllLeftovers(context)
   expect(readdirSync(filesDir)).toEqual([])

@@ -5,17 +5,17 @@ import type { ContentRow } from './content/content'
 import { removeUnusedFiles } from './files/unusedFiles'
 import { deletedCard } from './chats/shareCards'
 
-/** So many records change at a time, between the requests of others: there may be a hundred thousand. */
+/** Records per batch. Other requests are answered between the batches. */
 const BATCH_SIZE = 50
 
-/** What has been deleted, by the table that keeps its empty row. */
+/** Deleted records leave an emptied row in these tables. */
 const TABLES = { content: 'content', comment: 'comments', message: 'messages' }
-/** A topic has only been lost by a text. */
+/** "topic" means a topic that has lost a post and may now be unused. */
 type Place = keyof typeof TABLES | 'topic'
 
 /**
- * Removes what is left of these deleted things: what repeats them or lies below them, and the files that they alone have
- * shown. Each step may have been done before, and those that are still there stay as they are.
+ * Cascading deletion: erases what deleted records leave behind, such as quotes, share cards, comments and
+ * unused files. Idempotent, so an interrupted run can be repeated. Records that still exist are skipped.
  */
 export async function removeLeftovers(context: Context, place: Place, ids: number[]): Promise<void> {
   const { db } = context
@@ -37,9 +37,9 @@ async function removeFiles(context: Context, place: keyof typeof TABLES, id: num
   await removeUnusedFiles(context, owner, keys)
 }
 
-/** Goes on where a server was stopped. */
+/** Background job: completes interrupted deletions. */
 export async function removeAllLeftovers(context: Context): Promise<void> {
-  await fillAboutIds(context) // every hour, so that nobody who deletes something waits for a month of them
+  await fillAboutIds(context) // hourly, so that no deletion has to process a month of notices first
   const first = 'SELECT place, id FROM leftovers LIMIT 1'
   for (let left; (left = context.db.get<{ place: Place; id: number }>(first));)
     await removeLeftovers(context, left.place, [left.id])
@@ -52,7 +52,7 @@ async function removeContentTraces(context: Context, id: number): Promise<void> 
   await removeUnusedTopics(context, db.column(topics, id))
   await fillAboutIds(context)
 
-  // What others have said to its author is his.
+  // Notices to the author keep their text, since others wrote it to the author.
   const notices = `SELECT id FROM notices WHERE about_id = ?
     AND type IN(${NOTICE.comment}, ${NOTICE.collect}, ${NOTICE.like}, ${NOTICE.at})`
   await inBatches(db.column(notices, id), (ids) =>
@@ -71,7 +71,8 @@ async function removeContentTraces(context: Context, id: number): Promise<void> 
     ),
   )
 
-  // Nobody can read or delete what stands below it. It still counts among what its author has been told.
+  // The comments can't be opened or deleted any more, so they are emptied. Their rows stay, since the
+  // author's statistics count them.
   await inBatches(db.column('SELECT id FROM comments WHERE content_id = ?', id), async (ids) => {
     const inBatch = 'id IN (SELECT value FROM json_each(:ids))'
     const withPictures = db.column(`SELECT id FROM comments WHERE ${inBatch} AND imgs <> ''`, { ids })
@@ -84,7 +85,10 @@ async function removeContentTraces(context: Context, id: number): Promise<void> 
   })
 }
 
-/** Notes what the notices and cards are about that have come since the last time, whichever version has written them. */
+/**
+ * Fills in `about_id`, the content that a notice or share card links to, in rows added since the last run,
+ * also by an older server version.
+ */
 async function fillAboutIds({ db }: Context): Promise<void> {
   const notices = 'SELECT id FROM notices WHERE about_id IS NULL'
   const cards = `SELECT id FROM messages WHERE about_id IS NULL AND type = ${MESSAGE.share}`
@@ -95,7 +99,7 @@ async function fillAboutIds({ db }: Context): Promise<void> {
     while (db.run(update)) await setImmediate()
 }
 
-/** Everybody finds topics by their names: one of which nothing else speaks goes with its last content, or as soon as that has lost it. */
+/** Deletes topics that no post uses any more, since everyone can find their names. */
 async function removeUnusedTopics({ db }: Context, ids: number[]): Promise<void> {
   const unused = `cover IS NULL AND info IS NULL AND NOT EXISTS(SELECT 1 FROM topic_content JOIN content c
     ON c.id = content_id WHERE topic_id = topics.id AND c.deleted_at IS NULL)`
@@ -116,7 +120,7 @@ const removeQuotes = ({ db }: Context, id: number): Promise<void> =>
     db.run('UPDATE notices SET quote = NULL WHERE id IN (SELECT value FROM json_each(?))', ids),
   )
 
-/** Hands over a portion of the ids at a time, as a JSON list. */
+/** Calls `work` with one batch of ids at a time, as a JSON list. */
 export async function inBatches(ids: (number | string)[], work: (ids: string) => unknown): Promise<void> {
   for (let i = 0; i < ids.length; i += BATCH_SIZE) {
     await work(JSON.stringify(ids.slice(i, i + BATCH_SIZE)))

@@ -10,10 +10,9 @@ import { addNotice } from './notices'
 
 const DEFAULT_REASON = '违反用户协议'
 
-/** Of a text, so much tells its author which one is meant. */
 const MAX_QUOTE_CHARS = 20
 
-/** Takes somebody's content down as he would himself, and tells him why. */
+/** Moderation: deletes content as its author would, and sends them the reason. */
 export async function takeDownContent(context: Context, id: number, reason = DEFAULT_REASON): Promise<void> {
   const content =
     context.db.get<ContentRow>(
@@ -25,12 +24,13 @@ export async function takeDownContent(context: Context, id: number, reason = DEF
     content.user_id,
     `你发布的${quote(content.title || htmlToLine(content.body))}已被移除：${reason}`,
   )
-  // Otherwise they would stay for whoever has booked it. Where its author has deleted it, that is done once more without them.
+  // Pictures of booked content would survive its deletion. If the author has already deleted it, writing
+  // `deleted_at` makes a trigger repeat the cleanup.
   context.db.run("UPDATE content SET imgs = '', deleted_at = deleted_at WHERE id = ?", id)
   await removeContent(context, content.user_id, [id])
 }
 
-/** The same for a comment, with the answers to it, a review, or what flies across a film. */
+/** Deletes a comment with its replies, a review or a danmaku comment. */
 export async function takeDownComment(context: Context, id: number, reason = DEFAULT_REASON): Promise<void> {
   const comment =
     context.db.get<CommentRow>('SELECT * FROM comments WHERE id = ? AND deleted_at IS NULL', id) ??
@@ -39,7 +39,6 @@ export async function takeDownComment(context: Context, id: number, reason = DEF
   await removeComment(context, comment)
 }
 
-/** What stands below a content, with the numbers by which comments are taken down. */
 export function commentsBelow({ db }: Pick<Context, 'db'>, contentId: number) {
   if (!db.value('SELECT 1 FROM content WHERE id = ? AND deleted_at IS NULL', contentId))
     fail(404, `there is no content ${contentId}`)
@@ -65,7 +64,7 @@ export function restoreUser({ db }: Context, userId: number): void {
     fail(404, `no user ${userId} is suspended`)
 }
 
-/** He may want to object, so he hears it even if he wants no other news. */
+/** Also sent with system notices turned off, since the author may want to object. */
 const notifyAuthor = (context: Context, user_id: number, content: string): void =>
   addNotice(context, { user_id, type: NOTICE.system, content }, { isEssential: true })
 

@@ -18,7 +18,7 @@ interface NoticeRow {
   created_at: number
 }
 
-/** What a notice without words of its own says. */
+/** Follows the actor's name in notices that have no text of their own. */
 const DEFAULT_TEXTS: Partial<Record<NoticeType, string>> = {
   [NOTICE.follow]: '关注了你',
   [NOTICE.collect]: '收藏了你的作品',
@@ -27,14 +27,13 @@ const DEFAULT_TEXTS: Partial<Record<NoticeType, string>> = {
 
 const ALL_TYPES: NoticeType[] = Object.values(NOTICE)
 
-/** Those of the texts that name a type of notice. */
+/** Parses a comma-separated list. Unknown types are ignored. */
 export const readTypes = (types: string): NoticeType[] =>
   ALL_TYPES.filter((type) => types.split(',').some((text) => text.trim() === String(type)))
 
-/** The user's notices of these types, the newest first. */
 export function listNotices(context: Context, userId: number, types: NoticeType[], { size, offset }: Paging) {
   const { db } = context
-  // One short reading for each type: their order together has no index.
+  // A query per type, since no index covers several types in their common order.
   const newest = types.map(
     (type) => `SELECT id FROM (SELECT id FROM notices WHERE user_id = :userId AND type = ${type}
       ORDER BY id DESC LIMIT :end)`,
@@ -51,17 +50,18 @@ export function listNotices(context: Context, userId: number, types: NoticeType[
     .map((notice) => noticeItem(isHidden(context, userId, notice) ? { ...notice, ...HIDDEN } : notice))
 }
 
-/** What stands in the place of words and picture. */
 const HIDDEN = { content: '内容不存在或已删除', quote: null, img: null }
 
-/** Whether it repeats something of a post that the reader may not see any more. Authors keep what was said to them. */
+/**
+ * Whether a notice quotes a post that the user may no longer see. Authors keep those about their own posts.
+ */
 function isHidden({ db }: Context, me: number, { type, link }: NoticeRow): boolean {
   const id = Number(/\?id=(\d+)$/.exec(link ?? '')?.[1])
   if (!id || (type !== NOTICE.comment && type !== NOTICE.at)) return false
   return !db.value(`SELECT 1 FROM content c WHERE c.id = :id AND (c.user_id = :me OR ${VISIBLE})`, { id, me })
 }
 
-/** Who has caused it stands under two sets of names: the lists differ in which they read. */
+/** The actor appears under two sets of names, because the app's lists read different ones. */
 function noticeItem(notice: NoticeRow) {
   const actor = notice.actor_id ?? 0
   const name = notice.nickname ?? ''
@@ -84,7 +84,7 @@ function noticeItem(notice: NoticeRow) {
   }
 }
 
-/** Marks the user's notices as read: all, those of these types, or these alone. */
+/** Marks notices as read: all of them, or those with these types or ids. */
 export function readNotices(
   context: Context,
   userId: number,
@@ -104,7 +104,7 @@ export function readNotices(
   if (read) pushFrame(userId, { type: 'unread' })
 }
 
-/** Removes notices of the user; those that have gone already are no mistake. */
+/** Deletes notices. Idempotent: ids that are already gone are ignored. */
 export function deleteNotices({ db, pushFrame }: Context, userId: number, ids: number[]): void {
   const deleted = db.run(
     'DELETE FROM notices WHERE id IN (SELECT value FROM json_each(?)) AND user_id = ?',

@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { NOTICE, type NoticeType } from '#shared/messages'
 import type { Context } from '../context'
 
-/** The switch of the receiver's settings that turns a type off. */
+/** The user setting that turns off a type of notice. */
 const SETTING_OF_TYPE: Partial<Record<NoticeType, string>> = {
   [NOTICE.comment]: 'interactionNotify',
   [NOTICE.collect]: 'interactionNotify',
@@ -13,27 +13,26 @@ const SETTING_OF_TYPE: Partial<Record<NoticeType, string>> = {
 }
 
 export interface NewNotice {
-  /** Who is told. */
+  /** The receiver. */
   user_id: number
   type: NoticeType
-  /** Whose deed it was. */
+  /** The user whose action caused the notice. */
   actor_id?: number
-  /** The comment that was answered. */
+  /** The comment of the receiver that was answered. */
   comment_id?: number
-  /** The comment that is told here; the notice goes with it. */
+  /** The comment that the notice is about; deleting it deletes the notice. */
   told_id?: number
   content?: string
   /** The text that was answered. */
   quote?: string
-  /** A page of the app. */
   link?: string
   img?: string
 }
 
 /**
- * Tells a user something, unless it was their own deed or they do not want to hear of it. Who has turned all reminders
- * off finds it in the lists, but no count and no phone speaks of it. Set `isEssential` where money or a right depends on the
- * notice, such as a refund: the user gets it even with "系统消息" turned off.
+ * Adds a notice, unless the receiver caused it or has turned off its type. With all reminders off, it is
+ * stored as read: it appears in the lists, but not in badges. Set `isEssential` if money or a right depends
+ * on it, such as a refund: the user then gets it even with "系统消息" turned off.
  */
 export function addNotice(
   { db, now, pushFrame }: Pick<Context, 'db' | 'now' | 'pushFrame'>,
@@ -42,11 +41,11 @@ export function addNotice(
 ): void {
   const { user_id, type, actor_id = null, link = null } = notice
   const stored = db.value<string>('SELECT settings FROM users WHERE id = ? AND deleted_at IS NULL', user_id)
-  if (stored === undefined || user_id === actor_id) return // nobody is left to read it, or it is no news
+  if (stored === undefined || user_id === actor_id) return // deleted account, or the user's own action
   const settings = JSON.parse(stored)
   if (!isEssential && settings[SETTING_OF_TYPE[type] ?? ''] === false) return
 
-  // Who likes, unlikes and likes again is announced once.
+  // Liking, unliking and liking again is announced once.
   const isAnnouncedOnce = type === NOTICE.follow || type === NOTICE.collect || type === NOTICE.like
   const sameNotice = 'SELECT 1 FROM notices WHERE user_id = ? AND type = ? AND actor_id IS ? AND link IS ?'
   if (isAnnouncedOnce && db.value(sameNotice, user_id, type, actor_id, link)) return
@@ -56,7 +55,7 @@ export function addNotice(
   if (!isQuiet) pushFrame(user_id, { type: 'unread' })
 }
 
-/** Who has waited for a reviewer's answer hears it even if he wants no other news, and an open page shows it. */
+/** Sends a reviewer's decision, also with system notices turned off, and updates open pages. */
 export function notifyReviewed(
   context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   answer: Omit<NewNotice, 'type'>,
@@ -65,12 +64,11 @@ export function notifyReviewed(
   context.pushFrame(answer.user_id, { type: 'review' })
 }
 
-/** So many are told at a time, between the requests of others. */
 const BATCH_SIZE = 50
 
 /**
- * Tells the two sides of many orders or bookings what they are owed to know: the first at once, the rest within moments.
- * Call it last in a transaction, since it can't be taken back.
+ * Adds many essential notices: the first batch at once, the rest between other requests. Call it last in a
+ * transaction, since later batches can't be rolled back.
  */
 export async function addEssentialNotices(
   context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
@@ -86,7 +84,6 @@ export async function addEssentialNotices(
   }
 }
 
-/** The unread notices by kind, and all together. */
 export function unreadNotices({ db }: Context, userId: number) {
   const rows = db.all<{ type: number; count: number }>(
     'SELECT type, count(*) AS count FROM notices WHERE user_id = ? AND read_at IS NULL GROUP BY type',

@@ -6,13 +6,13 @@ export interface NamedPlace {
   city: string
 }
 
-/** What is stored of a place that a form has marked; nulls for none, or one that is nowhere on earth. */
+/** Coordinates as they are stored: nulls if they are invalid or (0, 0), which means no place. */
 export function storedPoint(lat: number, lng: number): { lat: number | null; lng: number | null } {
   const isValid = Math.abs(lat) <= 90 && Math.abs(lng) <= 180 && Boolean(lat || lng)
   return isValid ? { lat, lng } : { lat: null, lng: null }
 }
 
-/** The nearest city of the region tree and what it lies in: a province, or a country. */
+/** Reverse geocoding: the nearest city of the region tree, with its province or, abroad, its country. */
 export function reverseGeocode({ db }: Context, latitude: number, longitude: number): NamedPlace | undefined {
   return db.get<NamedPlace>(
     `SELECT replace(region.name, '中国', '') province, city.name city FROM dics city JOIN dics region ON region.id = city.parent_id
@@ -31,7 +31,7 @@ const regionsBelow = ({ db }: Context, parent: number): Region[] =>
     { type: CHOICE.region, parent },
   )
 
-/** The provinces of China by their initials. */
+/** The provinces of China, grouped by initial. */
 export function provinces(context: Context): Record<string, Choice[]> {
   const china = context.db.value("SELECT id FROM dics WHERE type = ? AND name = '中国'", CHOICE.region) ?? 0
   const groups: Record<string, Choice[]> = {}

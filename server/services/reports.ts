@@ -14,22 +14,17 @@ export function addReport({ db, now }: Context, userId: number, report: NewRepor
   db.insert('reports', { ...report, user_id: userId, created_at: now() })
 }
 
-/** Of a text that was reported, so much is shown. */
 const MAX_EXCERPT_CHARS = 300
 
-/** What a report is about, for whoever looks after the place. */
 interface Target {
   words: string
-  /** Of the app. */
+  /** Path in the app. */
   page?: string
-  /** Whose it is, or who it is. */
+  /** The author, the group's owner, or the reported user. */
   userId: number
 }
 
-/**
- * What nobody has done anything about: the newest first, each with the number of what it is about. `home` is the address
- * of the app.
- */
+/** Open reports, newest first. They end when the item is deleted or the user suspended. */
 export const openReports = (context: Pick<Context, 'db'>, appUrl: string) =>
   context.db
     .all<NewReport & { id: number; user_id: number; by: string }>(
@@ -44,7 +39,7 @@ export const openReports = (context: Pick<Context, 'db'>, appUrl: string) =>
       return { report, [what]: target_id, reason, info, by: `${by} (${user_id})`, ...facts, ...address }
     })
 
-/** For a report of something that may stay: it goes, with all others about the same. */
+/** Dismisses a report and all others about the same item. */
 export function dismissReport({ db }: Pick<Context, 'db'>, id: number): void {
   const about = '(type, target_id) = (SELECT type, target_id FROM reports WHERE id = ?)'
   if (!db.run(`DELETE FROM reports WHERE ${about}`, id)) fail(404, `there is no report ${id}`)
@@ -55,7 +50,7 @@ const excerptOf = (...texts: (string | null)[]): string =>
 
 type ReportType = 'lord' | 'user' | 'group'
 
-/** By the type of a report; undefined for what is gone, or a user who is suspended. */
+/** Finds the reported item; undefined if it is deleted or the user is suspended. */
 const TARGETS: Record<ReportType, (context: Pick<Context, 'db'>, id: number) => Target | undefined> = {
   lord({ db }, id) {
     const content = db.get<ContentRow>('SELECT * FROM content WHERE id = ? AND deleted_at IS NULL', id)
@@ -77,7 +72,7 @@ const TARGETS: Record<ReportType, (context: Pick<Context, 'db'>, id: number) => 
     )
   },
 
-  /** Only its members can open it. */
+  /** Has no page, since only members can open a group. */
   group({ db }, id) {
     const group = db.get<{ name: string; intro: string | null; owner_id: number }>(
       "SELECT name, intro, owner_id FROM chats WHERE id = ? AND kind = 'group' AND closed_at IS NULL",

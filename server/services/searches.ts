@@ -1,13 +1,12 @@
 import type { Context } from '../context'
 import { findsPosts } from './content/search'
 
-/** A word that fewer people have searched for is their own business. */
+/** Privacy: a search term is only shown to others once this many users have searched for it. */
 const MIN_PEOPLE = 3
 
-/** Of so many words those are offered that find something. */
 const MAX_CANDIDATES = 50
 
-/** What most people have searched for in the last weeks. */
+/** Trending searches of the last weeks that have results. */
 export function hotWords(context: Context, limit: number): string[] {
   const words = context.db.column<string>(
     `SELECT word FROM search_words WHERE people >= ${MIN_PEOPLE} ORDER BY heat DESC LIMIT ${MAX_CANDIDATES}`,
@@ -17,7 +16,6 @@ export function hotWords(context: Context, limit: number): string[] {
   return found
 }
 
-/** The user's own words, the latest first. */
 export const searchHistory = ({ db }: Context, me: number, limit: number): string[] =>
   db.column<string>('SELECT word FROM searches WHERE user_id = ? ORDER BY at DESC LIMIT ?', me, limit)
 

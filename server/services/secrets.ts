@@ -8,7 +8,7 @@ export const sha256 = (text: string): string => createHash('sha256').update(text
 
 export const randomToken = (): string => randomBytes(32).toString('hex')
 
-/** This server's own. Made at the first start, so that signed addresses outlive a restart. */
+/** The server's signing key. It is stored, so that signed URLs survive a restart. */
 export function ownSecret(db: Database): string {
   db.run("INSERT OR IGNORE INTO config(key, value) VALUES('secret', ?)", randomToken())
   return db.value<string>("SELECT value FROM config WHERE key = 'secret'")!
@@ -26,7 +26,7 @@ export async function hashPassword(password: string): Promise<string> {
   return `${salt.toString('hex')}:${(await deriveKey(password, salt, 32)).toString('hex')}`
 }
 
-/** Takes as long for an account without a password, so that the time tells nothing. */
+/** Prevents timing attacks: takes equally long if there is no account or password. */
 export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
   const [salt, hash] = (stored ?? `${'0'.repeat(32)}:`).split(':')
   const derived = await deriveKey(password, Buffer.from(salt, 'hex'), 32)

@@ -238,7 +238,7 @@ test('the migration keeps stored local times and corrects their timestamps by th
   const booked = { kind: 'product', buyer_id: user_id, seller_id: user_id, content_id: ids[4], qty: 1 }
   db.insert('orders', { ...booked, no: '1', status: 'open', created_at: 1 })
   db.run(`INSERT INTO demo SELECT 'content', id, json_array(${columns}) FROM content`)
-  db.run('UPDATE content SET start_at = start_at + 1 WHERE id = ?', ids[3]) // somebody has changed it
+  db.run('UPDATE content SET start_at = start_at + 1 WHERE id = ?', ids[3]) // changed by a user
   for (const index of ['content_ahead', 'activities_ahead']) db.run(`DROP INDEX ${index}`)
   db.run('ALTER TABLE content DROP COLUMN zone')
   for (const index of ['content_ahead', 'activities_ahead'])

@@ -7,7 +7,7 @@ import type { ContentRow } from './content/content'
 
 type Place = Partial<Pick<ContentRow, 'lat' | 'lng' | 'region_id'>>
 
-/** The time zone of a marked point, else of a region: a country has that of the first of its cities. */
+/** The time zone of a point, or else of a region. A country has that of its first city. */
 export function timeZoneOf({ db }: Pick<Context, 'db'>, { lat, lng, region_id }: Place): TimeZone {
   if (typeof lat === 'number' && typeof lng === 'number') return timeZoneAt(lat, lng)
   if (!region_id) return null
@@ -20,7 +20,7 @@ export function timeZoneOf({ db }: Pick<Context, 'db'>, { lat, lng, region_id }:
   return city ? timeZoneAt(city.lat, city.lng) : null
 }
 
-/** The same in the city with which a text begins, such as "法兰克福机场"; China's where it names none. */
+/** The time zone of the city that a text begins with, such as "法兰克福机场"; China's if it names none. */
 export function timeZoneIn({ db }: Pick<Context, 'db'>, text: string): TimeZone {
   const region_id = db.value(
     `SELECT id FROM dics WHERE type = ${CHOICE.region} AND lat IS NOT NULL AND added_by IS NULL AND substr(:text, 1, length(name)) = name
@@ -31,8 +31,9 @@ export function timeZoneIn({ db }: Pick<Context, 'db'>, text: string): TimeZone 
 }
 
 /**
- * Narrows a list of what is ahead to the days from `first` to `last`, as each place counts them; "" for no limit. Its query
- * begins with what is not over at `:from`. No place is a whole day from China, so only near the limits its clock is read.
+ * SQL conditions for events from `first` to `last`, in the local time of each place; "" means no limit. The
+ * query has to select what ends at `:from` or later. Local times differ from China's by less than a day, so
+ * the slow `same_time` only runs near the limits.
  */
 export function duringDays(now: number, first: string, last: string) {
   const [firstDay, lastDay] = [parseTime(first), parseTime(last)]

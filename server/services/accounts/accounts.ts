@@ -10,12 +10,13 @@ import { markSeen, ownRecord } from './users'
 
 const FAILURE_WINDOW_MS = 15 * MINUTE_MS
 /**
- * Of one address with one number; of one address, behind which may be everybody in an exhibition hall; with one number.
- * The last two are for guesses spread widely, and keep nobody out where he has signed in before.
+ * Failed password logins allowed in 15 minutes: per phone number and IP address, per IP address (a whole
+ * exhibition hall may share one), and per phone number. The last two don't apply to an IP address from which
+ * the account has signed in before.
  */
 const MAX_FAILURES = { phoneAndIp: 10, ip: 1000, phone: 50 }
 
-/** Signs in whoever knows the password of the account with this number. */
+/** Password login with protection against brute force. */
 export async function signInByPassword(context: Context, phone: string, password: string, ip: string) {
   const { db, now } = context
   if (!isPhone(phone)) fail(400, '手机号或密码错误')
@@ -24,7 +25,7 @@ export async function signInByPassword(context: Context, phone: string, password
     phone,
   )
 
-  // Each try counts as failed until the password has matched, so that many at once cannot slip through.
+  // An attempt counts as failed until its password has matched, so parallel ones can't bypass the limit.
   const failures = (rule: string): number =>
     db.value(`SELECT count(*) FROM codes WHERE ${rule} AND purpose = 'failure' AND created_at > :since`, {
       phone,
@@ -48,7 +49,7 @@ export async function signInByPassword(context: Context, phone: string, password
   db.insert('codes', attempt)
 
   if (!(await passwordMatches(password, user?.password)) || !user) return fail(400, '手机号或密码错误')
-  // That took a while. Where the password was changed meanwhile, all sessions have ended, and this one would stay.
+  // Race condition: if the password was changed during the slow check, this login must not start a session.
   const isUnchanged = 'SELECT 1 FROM users WHERE id = ? AND phone = ? AND password = ?'
   if (!db.value(isUnchanged, user.id, phone, user.password)) fail(400, '手机号或密码错误')
   db.run("DELETE FROM codes WHERE purpose = 'failure' AND target = ? AND ip = ?", phone, ip)
@@ -56,8 +57,8 @@ export async function signInByPassword(context: Context, phone: string, password
 }
 
 /**
- * Checks a login by code and gives the user's id. The phone gives each login a name that nobody else knows: who has
- * heard no reply sends it again, and the code still counts.
+ * Checks a login code and returns the user's id. Idempotent by the secret `clientId`: a request repeated
+ * after a lost reply succeeds although its code is used up.
  */
 export function verifyLoginCode(
   context: Context,
@@ -75,7 +76,6 @@ export function verifyLoginCode(
   return accountOfPhone(context, phone)
 }
 
-/** The account of a confirmed phone number; a new number gets a new account. */
 function accountOfPhone({ db, now }: Context, phone: string): number {
   return (
     db.value('SELECT id FROM users WHERE phone = ?', phone) ??
@@ -83,7 +83,7 @@ function accountOfPhone({ db, now }: Context, phone: string): number {
   )
 }
 
-/** What a login answers: the user's own record with a new token. */
+/** Starts a session and returns the user's own record with its token. */
 export function signIn(context: Context, userId: number, ip: string) {
   const suspended = context.db.value<string | null>('SELECT suspended FROM users WHERE id = ?', userId)
   if (suspended) fail(460, `该账号已停用：${suspended}`)

@@ -17,7 +17,7 @@ import { noticeTexts } from '../noticeTexts'
 import { notifyReviewed } from '../notices'
 import { findUser, verification } from './users'
 
-/** As a person, as an enterprise, in a role. */
+/** Verification as a person, as an enterprise, or in a role. */
 export type ApplicationKind = 'gr' | 'qy' | 'js'
 
 interface Application {
@@ -29,15 +29,14 @@ interface Application {
   created_at: number
 }
 
-/** Longer texts are no names or numbers, and are refused instead of cut. */
+/** Longer than any valid number, so that an overlong one is refused, not truncated. */
 const MAX_TEXT_CHARS = 300
 
-/** What is a picture among the facts of an application. */
 const PHOTO_FIELDS = ['licenseImg', 'idcardFront', 'idcardBack']
 
 const ROLES = [1, 2, 3, 4, 5, 6]
 
-/** So many a reader gets at once; nobody applies more often. */
+/** There is no paging, since nobody applies more often. */
 const MAX_LISTED = 50
 
 export function applyAsPerson(context: Context, me: number, sent: unknown): void {
@@ -72,7 +71,7 @@ function stateOf({ db }: Context, me: number, kind: ApplicationKind): number {
   return { gr: renzhengGr, qy: renzhengQy, js: renzhengJs }[kind]
 }
 
-/** Somebody who was refused applies anew. */
+/** After a refusal, the user may apply again. */
 export const isRefused = (context: Context, me: number, kind: ApplicationKind): boolean =>
   stateOf(context, me, kind) === VERIFICATION.rejected
 
@@ -99,10 +98,9 @@ function addApplication(
   })
 }
 
-/** How far a user is, as a person, an enterprise and in a role. */
 export const ownStates = ({ db }: Context, me: number) => verification(db, me)
 
-/** What a user has applied for, the newest first. The photos open for ten minutes. */
+/** The user's applications, newest first. The URLs of their photos are valid for ten minutes. */
 export const ownApplications = (context: Context, me: number) =>
   context.db
     .all<Application>('SELECT * FROM applications WHERE user_id = ? ORDER BY id DESC LIMIT ?', me, MAX_LISTED)
@@ -113,7 +111,6 @@ export function ownApplication(context: Context, me: number, id: number) {
   return row ? shownApplication(context, row) : fail(404, '认证申请不存在')
 }
 
-/** With the facts of its form. */
 interface ShownApplication {
   id: number
   type: ApplicationKind
@@ -135,20 +132,19 @@ function shownApplication(
   return { ...facts, id, type: kind, reason: reason ?? '', createTime: timeText(created_at) }
 }
 
-/** For a reviewer: whoever waits, the first first. `home` is the address under which the server gives out the photos. */
+/** Applications in review, oldest first. `baseUrl` is the server's address, for the URLs of the photos. */
 export const waitingApplications = (context: Pick<Context, 'db'> & Signer, baseUrl: string) =>
   context.db
     .all<Application>('SELECT * FROM applications WHERE status = ? ORDER BY id', VERIFICATION.inReview)
     .map((row): ShownApplication => ({ userId: row.user_id, ...shownApplication(context, row, baseUrl) }))
 
-/** What each is called, and the page that tells how it stands. */
 const KINDS: Record<ApplicationKind, { name: string; page: string }> = {
   gr: { name: '个人认证', page: '/pages/renzheng/geren' },
   qy: { name: '企业认证', page: '/pages/renzheng/qiye' },
   js: { name: '角色认证', page: '/pages/renzheng/juese' },
 }
 
-/** A reviewer's answer: verified, or refused with the reason. */
+/** Stores a reviewer's decision. A `refusal` is the reason for a rejection. */
 export function reviewApplication(
   context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   id: number,

@@ -9,7 +9,6 @@ type BlockedUser = Pick<UserRow, 'nickname' | 'avatar' | 'industry' | 'province'
   mark_id: number
 }
 
-/** Whom the user has blocked, the last one first. */
 export const blacklist = ({ db }: Context, me: number, paging: Paging): Page<BlacklistEntry> =>
   selectPage(
     db,
@@ -33,7 +32,7 @@ const blacklistEntry = (user: BlockedUser) => ({
     .join(' '),
 })
 
-/** Keeps two users apart: neither follows the other any more. Blocking somebody again changes nothing. */
+/** Blocks a user, and ends following in both directions. Idempotent. */
 export function block(context: Context, me: number, userId: number): void {
   if (me === userId) fail(400, '不能拉黑自己')
   requireViewableUser(context.db, userId)
@@ -47,7 +46,6 @@ export function block(context: Context, me: number, userId: number): void {
   })
 }
 
-/** Takes an entry off the user's blacklist. */
 export function unblock(context: Context, me: number, entryId: number): void {
   const blocked = context.db.value<number>(
     "SELECT target_id FROM marks WHERE id = ? AND user_id = ? AND kind = 'block'",

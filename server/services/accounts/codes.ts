@@ -9,14 +9,17 @@ import { constantTimeEqual, sha256, signature } from '../secrets'
 export type Purpose = 'login' | 'password' | 'phone' | 'email'
 
 const LIFETIME_MS = LOGIN_CODE_MINUTES * MINUTE_MS
-/** A code that could not be sent counts for so long, not for an hour: a short outage would lock out who tries again. */
+/**
+ * Time for which a code that could not be sent counts towards the hourly limit. It is short, so that an
+ * outage doesn't lock users out.
+ */
 const FAILED_SEND_WINDOW_MS = 10 * MINUTE_MS
 const MAX_PER_TARGET_AND_HOUR = 5
-/** Behind one address may be everybody in an exhibition hall. */
+/** High, because a whole exhibition hall may share one IP address. */
 const MAX_PER_IP_AND_HOUR = 600
 /**
- * How often a code may be guessed: from one address, and from all others than the one that has asked for it. Where its
- * owner has signed in before, the others don't count.
+ * Wrong guesses allowed per code: from one IP address, and from all except the one that requested it. The
+ * latter limit applies neither to that address nor to one where the account has signed in before.
  */
 const MAX_GUESSES = { perIp: 5, otherIps: 20 }
 
@@ -26,7 +29,7 @@ interface Code {
   created_at: number
 }
 
-/** Sends a fresh code of 6 digits; `ip` is who asks for it. */
+/** Sends a new verification code. `ip` is the requester's address. */
 export async function sendNewCode(
   context: Context,
   purpose: Purpose,
@@ -42,7 +45,7 @@ export async function sendNewCode(
     })!
 
   if (sentSince('target = :target', MINUTE_MS)) fail(429, '验证码已发送，请60秒后再试')
-  // What strangers ask for in his name doesn't count where somebody has signed in before.
+  // At a known IP address, codes that strangers have requested don't count towards the limit.
   const counted = isKnownIp(context, target, ip) ? 'target = :target AND ip = :ip' : 'target = :target'
   if (
     sentSince(counted, HOUR_MS) >= MAX_PER_TARGET_AND_HOUR ||
@@ -65,16 +68,15 @@ export async function sendNewCode(
     await context.sendCode(target, code, LOGIN_CODE_MINUTES)
   } catch (error) {
     console.error('Could not send a code:', error)
-    // It may arrive all the same, and nobody has to wait for the next one.
+    // The code may still arrive and stays valid. Its earlier date allows the next request at once.
     db.run('UPDATE codes SET created_at = created_at - ? WHERE id = ?', HOUR_MS - FAILED_SEND_WINDOW_MS, id)
     fail(500, '发送失败，请稍后重试')
   }
 }
 
 /**
- * Uses up the codes sent to `target`, or refuses what `ip` has typed: not for the wrong guesses of others, nor for a
- * newer code that somebody else has asked for. `isDone`: what the code is for has happened already. Who hears nothing
- * of that sends the same code again, and it still counts.
+ * Checks a typed code and uses up all codes sent to `target`. Every unexpired code counts, so strangers can't
+ * invalidate it by requesting another. With `isRetry`, used codes count, too: the reply was lost.
  */
 export function verifyCode(
   context: Context,
@@ -119,7 +121,7 @@ export function verifyCode(
 
 const guessPurpose = (purpose: Purpose): string => `${purpose} guess`
 
-/** Lets the computer in that shows this QR code. Who has heard no reply may confirm again. */
+/** QR login: signs the user in on the computer that shows the code. Idempotent. */
 export function confirmQrLogin({ db, now }: Context, userId: number, token: string): void {
   const confirmed = db.run(
     `UPDATE codes SET user_id = :userId, used_at = ifnull(used_at, :now)

@@ -10,7 +10,10 @@ export function sendPasswordCode(context: Context, me: number, ip: string): Prom
   return sendNewCode(context, 'password', phoneOf(context, me), ip)
 }
 
-/** The hash of a new password. Making it takes a while, in which other requests are answered. */
+/**
+ * Validates and hashes a new password. The current one gives the stored hash, by which `changePassword`
+ * recognises a repeated request.
+ */
 export async function preparePassword(context: Context, me: number, password: string): Promise<string> {
   const error = passwordError(password)
   if (error) fail(400, error)
@@ -18,7 +21,7 @@ export async function preparePassword(context: Context, me: number, password: st
   return (await passwordMatches(password, stored)) ? stored! : hashPassword(password)
 }
 
-/** Only the session with this token stays: whoever knew the old password is signed out. */
+/** Ends all other sessions, in case the old password was known to others. */
 export function changePassword(context: Context, me: number, hash: string, code: string, asker: Asker): void {
   const isRetry = findUser(context.db, me)!.password === hash
   verifyCode(context, 'password', phoneOf(context, me), code, asker.ip, isRetry)
@@ -33,8 +36,8 @@ export async function sendPhoneCode(context: Context, me: number, phone: string,
 }
 
 /**
- * Whether a number is taken is told only to whoever has it in hand. Every other session ends, and the old number is
- * told: it may be a thief who moves the account to a phone of his own.
+ * Ends all other sessions and warns the old number, in case a thief takes over the account. Whether the new
+ * number is taken is only revealed after a valid code.
  */
 export async function changePhone(
   context: Context,
@@ -58,7 +61,7 @@ export async function changePhone(
     await warn(context, old, `您的柏舟集账号已换绑手机号${maskPhone(phone)}。如非本人操作，请立即联系我们。`)
 }
 
-/** What it speaks of is done, whether it arrives or not. */
+/** Failures are only logged, since the change is already done. */
 async function warn({ sendText }: Context, phone: string, message: string): Promise<void> {
   try {
     await sendText(phone, message)
@@ -74,7 +77,7 @@ export async function sendEmailCode(context: Context, email: string, ip: string)
   await sendNewCode(context, 'email', email, ip)
 }
 
-/** The address also goes on the user's card when there is none. */
+/** Also puts the address on a business card that has none. */
 export function bindEmail(context: Context, me: number, email: string, code: string, ip: string): void {
   const { db } = context
   verifyCode(context, 'email', email, code, ip, findUser(db, me)!.bound_email === email)

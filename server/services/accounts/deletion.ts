@@ -12,12 +12,12 @@ import { sha256 } from '../secrets'
 import { endSessions } from './sessions'
 import { DELETED_NAME } from './users'
 
-/** So many records go at a time, between the requests of others: there may be a hundred thousand. */
+/** Records per batch. Other requests are answered between the batches. */
 const BATCH_SIZE = 50
 
 const deletionKey = (token: string): string => `account ended ${sha256(token)}`
 
-/** The account that the session with this token has ended, or 0. Who hears nothing of that asks again. */
+/** The account that this session has deleted, or 0. The app asks again after a lost reply. */
 export const accountEndedBy = ({ db }: Context, token: string): number =>
   Number(
     db.value<string>('SELECT answer FROM answered WHERE user_id = 0 AND request = ?', deletionKey(token)) ??
@@ -25,8 +25,8 @@ export const accountEndedBy = ({ db }: Context, token: string): number =>
   )
 
 /**
- * Ends an account. Its public content stays under a neutral name, or goes with it. `token` is the session that asks.
- * From the first moment on nobody can log in or read anything of the profile; the rest is many records.
+ * Deletes an account; its public content is deleted, too, or stays under a neutral name. The profile and all
+ * sessions end at once, the many other records follow in batches.
  */
 export async function deleteAccount(
   context: Context,
@@ -56,13 +56,13 @@ export async function deleteAccount(
   await finishDeletion(context, userId)
 }
 
-/** Goes on with accounts whose deletion was interrupted. */
+/** Background job: completes interrupted deletions. */
 export async function finishDeletions(context: Context): Promise<void> {
   for (const userId of context.db.column('SELECT user_id FROM departures'))
     await finishDeletion(context, userId)
 }
 
-/** Removes what is left of an ended account. Each step may have been done before. */
+/** Deletes the remaining records of an account. Idempotent, so an interrupted run can be repeated. */
 export async function finishDeletion(context: Context, userId: number): Promise<void> {
   const { db } = context
   const keepsContent = db.value('SELECT keeps_content FROM departures WHERE user_id = ?', userId)
@@ -95,14 +95,14 @@ export async function finishDeletion(context: Context, userId: number): Promise<
   db.run('DELETE FROM departures WHERE user_id = ?', userId)
 }
 
-/** What others have heard of the user's business cards, which names him. */
+/** Notices to others about the user's business card, which contain the user's name. */
 const CARD_NOTICES = `actor_id = :userId AND type = ${NOTICE.system} AND link GLOB '/pages/messages/*'
   AND user_id IN (SELECT to_id FROM cards WHERE from_id = :userId UNION SELECT from_id FROM cards WHERE to_id = :userId)`
 
-/** What is nobody else's, by table. */
+/** Rows that belong to the user alone: table and condition. */
 const OWN_ROWS = [
   ['notices', 'user_id = :userId'],
-  ['notices', CARD_NOTICES], // found by the cards, so before these
+  ['notices', CARD_NOTICES], // selected through `cards`, so before these
   ['searches', 'user_id = :userId'],
   ['events', 'user_id = :userId'],
   ['stickers', 'user_id = :userId'],
@@ -114,7 +114,7 @@ const OWN_ROWS = [
 const JOINED_GROUPS = `SELECT c.id FROM chats c JOIN members m ON m.chat_id = c.id
   WHERE c.kind = 'group' AND m.user_id = ? AND m.left_at IS NULL`
 
-/** Whether there were any. Those whom the user has followed lose a fan. */
+/** Deletes one batch and returns whether there was any. Followed users lose a fan in their statistics. */
 function removeSomeMarks(context: Context, userId: number): boolean {
   const { db } = context
   return db.transaction(() => {
@@ -130,7 +130,7 @@ function removeSomeMarks(context: Context, userId: number): boolean {
   })
 }
 
-/** Those who have booked it know already that the account has ended. */
+/** Sends no notices, since guests and buyers already know that the account is deleted. */
 function removeAccountContent(context: Context, ids: string, keepPublic: boolean): Promise<void> {
   context.db.run(
     `UPDATE content SET deleted_at = :now WHERE id IN (SELECT value FROM json_each(:ids)) AND deleted_at IS NULL
@@ -140,7 +140,7 @@ function removeAccountContent(context: Context, ids: string, keepPublic: boolean
   return removeLeftovers(context, 'content', JSON.parse(ids) as number[])
 }
 
-/** Those of others that answer them go too. */
+/** Also deletes the replies to the comments. */
 function removeComments(context: Context, ids: string): Promise<void> {
   const deleted = context.db.column(
     `UPDATE comments SET deleted_at = :now WHERE deleted_at IS NULL AND id IN (

@@ -15,7 +15,7 @@ import {
   verification,
 } from './users'
 
-/** Somebody as others see them: what a user hides is left out, for whoever asks. */
+/** A user's public profile. Hidden fields are left out, even for the users themselves. */
 export function publicRecord(context: Context, me: number, userId: number) {
   const { db } = context
   const user = requireViewableUser(db, userId)
@@ -58,7 +58,7 @@ export function publicRecord(context: Context, me: number, userId: number) {
     exchanged,
     matched,
     isFollowing: hasMark(context, me, 'follow', userId),
-    // By the card, as everywhere else: two people fit equally well on all pages.
+    // Based on the business card, so that the score is the same on all pages.
     matchScore: calcMatchScore(viewer && ownMatchProfile(viewer), cardFields(user, acquaintance)),
   }
 }

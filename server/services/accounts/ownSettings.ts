@@ -1,6 +1,5 @@
 import type { Context } from '../../context'
 
-/** What a user may turn off. */
 const DEFAULTS = {
   followNotify: true,
   interactionNotify: true,
@@ -16,13 +15,13 @@ export const ownSettings = ({ db }: Context, userId: number): Settings => ({
   ...JSON.parse(db.value<string>('SELECT settings FROM users WHERE id = ?', userId)!),
 })
 
-/** Whether somebody is told what those whom they follow have published. */
+/** Whether the user wants to hear of new posts by people they follow. */
 export function hearsOfFollowed(context: Context, userId: number): boolean {
   const { followNotify, notifyEnabled } = ownSettings(context, userId)
   return followNotify && notifyEnabled
 }
 
-/** Keeps those of the known switches that `changes` names. */
+/** Partial update: saves known switches and ignores the rest. */
 export function changeSettings({ db }: Context, userId: number, changes: Record<string, unknown>): void {
   const known = Object.entries(changes).filter(
     ([name, value]) => Object.hasOwn(DEFAULTS, name) && typeof value === 'boolean',

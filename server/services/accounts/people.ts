@@ -7,11 +7,11 @@ import { OPEN_MS } from '../cards/requests'
 import { ownSettings } from './ownSettings'
 import { type ListedUser, listedUser, type UserItem, userItem } from './users'
 
-/** Who belongs to ":user" (`id`), and since when (`at`). */
+/** Subqueries for the people around ":user", and since when they belong to each circle (`at`). */
 const CIRCLES = {
   fans: `SELECT user_id AS id, at FROM marks WHERE kind = 'follow' AND target_id = :user`,
   following: `SELECT target_id AS id, at FROM marks WHERE kind = 'follow' AND user_id = :user`,
-  /** They follow each other or have exchanged cards, and neither has blocked the other since. */
+  /** Users who follow each other or have exchanged cards, unless one has blocked the other. */
   friends: `SELECT id, max(at) AS at FROM (
       SELECT there.target_id AS id, there.at FROM marks there
         JOIN marks back ON back.user_id = there.target_id AND back.kind = 'follow' AND back.target_id = :user
@@ -21,7 +21,7 @@ const CIRCLES = {
     WHERE NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
       AND (user_id, target_id) IN (VALUES(f.id, :user), (:user, f.id)))
     GROUP BY id`,
-  /** They wait for the user's answer to their business card. */
+  /** Users whose business card waits for the user's answer. */
   pending: `SELECT from_id AS id, created_at AS at FROM cards
     WHERE to_id = :user AND to_hid = 0 AND status = ${CARD_STATE.open} AND created_at > :open`,
 }
@@ -33,7 +33,7 @@ interface Found {
   at: number
 }
 
-/** The people around `user` as `me` sees them, the newest first. */
+/** A page of the circle of `user`, latest first. */
 export function listPeople(
   context: Context,
   me: number,
@@ -49,7 +49,6 @@ export function listPeople(
   return pageWithMore(peopleOf(context, me, found), paging)
 }
 
-/** Those of these users who are friends of `me`. */
 export const friendsAmong = ({ db }: Context, me: number, ids: number[]): number[] =>
   db
     .all<{ id: number }>(
@@ -59,10 +58,10 @@ export const friendsAmong = ({ db }: Context, me: number, ids: number[]): number
     )
     .map(({ id }) => id)
 
-/** So many of those with most fans are looked at. */
+/** Recommendations come from this many users with the most fans. */
 const MAX_CANDIDATES = 1000
 
-/** Whom to follow next: people with many fans, those of the user's own industry first unless that is turned off. */
+/** Users with many fans, first those from the user's own industry unless personalisation is off. */
 export function recommendPeople(context: Context, me: number, paging: Paging): Page<UserItem> {
   const isPersonal = ownSettings(context, me).personalizedEnabled
   const found = context.db.all<Found>(
@@ -80,8 +79,8 @@ export function recommendPeople(context: Context, me: number, paging: Paging): P
 }
 
 /**
- * Finds people by part of their name, or by their whole username or id: who is called or numbered exactly so comes
- * first, then those whose name begins with the word.
+ * Finds users by part of their nickname, or by their full username or id. Exact matches of nickname or id
+ * come first, then nicknames that begin with the word.
  */
 export function searchPeople(context: Context, me: number, word: string, paging: Paging): Page<UserItem> {
   const found = context.db.all<Found>(
@@ -102,7 +101,6 @@ export function searchPeople(context: Context, me: number, word: string, paging:
   return pageWithMore(peopleOf(context, me, found), paging)
 }
 
-/** The pictures of some people, others each time. */
 export function randomAvatars({ db }: Context, count: number): string[] {
   const start = Math.floor(
     Math.random() * (db.value("SELECT seq FROM sqlite_sequence WHERE name = 'users'") ?? 0),
@@ -117,7 +115,6 @@ export function randomAvatars({ db }: Context, count: number): string[] {
   return [...next, ...avatars('id > 0 AND id <= ?', count - next.length)].map(mediaUrl)
 }
 
-/** These people in this order. */
 function peopleOf({ db }: Context, me: number, found: Found[]): UserItem[] {
   const users = db.all<ListedUser>(
     `SELECT ${listedUser('asked.value ->> 1')} FROM json_each(:found) asked CROSS JOIN users u

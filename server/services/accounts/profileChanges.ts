@@ -7,7 +7,7 @@ import { dateText, parseTime } from '../../time'
 import { storedPictures } from '../files/files'
 import { type Hidden, hide, isUsernameTaken } from './users'
 
-/** The texts of a profile: what they are called by the app, and the column and length of each. */
+/** Text fields by their names in the app: column and maximum length. */
 const TEXT_FIELDS = {
   nickname: ['nickname', TEXT_LIMITS.profile.nickname],
   bio: ['bio', TEXT_LIMITS.profile.bio],
@@ -20,7 +20,7 @@ const TEXT_FIELDS = {
   title: ['profession', 40],
 } as const
 
-/** Switches of which 0 hides something; `pianhaokaiguan` hides by 1. */
+/** Switches that hide a field if they are 0. `pianhaokaiguan` hides if it is 1. */
 const VISIBILITY_SWITCHES: Record<string, Hidden> = {
   cityIsPublic: 'city',
   titleIsPublic: 'title',
@@ -34,7 +34,7 @@ const MAX_TAG_CHARS = 20
 
 type Change = Record<string, unknown>
 
-/** Changes what `sent` names and nothing else: all of it, or, when something is wrong, none. */
+/** Partial update: changes only the fields in `sent`, or nothing if one of them is invalid. */
 export function changeProfile(context: Context, me: number, sent: Change): void {
   const { db } = context
   const change = Object.fromEntries(
@@ -71,7 +71,6 @@ function picturesOf(context: Context, change: Change): Record<string, string> {
   )
 }
 
-/** What is more than a text. */
 function otherColumns(context: Context, me: number, { username, gender, birthday, tags }: Change) {
   return {
     ...(username !== undefined && { username: freeUsername(context, me, String(username).trim()) }),

@@ -5,7 +5,7 @@ import { findUser, isHidden } from './users'
 
 const GENDERS = ['不公开', '男', '女']
 
-/** The first day of each sign, from the year's beginning. */
+/** Star signs by their first day, in calendar order. */
 const STAR_SIGNS = [
   ['01-20', '水瓶座'],
   ['02-19', '双鱼座'],
@@ -21,7 +21,7 @@ const STAR_SIGNS = [
   ['12-22', '摩羯座'],
 ]
 
-/** The signed-in user's profile as its editors read it. */
+/** The signed-in user's profile, for the pages that edit it. */
 export function ownProfile({ db }: Context, userId: number) {
   const user = findUser(db, userId)!
   const tags = JSON.parse(user.tags) as string[]
@@ -56,7 +56,7 @@ export function ownProfile({ db }: Context, userId: number) {
   }
 }
 
-/** Of a birthday "YYYY-MM-DD"; "" without one. */
+/** The star sign for a birthday "YYYY-MM-DD"; "" without one. */
 export function starSign(birthday: string | null): string {
   if (!birthday) return ''
   const day = birthday.slice(5)

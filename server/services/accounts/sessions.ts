@@ -6,7 +6,10 @@ import { randomToken, sha256 } from '../secrets'
 
 const LIFETIME_MS = LOGIN_DAYS * DAY_MS
 
-/** The user whom a login token belongs to; 0 when it is unknown or has run out. Its use, noted once a day, extends it. */
+/**
+ * The user of a session token; 0 if it is unknown or expired. Sliding expiration: use extends the session,
+ * which is written at most once a day.
+ */
 export function userOfToken({ db, now }: Context, token: string): number {
   const hash = sha256(token)
   const session = db.get<{ user_id: number; expires_at: number }>(
@@ -21,7 +24,7 @@ export function userOfToken({ db, now }: Context, token: string): number {
   return session.user_id
 }
 
-/** A new login token. Only its hash is kept. */
+/** Returns the token of a new session. Only its hash is stored. */
 export function startSession({ db, now }: Context, userId: number): string {
   const token = randomToken()
   db.run('DELETE FROM tokens WHERE expires_at BETWEEN 0 AND ?', now())
@@ -34,7 +37,7 @@ export function startSession({ db, now }: Context, userId: number): string {
   return token
 }
 
-/** Stores where a user is, until the session that has reported it ends. */
+/** Stores a user's position. A trigger deletes it when the session that reported it ends. */
 export function savePosition({ db, now }: Context, userId: number, token: string, at: Point): void {
   const { latitude, longitude } = at
   db.transaction(() => {
@@ -49,35 +52,38 @@ export function savePosition({ db, now }: Context, userId: number, token: string
   })
 }
 
-/** Ends the session with this hash of its token. */
+/** Ends the session whose token has this hash. */
 export function endSession({ db, disconnectSignedOut }: Context, hash: string): void {
   const userId = db.value('DELETE FROM tokens WHERE hash = ? RETURNING user_id', hash)
   if (userId) disconnectSignedOut(userId)
 }
 
-/** Who asks for something that ends sessions: by which one, and from where. */
+/** The session from which a change was requested. */
 export interface Asker {
   token: string
   ip: string
 }
 
-/** Signs a user out everywhere, or everywhere but where he asks: only that address is still known as his. */
+/** Ends all sessions of a user except that of `asker`, whose IP address is then the only known one. */
 export function endSessions(context: Context, userId: number, asker?: Asker): void {
   const { db, disconnectSignedOut } = context
   db.run('DELETE FROM tokens WHERE user_id = ? AND hash <> ?', userId, sha256(asker?.token ?? ''))
-  db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId) // a computer may not have taken it up yet
+  db.run("DELETE FROM codes WHERE purpose = 'qr' AND user_id = ?", userId) // QR logins not yet picked up
   db.run('DELETE FROM own_addresses WHERE user_id = ?', userId)
   if (asker) rememberIp(context, userId, asker.ip)
   disconnectSignedOut(userId)
 }
 
-/** Remembers from where a user has signed in, for as long as logins last. */
+/**
+ * Remembers an IP address of a login for as long as a session lasts. Failed attempts from elsewhere don't
+ * lock the user out there.
+ */
 export function rememberIp({ db, now }: Context, userId: number, ip: string): void {
   db.run('DELETE FROM own_addresses WHERE user_id = ? AND at < ?', userId, now() - LIFETIME_MS)
   db.run('INSERT OR REPLACE INTO own_addresses(user_id, ip, at) VALUES(?, ?, ?)', userId, ip, now())
 }
 
-/** Whether the user with this number has done so from here. */
+/** Whether the user with this phone number has signed in from this IP address. */
 export const isKnownIp = ({ db, now }: Context, phone: string, ip: string): boolean =>
   db.value(
     `SELECT 1 FROM users u JOIN own_addresses a ON a.user_id = u.id

@@ -26,7 +26,7 @@ export function addSticker(context: Context, userId: number, picture: string, la
 export const hasSticker = ({ db }: Context, id: number): boolean =>
   db.value('SELECT 1 FROM stickers WHERE id = ?', id) === 1
 
-/** One that is gone already is no failure: the reply that said so may have been lost. */
+/** Idempotent: a repeated request finds the sticker already gone. */
 export function removeSticker({ db }: Context, userId: number, id: number): void {
   db.run('DELETE FROM stickers WHERE id = ? AND user_id = ?', id, userId)
 }

@@ -34,10 +34,10 @@ export interface UserRow {
   follows: number
 }
 
-/** What a user may keep from others. */
+/** Fields that a user can hide from others. */
 export type Hidden = 'city' | 'title' | 'industry' | 'expos' | 'trail'
 
-/** 0 none, 1 in review, 2 verified, 3 rejected. */
+/** Values of `VERIFICATION` as a person, as an enterprise, and in a role. */
 export interface Verification {
   renzhengGr: number
   renzhengQy: number
@@ -50,7 +50,7 @@ export function findUser(db: Database, userId: number): UserRow | undefined {
   return db.get<UserRow>('SELECT * FROM users WHERE id = ? AND deleted_at IS NULL', userId)
 }
 
-/** The user for somebody who wants to see them; refused with the reason why there is none. */
+/** Fails if the account is deleted, or never existed. */
 export function requireViewableUser(db: Database, userId: number): UserRow {
   const user = findUser(db, userId)
   if (user) return user
@@ -58,7 +58,6 @@ export function requireViewableUser(db: Database, userId: number): UserRow {
   return fail(404, hasLeft ? '该用户已注销' : '用户不存在')
 }
 
-/** The signed-in user's own record. */
 export function ownRecord({ db }: Context, userId: number) {
   const user = findUser(db, userId)!
   const tags = JSON.parse(user.tags) as string[]
@@ -72,7 +71,7 @@ export function ownRecord({ db }: Context, userId: number) {
     bannerurl: mediaUrl(user.cover),
     phone: user.phone ?? '',
     email: user.bound_email ?? '',
-    /** The one on the card. */
+    /** The address on the business card. */
     cardEmail: user.email ?? '',
     hasPassword: user.password !== null,
     sex: user.gender,
@@ -94,11 +93,10 @@ export function ownRecord({ db }: Context, userId: number) {
   }
 }
 
-/** Whether a user keeps this from the viewer `me`. Nobody hides anything from themselves. */
+/** Whether a field is hidden from the viewer `me` (0: the public). Users see their own fields. */
 export const isHidden = (user: Partial<UserRow> & Pick<UserRow, 'hidden'>, field: Hidden, me = 0): boolean =>
   !(me && user.id === me) && (JSON.parse(user.hidden) as string[]).includes(field)
 
-/** Keeps something from others, or shows it again. */
 export function hide({ db }: Context, userId: number, field: Hidden, isHidden: boolean): void {
   const hidden = JSON.parse(findUser(db, userId)!.hidden) as string[]
   const others = hidden.filter((known) => known !== field)
@@ -106,7 +104,7 @@ export function hide({ db }: Context, userId: number, field: Hidden, isHidden: b
   db.run('UPDATE users SET hidden = ? WHERE id = ?', next, userId)
 }
 
-/** Where what `shown` gives stands, and what hides it. */
+/** The column of each field, and the setting that hides it. */
 const HIDEABLE = {
   province: { column: 'province', rule: 'city' },
   city: { column: 'city', rule: 'city' },
@@ -114,10 +112,7 @@ const HIDEABLE = {
   industry: { column: 'industry', rule: 'industry' },
 } as const
 
-/**
- * What others may read of a user: "" when it is hidden, missing, or when the user has gone. With `me`, users see what
- * they hide themselves.
- */
+/** A profile field for the viewer `me`; "" if it is hidden or missing, or the user is deleted. */
 export function visibleField<Field extends keyof typeof HIDEABLE>(
   user: (Partial<UserRow> & Pick<UserRow, 'hidden' | (typeof HIDEABLE)[Field]['column']>) | null | undefined,
   field: Field,
@@ -130,15 +125,13 @@ export function visibleField<Field extends keyof typeof HIDEABLE>(
 export const markSeen = ({ db, now }: Context, userId: number) =>
   db.run('UPDATE users SET seen_at = ? WHERE id = ?', now(), userId)
 
-/** Whether somebody else has this name. */
 export const isUsernameTaken = ({ db }: Context, me: number, username: string): boolean =>
   db.value('SELECT 1 FROM users WHERE username = ? AND id <> ?', username, me) === 1
 
-/** Seen within the last two minutes. */
 export const isOnline = ({ now }: Context, user: Pick<UserRow, 'seen_at'>): boolean =>
   (user.seen_at ?? 0) > now() - 2 * MINUTE_MS
 
-/** Whether ":me" and the user `other` have exchanged cards. */
+/** SQL condition: whether ":me" and the user `other` have exchanged cards. */
 const hasExchanged = (other: string) =>
   `EXISTS(SELECT 1 FROM cards WHERE status = ${CARD_STATE.exchanged} AND (from_id, to_id) IN (VALUES(${other}, :me), (:me, ${other})))`
 
@@ -155,7 +148,7 @@ export function verification(db: Database, userId: number): Verification {
   return { renzhengGr: status('gr'), renzhengQy: status('qy'), renzhengJs: status('js') }
 }
 
-/** As a person or as a company. */
+/** Verified as a person or as an enterprise. */
 export function isVerified({ db }: Context, userId: number): boolean {
   const { renzhengGr, renzhengQy } = verification(db, userId)
   return renzhengGr === 2 || renzhengQy === 2
@@ -175,7 +168,7 @@ export interface ListedUser extends Pick<
   since: number | null
 }
 
-/** The columns of `userItem`, for a query on "users u" with the viewer as ":me"; `since` is the time to show. */
+/** Columns for `userItem`, in a query on "users u" with the viewer as ":me". */
 export const listedUser = (since = 'u.created_at') => `
   u.id, u.nickname, u.avatar, u.profession, u.province, u.city, u.hidden, ${since} AS since,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'follow' AND user_id = :me AND target_id = u.id) AS follows,
@@ -184,7 +177,6 @@ export const listedUser = (since = 'u.created_at') => `
 
 export type UserItem = ReturnType<typeof userItem>
 
-/** A user as a row of a list, without what the user hides. */
 export function userItem(user: ListedUser) {
   const isMutual = Boolean(user.follows && user.follows_me)
   return {

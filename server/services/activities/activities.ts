@@ -32,7 +32,7 @@ interface ActivityRow {
 }
 
 const MAX_GUEST_AVATARS = 3
-/** One person may have taken several of the newest places. */
+/** Sign-ups searched for guests' avatars: one guest may have taken several places. */
 const MAX_SAMPLED_SIGNUPS = 12
 
 const COLUMNS = `
@@ -44,7 +44,7 @@ const COLUMNS = `
        ORDER BY id DESC LIMIT ${MAX_SAMPLED_SIGNUPS}) o JOIN users g ON g.id = o.buyer_id
      WHERE g.avatar IS NOT NULL LIMIT ${MAX_GUEST_AVATARS})) AS guests`
 
-/** These activities as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
+/** Activities as list items, in the order of `ids`, with their distance from the `viewpoint`. */
 export function activitiesOf({ db, now }: Context, ids: number[], viewpoint?: Point): ActivityItem[] {
   const rows = db.all<ActivityRow>(
     `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value
@@ -88,19 +88,19 @@ function activityItem(row: ActivityRow, now: number, from?: Point) {
   }
 }
 
-/** What an activity is about: a tag, else its type. A word of the organiser's own, without an id, is for them alone. */
+/** The tag of an activity, or else its category. A custom tag has no id and is only for the organiser. */
 export const tagsOf = (
   { tags, tagNames }: { tags?: string | null; tagNames?: string | null },
   category: string,
 ): string[] => ((tags && tagNames) || category).split(',').filter(Boolean)
 
-/** How far a place is; "" without a place or without a `from`. */
+/** The distance as text; "" if one of the positions is unknown. */
 export const distanceTo = ({ lat, lng }: { lat: number | null; lng: number | null }, from?: Point): string =>
   from && lat !== null && lng !== null ? distanceText(from, { latitude: lat, longitude: lng }) : ''
 
 export const avatarsOf = (json: string): string[] => (JSON.parse(json) as string[]).map(mediaUrl)
 
-/** Until its deadline, else until its end, as long as there are places. */
+/** Sign-up is open until the deadline, or else until the end, as long as there are places. */
 const canSignUp = (row: ActivityRow, now: number): boolean =>
   now < (signUpEnd(row) ?? 0) && (!row.maxPeople || row.sold < row.maxPeople)
 

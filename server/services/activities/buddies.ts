@@ -17,7 +17,7 @@ import { NOT_OVER } from './lists'
 const MAX_BUDDIES = 10
 const MEET_TYPE = `(SELECT id FROM dics WHERE type = ${CHOICE.activity} AND ename = 'meet')`
 
-/** What people offer to do together, the soonest first; of another type than "去见" when `typeId` names one. */
+/** Activities for which people look for company, soonest first: of type "去见", or of `typeId`. */
 const offerIds = ({ db, now }: Context, typeId = 0): number[] =>
   db.column(
     `SELECT id ${NOT_OVER} AND cat_id = CASE :typeId WHEN 0 THEN ${MEET_TYPE} ELSE :typeId END
@@ -43,7 +43,7 @@ function findOffers({ db }: Context, ids: number[]): Offer[] {
   )
 }
 
-/** Who looks for company, each person once. */
+/** People who look for company, each once, with their next activity. */
 export function listBuddies(context: Context, me: number) {
   const { list } = listIds(context, me, offerIds(context), { page: 1, size: 3 * MAX_BUDDIES, offset: 0 })
   const people = new Map(
@@ -63,7 +63,6 @@ export function listBuddies(context: Context, me: number) {
     }))
 }
 
-/** What they offer, with who they are. */
 export function listOffers(
   context: Context,
   me: number,

@@ -2,14 +2,14 @@ import type { Context } from '../../context'
 import { mediaUrl } from '../../http/media'
 import { KIND } from '../content/kinds'
 
-/** Nobody counts further. */
+/** Counting stops here. */
 const MAX_COMPANIONS = 999
 const MAX_AVATARS = 3
 
-/** A place in an activity that holds. */
+/** Valid sign-ups: neither refunded nor cancelled. */
 export const TAKEN = `kind = 'signup' AND status IN('open', 'used')`
 
-/** Who took part in past activities that ":user" went to or organised. */
+/** Other guests of past activities that ":user" attended or organised. */
 const COMPANIONS = `
   SELECT DISTINCT guest.buyer_id AS id
   FROM (SELECT content_id FROM orders WHERE buyer_id = :user AND ${TAKEN}
@@ -18,7 +18,7 @@ const COMPANIONS = `
   CROSS JOIN (SELECT content_id, buyer_id FROM orders WHERE ${TAKEN}) guest ON guest.content_id = c.id
   WHERE guest.buyer_id <> :user LIMIT ${MAX_COMPANIONS}`
 
-/** With how many people a user has done activities, and the pictures of some. */
+/** People with whom a user has done activities: their number, and some avatars. */
 export function companionsOf({ db, now }: Context, user: number): { count: number; avatars: string[] } {
   const ids = db.column(COMPANIONS, { user, now: now() })
   const avatars = db.column<string>(

@@ -15,7 +15,7 @@ import { TAKEN } from './companions'
 
 const MAX_AVATARS = 8
 
-/** What its organiser has filled in; every field may be missing. */
+/** Optional fields, stored as JSON in `data`. */
 export interface ActivityFacts {
   tagNames?: string
   tags?: string
@@ -28,7 +28,6 @@ export interface ActivityFacts {
 
 export const factsOf = ({ data }: Pick<ContentRow, 'data'>): ActivityFacts => JSON.parse(data)
 
-/** An activity as its page shows it. Only its organiser sees one that is not public. */
 export function activityDetail(context: Context, me: number, id: number, from?: Point) {
   const row = readableActivity(context, me, id)
   const { db } = context
@@ -78,7 +77,7 @@ export function activityDetail(context: Context, me: number, id: number, from?: 
   }
 }
 
-/** An activity that the user may see, or why he may not. */
+/** Finds an activity that the user may see, or fails with the reason. */
 export function readableActivity(context: Context, me: number, id: number): ContentRow {
   const row = context.db.get<ContentRow>(
     `SELECT * FROM content WHERE id = ? AND kind = ${KIND.activity} AND deleted_at IS NULL`,
@@ -91,7 +90,7 @@ export function readableActivity(context: Context, me: number, id: number): Cont
   return canSee(context, me, id) ? row : fail(460, '无权查看该活动')
 }
 
-/** One that is hidden keeps its name to itself. Its id is for the organiser alone, whose form sends the link again. */
+/** If the exhibition is hidden, only the organiser gets its id, since their form sends the link back. */
 function exhibitionOf({ db }: Context, me: number, { link_id, user_id }: ContentRow) {
   const linked = db.get<{ title: string; visible: number }>(
     `SELECT c.title, ${VISIBLE} AS visible FROM content c WHERE c.id = :link_id AND c.deleted_at IS NULL`,

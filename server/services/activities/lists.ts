@@ -6,18 +6,18 @@ import { listIds } from '../content/listing'
 import { duringDays } from '../timeZones'
 import { activitiesOf, type ActivityItem } from './activities'
 
-/** What a list is narrowed to, and from where one looks; "" and 0 for nothing. */
+/** Filters of an activity list; "" and 0 mean none. */
 export interface ActivityFilter {
-  /** "hot" for the most wanted, a tag or a word of the user's own; "all" for everything. */
+  /** "all", "hot" for the most collected, a tag, or a custom word of the user. */
   tab: string
   tagId: number
   typeId: number
-  /** With or without "市"; a whole province counts too. */
+  /** A city or province, with or without "市". */
   city: string
-  /** "2026-03-05". Without a date, the list begins with what is not over. */
+  /** "2026-03-05". Without a date, the list begins with what isn't over yet. */
   dateStart: string
   dateEnd: string
-  /** "time" keeps the order of time whatever the position; otherwise the nearest come first. */
+  /** "time" ignores the position; otherwise the nearest come first. */
   sort: string
   latitude: number
   longitude: number
@@ -51,11 +51,10 @@ export function listActivities(
   return { ...page, list: activitiesOf(context, list, isLocated ? filter : undefined) }
 }
 
-/** In a city, or in one of a province's cities. */
 const IN_CITY = `(substr(city, 1, length(:city)) = :city OR city IN (SELECT r.name FROM dics p JOIN dics r ON r.parent_id = p.id
   WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:city)) = :city))`
 
-/** A tab may be a word of the user's own, that no tag has. */
+/** A custom word may match no tag, so titles are searched, too. */
 const MATCHES_TAB = `(instr(title, :tab) OR data ->> 'tags' <> '' AND instr(data ->> 'tagNames', :tab)
   OR cat_id IN (SELECT id FROM dics WHERE name = :tab))`
 

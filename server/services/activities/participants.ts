@@ -11,13 +11,13 @@ interface Participant extends Pick<
   UserRow,
   'id' | 'nickname' | 'avatar' | 'city' | 'industry' | 'company' | 'hidden'
 > {
-  /** The place was taken for somebody else. */
+  /** The place is for a companion of the buyer. */
   is_companion: number
 }
 
 const COLUMNS = 'u.id, u.nickname, u.avatar, u.city, u.industry, u.company, u.hidden'
 
-/** The newest first. Of several places that one person has taken, the last one stands for the person. */
+/** The newest come first. If a user has taken several places, the newest one is their own. */
 const QUERIES: Record<Participation, string> = {
   joined: `SELECT ${COLUMNS}, EXISTS(SELECT 1 FROM orders later WHERE later.content_id = o.content_id
       AND later.buyer_id = o.buyer_id AND later.id > o.id AND later.kind = 'signup'
@@ -31,7 +31,7 @@ const QUERIES: Record<Participation, string> = {
     JOIN users u ON u.id = m.user_id ORDER BY m.at DESC`,
 }
 
-/** Who has signed up for an activity, or would like to. `total` counts places. */
+/** Users who have signed up for an activity, or have collected it. `total` counts places, not users. */
 export function listParticipants(
   context: Context,
   me: number,
@@ -49,7 +49,7 @@ export function listParticipants(
   ) satisfies Page<object>
 }
 
-/** Who comes along has no account here: the name on the ticket is for the organiser alone. */
+/** Companions have no account here, and the names on their tickets are only for the organiser. */
 function participant(context: Context, person: Participant) {
   if (person.is_companion) return { userId: null, nickName: `${person.nickname}的同伴`, avatar: '' }
 

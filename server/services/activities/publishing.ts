@@ -18,7 +18,7 @@ import { notifyMoved } from '../orders/notifyGuests'
 import { reverseGeocode, storedPoint } from '../places'
 import { timeZoneOf } from '../timeZones'
 
-/** Stores an activity and gives its id. Only a public one has to be complete. */
+/** Saves an activity with optimistic concurrency control and returns its id. Drafts may be incomplete. */
 export const saveActivity = (context: Context, me: number, save: Save, form: ActivityForm): number =>
   saveWithVersionCheck(context, me, save, {
     kind: KIND.activity,
@@ -42,7 +42,7 @@ export const saveActivity = (context: Context, me: number, save: Save, form: Act
     },
   })
 
-/** The facts that it says anything of: the others stay. */
+/** Partial update: an older app doesn't send all fields. */
 function sentFacts(save: Save, data: string): string {
   const { tags, ...facts } = JSON.parse(data)
   const sent = save.pickSent(facts)
@@ -54,7 +54,7 @@ function columnsOf(context: Context, form: ActivityForm) {
   const { lat, lng } = storedPoint(form.locationLat ?? 0, form.locationLng ?? 0)
   const zone = timeZoneOf(context, { lat, lng })
   const start_at = parseTime(form.startTime, zone)
-  const end_at = parseTime(form.endTime, zone) ?? start_at // who names no end means the start
+  const end_at = parseTime(form.endTime, zone) ?? start_at // the end defaults to the start
   if (form.statusId === ACTIVITY_STATE.public) {
     if (!form.title) fail(400, '请填写活动标题')
     if (!start_at || !end_at || end_at < start_at) fail(400, '请填写正确的活动时间')
@@ -87,7 +87,7 @@ function columnsOf(context: Context, form: ActivityForm) {
   }
 }
 
-/** The id of a tag that the server offers for this type; a word of the organiser's own has none. */
+/** The id of a predefined tag of this category; "" for a custom one. */
 const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string =>
   String(
     db.value(
@@ -101,8 +101,8 @@ const tagOf = ({ db }: Context, { categoryId, tagNames }: ActivityForm): string 
 type Times = Pick<ContentRow, 'start_at' | 'end_at'>
 
 /**
- * One that guests have been to is not held again: theirs would be gone. One that they look forward to is not moved into
- * the past, where nobody is let in. What has passed by itself may still be corrected.
+ * Protects the guests of an activity. A past one can't get a new date, or the event that they attended would
+ * disappear. A start or end ahead can't be moved to the past, where no ticket can be checked in.
  */
 function refuseTimeChange(before: Times, after: Times, now: number): void {
   const isOver = ({ end_at }: Times): boolean => (end_at ?? Infinity) <= now
@@ -114,7 +114,7 @@ function refuseTimeChange(before: Times, after: Times, now: number): void {
     fail(409, '已有人报名，活动时间不能早于现在，请重新选择', 'time')
 }
 
-/** What is linked already stays so while its organiser can't see it. */
+/** Only for a new link: an existing one stays even if the organiser can't see the exhibition. */
 function refuseHiddenExhibition(context: Context, me: number, exhibition: number | null): void {
   if (exhibition && !canSee(context, me, exhibition))
     fail(400, '关联的展会暂不可见，请重新选择', 'exhibition')
@@ -128,14 +128,14 @@ const ownActivity = ({ db }: Context, me: number, id: number): ContentRow =>
   ) ?? fail(404, '活动不存在或已删除')
 
 function update({ db }: Context, id: number, row: object): void {
-  // What the organiser has set elsewhere, such as the terms, stays in `data`.
+  // A patch keeps the fields in `data` that this form doesn't have, such as the terms.
   const columns = Object.keys(row).map((column) =>
     column === 'data' ? "data = json_patch(coalesce(data, '{}'), ?)" : `${column} = ?`,
   )
   db.run(`UPDATE content SET ${columns.join()} WHERE id = ?`, ...Object.values(row), id)
 }
 
-/** From now on it is listed, and its guests have a group to talk in. */
+/** Lists the activity and creates the group chat for its guests. */
 function publish(
   { db, now }: Context,
   me: number,
@@ -147,7 +147,7 @@ function publish(
     now(),
     id,
   )
-  // One that took place may still be corrected; a draft that lay too long would appear nowhere.
+  // A past activity can be corrected, but not published for the first time: no list would show it.
   if (isFirst && end_at! <= now()) fail(400, '活动时间已过，请重新选择', 'time')
   if (db.value('SELECT 1 FROM chats WHERE content_id = ?', id)) return
 
@@ -161,7 +161,6 @@ function publish(
   db.insert('members', { chat_id, user_id: me, role: GROUP_ROLE.owner, joined_at: now() })
 }
 
-/** Takes an own activity from the lists; its organiser may publish it again. */
 export function takeOffline(context: Context, me: number, id: number): void {
   if (ownActivity(context, me, id).status === ACTIVITY_STATE.draft) fail(409, '活动未上架')
   update(context, id, { status: ACTIVITY_STATE.offline })

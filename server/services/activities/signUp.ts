@@ -16,15 +16,15 @@ import { factsOf, hasJoined, readableActivity } from './detail'
 
 export interface NewSignUp {
   quantity: number
-  /** As they were sent. */
+  /** The registrants, not yet validated. */
   people: unknown
-  /** What the buyer has read for each place, in yuan. */
+  /** The fee per place that the buyer saw, in yuan. */
   shownFee?: number
-  /** When he has read that it begins, or "". */
+  /** The start time that the buyer saw, or "". */
   shownStart: string
 }
 
-/** Takes a place for each registrant and gives the number of the first ticket. All get in, or nobody. */
+/** Signs up all registrants or none. Returns the ticket number of the first one, the buyer. */
 export function signUp(context: Context, me: number, id: number, form: NewSignUp): string {
   const { quantity, people, shownFee, shownStart } = form
   const registrants = (Array.isArray(people) ? people : []).map(readRegistrant)
@@ -33,7 +33,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
   if (error) fail(400, error.text)
 
   return context.db.transaction(() => {
-    readableActivity(context, me, id) // says it better where nobody may see it any more
+    readableActivity(context, me, id) // for its more exact refusals
     const activity = visibleContent(context, me, id)
     refuseLateSignUp(context, activity)
     requireSeller(context, activity.user_id)
@@ -42,7 +42,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
     refuseChangedTime(shownStart, timeText(activity.start_at, activity.zone).slice(0, 16))
     refuseChangedPrice(shownFee, activity.price ?? 0)
 
-    // The buyer's own ticket comes last: the newest one stands for the buyer among those who come.
+    // The buyer's own ticket comes last, since the newest one represents them in the list of participants.
     const numbers = registrants.toReversed().map((registrant) => addTicket(context, me, activity, registrant))
     const notice = {
       user_id: activity.user_id,
@@ -58,7 +58,7 @@ export function signUp(context: Context, me: number, id: number, form: NewSignUp
   })
 }
 
-/** The texts, none longer than its field. A phone number is checked as a whole: a part of it is another. */
+/** Texts are truncated, except the phone number, which could become that of another person. */
 function readRegistrant(sent: unknown): ActivityRegistrant {
   const given = Object(sent) as Record<string, unknown>
   const text = (name: keyof ActivityRegistrant): string => {
@@ -89,7 +89,6 @@ function refuseOverbooking(activity: ContentRow, quantity: number): void {
   if (quantity > MAX_PLACES) fail(400, `单次最多报名${MAX_PLACES}人`)
 }
 
-/** One place, as a ticket of the wallet. */
 function addTicket(
   { db, now }: Context,
   buyer_id: number,

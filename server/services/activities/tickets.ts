@@ -9,10 +9,9 @@ import { TICKET_STATE } from '#shared/states'
 import { firstPicture } from '../content/content'
 import { applyTransition } from '../orders/transitions'
 
-/** So long before it begins, an activity counts on its guests: they are let in, and return no ticket any more. */
+/** Period before the start in which tickets can be checked in, but no longer refunded. */
 const FINAL_PERIOD_MS = DAY_MS
 
-/** So many at a time, that nobody waits for it. */
 const BATCH_SIZE = 50
 
 interface TicketRow {
@@ -23,7 +22,7 @@ interface TicketRow {
   total: number
   status: 'open' | 'used' | 'refunded' | 'cancelled'
   people: string
-  /** When it was used or given back. */
+  /** Time of the check-in or refund. */
   changed_at: number | null
   imgs: string
   place: string | null
@@ -32,15 +31,15 @@ interface TicketRow {
   end_at: number | null
   zone: TimeZone
   deleted_at: number | null
-  /** Its time or place has changed since it was taken, or its organiser has gone. */
+  /** Time or place has changed since the sign-up, or the organiser's account is deleted. */
   moved: number
-  /** It has taken place: nobody has called it off before its end, not even by closing his account. */
+  /** The activity took place: neither it nor its organiser's account was deleted before its end. */
   over: number
   organiser: number
   category: string | null
 }
 
-/** The activity is read as it is now: it may have moved since the ticket was taken. */
+/** Title, time and place come from the activity, since they may have changed after the sign-up. */
 const TICKETS = `
   SELECT o.id, o.no, o.buyer_id, c.title, o.total, o.status, o.people, o.changed_at, o.moved, c.imgs, c.place,
     c.address, c.start_at, c.end_at, c.zone, c.deleted_at, c.user_id AS organiser, type.name AS category,
@@ -49,12 +48,12 @@ const TICKETS = `
     LEFT JOIN dics type ON type.id = c.cat_id
   WHERE o.kind = 'signup'`
 
-/** Nobody is left to see a cancelled one in his wallet. */
+/** Tickets are only cancelled with their holder's account, so no user sees that state. */
 const STATUS: Record<TicketRow['status'], number> = { ...TICKET_STATE, cancelled: TICKET_STATE.refunded }
 
 const IS_UNUSABLE = `(o.status <> 'open' OR c.deleted_at IS NOT NULL OR ifnull(ifnull(c.end_at, c.start_at) < :now, 0))`
 
-/** A user's tickets, the next one that lets him in first, those of no more use last; with a `category` those for activities of that type. */
+/** A user's tickets: usable ones first, soonest first. `category` selects a type of activity. */
 export const listTickets = (
   { db, now }: Context,
   me: number,
@@ -63,7 +62,7 @@ export const listTickets = (
 ): Page<ReturnType<typeof ticketItem>> =>
   selectPage(
     db,
-    // A phone without a network sorts the tickets that it knows in the same way.
+    // The app sorts its offline copies in the same way.
     `${TICKETS} AND o.buyer_id = :me AND o.buyer_hid = 0 AND (:category = '' OR type.name = :category)
     ORDER BY ${IS_UNUSABLE}, ifnull(c.start_at, 0) * iif(${IS_UNUSABLE}, -1, 1), o.id DESC`,
     { me, category, now: now() },
@@ -71,7 +70,6 @@ export const listTickets = (
     ticketItem,
   )
 
-/** Those that the user has paid for and can still use. */
 export const countPaidTickets = ({ db, now }: Context, me: number): number =>
   db.all(`${TICKETS} AND o.buyer_id = :me AND o.total > 0 AND NOT ${IS_UNUSABLE}`, { me, now: now() }).length
 
@@ -95,7 +93,7 @@ const commonFields = (ticket: TicketRow) => ({
   paid: ticket.total > 0,
   startAt: ticket.start_at,
   endAt: ticket.end_at,
-  /** Only the name: the rest is for the organiser. */
+  /** Only the names; the other data is for the organiser. */
   visitors: (JSON.parse(ticket.people) as ActivityRegistrant[]).map(({ name }) => ({ name })),
 })
 
@@ -105,12 +103,12 @@ export function ticketDetail(context: Context, me: number, no: string) {
   return { ...commonFields(ticket), activityTime: times.filter(Boolean).join(' ~ ') }
 }
 
-/** Gives the place back. Who is to come at another time than he has agreed to may do so until he is let in, or it is over. */
+/** Refunds a ticket. After a change of time or place, this is possible until check-in or the end. */
 export function refundTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
     const ticket = ownTicket(context, me, no)
-    if (ticket.status === 'refunded') return // the reply was lost
+    if (ticket.status === 'refunded') return // repeated after a lost reply
     if (ticket.status === 'used') fail(409, '票券已验票，不能退票')
     if (ticket.over) fail(409, '活动已结束，不能退票')
     const timeLeft = ticket.deleted_at === null ? (ticket.start_at ?? Infinity) - now() : Infinity
@@ -119,7 +117,6 @@ export function refundTicket(context: Context, me: number, no: string): void {
   })
 }
 
-/** Takes a ticket out of the wallet and leaves it as it is. */
 export function hideTicket(context: Context, me: number, no: string): void {
   const { id, status, end_at, start_at, deleted_at } = ownTicket(context, me, no)
   const isOver = (end_at ?? start_at ?? Infinity) < context.now()
@@ -127,9 +124,7 @@ export function hideTicket(context: Context, me: number, no: string): void {
   context.db.run('UPDATE orders SET buyer_hid = 1 WHERE id = ?', id)
 }
 
-/**
- * Frees the places that somebody without an account has in what is still to come. Tells whether there may be more.
- */
+/** Cancels a batch of upcoming tickets of a deleted account. Returns whether there may be more. */
 export function voidTickets(context: Context, userId: number): boolean {
   const ids = context.db.column<number>(
     `SELECT o.id FROM orders o JOIN content c ON c.id = o.content_id
@@ -141,7 +136,10 @@ export function voidTickets(context: Context, userId: number): boolean {
   return ids.length === BATCH_SIZE
 }
 
-/** Lets a guest in, once. Only who organises the activity can do that, who may have several ahead. */
+/**
+ * Checks in a guest, once. An early check-in is refused with the name of the activity, since the organiser
+ * may have several.
+ */
 export function checkInTicket(context: Context, me: number, no: string): void {
   const { db, now } = context
   db.transaction(() => {
@@ -159,7 +157,7 @@ export function checkInTicket(context: Context, me: number, no: string): void {
   })
 }
 
-/** When a guest was let in, by the clock at the door: "14:03", with its day before it unless that is today. */
+/** The local check-in time: "14:03", on other days with the date. */
 function checkInTimeText({ changed_at, zone }: TicketRow, now: number): string {
   const text = timeText(changed_at, zone)
   return dateText(now, zone) === text.slice(0, 10) ? text.slice(11, 16) : text.slice(5, 16)

@@ -12,14 +12,13 @@ import { activitiesOf } from './activities'
 import { companionsOf, TAKEN } from './companions'
 
 const MAX_SHOWN = 100
-/** So many of somebody's latest activities tell what they like. */
+/** A user's preferences are computed from this many activities. */
 const MAX_ANALYZED_SIGNUPS = 200
 
 type Trail = UserRow & { trail_cover: string | null }
 
 const userOf = ({ db }: Context, userId: number): Trail => requireViewableUser(db, userId) as Trail
 
-/** What a user does with others, for everybody to see. */
 export function activityPage(context: Context, me: number, userId: number) {
   const user = userOf(context, userId)
   const { db } = context
@@ -56,7 +55,7 @@ export function activityPage(context: Context, me: number, userId: number) {
   }
 }
 
-/** What a user has signed up for, the latest first. Nothing for others when the user hides it. */
+/** Activities that a user has signed up for, latest first. Empty for others if the user hides them. */
 export function attendedActivities(context: Context, me: number, userId: number) {
   if (userId !== me && isHidden(userOf(context, userId), 'trail')) return []
 
@@ -80,7 +79,6 @@ const trailItems = (context: Context, me: number, ids: number[], limit = MAX_SHO
     ),
   )
 
-/** The types of activities that a user goes to most. */
 function preferencesOf({ db }: Context, userId: number) {
   const [top1 = '', top2 = '', top3 = ''] = db.column<string>(
     `SELECT d.name FROM (SELECT DISTINCT content_id FROM orders WHERE buyer_id = ? AND ${TAKEN} LIMIT ${MAX_ANALYZED_SIGNUPS}) o
@@ -91,7 +89,7 @@ function preferencesOf({ db }: Context, userId: number) {
   return { top1, top2, top3 }
 }
 
-/** The settings of the user's own page. */
+/** Settings of the user's own activity page. */
 export function ownTrail(context: Context, userId: number) {
   const user = userOf(context, userId)
   return {

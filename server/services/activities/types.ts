@@ -5,7 +5,7 @@ import { CHOICE } from '../choices'
 import { NOT_OVER } from './lists'
 
 const MAX_VIEWER_AVATARS = 5
-/** Of so many activities of a type one sees who has looked at them. */
+/** Viewers' avatars are taken from this many activities. */
 const MAX_SAMPLED_ACTIVITIES = 5
 
 interface TypeRow {
@@ -15,7 +15,7 @@ interface TypeRow {
   icon: string | null
 }
 
-/** The types of activities, each with how often people have looked at what is ahead. */
+/** `viewerCount` counts the views of upcoming activities. */
 export function activityTypes({ db, now }: Context) {
   const views = new Map(
     db
@@ -40,7 +40,6 @@ export function activityTypes({ db, now }: Context) {
     }))
 }
 
-/** One type, with some who look at it. */
 export function activityType(context: Context, id: number) {
   const type = activityTypes(context).find((each) => each.id === id) ?? fail(404, '活动类型不存在')
   const avatars = context.db.column<string>(
@@ -52,7 +51,7 @@ export function activityType(context: Context, id: number) {
   return { ...type, viewerAvatars: avatars.map(mediaUrl) }
 }
 
-/** The tags of one type, or (0) of all. */
+/** The tags of one type, or of all if `typeId` is 0. */
 export const activityTags = ({ db }: Context, typeId: number) =>
   db
     .all<{ id: number; name: string }>(

@@ -9,7 +9,7 @@ import {
 } from '#shared/matchSettings'
 import { visibleField, type UserRow } from '../accounts/users'
 
-/** How far two users know each other. */
+/** The relation of two users, on which access to contact data depends. */
 export interface Acquaintance {
   matched: boolean
   exchanged: boolean
@@ -17,14 +17,14 @@ export interface Acquaintance {
 
 const cache = new WeakMap<object, MatchSettings>()
 
-/** Reads them once for each record: a match looks at those of hundreds. */
+/** A user's card settings, cached per row, since a match reads those of hundreds of users. */
 export function cardSettings(user: Pick<UserRow, 'card'>): MatchSettings {
   const settings = cache.get(user) ?? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, JSON.parse(user.card))
   cache.set(user, settings)
   return settings
 }
 
-/** How to reach a user: only what stands on the card, and only for those whom the owner allows. */
+/** Privacy: contact data on the card, if its owner shows it to this viewer. */
 export function contactOf(
   user: UserRow,
   { matched, exchanged }: Acquaintance,
@@ -37,11 +37,11 @@ export function contactOf(
   return { phone: contact('phone'), email: contact('email') }
 }
 
-/** What a user's card tells others. The profile may hide a field, and so may the card. */
+/** The card as others see it. Both the profile and the card can hide a field. */
 export function cardFields(user: UserRow, acquaintance: Acquaintance) {
   const { identities, privacy, cardVisibleCustom } = cardSettings(user)
   const onCard = (field: string, value: string): string => (cardVisibleCustom.includes(field) ? value : '')
-  // Where one is belongs to every match, unless somebody has taken it off the card by hand.
+  // Cards show the region, unless a custom selection leaves it out.
   const region = (value: string): string =>
     privacy.cardVisible === OWN_CHOICE ? onCard('region', value) : value
   return {
@@ -56,7 +56,7 @@ export function cardFields(user: UserRow, acquaintance: Acquaintance) {
   }
 }
 
-/** The same of the signed-in user, who knows all of it. */
+/** The signed-in user's own side of a match, including hidden fields. */
 export const ownMatchProfile = (user: UserRow): MatchProfile => ({
   province: user.province,
   city: user.city,

@@ -1,19 +1,19 @@
 import { distanceKm, type Point } from '#shared/distance'
 
 const KM_PER_DEGREE = 111
-/** North to south, in degrees: 2 km. */
+/** Height of a grid cell in degrees: 2 km. */
 const CELL_DEGREES = 0.018
 
 interface Cell {
   south: number
   west: number
-  /** West to east in degrees, more towards the poles. */
+  /** In degrees, increasing towards the poles. */
   width: number
 }
 
 /**
- * Somebody's place, as far as others may learn it. Whoever asks from many places finds the square, and never where in
- * it somebody is.
+ * Location privacy: reduces a position to a grid cell of 2 km. Other users only get distances computed from
+ * the cell, so trilateration finds the cell, never the exact position.
  */
 function cellOf({ latitude, longitude }: Point): Cell {
   const south = Math.floor(latitude / CELL_DEGREES) * CELL_DEGREES
@@ -21,7 +21,6 @@ function cellOf({ latitude, longitude }: Point): Cell {
   return { south, west: Math.floor(longitude / width) * width, width }
 }
 
-/** How long a degree of longitude is, next to one at the equator. */
 const longitudeScale = (latitude: number): number => Math.max(0.01, Math.cos((latitude * Math.PI) / 180))
 
 const centerOf = ({ south, west, width }: Cell): Point => ({
@@ -29,11 +28,11 @@ const centerOf = ({ south, west, width }: Cell): Point => ({
   longitude: west + width / 2,
 })
 
-/** In km, from middle to middle: 0 within one square. */
+/** Measured between the centers of the cells: 0 within one cell. */
 export const coarseDistanceKm = (one: Point, other: Point): number =>
   Math.round(distanceKm(centerOf(cellOf(one)), centerOf(cellOf(other))))
 
-/** How far somebody is from a user who looks for people within `reach`, in km; undefined: everywhere. */
+/** The distance as text: "附近" within the range in which the user looks for people. */
 export function distanceFrom(me: Point, other: Point, rangeKm?: number): string {
   if (rangeKm && mayBeWithin(rangeKm, me, other)) return '附近'
 
@@ -41,7 +40,7 @@ export function distanceFrom(me: Point, other: Point, rangeKm?: number): string 
   return km ? `${km}km` : '2km内'
 }
 
-/** Whether somebody may be so near: a part of the other's square is. */
+/** Whether a part of the other user's cell is within this distance. */
 export function mayBeWithin(km: number, me: Point, other: Point): boolean {
   const { south, west, width } = cellOf(other)
   const nearest = {
@@ -51,7 +50,7 @@ export function mayBeWithin(km: number, me: Point, other: Point): boolean {
   return distanceKm(me, nearest) <= km
 }
 
-/** Where everybody is of whom that can be true, in degrees. */
+/** The bounding box, in degrees, of all positions for which `mayBeWithin` can be true. */
 export function boundingBox(km: number, { latitude, longitude }: Point) {
   const high = km / KM_PER_DEGREE + 1.1 * CELL_DEGREES
   const wide = high / longitudeScale(Math.abs(latitude) + high)

@@ -11,7 +11,7 @@ const LEVELS = [
   ['商业认证', '可信赖的行业专业人士'],
 ]
 
-/** How much is known for certain about a user, from "E0" to "E5". */
+/** A user's trust level, from "E0" to "E5". */
 export function levelOf({ db }: Context, user: UserRow) {
   const { renzhengGr, renzhengQy, renzhengJs } = verification(db, user.id)
   const [person, company, role] = [renzhengGr, renzhengQy, renzhengJs].map(

@@ -1,15 +1,14 @@
-/** What the score reads of a user; own records and those of others carry it alike. */
 export interface MatchProfile {
   city?: string | null
   province?: string | null
   title?: string | null
   company?: string | null
   business1?: string | null
-  /** Stands in for `business1`. */
+  /** Fallback for `business1`. */
   business?: string | null
   business2?: string | null
   identities?: unknown
-  /** Several may stand in one text. */
+  /** May contain several, joined by a separator. */
   identity?: unknown
 }
 
@@ -18,7 +17,7 @@ const MAX_SCORE = 90
 
 const SEPARATORS = /[,，、/|\s]+/
 
-/** How well two users fit, in percent: from 60 to 90, or 0 when one of them is unknown. */
+/** The match score of two users in percent: 60 to 90, or 0 if one of them is unknown. */
 export function calcMatchScore(mine?: MatchProfile | null, other?: MatchProfile | null): number {
   if (!mine || !other) return 0
 
@@ -26,7 +25,6 @@ export function calcMatchScore(mine?: MatchProfile | null, other?: MatchProfile 
   return Math.min(MAX_SCORE, sum)
 }
 
-/** What makes them fit, in the app's words. */
 export const matchReasons = (mine: MatchProfile, other: MatchProfile): string[] =>
   agreements(mine, other).map(({ text }) => text)
 

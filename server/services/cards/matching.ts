@@ -22,7 +22,7 @@ import { hasMatched, matchesLeft, recordMatch } from './quota'
 import { OPEN_MS } from './requests'
 import { boundingBox, distanceFrom, coarseDistanceKm, mayBeWithin } from './coarseLocation'
 
-/** How far each choice reaches; a hall is about so long. Without a limit: the whole fair. */
+/** Radius per choice; a hall is about 300 m long. "全场范围" has no limit. */
 const RANGE_KM: Record<string, number> = {
   同展馆内: 0.3,
   '500m内': 0.5,
@@ -30,26 +30,26 @@ const RANGE_KM: Record<string, number> = {
   '3km内': 3,
   '5km内': 5,
 }
-/** So many of those who were here last are asked about, and so many of them compared. */
+/** Out of this many latest active users, at most `MAX_CANDIDATES` are rated. */
 const MAX_RECENT_USERS = 1000
 const MAX_CANDIDATES = 200
 const ACTIVE_MS = DAY_MS
 
-/** What the numbers of the verified roles mean among the identities that users choose from. */
+/** Verified roles by number, as the identities that users choose from. */
 const ROLES: Record<string, string> = { 1: '展商', 2: '采购商', 3: '媒体/记者', 5: '主办方' }
 
-/** What counts besides the score. Chance brings others forward the next time. */
+/** Points added to the match score. `chance` is random, so that each match shows other people. */
 const WEIGHTS = { wanted: 40, industry: 30, exhibition: 30, active: 30, complete: 20, chance: 25 }
 
 type Person = UserRow & { lat: number | null; lng: number | null }
 type Candidate = Person & { role: number | null }
-/** What speaks for somebody, and what goes before that: who hasn't been drawn today, then who is nearest. */
+/** Sorted: first the people not drawn today, then by distance, then by points. */
 type Rated = Candidate & { points: number; isDrawnToday: boolean; km: number }
 
 const ROLE = `(SELECT data ->> 'roleType' FROM applications a
   WHERE a.user_id = u.id AND a.kind = 'js' AND a.status = ${VERIFICATION.verified} ORDER BY a.id DESC LIMIT 1)`
 
-/** Draws people for the user to meet, which counts as one of the day's matches unless there are none. */
+/** Draws people for the user to meet. This uses up one of the day's matches, unless nobody is found. */
 export function drawMatches(context: Context, me: number, count: number) {
   const left = matchesLeft(context, me)
   if (!left) fail(429, '今日匹配次数已用完')
@@ -77,7 +77,6 @@ export function drawMatches(context: Context, me: number, count: number) {
   }
 }
 
-/** One user as a match shows them. */
 export function matchWith(context: Context, me: number, userId: number) {
   const person = requireViewableUser(context.db, userId) as Person
   if (me === userId) fail(400, '不能和自己匹配')
@@ -119,7 +118,6 @@ function matchItem(
 const positionOf = ({ lat, lng }: Person): Point | undefined =>
   lat === null || lng === null ? undefined : { latitude: lat, longitude: lng }
 
-/** Whom the user may meet, with what speaks for each of them. */
 function candidates(context: Context, mine: Person): Rated[] {
   const { db, now } = context
   const settings = cardSettings(mine)
@@ -153,7 +151,10 @@ function candidates(context: Context, mine: Person): Rated[] {
   })
 }
 
-/** Within the chosen distance, as far as the user's place is known; never who was asked or blocked already. */
+/**
+ * Users within the chosen distance; without a limit or a known position, the latest active ones. Leaves out
+ * blocked users and those with an open or answered card request.
+ */
 function nearby(context: Context, mine: Person, { range }: MatchSettings): Candidate[] {
   const { db, now } = context
   const [km, here] = [RANGE_KM[range], positionOf(mine)]
@@ -188,7 +189,7 @@ const peopleWithin = ({ db }: Context, km: number, here: Point): number[] =>
 
 const identityOf = (role: number | null): string => (role ? (ROLES[role] ?? '其他') : '')
 
-/** Tells of other users whether they want to be found by this one. */
+/** A filter for users who allow this one to discover them. */
 function discoverableBy(context: Context, me: number): (person: Candidate) => boolean {
   const isViewerVerified = isVerified(context, me)
   const role = context.db.value<number | null>(`SELECT ${ROLE} FROM users u WHERE u.id = ?`, me) ?? null
@@ -200,7 +201,7 @@ function discoverableBy(context: Context, me: number): (person: Candidate) => bo
   }
 }
 
-/** Who plans to visit an exhibition that the user plans to visit as well. */
+/** People who have collected the same upcoming exhibitions. */
 const visitorsOfSameExhibitions = ({ db, now }: Context, me: number): number[] =>
   db.column(
     `SELECT DISTINCT theirs.user_id

@@ -4,7 +4,7 @@ import { addEvent } from '../content/marks'
 
 const MATCHES_PER_DAY = 10
 
-/** How often the user may still be matched today. */
+/** Daily quota: the matches that the user has left today. */
 export function matchesLeft({ db, now }: Context, me: number): number {
   const used = db.value<number>(
     "SELECT count(*) FROM events WHERE user_id = ? AND kind = 'match' AND at >= ? AND owner_id IS NULL",
@@ -14,13 +14,13 @@ export function matchesLeft({ db, now }: Context, me: number): number {
   return Math.max(0, MATCHES_PER_DAY - used)
 }
 
-/** One match, in which these people were proposed to the user. */
+/** The first event counts towards the quota, the others store the people who were proposed. */
 export function recordMatch(context: Context, me: number, people: number[]): void {
   addEvent(context, { kind: 'match', user_id: me })
   for (const owner_id of people) addEvent(context, { kind: 'match', user_id: me, owner_id })
 }
 
-/** For a query with the viewer as ":me": whether the user `other` was proposed to the viewer, or the other way round. */
+/** SQL condition: whether a match has proposed the user `other` to ":me", or the other way round. */
 export const hasMatched = (other: string): string =>
   `(EXISTS(SELECT 1 FROM events e WHERE e.user_id = :me AND e.kind = 'match' AND e.owner_id = ${other})
     OR EXISTS(SELECT 1 FROM events e WHERE e.user_id = ${other} AND e.kind = 'match' AND e.owner_id = :me))`

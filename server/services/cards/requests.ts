@@ -13,7 +13,7 @@ import { addNotice } from '../notices'
 import { cardFields, ownMatchProfile } from './cardFields'
 import { hasMatched } from './quota'
 
-/** So long a request waits for its answer. */
+/** Requests to exchange business cards expire after this time. */
 const OPEN_DAYS = 7
 export const OPEN_MS = OPEN_DAYS * DAY_MS
 
@@ -29,10 +29,9 @@ interface CardRow {
   created_at: number
 }
 
-/** A request with the user on its other side. */
 type ListedCard = UserRow & { card_id: number; card_status: number; sent_at: number; matched: number }
 
-/** Which requests stand in which of the user's lists. */
+/** The column of the other user, and the condition for the list. */
 const LISTS = {
   received: { other: 'from_id', rule: 'k.to_id = :me AND k.to_hid = 0' },
   sent: { other: 'to_id', rule: 'k.from_id = :me AND k.from_hid = 0' },
@@ -55,7 +54,6 @@ function statusOf({ now }: Context, { status, created_at }: Pick<CardRow, 'statu
 const daysLeft = ({ now }: Context, sentAt: number): number =>
   Math.max(0, Math.ceil((sentAt + OPEN_MS - now()) / DAY_MS))
 
-/** Requests to exchange business cards that the user has got, the newest first. */
 export const receivedCards = (context: Context, me: number) =>
   cardItems(context, me, listCards(context, me, 'received')).map((card) => ({
     ...card,
@@ -63,13 +61,11 @@ export const receivedCards = (context: Context, me: number) =>
     userxname: card.nickname,
   }))
 
-/** Those that the user has sent. */
 export const sentCards = (context: Context, me: number, includesExpired: boolean) =>
   cardItems(context, me, listCards(context, me, 'sent'))
     .filter(({ status }) => includesExpired || status !== CARD_STATE.expired)
     .map((card) => ({ ...card, useroid: card.userId, useroname: card.nickname }))
 
-/** With whom the user has exchanged cards. */
 export function exchangedCards(context: Context, me: number) {
   const rule = `k.status = ${CARD_STATE.exchanged}`
   const cards = [...listCards(context, me, 'received', rule), ...listCards(context, me, 'sent', rule)]
@@ -107,7 +103,7 @@ function cardItems(context: Context, me: number, cards: ListedCard[]) {
   })
 }
 
-/** The last request between the two, seen by `me`: what the other one has sent and nobody answered is not mine. */
+/** The exchange between two users, or else the last request that `me` has sent. */
 function lastCard({ db }: Context, me: number, other: number): CardRow | undefined {
   return db.get<CardRow>(
     `SELECT * FROM cards WHERE from_id = :me AND to_id = :other
@@ -117,7 +113,7 @@ function lastCard({ db }: Context, me: number, other: number): CardRow | undefin
   )
 }
 
-/** How the user's own request to somebody stands; null without one. */
+/** The state of the user's own request; null if there is none. */
 export function cardStatus(context: Context, me: number, other: number) {
   const card = lastCard(context, me, other)
   if (!card) return { status: null, remainDays: 0 }
@@ -126,8 +122,8 @@ export function cardStatus(context: Context, me: number, other: number) {
 }
 
 /**
- * Asks somebody to exchange cards, once: only a request that nobody has answered in time may be sent again. Who is
- * being asked by the same user already, agrees by that.
+ * Sends a request, which can only be repeated once it has expired. If the other user has already sent one, it
+ * is accepted instead.
  */
 export function sendCard(context: Context, me: number, other: number): { sessionId: number | null } {
   const { db, now } = context
@@ -155,14 +151,14 @@ export function sendCard(context: Context, me: number, other: number): { session
   return { sessionId: findPrivateChat(context, me, other) ?? null }
 }
 
-/** Answers a request that the user has got. Both may see each other's cards once it is accepted. */
+/** Accepts or declines a request. Accepting it shows both users each other's cards. */
 export function answerCard(context: Context, me: number, cardId: number, accepts: boolean): void {
   const { db, now } = context
   const card =
     db.get<CardRow>('SELECT * FROM cards WHERE id = ? AND to_id = ?', cardId, me) ??
     fail(404, '名片请求不存在')
   const answer = accepts ? CARD_STATE.exchanged : CARD_STATE.declined
-  if (card.status === answer) return // the first try arrived, its reply did not
+  if (card.status === answer) return // repeated after a lost reply
 
   const status = statusOf(context, card)
   if (status === CARD_STATE.expired) fail(460, '名片请求已过期')
@@ -185,7 +181,7 @@ function notify(context: Context, me: number, other: number, text: string, link:
   })
 }
 
-/** Takes a request off the user's own lists. The other one keeps it, and an exchange stays one. */
+/** Hides a request from the user's own lists. An exchange stays valid. */
 export function deleteCard({ db }: Context, me: number, cardId: number): void {
   db.run('UPDATE cards SET from_hid = 1 WHERE id = ? AND from_id = ?', cardId, me)
   db.run('UPDATE cards SET to_hid = 1 WHERE id = ? AND to_id = ?', cardId, me)

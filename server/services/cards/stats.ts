@@ -2,7 +2,7 @@ import { CARD_STATE } from '#shared/states'
 import type { Context } from '../../context'
 import { dayStart } from '../../time'
 
-/** How many users take part, as far as anybody knows where they are, and how many exchanged cards today. */
+/** Users with a known position, and card exchanges today. */
 export const rainStats = ({ db, now }: Context) => ({
   participantCount: db.value<number>(
     'SELECT count(*) FROM users WHERE deleted_at IS NULL AND lat BETWEEN -90 AND 90',

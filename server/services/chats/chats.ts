@@ -21,13 +21,12 @@ export interface ChatRow {
 
 const pairOf = (one: number, other: number) => `${Math.min(one, other)}-${Math.max(one, other)}`
 
-/** The private chat of two users, if they have one. Nobody has one with himself. */
 export const findPrivateChat = ({ db }: Context, me: number, other: number): number | undefined =>
   me === other
     ? fail(400, '不能和自己聊天')
     : db.value('SELECT id FROM chats WHERE pair = ?', pairOf(me, other))
 
-/** The private chat of two users, made when there is none. */
+/** Finds or creates the private chat of two users. */
 export function openPrivateChat(context: Context, me: number, other: number): number {
   const { db, now } = context
   return db.transaction(() => {
@@ -41,11 +40,11 @@ export function openPrivateChat(context: Context, me: number, other: number): nu
   })
 }
 
-/** What somebody reads who is no longer in a group, whether he has it open or opens it. */
+/** Shown to removed users in a chat that they still have open, and when they try to join again. */
 export const REMOVED = '你已被移出群聊，需要重新邀请才能加入'
 export const GROUP_GONE = '群聊不存在或已解散'
 
-/** A chat that the user takes part in; refused otherwise. */
+/** Finds a chat of which the user is a member, or fails with the reason. */
 export function ownChat({ db }: Context, userId: number, chatId: number): ChatRow {
   return (
     db.get<ChatRow>(
@@ -76,7 +75,7 @@ export const memberIds = ({ db }: Context, chatId: number): number[] =>
     .all<{ user_id: number }>('SELECT user_id FROM members WHERE chat_id = ? AND left_at IS NULL', chatId)
     .map((member) => member.user_id)
 
-/** Stops a private message that its receiver cannot get, or does not want. */
+/** Refuses messages to deleted accounts, and between users of whom one has blocked the other. */
 export function refuseWhenUnwanted(context: Context, sender: number, receiver: number): void {
   if (!findUser(context.db, receiver)) fail(460, '对方已注销账号，无法发送消息')
   if (hasMark(context, receiver, 'block', sender)) fail(460, '对方已拒收你的消息')

@@ -7,7 +7,6 @@ import { type ChatRow, isMember, memberIds, openPrivateChat, ownChat } from './c
 import { existingGroup, leaveGroup, notifyMembers } from './groups'
 import { sendMessage } from './messages'
 
-/** So many people are offered to choose from. */
 const MAX_CANDIDATES = 500
 
 interface Candidate {
@@ -16,7 +15,7 @@ interface Candidate {
   avatar: string | null
 }
 
-/** A group in which the user has at least this role; refused with `refusal` otherwise. */
+/** Authorization: finds a group in which the user has at least this role, or fails with `refusal`. */
 export function groupAs(context: Context, userId: number, groupId: number, role: number, refusal: string) {
   existingGroup(context, groupId)
   const group = ownChat(context, userId, groupId)
@@ -38,7 +37,6 @@ const INVITABLE = `SELECT u.id, u.nickname, u.avatar FROM marks f JOIN users u O
     AND NOT EXISTS(SELECT 1 FROM marks WHERE kind = 'block'
       AND (user_id, target_id) IN (VALUES(u.id, :me), (:me, u.id)))`
 
-/** Whom the user may invite, by part of the name: the latest followers first. */
 export function listInvitable(context: Context, me: number, groupId: number, keyword = '') {
   groupAsAdmin(context, me, groupId, '添加')
   return context.db
@@ -49,7 +47,7 @@ export function listInvitable(context: Context, me: number, groupId: number, key
     .map(candidateItem)
 }
 
-/** Whom the user may take out of the group, by part of the name: members with less to say. */
+/** Members whom the user may remove, since their role is lower. */
 export function listRemovable(context: Context, userId: number, groupId: number, keyword = '') {
   const { role } = groupAsAdmin(context, userId, groupId, '移除')
   return context.db
@@ -69,10 +67,7 @@ const candidateItem = ({ id, nickname, avatar }: Candidate) => ({
   avatar: mediaUrl(avatar),
 })
 
-/**
- * Sends each of these followers an invitation, between the requests of others. They join by themselves. Asked again
- * with the same `clientId`, it invites nobody twice.
- */
+/** Invites followers one by one, so that other requests run in between. Idempotent by `clientId`. */
 export async function inviteMembers(
   context: Context,
   userId: number,
@@ -87,12 +82,12 @@ export async function inviteMembers(
   )
   if (!invited.length) fail(460, '只能邀请关注你的人')
   for (const { id } of invited) {
-    const { group } = groupAsAdmin(context, userId, groupId, '添加') // no more, perhaps, since the last one
+    const { group } = groupAsAdmin(context, userId, groupId, '添加') // the role may have changed
     try {
       const invitation = { ...invitationTo(group), clientId }
       sendMessage(context, userId, openPrivateChat(context, userId, id), invitation)
     } catch (error) {
-      if (!(error instanceof ApiError)) throw error // somebody who has gone meanwhile is left out
+      if (!(error instanceof ApiError)) throw error // skips users who can't be invited any more
     }
     await setImmediate()
   }
@@ -104,7 +99,7 @@ const invitationTo = ({ id, name, avatar }: ChatRow) => ({
   media: avatar ?? '',
 })
 
-/** Takes a member out. Who has gone already is no failure: the first try may have arrived. */
+/** Idempotent: succeeds if the member has already left. */
 export function removeMember(context: Context, userId: number, groupId: number, memberId: number): void {
   const { role } = groupAsAdmin(context, userId, groupId, '移除')
   const memberRole = roleOf(context, memberId, groupId)
@@ -117,13 +112,13 @@ export function removeMember(context: Context, userId: number, groupId: number, 
   notifyMembers(context, groupId)
 }
 
-/** Their lists lose the group, and where it is open it ends at once. */
+/** Updates the user's lists, and closes the group where it is open. */
 function notifyRemoved({ pushFrame }: Context, userId: number, groupId: number): void {
   pushFrame(userId, { type: 'message', sessionId: groupId })
   pushFrame(userId, { type: 'unread' })
 }
 
-/** Who has been taken out, or whose group was closed meanwhile, has left it already. */
+/** Leaves a group. Succeeds as well if the user was removed or the group dissolved meanwhile. */
 export function quitGroup(context: Context, userId: number, groupId: number): void {
   const isClosed = context.db.value(
     "SELECT closed_at IS NOT NULL FROM chats WHERE id = ? AND kind = 'group'",
@@ -138,7 +133,6 @@ export function quitGroup(context: Context, userId: number, groupId: number): vo
   notifyMembers(context, groupId)
 }
 
-/** Closes a group for all its members. */
 export function dissolveGroup(context: Context, userId: number, groupId: number): void {
   groupAs(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以解散群聊')
   context.db.run('UPDATE chats SET closed_at = ? WHERE id = ?', context.now(), groupId)

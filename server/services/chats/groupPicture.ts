@@ -4,7 +4,7 @@ import { mediaUrl } from '../../http/media'
 const MAX_AVATARS = 4
 export const NO_FACE = '/static/img/user.png'
 
-/** A group's picture, or as long as it has none the faces of some members, joined by ";". */
+/** A group's own picture, or else the avatars of some members, joined by ";". */
 export function groupPicture({ db }: Context, group: { id: number; avatar: string | null }): string {
   if (group.avatar) return mediaUrl(group.avatar)
 

@@ -9,20 +9,19 @@ import { notifyMembers } from './groups'
 import { TEXT_LIMITS } from '#shared/textLimits'
 import { GROUP_ROLE } from '#shared/messages'
 
-/** As long as a new group's name: its owner may save something else. */
+/** The limit for new groups, so that saving other settings doesn't truncate the name. */
 const MAX_NAME_CHARS = 200
 const MAX_INTRO_CHARS = TEXT_LIMITS.group.intro
 
-/** What an owner changes; what is undefined stays as it is. */
+/** Changes by the owner; undefined fields stay as they are. */
 export interface GroupChange {
   name?: string
   intro?: string
   avatar?: string
-  /** [{ userId, role }], as it was sent. */
+  /** [{ userId, role }], not yet validated. */
   roles?: unknown
 }
 
-/** Saves how a group is called and looks, and who helps its owner. */
 export function saveGroup(context: Context, userId: number, groupId: number, change: GroupChange): void {
   const { group } = groupAs(context, userId, groupId, GROUP_ROLE.owner, '只有群主可以管理群聊')
   const { name = group.name ?? '', intro = group.intro ?? '' } = change
@@ -56,7 +55,7 @@ function pictureKey(context: Context, sent: string, current: string | null): str
   return file?.kind === 'image' && !file.private ? key : fail(400, '头像不存在，请重新上传')
 }
 
-/** Nobody becomes an owner this way. */
+/** Ownership can't be given away like this. */
 function readRoles(sent: unknown): { userId: number; role: number }[] {
   const list = Array.isArray(sent) ? (sent as ({ userId?: unknown; role?: unknown } | null)[]) : []
   return list

@@ -22,7 +22,6 @@ const countMembers = ({ db }: Context, groupId: number): number =>
 export interface NewGroup {
   name: string
   intro: string
-  /** Friends of the owner, who are in it from the start. */
   memberIds: number[]
   isPublic: boolean
   needFollow: boolean
@@ -30,7 +29,7 @@ export interface NewGroup {
 
 const foundedBy = (name: string): string => `${name}创建了群聊`
 
-/** Takes the name of somebody who has left the app out of the first line of the groups that he has made. */
+/** Removes a deleted user's name from the first message of the groups that they created. */
 export const redactFounder = ({ db }: Context, userId: number): void =>
   void db.run(
     `UPDATE messages SET content = :line WHERE user_id = :userId AND type = ${MESSAGE.system} AND id IN (
@@ -38,7 +37,7 @@ export const redactFounder = ({ db }: Context, userId: number): void =>
     { userId, line: foundedBy(DELETED_NAME) },
   )
 
-/** Makes a group of the user and some friends. Whoever is no friend is left out. */
+/** Creates a group. Users who aren't friends of the owner are left out. */
 export function createGroup(context: Context, owner: number, group: NewGroup): number {
   const { db, now, pushFrame } = context
   if (!group.name) fail(400, '请输入群名称')
@@ -71,12 +70,11 @@ export function createGroup(context: Context, owner: number, group: NewGroup): n
     })
     return id
   })
-  // Their lists show it at once, on all their phones.
+  // Updates the lists on all their devices.
   for (const member of [owner, ...friends]) pushFrame(member, { type: 'unread' })
   return chatId
 }
 
-/** How a user stands to a group: in it, or what joining it takes. */
 export function groupAccess(context: Context, userId: number, groupId: number) {
   const group = findGroup(context, groupId)
   if (!group) return { joined: false, needFollow: 0, isFollowing: false, status: 'group_not_exist' }
@@ -88,7 +86,7 @@ export function groupAccess(context: Context, userId: number, groupId: number) {
   }
 }
 
-/** What somebody may know of a group. Of a closed one, strangers learn nothing that tells what it is about. */
+/** For a private group, users who are neither members nor invited only get the number of members. */
 export function groupInfo(context: Context, userId: number, groupId: number) {
   const group = existingGroup(context, groupId)
   const mayKnowMembers = Boolean(group.open) || isMember(context, userId, groupId)
@@ -103,7 +101,7 @@ export function groupInfo(context: Context, userId: number, groupId: number) {
   }
 }
 
-/** The members, for members only: the owner, the administrators, then the others as they came. */
+/** The members, for members only: owner, administrators, then the others in the order of joining. */
 export function listMembers(context: Context, userId: number, groupId: number) {
   ownChat(context, userId, groupId)
   return context.db
@@ -120,13 +118,13 @@ export function listMembers(context: Context, userId: number, groupId: number) {
     }))
 }
 
-/** On their phones it is called as it is now, and has as many members. */
+/** Updates the group's name and number of members on its members' devices. */
 export function notifyMembers(context: Context, groupId: number): void {
   for (const member of memberIds(context, groupId))
     context.pushFrame(member, { type: 'group', sessionId: groupId })
 }
 
-/** Takes a user into a group whose rules allow it. What was said before is not for newcomers. */
+/** Joins a group if its rules allow it. New members don't see earlier messages. */
 export function joinGroup(context: Context, userId: number, groupId: number): void {
   const { db, now } = context
   const group = existingGroup(context, groupId)
@@ -155,11 +153,10 @@ export function joinGroup(context: Context, userId: number, groupId: number): vo
 const followsOwner = (context: Context, userId: number, { owner_id }: ChatRow): boolean =>
   owner_id === userId || hasMark(context, userId, 'follow', owner_id ?? 0)
 
-/** Invitations to a group in one of the user's conversations. */
 const INVITATION = `SELECT 1 FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = :userId
   WHERE x.ref_id = :groupId AND x.type = ${MESSAGE.invitation} AND x.recalled_at IS NULL AND m.left_at IS NULL`
 
-/** By somebody who could have taken the user out. */
+/** An administrator has invited the user again since the removal. */
 const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, removedAt: number): boolean =>
   db.value(
     `${INVITATION} AND x.created_at > :removedAt AND EXISTS(SELECT 1 FROM members
@@ -167,7 +164,7 @@ const isInvitedAgain = ({ db }: Context, userId: number, groupId: number, remove
     { userId, groupId, removedAt },
   ) === 1
 
-/** By a message in one of the user's conversations, or by a place in the activity that the group belongs to. */
+/** By a message, or by a ticket for the activity that the group belongs to. */
 function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
   const signUp = `SELECT 1 FROM orders WHERE buyer_id = :userId AND kind = 'signup' AND content_id = :contentId
     AND status IN ('open', 'used', 'done')`
@@ -180,7 +177,7 @@ function isInvited({ db }: Context, userId: number, group: ChatRow): boolean {
   )
 }
 
-/** Takes a member out of a group; an owner passes it on to the oldest administrator, else to the oldest member. */
+/** Ends a membership. If the owner leaves, the oldest administrator or else the oldest member takes over. */
 export function leaveGroup({ db, now }: Context, userId: number, chatId: number): void {
   db.transaction(() => {
     db.run(

@@ -30,16 +30,19 @@ interface ListedMessage extends MessageRow {
 }
 
 export interface HistoryPage {
-  /** Only messages before this one; 0: the newest of all. */
+  /** Only messages before this id; 0 for the newest. */
   before: number
-  /** Only messages after this one, and the first of them; 0: no such end. */
+  /** Only messages after this id, beginning with the next one; 0 for no limit. */
   after?: number
   size: number
-  /** The last message that the reader has on the screen: a reply may get lost. Without it, all count as read. */
+  /**
+   * Read receipt: the last message that the app shows. Newer ones in the reply don't count yet, since it may
+   * get lost. Without it, all messages count as read.
+   */
   seen?: number
 }
 
-/** The newest messages, or those that follow one, newest first. */
+/** Cursor pagination: messages before or after a known one, newest first. */
 export function readMessages(
   context: Context,
   userId: number,
@@ -67,7 +70,7 @@ export function readMessages(
   return after ? messages.reverse() : messages
 }
 
-/** Up to the message `seen`. The badges on the user's other devices go too. */
+/** Also updates the badges on the user's other devices. */
 function markRead({ db, pushFrame }: Context, userId: number, chatId: number, seen: number): void {
   const changed = db.run(
     `UPDATE members AS m SET
@@ -103,12 +106,12 @@ function messageItem(context: Context, viewer: number, message: ListedMessage) {
     ...(isRecall && { recallTime: timeText(message.recalled_at) }),
     ...(!isRecall && sizeOf(context, message)),
     ...(!isRecall && quoteOf(message, viewer)),
-    // Tells the sender's phone which of its own messages this one is.
+    // Lets the sender's app recognise its own message.
     ...(isMe && { clientMsgId: message.client_id ?? '' }),
   }
 }
 
-/** Of a picture or film, so that its place can be kept free. A film without a cover shows its own first picture. */
+/** Lets the app reserve the space of a picture or video. A video without a cover shows its first frame. */
 function sizeOf(context: Context, { type, width, height, media }: ListedMessage) {
   if (type === MESSAGE.image) return { width, height }
   if (type !== MESSAGE.video) return {}
@@ -126,7 +129,7 @@ function quoteOf(message: ListedMessage, viewer: number) {
   }
 }
 
-/** Takes an own message back from everybody; when it has been taken back already, that time stands. */
+/** Recalls a message for everyone. Idempotent: a repeated recall returns the first time. */
 export async function recallMessage(context: Context, userId: number, messageId: number): Promise<number> {
   const { db, now, pushFrame } = context
   const message = findMessage(context, userId, messageId)
@@ -152,14 +155,13 @@ export async function recallMessage(context: Context, userId: number, messageId:
   return recalledAt
 }
 
-/** Takes a message out of the user's own view; everybody else keeps it. */
+/** Hides a message from the user only. */
 export function hideMessage(context: Context, userId: number, messageId: number): void {
   const { chat_id } = findMessage(context, userId, messageId)
   setMark(context, userId, 'hide', messageId)
   context.pushFrame(userId, { type: 'message', sessionId: chat_id, gone: [messageId, messageId] })
 }
 
-/** A message of one of the user's chats. */
 function findMessage(context: Context, userId: number, messageId: number): MessageRow {
   const message =
     context.db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', messageId) ?? fail(404, '消息不存在')

@@ -1,7 +1,7 @@
 import type { Context } from '../../context'
 import { ownChat } from './chats'
 
-/** How a member wants a conversation; what is undefined stays as it is. */
+/** Undefined settings stay as they are. */
 export interface MemberSettings {
   isMute?: boolean
   isTop?: boolean
@@ -35,10 +35,10 @@ export function changeMemberSettings(
   if (isTop !== undefined) set('top_at', isTop ? context.now() : null)
   if (isBlock !== undefined) set('block', Number(isBlock))
   if (isMute !== undefined) set('mute', Number(isMute))
-  context.pushFrame(userId, { type: 'unread' }) // muted ones don't count, and other phones sort anew
+  context.pushFrame(userId, { type: 'unread' }) // updates badges and the order of lists
 }
 
-/** Takes a conversation out of the user's list until its next message. What was unread in it counts no more. */
+/** Hides a chat until its next message, and marks it as read. */
 export function hideSession(context: Context, userId: number, chatId: number): void {
   ownChat(context, userId, chatId)
   context.db.run(
@@ -51,7 +51,7 @@ export function hideSession(context: Context, userId: number, chatId: number): v
   context.pushFrame(userId, { type: 'unread' })
 }
 
-/** Takes all that was said so far out of the user's own view; everybody else keeps it. */
+/** Hides all messages so far from the user only. */
 export function clearHistory(context: Context, userId: number, chatId: number): void {
   ownChat(context, userId, chatId)
   const last = context.db.value('SELECT coalesce(max(id), 0) FROM messages WHERE chat_id = ?', chatId)!

@@ -7,9 +7,7 @@ import { ownChat } from './chats'
 import { groupPicture } from './groupPicture'
 import { MESSAGE_VISIBLE } from './visibility'
 
-/** Who finds more of a word in one conversation looks for a longer one. */
 const MAX_FOUND = 200
-/** So much of a message is shown, and so much of that before the word. */
 const MAX_EXCERPT_CHARS = 200
 const MAX_CHARS_BEFORE_MATCH = 20
 
@@ -25,7 +23,7 @@ interface FoundRow {
   peer_name: string | null
 }
 
-/** What contains the word in one of the user's conversations, the newest first. */
+/** Full-text search in one chat, newest messages first. */
 export function searchChat(context: Context, me: number, chatId: number, word: string) {
   ownChat(context, me, chatId)
   return fitReplySize(
@@ -33,7 +31,7 @@ export function searchChat(context: Context, me: number, chatId: number, word: s
   )
 }
 
-/** The same in all of them. */
+/** Full-text search in all chats of the user, newest messages first. */
 export function searchChats(context: Context, me: number, word: string, paging: Paging) {
   const chatIds = context.db.column(
     `SELECT c.id FROM members m JOIN chats c ON c.id = m.chat_id
@@ -85,7 +83,6 @@ const foundItem = ({ id, sender, content, created_at }: FoundRow, word: string) 
   content: excerptAround(word, content),
 })
 
-/** A long message from a little before the word on. */
 function excerptAround(word: string, content: string): string {
   if (content.length <= MAX_EXCERPT_CHARS) return content
   const start = Math.max(0, content.toLowerCase().indexOf(word.toLowerCase()) - MAX_CHARS_BEFORE_MATCH)
@@ -93,7 +90,7 @@ function excerptAround(word: string, content: string): string {
   return `${start ? '…' : ''}${part}${start + part.length < content.length ? '…' : ''}`
 }
 
-/** Groups by part of their name: those that everybody may join, and the user's own. */
+/** Finds public groups and those of the user. */
 export function searchGroups(context: Context, me: number, word: string, paging: Paging) {
   if (!word) return pageWithMore([], paging)
   const end = paging.offset + paging.size + 1

@@ -10,10 +10,10 @@ import { MESSAGE_VISIBLE } from './visibility'
 export interface NewMessage {
   type: number
   content: string
-  /** Address or key of what was sent along. */
+  /** URL or key of the attached file. */
   media?: string
   quoteId?: number
-  /** The app's own name for the message; sent again, it is the same message. */
+  /** Idempotency key, chosen by the app. */
   clientId?: string
 }
 
@@ -31,12 +31,12 @@ export interface MessageRow {
   recalled_at: number | null
 }
 
-/** Emoji from the panel may take a text beyond the input's own limit; it is never cut. */
+/** Above the limit of the app's input, which emoji from the panel may exceed. Longer texts are refused. */
 const MAX_CONTENT_CHARS = 3000
 
 const TYPES_WITH_FILE: number[] = [MESSAGE.image, MESSAGE.voice, MESSAGE.file, MESSAGE.video]
 
-/** The unread messages of all chats that are not muted. */
+/** Unread messages in all chats that aren't muted. */
 export function countUnread({ db }: Context, userId: number): number {
   return db.value(
     `SELECT coalesce(sum(m.unread), 0) FROM members m JOIN chats c ON c.id = m.chat_id
@@ -45,7 +45,7 @@ export function countUnread({ db }: Context, userId: number): number {
   )!
 }
 
-/** Sends a message to a chat, in the name of one of its members. */
+/** Sends a chat message. Idempotent by `clientId`: a repeated request stores no second one. */
 export function sendMessage(
   context: Context,
   userId: number,
@@ -81,7 +81,7 @@ export function sendMessage(
       chatId,
       userId,
     )
-    // What others have said stays unread: it may have been sent from a page that doesn't show it.
+    // Sending doesn't mark the chat as read, since it also happens on pages that don't show it.
     db.run('UPDATE members SET hidden = 0 WHERE chat_id = ? AND user_id = ?', chatId, userId)
     return {
       sent: db.get<MessageRow>('SELECT * FROM messages WHERE id = ?', id)!,
@@ -97,7 +97,7 @@ export function sendMessage(
   return sent
 }
 
-/** What is stored of a message, or the reason why it cannot be sent. */
+/** Validates a message and returns the columns to store. */
 function checkMessage(context: Context, userId: number, { type, content, media = '' }: NewMessage) {
   if (!(Object.values(MESSAGE) as number[]).includes(type) || type === MESSAGE.system)
     fail(400, '不支持的消息类型')
@@ -119,8 +119,8 @@ function checkMessage(context: Context, userId: number, { type, content, media =
 }
 
 /**
- * The group of an invitation ("name|group"). It opens a closed group, so only a member can write one. An open
- * group needs none, so anybody may pass one on, which then opens nothing.
+ * The group that an invitation ("name|groupId") opens to its receiver. Only members can invite to a private
+ * group. Anybody may forward an invitation to a public one, but then it grants nothing.
  */
 function invitedGroup(context: Context, userId: number, content: string): number | null {
   const groupId = Number(content.split('|').at(-1)) || 0
@@ -133,7 +133,7 @@ function invitedGroup(context: Context, userId: number, content: string): number
   return isOpen ? null : fail(460, '只有群成员可以邀请别人入群')
 }
 
-/** Only what the sender can see: older messages of a group are not for newcomers, not even in a line. */
+/** A quote must not reveal messages that the sender can't see, such as those from before they joined. */
 const visibleQuoteId = ({ db }: Context, userId: number, chatId: number, quoteId = 0): number | null =>
   db.value(
     `SELECT x.id FROM messages x JOIN members m ON m.chat_id = x.chat_id AND m.user_id = ?
@@ -143,7 +143,7 @@ const visibleQuoteId = ({ db }: Context, userId: number, chatId: number, quoteId
     chatId,
   ) ?? null
 
-/** Members who block this conversation never see the message, not even after they have changed their mind. */
+/** Hides a message from members who have blocked the chat, even if they unblock it later. */
 function hideFromBlockers({ db, now }: Context, messageId: number): number[] {
   return db
     .all<{ user_id: number }>(

@@ -9,7 +9,7 @@ import {
   visibleField,
 } from '../accounts/users'
 
-/** The other side of a private chat, as its page shows it. A chat with somebody who has left can still be read. */
+/** The other user of a private chat. An existing chat stays readable after their account is deleted. */
 export function peerRecord(context: Context, me: number, peerId: number, haveChat: boolean) {
   const peer = haveChat ? findUser(context.db, peerId) : requireViewableUser(context.db, peerId)
   const [tag = '', tag2 = ''] = JSON.parse(peer?.tags ?? '[]') as string[]

@@ -8,7 +8,6 @@ import { isOnline } from '../accounts/users'
 import { groupPicture } from './groupPicture'
 import { MESSAGE_VISIBLE } from './visibility'
 
-/** So many come at once. */
 const MAX_SESSIONS = 300
 
 interface SessionRow {
@@ -22,9 +21,9 @@ interface SessionRow {
   mute: number
   top_at: number | null
   unread: number
-  /** Since when it lies before the user as it does: since he came, or has cleared it. */
+  /** When the user joined the chat or last cleared it. */
   since: number
-  /** The last message in the user's view, if there is one. */
+  /** The last message that the user can see. */
   message_id: number | null
 }
 
@@ -37,10 +36,7 @@ interface LastMessage {
   recalled_at: number | null
 }
 
-/**
- * The user's conversations behind the first `offset`, those with news first, and whether more follow. A private one
- * begins with its first message.
- */
+/** The user's chats, pinned ones first, then the latest. Private ones without messages are left out. */
 export function listSessions(context: Context, me: number, offset = 0) {
   const { db } = context
   const shortTime = shortTimeFormatter(context)
@@ -102,7 +98,6 @@ const lastMessage = ({ db }: Context, id: number | null): LastMessage | undefine
         id,
       )
 
-/** The last message in a line; in a group also whose it is. */
 function preview(last: LastMessage, me: number, kind: SessionRow['kind']): string {
   const isOwn = last.user_id === me
   if (last.recalled_at) return `${isOwn ? '你' : last.nickname}撤回了一条消息`
@@ -113,7 +108,7 @@ function preview(last: LastMessage, me: number, kind: SessionRow['kind']): strin
   )
 }
 
-/** Tells times as "09:05" today, then "昨天", then "03-07". To find the two days takes long, so a list does it once. */
+/** Formats times as "09:05", "昨天" or "03-07". Created once per list, since finding the days is slow. */
 function shortTimeFormatter({ now }: Context): (at: number) => string {
   const today = dayStart(now())
   const yesterday = dayStart(today - 1)

@@ -8,7 +8,7 @@ import { KIND } from '../content/kinds'
 import { finishDeletions } from '../accounts/deletion'
 import { openPrivateChat } from './chats'
 
-/** Anna has published a post for everybody and one for her friends; Ben passes her and the posts on. */
+/** Anna has one public post and one for friends. Ben shares her contact and both posts. */
 async function startWithCards() {
   const server = await startServer()
   const { context, user } = server
@@ -45,7 +45,7 @@ test('a share card shows the current name and avatar, and neither once the accou
   for (const { type, content, media } of cards)
     await ben.post('/open/chat/send', { sessionId: chat, messageType: type, content, imageUrl: media ?? '' })
   context.db.run("UPDATE users SET nickname = '安｜娜' WHERE id = ?", anna.id)
-  // Ben, who may not see the last post, can't learn whose it is.
+  // Ben can't see the last post, so its card doesn't reveal the author.
   expect(await shownCards(reader, chat)).toEqual([
     `安｜娜 ${avatar}   `,
     `展台  安｜娜 ${avatar} 策展人`,

@@ -10,13 +10,12 @@ const APP_ASSET = /^\/static\/[\w./-]+$/
 
 interface Card {
   content: string
-  /** The key of its picture. */
   media: string | null
 }
 
 /**
- * A card as it is stored, "title|link|record" of a content or "name|id" of a person: it names people by their ids alone,
- * since they may take another name or close their account.
+ * Prepares a share card ("title|link|record") or contact card ("name|id") for storage: people are stored by
+ * id only, since they may change their name or delete their account.
  */
 export function storedCard(context: Context, sender: number, type: number, card: Card): Card {
   if (type === MESSAGE.share) return { ...card, content: withAuthorId(context, sender, card.content) }
@@ -25,7 +24,7 @@ export function storedCard(context: Context, sender: number, type: number, card:
   return isKnown ? { content: `|${id}`, media: null } : card
 }
 
-/** The same card with their present names and faces. */
+/** Adds people's current names and avatars to a stored card. */
 export function shownCard(context: Context, type: number, card: Card): Card {
   if (type === MESSAGE.share) return { ...card, content: withAuthor(context, card.content) }
   const person = type === MESSAGE.contact && personOf(context, /^\|(\d+)$/.exec(card.content)?.[1])
@@ -33,7 +32,7 @@ export function shownCard(context: Context, type: number, card: Card): Card {
   return { content: person.nickname.replaceAll('|', '｜') + card.content, media: person.avatar }
 }
 
-/** Who can't see the post learns nothing of its author by writing a card of it. */
+/** Only stores the author if the sender can see the post. A forged card would reveal them. */
 function withAuthorId(context: Context, sender: number, content: string): string {
   return changeRecord(content, ({ authorId: _id, ...card }) => {
     const author = context.db.get<{ id: number; isSeen: number }>(
@@ -59,18 +58,18 @@ function withAuthor(context: Context, content: string): string {
   })
 }
 
-/** Also one who has gone, whose record says so. */
+/** Also finds deleted users, whose row has a neutral name. */
 const personOf = ({ db }: Context, id: unknown): UserRow | undefined =>
   id ? db.get('SELECT * FROM users WHERE id = ?', id as number) : undefined
 
-/** Only a face that lies here or in the app: another server would learn who reads the conversation. */
+/** Privacy: drops avatars on other servers, which would learn who reads the chat. */
 function withLocalAvatar(context: Context, card: Record<string, unknown>): Record<string, unknown> {
   const avatar = typeof card.authorAvatar === 'string' ? card.authorAvatar : ''
   const [stored = ''] = APP_ASSET.test(avatar) ? [avatar] : storedPictures(context, avatar)
   return { ...card, authorAvatar: stored }
 }
 
-/** The content of a card ("title|link|record") with another record, if it has one. */
+/** Changes the JSON record of a share card, if it has one. */
 function changeRecord(
   content: string,
   change: (card: Record<string, unknown>) => Record<string, unknown>,
@@ -81,11 +80,11 @@ function changeRecord(
   return [title, link, JSON.stringify(change(card)).replaceAll('|', '\\u007c'), ...rest].join('|')
 }
 
-/** What a card says once its content is gone: of a kind that the app shows as a line, without a picture. */
+/** Replaces a share card whose post is deleted. The app shows "gone" as a line without a picture. */
 export const deletedCard = (content: Pick<ContentRow, 'kind' | 'id'>): string =>
   `内容不存在或已删除|${pageOfContent(content)}|{"type":"gone"}`
 
-/** The content of a card if it has been deleted: the page it is sent from may be older than that. */
+/** An outdated page may still share a deleted post. */
 export const deletedContent = ({ db }: Context, card: string): ContentRow | undefined =>
   db.get('SELECT * FROM content WHERE id = ? AND deleted_at IS NOT NULL', linkedId(card))
 

@@ -1,40 +1,37 @@
 import type { WebSocket } from 'ws'
 
-/**
- * What the server announces to an open app: counts have changed, a conversation has news, an order or what it is about
- * has moved on, a reviewer has answered, or it heard a ping.
- */
+/** Messages to open apps. Most only say what has changed, and the app reloads it. */
 export type Frame =
   | { type: 'unread' }
-  /** The user has deleted the messages from the first to the second id of `gone`, on one of their phones. */
+  /** `gone`: first and last id of the messages that the user has deleted on one of their devices. */
   | { type: 'message'; sessionId: number; gone?: [number, number] }
-  /** It is called otherwise, or somebody has come or gone. */
+  /** The group's name or members have changed. */
   | { type: 'group'; sessionId: number }
   | { type: 'order' }
   | { type: 'review' }
   | { type: 'pong' }
 
-/** The app pings every 25 seconds, a sleeping one once a minute: who is silent for longer has gone. */
+/** Heartbeat: silent connections are closed. The app pings every 25 s, when asleep every 60 s. */
 const HEARTBEAT_TIMEOUT_MS = 90_000
 
-/** Close codes: for an overloaded server, and for a session that has ended. */
+/** Close codes: too many connections, and an expired session. */
 const TRY_LATER = 1013
 export const SIGNED_OUT = 4401
 
-/** Who takes so little of what was sent is cut off; the app connects anew and asks for its counts. */
+/** Backpressure: a connection with more unsent data is closed, and the app reconnects. */
 const MAX_BACKLOG_BYTES = 64 * 1024
 
-/** More than any number of phones and tabs; a further one is refused and tries again later. */
+/** More than a user's devices and tabs need. Further connections are retried later. */
 const MAX_SOCKETS_PER_USER = 10
 
-/** The app sends one in 25 seconds. */
+/** Flood protection: the app sends one frame in 25 s. */
 const MAX_FRAMES_PER_SECOND = 10
 
-/** The open websockets of every user. */
+/** The open WebSocket connections of all users, with heartbeat and backpressure. */
 export class WebSocketConnections {
   private readonly sockets = new Map<number, Map<WebSocket, () => boolean>>()
 
-  /** `isSignedIn` is asked at each frame, unless they come in a flood, and whenever a session of the user ends. */
+  /** `isSignedIn` is called for each frame, except in a flood, and whenever a session of the user ends. */
   add(userId: number, socket: WebSocket, isSignedIn: () => boolean): void {
     const own = this.sockets.get(userId) ?? new Map()
     if (own.size >= MAX_SOCKETS_PER_USER) return socket.close(TRY_LATER)
@@ -65,7 +62,6 @@ export class WebSocketConnections {
     for (const socket of this.sockets.get(userId)?.keys() ?? []) sendFrame(socket, frame)
   }
 
-  /** Ends the connections whose session has ended. */
   disconnectSignedOut(userId: number): void {
     for (const [socket, isSignedIn] of this.sockets.get(userId) ?? [])
       if (!isSignedIn()) socket.close(SIGNED_OUT)
