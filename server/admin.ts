@@ -15,23 +15,27 @@ import { settings } from './settings'
 const commands: Commands = { ...reviews, ...orders, ...moderation, ...backup }
 
 /** What waits longest stands last, and must not be cut off, nor what lies within a record. */
-const WHOLE = { maxArrayLength: null, maxStringLength: null, depth: null }
+const INSPECT_OPTIONS = { maxArrayLength: null, maxStringLength: null, depth: null }
 
-const args = process.argv.slice(2)
-const length = [2, 1].find((words) => Object.hasOwn(commands, args.slice(0, words).join(' '))) ?? 0
-const name = args.slice(0, length).join(' ')
+const argv = process.argv.slice(2)
+const wordCount = [2, 1].find((count) => Object.hasOwn(commands, argv.slice(0, count).join(' '))) ?? 0
+const name = argv.slice(0, wordCount).join(' ')
 
 try {
-  if (!length) throw new UsageError(args.length ? `There is no command "${args[0]}".` : '')
-  const told = await run(commands[name], args.slice(length))
+  if (!wordCount) throw new UsageError(argv.length ? `There is no command "${argv[0]}".` : '')
+  const output = await run(commands[name], argv.slice(wordCount))
   console.log(
-    typeof told === 'string' ? `${name} ${told}` : told.length ? inspect(told, WHOLE) : 'Nothing waits.',
+    typeof output === 'string'
+      ? `${name} ${output}`
+      : output.length
+        ? inspect(output, INSPECT_OPTIONS)
+        : 'The list is empty.',
   )
 } catch (error) {
   if (error instanceof UsageError) {
     if (error.message) console.error(error.message)
-    const alike = Object.entries(commands).filter(([each]) => !length || each.split(' ')[0] === args[0])
-    console.error(alike.map(([each, { asks }]) => `npm run admin -- ${each} ${asks}`.trim()).join('\n'))
+    const matching = Object.entries(commands).filter(([each]) => !wordCount || each.split(' ')[0] === argv[0])
+    console.error(matching.map(([each, { usage }]) => `npm run admin -- ${each} ${usage}`.trim()).join('\n'))
     process.exitCode = 2
   } else if (error instanceof ApiError || error instanceof UnreadableDatabase) {
     console.error(error.message)
@@ -39,21 +43,21 @@ try {
   } else throw error
 }
 
-function run(command: Command, words: string[]): ReturnType<Command['run']> {
+function run(command: Command, args: string[]): ReturnType<Command['run']> {
   const { dataDir, publicUrl, port } = settings
   let db: Database | undefined
-  const desk: CommandContext = {
+  const context: CommandContext = {
     /** Opened by those that need it: a backup takes it as it is. */
     get db() {
       return (db ??= openExistingDatabase(dataDir))
     },
     get secret() {
-      return ownSecret(desk.db)
+      return ownSecret(context.db)
     },
     dataDir,
-    home: publicUrl || `http://localhost:${port}`,
+    appUrl: publicUrl || `http://localhost:${port}`,
     now: Date.now,
-    pushFrame: (userId, frame) => queueFrame(desk, userId, frame),
+    pushFrame: (userId, frame) => queueFrame(context, userId, frame),
   }
-  return command.run(desk, words)
+  return command.run(context, args)
 }

@@ -12,14 +12,14 @@ import { settings } from './settings'
 import { startServer } from './testing'
 
 /** Names the operator for one test. */
-function operate(named: Partial<Operator>): void {
+function setOperator(named: Partial<Operator>): void {
   const { operator } = settings
   settings.operator = { name: '', email: '', icp: '', psb: '', ...named }
   onTestFinished(() => void (settings.operator = operator))
 }
 
-test('the app learns its filing numbers and that it is up to date', async () => {
-  operate({ icp: '沪ICP备1号' })
+test('the app gets its filing numbers, and no update when it is up to date', async () => {
+  setOperator({ icp: '沪ICP备1号' })
   const { guest } = await startServer()
 
   expect(await guest.get('/open/app/config')).toEqual({
@@ -39,7 +39,7 @@ test.each([
   { rule: 'an unknown path', method: 'GET', url: '/open/nothing', status: 404, code: 404 },
   { rule: 'broken JSON', method: 'POST', url: '/open/auth/login', body: '{"phone"', status: 200, code: 400 },
   {
-    rule: 'a body of a foreign type',
+    rule: 'a body of an unknown type',
     method: 'POST',
     url: '/open/auth/login',
     type: 'text/csv',
@@ -47,27 +47,30 @@ test.each([
     status: 200,
     code: 400,
   },
-] as const)('$rule is refused with a readable reply', async ({ method, url, status, code, ...sent }) => {
-  const { app } = await startServer()
-  const reply = await app.inject({
-    method,
-    url,
-    headers: { 'content-type': 'type' in sent ? sent.type : 'application/json' },
-    payload: 'body' in sent ? sent.body : undefined,
-  })
+] as const)(
+  '$rule gets an error reply with a Chinese message',
+  async ({ method, url, status, code, ...sent }) => {
+    const { app } = await startServer()
+    const reply = await app.inject({
+      method,
+      url,
+      headers: { 'content-type': 'type' in sent ? sent.type : 'application/json' },
+      payload: 'body' in sent ? sent.body : undefined,
+    })
 
-  expect(reply.statusCode).toBe(status)
-  expect(reply.json()).toMatchObject({ code, msg: expect.stringMatching(/\p{Script=Han}/u) })
-})
+    expect(reply.statusCode).toBe(status)
+    expect(reply.json()).toMatchObject({ code, msg: expect.stringMatching(/\p{Script=Han}/u) })
+  },
+)
 
-test('who asks before the database is open gets his answer afterwards', async () => {
+test('a request before the database is open waits until it is', async () => {
   const dataDir = mkdtempSync(join(tmpdir(), 'baizhou-'))
   const { app, context, open } = await prepareApp({ dataDir })
   onTestFinished(async () => {
     await app.close()
     rmSync(dataDir, { recursive: true })
   })
-  const asked = app.inject('/open/app/version/check?versionCode=1')
+  const pending = app.inject('/open/app/version/check?versionCode=1')
   await app.ready()
   expect(readdirSync(dataDir)).toEqual([])
 
@@ -76,17 +79,17 @@ test('who asks before the database is open gets his answer afterwards', async ()
     const value = { versionCode: 2, downloadUrl: '/updates/2.wgt' }
     context.db.insert('config', { key: 'version', value })
   })
-  expect((await asked).json().data).toMatchObject({ versionCode: 2 })
+  expect((await pending).json().data).toMatchObject({ versionCode: 2 })
 })
 
-test('an app from another origin may send its login and read the answer, also a refusal', async () => {
+test('CORS: an app from another origin may send its login and read all replies, also refusals', async () => {
   settings.appOrigin = 'https://app.example'
   onTestFinished(() => void (settings.appOrigin = ''))
   const { app } = await startServer()
   const url = '/open/mine/userinfo'
 
-  const asked = await app.inject({ method: 'OPTIONS', url })
-  expect([asked.statusCode, asked.headers['access-control-allow-headers']]).toEqual([
+  const preflight = await app.inject({ method: 'OPTIONS', url })
+  expect([preflight.statusCode, preflight.headers['access-control-allow-headers']]).toEqual([
     204,
     'authorization, content-type, idempotency-key',
   ])
@@ -97,7 +100,7 @@ test('an app from another origin may send its login and read the answer, also a 
   ])
 })
 
-test('nothing that is stored here runs, nor does the app stand in the page of another site', async () => {
+test('stored content runs no scripts, and other sites cannot embed the app', async () => {
   const { app, context, user } = await startServer()
   const key = addFile(context, user().id, 'a.png', Buffer.from('1'))
   for (const url of ['/open/app/config', `/files/${key}`])
@@ -109,8 +112,8 @@ test('nothing that is stored here runs, nor does the app stand in the page of an
   expect((await app.inject('/')).headers['content-security-policy']).toBe("frame-ancestors 'self'")
 })
 
-test('a long reply travels compressed, a short one as it is', async () => {
-  operate({})
+test('only long replies are compressed', async () => {
+  setOperator({})
   const { app } = await startServer()
   const icp = '沪'.repeat(1000)
   const ask = () => app.inject({ url: '/open/app/config', headers: { 'accept-encoding': 'gzip, br' } })
@@ -122,7 +125,7 @@ test('a long reply travels compressed, a short one as it is', async () => {
   expect(JSON.parse(brotliDecompressSync(reply.rawPayload).toString()).data.icpNumber).toBe(icp)
 })
 
-test('a request that is never finished does not keep its connection', async () => {
+test('an unfinished request is disconnected after a timeout', async () => {
   const { app } = await startServer()
   await app.listen({ port: 0 })
   app.server.timeout /= 300 // nobody waits for a minute here

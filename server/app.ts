@@ -35,10 +35,10 @@ import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
 /** A connection on which nothing moves ends after this; a paused player asks for the rest anew. */
-const IDLE_MS = MINUTE_MS
+const IDLE_TIMEOUT_MS = MINUTE_MS
 
 /** For 200 MB over a weak network. */
-const LONGEST_UPLOAD_MS = 30 * MINUTE_MS
+const MAX_UPLOAD_MS = 30 * MINUTE_MS
 
 const SECOND_MS = 1000
 
@@ -57,7 +57,7 @@ export interface RunningServer {
   context: Context
 }
 
-interface Prepared extends RunningServer {
+interface PreparedServer extends RunningServer {
   /** Opens the data folder, lets `fill` add to it, and then answers whoever has asked meanwhile. */
   open: <Filled>(fill: () => Filled | Promise<Filled>) => Promise<Filled>
 }
@@ -73,34 +73,34 @@ export async function buildApp(options: ServerOptions): Promise<RunningServer> {
  * The same before it has touched its folder, which another server may be using: the two can't have the same port, so
  * whoever listens before `open` knows that there is none.
  */
-export async function prepareApp(options: ServerOptions): Promise<Prepared> {
+export async function prepareApp(options: ServerOptions): Promise<PreparedServer> {
   const filesDir = join(options.dataDir, 'files')
   const tempDir = join(options.dataDir, 'unfinished')
-  const live = new WebSocketConnections()
+  const connections = new WebSocketConnections()
   const now = options.now ?? Date.now
   const context = {
     now,
     rateLimiter: new RateLimiter(now),
     sendCode: options.sendCode ?? ((target, code) => console.log(`Code for ${target}: ${code}`)),
     sendText: options.sendText ?? ((phone, text) => console.log(`Text for ${phone}: ${text}`)),
-    pushFrame: (userId, frame) => live.send(userId, frame),
-    disconnectSignedOut: (userId) => live.disconnectSignedOut(userId),
+    pushFrame: (userId, frame) => connections.send(userId, frame),
+    disconnectSignedOut: (userId) => connections.disconnectSignedOut(userId),
     filesDir,
     makeFile: options.makeFile ?? (async () => {}),
     freeBytes: options.freeBytes ?? (() => freeBytes(filesDir)),
     tempDir,
   } as Context // `open` brings the rest
 
-  let answer = (): void => {}
-  const opened = new Promise<void>((resolve) => (answer = resolve))
+  let markReady = (): void => {}
+  const ready = new Promise<void>((resolve) => (markReady = resolve))
   const app = fastify({
     bodyLimit: DEFAULT_BODY_LIMIT,
-    connectionTimeout: IDLE_MS,
-    requestTimeout: LONGEST_UPLOAD_MS,
+    connectionTimeout: IDLE_TIMEOUT_MS,
+    requestTimeout: MAX_UPLOAD_MS,
     routerOptions: { ignoreTrailingSlash: true },
     trustProxy: settings.trustedProxies, // they say whose request they bring
   })
-  app.addHook('onRequest', () => opened)
+  app.addHook('onRequest', () => ready)
   setSecurityHeaders(app)
   await addBodyParsers(app)
   await app.register(multipart)
@@ -118,14 +118,14 @@ export async function prepareApp(options: ServerOptions): Promise<Prepared> {
     for (const add of routes) add(scope, context)
   })
   storageRoutes(app, context)
-  await app.register(async (scope) => webSocketRoute(scope, context, live))
+  await app.register(async (scope) => webSocketRoute(scope, context, connections))
   sharedLinks(app, context)
   serveUpdates(app, join(options.dataDir, 'updates'))
   serveWebsite(app, options.appDir ?? settings.appDir)
 
-  let stopChores = (): void => {}
+  let stopJobs = (): void => {}
   app.addHook('onClose', async () => {
-    stopChores()
+    stopJobs()
     context.db?.close()
   })
   return {
@@ -138,8 +138,8 @@ export async function prepareApp(options: ServerOptions): Promise<Prepared> {
       context.db.vacuum()
       context.secret = ownSecret(context.db)
       const filled = await fill()
-      stopChores = startBackgroundJobs(context)
-      answer()
+      stopJobs = startBackgroundJobs(context)
+      markReady()
       return filled
     },
   }
@@ -147,12 +147,12 @@ export async function prepareApp(options: ServerOptions): Promise<Prepared> {
 
 /** What the server does by itself. */
 function startBackgroundJobs(context: Context): () => void {
-  const every = (ms: number, chore: (context: Context) => void) =>
+  const every = (ms: number, job: (context: Context) => void) =>
     setInterval(() => {
       try {
-        chore(context)
+        job(context)
       } catch (error) {
-        console.error(`${chore.name}:`, error) // the next time may do better
+        console.error(`${job.name}:`, error) // the next time may do better
       }
     }, ms)
   const timers = [
@@ -175,7 +175,7 @@ function startBackgroundJobs(context: Context): () => void {
     }),
   ]
   resumeDeletions(context)
-  inspectStoredVideos(context).catch(complainOf(context, 'The stored films could not be looked at:'))
+  inspectStoredVideos(context).catch(logUnlessClosed(context, 'Stored videos could not be inspected:'))
   return () => timers.forEach(clearInterval)
 }
 
@@ -183,14 +183,14 @@ function startBackgroundJobs(context: Context): () => void {
 function resumeDeletions(context: Context): void {
   finishDeletions(context)
     .then(() => removeAllLeftovers(context))
-    .catch(complainOf(context, 'Something could not be deleted whole:'))
+    .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
 }
 
 /** Of work that goes on by itself: what a stop of the server ends is no failure. */
-const complainOf =
-  ({ db }: Context, what: string) =>
+const logUnlessClosed =
+  ({ db }: Context, message: string) =>
   (error: unknown): void => {
-    if (db.isOpen) console.error(what, error)
+    if (db.isOpen) console.error(message, error)
   }
 
 /**
@@ -198,12 +198,12 @@ const complainOf =
  * its own page what it may do; other sites can't put it into theirs.
  */
 function setSecurityHeaders(app: FastifyInstance): void {
-  const frames = `frame-ancestors 'self' ${settings.appOrigin}`.trim()
+  const frameAncestors = `frame-ancestors 'self' ${settings.appOrigin}`.trim()
   const headers = { 'x-content-type-options': 'nosniff', 'referrer-policy': 'same-origin' }
-  const stored = `default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'; ${frames}`
+  const strictPolicy = `default-src 'none'; img-src 'self'; media-src 'self'; style-src 'unsafe-inline'; ${frameAncestors}`
   app.addHook('onRequest', async (request, reply) => {
     const isApp = request.routeOptions.url === WEBSITE
-    reply.headers({ ...headers, 'content-security-policy': isApp ? frames : stored })
+    reply.headers({ ...headers, 'content-security-policy': isApp ? frameAncestors : strictPolicy })
   })
 }
 
@@ -230,9 +230,9 @@ function allowCors(app: FastifyInstance, origin: string): void {
 /** What a handler returns is the `data` of the reply. */
 function wrapReplies(app: FastifyInstance): void {
   app.addHook('onRoute', (route) => {
-    const handle = route.handler
+    const handler = route.handler
     route.handler = async function (request, reply) {
-      const result = await handle.call(this, request, reply)
+      const result = await handler.call(this, request, reply)
       if (result === reply) return reply
       return result instanceof RawReply ? result.body : { code: 0, msg: '', data: result }
     }

@@ -43,7 +43,7 @@ async function startWithAnna() {
 /** Counts move when somebody likes or comments, which everybody may. */
 const COUNTS = /"(likes|collects|visits|views|shares|comments|answers|fans|follows)":\d+,?/g
 
-function everyRow(db: Database): string[] {
+function allRows(db: Database): string[] {
   const tables = db.all<{ name: string }>(
     "SELECT name FROM pragma_table_list WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   )
@@ -55,19 +55,19 @@ function everyRow(db: Database): string[] {
 test.each([
   { what: 'nothing', value: undefined },
   { what: 'an empty text', value: '' },
-  { what: 'the ids of somebody else', value: 1 },
-  { what: 'the phone number of somebody else', value: PHONE },
+  { what: "another user's ids", value: 1 },
+  { what: "another user's phone number", value: PHONE },
   { what: 'a negative number', value: -1 },
   { what: 'a fraction', value: 0.5 },
-  { what: 'a number beyond all numbers', value: `1${'0'.repeat(400)}` },
+  { what: 'a number beyond the range of floats', value: `1${'0'.repeat(400)}` },
   { what: 'a huge id', value: Number.MAX_SAFE_INTEGER },
-  { what: 'the first day of all', value: '0000-01-01' },
-  { what: 'the last day of all', value: '9999-12-31 23:59:59' },
+  { what: 'the earliest date', value: '0000-01-01' },
+  { what: 'the latest date', value: '9999-12-31 23:59:59' },
   { what: 'a flag', value: true },
-  { what: 'a name that every record has', value: 'hasOwnProperty' },
+  { what: 'a property name of every object', value: 'hasOwnProperty' },
   { what: 'null', value: null },
   { what: 'a list', value: [1, [2], null, { id: 1 }] },
-  { what: 'a record that cannot be text', value: { toString: 1, valueOf: 1 } },
+  { what: 'an object without a text form', value: { toString: 1, valueOf: 1 } },
   { what: 'a text with NUL, emoji and half an emoji', value: 'a\0b👩‍👩‍👧\ud83d' },
   { what: 'SQL', value: `1' OR 1=1; DROP TABLE users; --"%_` },
   { what: 'a path', value: '../../baizhou.sqlite' },
@@ -77,25 +77,25 @@ test.each([
   { what: 'a bare list', payload: '[1, "x", null]' },
   { what: 'an unknown type', payload: 'id=1', type: 'application/x-unknown' },
   {
-    what: 'a form with a record for a text',
+    what: 'a form with an object in place of a text',
     payload: `--x\r\ncontent-disposition: form-data; name="key"\r\ncontent-type: application/json\r\n\r\n{"toString":1,"valueOf":1}\r\n--x--\r\n`,
     type: 'multipart/form-data; boundary=x',
   },
-  { what: 'a form that never begins', payload: '--x', type: 'multipart/form-data; boundary=x' },
+  { what: 'an incomplete form', payload: '--x', type: 'multipart/form-data; boundary=x' },
   { what: 'no token', value: 1, token: '' },
   { what: 'a wrong token', value: 1, token: 'x'.repeat(64) },
 ])(
-  'no path fails, harms or tells secrets when it is sent $what',
+  'no endpoint fails, changes existing rows or leaks secrets when it gets $what',
   async (sent: Sent) => {
     const { app, context, user, anna, codes } = await startWithAnna()
     const logged = ['log', 'warn', 'error'].map((name) =>
       vi.spyOn(console, name as 'log').mockImplementation(() => {}),
     )
-    const before = everyRow(context.db)
+    const before = allRows(context.db)
     const text = typeof sent.value === 'object' ? JSON.stringify(sent.value) : String(sent.value ?? '')
-    const place = String(new URLSearchParams([['', text.slice(0, 20)]])).slice(1)
+    const pathParameter = String(new URLSearchParams([['', text.slice(0, 20)]])).slice(1)
 
-    const faults: string[] = []
+    const failures: string[] = []
     for (const { method, url } of paths) {
       const token = sent.token ?? user().token
       const names = sent.value === undefined ? [] : parameterNames(url)
@@ -104,7 +104,7 @@ test.each([
       const query = new URLSearchParams(names.map((name) => [name, text.slice(0, 400)]))
       const reply = await app.inject({
         method,
-        url: `${url.replace(/:\w+/g, place || 'x')}?${method === 'GET' ? query : ''}`,
+        url: `${url.replace(/:\w+/g, pathParameter || 'x')}?${method === 'GET' ? query : ''}`,
         headers: { ...(token && { authorization: token }), 'content-type': sent.type ?? 'application/json' },
         payload: method === 'GET' ? undefined : (sent.payload ?? JSON.stringify(body)),
       })
@@ -116,16 +116,16 @@ test.each([
         '"token"',
         ...codes.map((c) => c.code),
       ]
-      const told = secrets.filter((secret) => secret !== sent.value && reply.body.includes(secret))
+      const leaked = secrets.filter((secret) => secret !== sent.value && reply.body.includes(secret))
       const endsSession = sent.token === undefined && /"code":40[13]|请登录|请先登录|未登录/.test(reply.body)
-      if (reply.statusCode >= 500 || told.length || endsSession)
-        faults.push(`${method} ${url} → ${reply.statusCode} ${reply.body.slice(0, 200)} ${told}`)
+      if (reply.statusCode >= 500 || leaked.length || endsSession)
+        failures.push(`${method} ${url} → ${reply.statusCode} ${reply.body.slice(0, 200)} ${leaked}`)
     }
     const log = JSON.stringify(logged.flatMap((spy) => spy.mock.calls))
     vi.restoreAllMocks()
 
-    expect(faults).toEqual([])
-    const after = new Set(everyRow(context.db))
+    expect(failures).toEqual([])
+    const after = new Set(allRows(context.db))
     expect(before.filter((row) => !after.has(row))).toEqual([])
     for (const secret of [PHONE, anna.token, ...codes.map((c) => c.code)]) expect(log).not.toContain(secret)
   },
@@ -139,7 +139,7 @@ test.each([
   { url: '/open/group/save', sent: { specs: [{ departure: '上海', price: NO_VALUE, quantity: NO_VALUE }] } },
   { url: '/open/visa/save', sent: { files: [{ filenum: NO_VALUE, feidemo: NO_VALUE }] } },
   { url: '/open/chat/group/manage', sent: { adminChanges: [{ userId: NO_VALUE, role: NO_VALUE }] } },
-])('$url passes over a record within a list where a text should be', async ({ url, sent }) => {
+])('$url ignores an object in place of a text within a list', async ({ url, sent }) => {
   const { user } = await startServer()
   const owner = user()
   const { sessionId } = (await owner.post('/open/chat/group', { name: '早餐会' })).data
@@ -147,24 +147,24 @@ test.each([
 })
 
 /** Twice for each entry of the longest list that people send. */
-const MAX_QUESTIONS = 1000
-const COUNT = 10_000
+const MAX_QUERIES = 1000
+const LIST_LENGTH = 10_000
 
 test.each([
-  { what: 'ids', list: Array.from({ length: COUNT }, (_, i) => i + 1) },
-  { what: 'records', list: Array.from({ length: COUNT }, () => ({})) },
-  { what: 'pictures', list: `${'a'.repeat(32)}.png;`.repeat(COUNT / 7) },
-  { what: 'pictures within a text', list: '<img src="/">'.repeat(COUNT / 3) },
+  { what: 'ids', list: Array.from({ length: LIST_LENGTH }, (_, i) => i + 1) },
+  { what: 'objects', list: Array.from({ length: LIST_LENGTH }, () => ({})) },
+  { what: 'pictures', list: `${'a'.repeat(32)}.png;`.repeat(LIST_LENGTH / 7) },
+  { what: 'pictures within a text', list: '<img src="/">'.repeat(LIST_LENGTH / 3) },
 ])(
-  'no path asks the database for each of thousands of $what',
+  'no endpoint runs a query for each of thousands of $what',
   async ({ list }) => {
     const { app, context, user } = await startWithAnna()
-    const asked = vi.spyOn(context.db as unknown as { prepare: () => void }, 'prepare')
-    const faults: string[] = []
+    const querySpy = vi.spyOn(context.db as unknown as { prepare: () => void }, 'prepare')
+    const failures: string[] = []
     for (const { method, url } of paths.filter((path) => path.method !== 'GET')) {
       for (const name of parameterNames(url)) {
         const { token } = user()
-        asked.mockClear()
+        querySpy.mockClear()
         const body = {
           lordid: 1,
           groupId: 1,
@@ -180,22 +180,22 @@ test.each([
           headers: { authorization: token },
           payload: body,
         })
-        const count = asked.mock.calls.length
-        if (reply.statusCode >= 500 || count > MAX_QUESTIONS)
-          faults.push(`${url} ${name}: ${reply.statusCode}, ${count} questions`)
+        const count = querySpy.mock.calls.length
+        if (reply.statusCode >= 500 || count > MAX_QUERIES)
+          failures.push(`${url} ${name}: ${reply.statusCode}, ${count} queries`)
       }
     }
-    expect(faults).toEqual([])
+    expect(failures).toEqual([])
   },
   60_000,
 )
 
-test('what is read and writes all the same is held, and no list is read to its end', async () => {
+test('GET endpoints that write are rate limited, and no list can be read to its end', async () => {
   const { app, context, user, anna } = await startWithAnna()
   const { db } = context
-  const asked = (['get', 'all', 'column'] as const).map((name) => vi.spyOn(db, name))
-  const faults: string[] = []
-  for (const { method, url, isHeld } of paths.filter((path) => path.method === 'GET')) {
+  const querySpies = (['get', 'all', 'column'] as const).map((name) => vi.spyOn(db, name))
+  const failures: string[] = []
+  for (const { method, url, isRateLimited } of paths.filter((path) => path.method === 'GET')) {
     const other = user()
     const names = {
       id: anna.id,
@@ -213,55 +213,56 @@ test('what is read and writes all the same is held, and no list is read to its e
         query: texts({ ...names, ...more }),
         headers: { authorization: other.token },
       })
-    asked.forEach((spy) => spy.mockClear())
+    querySpies.forEach((spy) => spy.mockClear())
     await read()
-    const depths = asked.flatMap((spy) =>
+    const depths = querySpies.flatMap((spy) =>
       spy.mock.calls.map(
         ([sql, values]) => Number(Object(values)[/OFFSET :(\w+)/.exec(sql)?.[1] ?? '']) || 0,
       ),
     )
-    if (Math.max(...depths) > MAX_ROWS) faults.push(`${url} is read to its end`)
+    if (Math.max(...depths) > MAX_ROWS) failures.push(`${url} reads a list to its end`)
 
     const written = db.value('SELECT total_changes()')
     await read({ p: 0, page: 0 })
-    if (!isHeld && db.value('SELECT total_changes()') !== written) faults.push(`${url} writes without end`)
+    if (!isRateLimited && db.value('SELECT total_changes()') !== written)
+      failures.push(`${url} writes without a rate limit`)
   }
-  expect(faults).toEqual([])
+  expect(failures).toEqual([])
 })
 
 const MAX_BYTES = 200 * 1024
 
-test('no list weighs more than 200 KB, whatever people have written', async () => {
-  const { app, context, writer } = await startWithHeavyUser()
+test('no reply is larger than 200 KB, even with the longest texts and lists', async () => {
+  const { app, context, heavyUser } = await startWithHeavyUser()
   const contents = context.db.column('SELECT min(id) FROM content GROUP BY kind')
-  const weights: [number, string][] = []
+  const sizes: [number, string][] = []
   for (const { method, url } of paths.filter((path) => path.method === 'GET')) {
     const names = parameterNames(url)
     const types = names.includes('type') ? ['work', 'zhan', 'product', 'activity', 'wish'] : []
     const isOfContent =
       names.some((name) => ['id', 'lordid', 'activityId'].includes(name)) || url.includes(':')
-    const asked = [
+    const queries = [
       { id: 1 },
       ...types.map((type) => ({ id: 1, type })),
       ...(isOfContent ? contents : []).map((id) => ({ id })),
     ]
-    for (const { id, ...more } of asked) {
+    for (const { id, ...more } of queries) {
       const all = { pageSize: 10_000, limit: 10_000, count: 10_000, keyword: '展' }
       const of = { id, lordid: id, activityId: id, userId: 1, talkid: 1, sessionId: 1, groupId: 1 }
       const { body } = await app.inject({
         method,
         url: url.replace(/:\w+/g, `${id}`),
         query: texts({ ...all, ...of, ...more }),
-        headers: { authorization: writer.token, host: 'a'.repeat(8000) },
+        headers: { authorization: heavyUser.token, host: 'a'.repeat(8000) },
       })
-      weights.push([Buffer.byteLength(body), url])
+      sizes.push([Buffer.byteLength(body), url])
     }
   }
-  expect(weights.filter(([bytes]) => bytes > MAX_BYTES)).toEqual([])
-  expect(weights.filter(([bytes]) => bytes > MAX_BYTES / 2).length).toBeGreaterThan(20) // there was much to tell
+  expect(sizes.filter(([bytes]) => bytes > MAX_BYTES)).toEqual([])
+  expect(sizes.filter(([bytes]) => bytes > MAX_BYTES / 2).length).toBeGreaterThan(20) // there was much to tell
 }, 60_000)
 
-test('a text that is too long, or becomes so because it is nothing but "<", is refused and not cut', async () => {
+test('a text that is too long, or becomes too long when "<" is escaped, is refused and not truncated', async () => {
   const { user } = await startServer()
   const writer = user()
   for (const content of ['展'.repeat(100_001), '<'.repeat(99_000)]) {
@@ -270,7 +271,7 @@ test('a text that is too long, or becomes so because it is nothing but "<", is r
   }
 })
 
-test('a form that names thousands of saves has their entry read once', async () => {
+test('a form that lists thousands of earlier saves reads their entry only once', async () => {
   const { context, user } = await startServer()
   const writer = user()
   const content = '展'.repeat(50_000)
@@ -279,8 +280,8 @@ test('a form that names thousands of saves has their entry read once', async () 
     writer.postJson('/open/home/txtadd', { typeid: 1, title: '展台', content, statusid: 0, clientId, over })
   expect((await save('first')).code).toBe(0)
 
-  const asked = [vi.spyOn(context.db, 'all'), vi.spyOn(context.db, 'get')]
+  const querySpies = [vi.spyOn(context.db, 'all'), vi.spyOn(context.db, 'get')]
   expect((await save('second')).code).toBe(409)
-  const read = asked.flatMap((spy) => spy.mock.results.map(({ value }) => value))
+  const read = querySpies.flatMap((spy) => spy.mock.results.map(({ value }) => value))
   expect(JSON.stringify(read).length).toBeLessThan(2 * content.length)
 })

@@ -7,31 +7,31 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 
 /** Starts the server as `npm start` does, until it is ready or has ended; gives what it says. */
-function start(env: NodeJS.ProcessEnv): Promise<{ code: number | null; said: string }> {
+function runServer(env: NodeJS.ProcessEnv): Promise<{ code: number | null; output: string }> {
   return new Promise((resolve) => {
-    let said = ''
+    let output = ''
     const child = execFile(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
       env: { ...process.env, PORT: '0', ...env },
     })
     child.stdout!.on('data', (text) => {
-      said += text
-      if (said.includes('its code appears here')) child.kill()
+      output += text
+      if (output.includes('are printed here')) child.kill()
     })
-    child.stderr!.on('data', (text) => (said += text))
-    child.on('close', (code) => resolve({ code, said }))
+    child.stderr!.on('data', (text) => (output += text))
+    child.on('close', (code) => resolve({ code, output }))
   })
 }
 
-test('a start for real people knows no demo account, keeps its database to itself, and says when it is damaged', async () => {
+test('a start without demo data has no demo account, creates a private database and reports a damaged one', async () => {
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'baizhou-'))
   onTestFinished(() => rmSync(DATA_DIR, { recursive: true }))
   const database = join(DATA_DIR, 'baizhou.sqlite')
   const env = { DATA_DIR, DEMO_DATA: '0' }
 
-  const { said } = await start(env)
-  expect(said).toContain('new, empty database')
-  expect(said).not.toContain('Password')
-  expect(said).toContain('OPERATOR_NAME, OPERATOR_EMAIL, OPERATOR_ICP must be set')
+  const { output } = await runServer(env)
+  expect(output).toContain('new, empty database')
+  expect(output).not.toContain('Password')
+  expect(output).toContain('OPERATOR_NAME, OPERATOR_EMAIL, OPERATOR_ICP must be set')
   const files = readdirSync(DATA_DIR, { withFileTypes: true }).filter((file) => file.isFile())
   expect(files.map(({ name }) => name)).toContain('baizhou.sqlite')
   for (const { name } of files) expect(statSync(join(DATA_DIR, name)).mode & 0o777).toBe(0o600)
@@ -42,10 +42,10 @@ test('a start for real people knows no demo account, keeps its database to itsel
   onTestFinished(() => void other.close())
   await once(other, 'listening')
   const [damaged, second] = await Promise.all([
-    start(env),
-    start({ ...env, PORT: String((other.address() as AddressInfo).port) }),
+    runServer(env),
+    runServer({ ...env, PORT: String((other.address() as AddressInfo).port) }),
   ])
-  expect(second).toEqual({ code: 1, said: expect.stringMatching(/^Port \d+ is taken/) }) // before it has looked further
-  expect(damaged).toEqual({ code: 1, said: expect.stringMatching(/^The database .* is damaged[^\n]*\n$/) })
-  expect(damaged.said).toContain(database)
+  expect(second).toEqual({ code: 1, output: expect.stringMatching(/^Port \d+ is taken/) }) // before it has looked further
+  expect(damaged).toEqual({ code: 1, output: expect.stringMatching(/^The database .* is damaged[^\n]*\n$/) })
+  expect(damaged.output).toContain(database)
 })

@@ -9,11 +9,11 @@ import { loadSender } from './sender'
 import { startImageWorkers } from './services/files/imageWorkers'
 import { settings } from './settings'
 
-const { dataDir, port, host, demoData, unnamed } = settings
+const { dataDir, port, host, demoData, missingOperatorSettings } = settings
 const sender =
   settings.sender &&
   (await loadSender(settings.sender).catch(({ message }) =>
-    stop(`SENDER=${settings.sender} can't send anything: ${message}.`),
+    exitWithError(`SENDER=${settings.sender} can't send anything: ${message}.`),
   ))
 const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture, ...sender })
 
@@ -21,44 +21,46 @@ const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture
 try {
   await app.listen({ port, host })
 } catch (error) {
-  stop(listenError(error, host, port))
+  exitWithError(listenError(error, host, port))
 }
-const fault = folderError(dataDir)
-if (fault) stop(fault)
+const dataDirError = folderError(dataDir)
+if (dataDirError) exitWithError(dataDirError)
 
-const { isNew, isYoung, hasDemo, password } = await open(async () => {
+const { isNew, isDemoCurrent, hasDemo, password } = await open(async () => {
   const isNew = seedNewDatabase(context, demoData)
-  const isYoung = shiftDates()
+  const isDemoCurrent = shiftDates()
   const hasDemo = hasDemoAccounts(context)
   return {
     isNew,
-    isYoung,
+    isDemoCurrent,
     hasDemo,
     password: hasDemo && (await demoPassword(context, dataDir, settings.demoPassword)),
   }
 }).catch((error) => {
-  if (error instanceof UnreadableDatabase) stop(error.message)
-  if (isDiskFullError(error)) stop(`The disk of "${dataDir}" is full. Make room there and start again.`)
+  if (error instanceof UnreadableDatabase) exitWithError(error.message)
+  if (isDiskFullError(error))
+    exitWithError(`The disk of "${dataDir}" is full. Free some space and start again.`)
   throw error
 })
 
-const lines = [
+const messages = [
   settings.withVite
     ? 'The server is ready: open the app at the address that Vite prints.'
     : `柏舟集 is ready:  ${settings.publicUrl || `http://localhost:${port}`}`,
   isNew &&
     (hasDemo
-      ? `A new database was made in "${dataDir}" and filled with demo data (DEMO_DATA=0 makes an empty one).`
-      : `A new, empty database was made in "${dataDir}".`),
-  hasDemo && `Phone number:    13800000001  (… 13800000020 are other people)\n  Password:        ${password}`,
-  !isYoung && 'The demo data grows old: where people have signed up, nothing is moved to another day.',
+      ? `A new database was created in "${dataDir}" and filled with demo data (DEMO_DATA=0 creates an empty one).`
+      : `A new, empty database was created in "${dataDir}".`),
+  hasDemo &&
+    `Phone number:    13800000001  (… 13800000020 are other demo users)\n  Password:        ${password}`,
+  !isDemoCurrent && 'The demo data keeps its dates and grows old, because new users have signed up.',
   !hasDemo &&
-    unnamed.length > 0 &&
-    `The terms that people agree to don't say with whom: ${unnamed.join(', ')} must be set.`,
-  !sender && 'A login by code works with any number; its code appears here.',
+    missingOperatorSettings.length > 0 &&
+    `The terms of use don't name the operator: ${missingOperatorSettings.join(', ')} must be set.`,
+  !sender && 'SENDER is not set: login codes for any phone number are printed here.',
 ]
 startImageWorkers()
-console.log(`\n  ${lines.filter(Boolean).join('\n\n  ')}\n`)
+console.log(`\n  ${messages.filter(Boolean).join('\n\n  ')}\n`)
 
 if (hasDemo)
   drawPictures(context.filesDir).catch((error) =>
@@ -75,7 +77,7 @@ function shiftDates(): boolean {
   }
 }
 
-function stop(sentence: string): never {
-  console.error(sentence)
+function exitWithError(message: string): never {
+  console.error(message)
   process.exit(1)
 }

@@ -8,7 +8,7 @@ import { startSession } from './services/accounts/sessions'
 import { allParameterNames, startServer } from './testing'
 
 /** What grows with every user. */
-const GROWING =
+const GROWING_TABLES =
   'comments content content_days events files marks members messages notices orders searches tokens user_days users'.split(
     ' ',
   )
@@ -20,18 +20,18 @@ interface Step {
 }
 
 /** The tables of which a statement reads all rows, or all of an index: it begins at an end and goes on from there. */
-function wholeReads(db: Database, sql: string): string[] {
+function fullScans(db: Database, sql: string): string[] {
   const steps = db.all<Step>(`EXPLAIN ${sql.replace(/\?|:[a-z_]\w*/gi, 'NULL')}`)
   const cursorsOf = (...opcodes: string[]) => steps.filter(({ opcode }) => opcodes.includes(opcode))
-  const begun = new Set(cursorsOf('Rewind', 'Last').map(({ p1 }) => p1))
+  const rewound = new Set(cursorsOf('Rewind', 'Last').map(({ p1 }) => p1))
   const moved = new Set(cursorsOf('Next', 'Prev').map(({ p1 }) => p1))
   return cursorsOf('OpenRead')
-    .filter(({ p1 }) => begun.has(p1) && moved.has(p1))
+    .filter(({ p1 }) => rewound.has(p1) && moved.has(p1))
     .map(({ p2 }) => db.value<string>('SELECT tbl_name FROM sqlite_schema WHERE rootpage = ?', p2)!)
-    .filter((table) => GROWING.includes(table))
+    .filter((table) => GROWING_TABLES.includes(table))
 }
 
-test('no list, detail or login reads a whole table of what users write', async () => {
+test('no GET endpoint or login scans a whole table that grows with every user', async () => {
   const { app, context } = await startServer()
   const { db } = context
   db.transaction(() => addDemoData(context))
@@ -48,7 +48,7 @@ test('no list, detail or login reads a whole table of what users write', async (
           headers,
         })
 
-  const asked = [...statements.keys()]
-  expect(asked.length).toBeGreaterThan(50)
-  expect(asked.flatMap((sql) => wholeReads(db, sql).map((table) => `${table} in ${sql}`))).toEqual([])
+  const queries = [...statements.keys()]
+  expect(queries.length).toBeGreaterThan(50)
+  expect(queries.flatMap((sql) => fullScans(db, sql).map((table) => `${table} in ${sql}`))).toEqual([])
 }, 60_000)

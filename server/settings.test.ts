@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 
 /** Reads the settings anew; what ends the program is thrown here. */
-async function read(env: Record<string, string>) {
+async function loadSettings(env: Record<string, string>) {
   for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
   vi.spyOn(process, 'exit').mockImplementation(() => {
     throw new Error(vi.mocked(console.error).mock.lastCall![0])
@@ -26,12 +26,12 @@ test.each([
   ['APP_ORIGIN', 'https://app.example/start'],
   ['TRUSTED_PROXIES', '10.0.0.2, proxy'],
   ['TRUSTED_PROXIES', '10.0.0.0/33'],
-])('%s=%s is refused with a sentence that names it', async (name, value) => {
-  await expect(read({ [name]: value })).rejects.toThrow(`${name}=${value} can't be right`)
+])('%s=%s is refused with a message that names it', async (name, value) => {
+  await expect(loadSettings({ [name]: value })).rejects.toThrow(`${name}=${value} can't be right`)
 })
 
-test('what is right is taken, without a slash at the end of an address', async () => {
-  const settings = await read({
+test('valid settings are accepted, and a trailing slash is removed from addresses', async () => {
+  const settings = await loadSettings({
     PUBLIC_URL: 'https://app.example/',
     APP_ORIGIN: 'capacitor://localhost',
     TRUSTED_PROXIES: '10.0.0.2, fd00::/8',

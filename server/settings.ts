@@ -23,7 +23,7 @@ export const settings = {
   /** Who runs this: OPERATOR_NAME, OPERATOR_EMAIL, OPERATOR_ICP and OPERATOR_PSB, which the app has built in, too. */
   operator: readOperator(env),
   /** What is missing of that for real people; a number of the police comes later. */
-  unnamed: ['OPERATOR_NAME', 'OPERATOR_EMAIL', 'OPERATOR_ICP'].filter((name) => !env[name]),
+  missingOperatorSettings: ['OPERATOR_NAME', 'OPERATOR_EMAIL', 'OPERATOR_ICP'].filter((name) => !env[name]),
   /** A module that sends messages to phones and mailboxes; without one, login codes appear in the console. */
   sender: env.SENDER || '',
   /** What one user may upload, in MB. */
@@ -31,7 +31,7 @@ export const settings = {
   /** What uploads leave free on the disk, in MB, so that logins, messages and reading go on. */
   spareDiskMb: number('SPARE_DISK_MB', 500),
   /** "0" starts a new database without the demo data and its accounts, for real people. */
-  demoData: choice('DEMO_DATA', true),
+  demoData: toggle('DEMO_DATA', true),
   /** Password of every demo account; without it one is made up and kept in the data folder. */
   demoPassword: env.DEMO_PASSWORD || '',
   /**
@@ -43,32 +43,32 @@ export const settings = {
   mapService: address('MAP_SERVICE', 'https://maps.example'),
   mapKey: env.MAP_KEY || '',
   /** Approves submitted products and verifications at once, for trying the app alone. Else `npm run admin` decides. */
-  autoReview: choice('AUTO_REVIEW', false),
+  autoReview: toggle('AUTO_REVIEW', false),
   /** An order that is not paid after so many hours gives its places back. */
   payWithinHours: number('PAY_WITHIN_HOURS', 24),
 }
 
 /** What can't be right ends the program: its harm would show much later, and far from here. */
-function refuse(name: string, wanted: string): never {
-  console.error(`${name}=${env[name]} can't be right: it should be ${wanted}.`)
+function refuse(name: string, expected: string): never {
+  console.error(`${name}=${env[name]} can't be right: it should be ${expected}.`)
   process.exit(1)
 }
 
-function number(name: string, standard: number, most = Infinity): number {
-  const text = env[name] || String(standard)
-  const isRight = /^\d+(\.\d+)?$/.test(text) && Number(text) <= most
-  return isRight ? Number(text) : refuse(name, `a number such as ${standard}`)
+function number(name: string, fallback: number, max = Infinity): number {
+  const text = env[name] || String(fallback)
+  const isValid = /^\d+(\.\d+)?$/.test(text) && Number(text) <= max
+  return isValid ? Number(text) : refuse(name, `a number such as ${fallback}`)
 }
 
-function choice(name: string, standard: boolean): boolean {
-  const text = env[name] || String(Number(standard))
+function toggle(name: string, fallback: boolean): boolean {
+  const text = env[name] || String(Number(fallback))
   return /^[01]$/.test(text) ? text === '1' : refuse(name, '0 or 1')
 }
 
 /** Without the slash at its end. */
-function matching(name: string, form: RegExp, example: string): string {
+function matching(name: string, pattern: RegExp, example: string): string {
   const text = (env[name] || '').replace(/\/+$/, '')
-  return !text || form.test(text) ? text : refuse(name, `like ${example}`)
+  return !text || pattern.test(text) ? text : refuse(name, `like ${example}`)
 }
 
 function address(name: string, example: string): string {

@@ -51,18 +51,18 @@ const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
   eager: true,
 })
 
-const namesIn = (code: string): string[] =>
+const parameterNamesIn = (code: string): string[] =>
   [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1])
 
 /** Every name by which a path reads something, for the checks that leave none out. */
-export const allParameterNames = new Set(Object.values(sources).flatMap(namesIn))
+export const allParameterNames = new Set(Object.values(sources).flatMap(parameterNamesIn))
 
 /** The names that a path may read: those of the file where it is made, and what all paths share. */
 export function parameterNames(url: string): string[] {
-  const near = Object.entries(sources).filter(([, code]) => code.includes(`'${url}'`))
-  const shared = Object.entries(sources).filter(([path]) => path.startsWith('./http/'))
-  return near.length
-    ? [...new Set([...near, ...shared].flatMap(([, code]) => namesIn(code)))]
+  const ownSources = Object.entries(sources).filter(([, code]) => code.includes(`'${url}'`))
+  const sharedSources = Object.entries(sources).filter(([path]) => path.startsWith('./http/'))
+  return ownSources.length
+    ? [...new Set([...ownSources, ...sharedSources].flatMap(([, code]) => parameterNamesIn(code)))]
     : [...allParameterNames]
 }
 
@@ -106,19 +106,19 @@ export async function startServer(): Promise<TestServer> {
 export function client(app: FastifyInstance, token?: string): Client {
   const headers = token ? { authorization: token } : {}
 
-  async function ask(method: 'GET' | 'POST', url: string, more: object): Promise<Answer> {
-    const reply = await app.inject({ method, url, headers, ...more })
+  async function send(method: 'GET' | 'POST', url: string, options: object): Promise<Answer> {
+    const reply = await app.inject({ method, url, headers, ...options })
     return { status: reply.statusCode, ...reply.json() }
   }
 
   return {
-    get: (url, query = {}) => ask('GET', url, { query: texts(query) }),
+    get: (url, query = {}) => send('GET', url, { query: texts(query) }),
     post: (url, form = {}) =>
-      ask('POST', url, {
+      send('POST', url, {
         headers: { ...headers, 'content-type': 'application/x-www-form-urlencoded' },
         payload: new URLSearchParams(texts(form)).toString(),
       }),
-    postJson: (url, body) => ask('POST', url, { payload: body }),
+    postJson: (url, body) => send('POST', url, { payload: body }),
   }
 }
 

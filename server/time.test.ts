@@ -9,7 +9,7 @@ test.each<[string, TimeZone, string]>([
   ['2027-03-28 01:59', 'Europe/Berlin', '2027-03-28T00:59:00Z'],
   ['2026-10-25 03:00', 'Europe/Berlin', '2026-10-25T02:00:00Z'],
   ['2026-11-01 08:00', 'America/Los_Angeles', '2026-11-01T16:00:00Z'],
-])('%s in %s is %s, and reads the same again', (text, zone, moment) => {
+])('%s in %s is %s, and converts back to the same text', (text, zone, moment) => {
   expect(parseTime(text, zone)).toBe(Date.parse(moment))
   expect(timeText(Date.parse(moment), zone)).toBe(`${text}:00`)
 })
@@ -20,6 +20,6 @@ test.each<[string, TimeZone, string]>([
   ['2027-03-28 02:30', 'Europe/Berlin', '2027-03-28T01:00:00Z'],
   ['2027-03-14 02:30', 'America/Los_Angeles', '2027-03-14T10:00:00Z'],
   ['2027-04-30 00:00', 'Africa/Cairo', '2027-04-29T22:00:00Z'],
-])('%s in %s, which comes twice or never, is %s', (text, zone, moment) => {
+])('%s in %s, which a clock change repeats or skips, is %s', (text, zone, moment) => {
   expect(new Date(parseTime(text, zone)!).toISOString()).toBe(moment.replace('Z', '.000Z'))
 })

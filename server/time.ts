@@ -6,24 +6,24 @@ import { DAY_MS, HOUR_MS } from '#shared/durations'
  */
 export type TimeZone = string | null
 
-const clocks = new Map<TimeZone, Intl.DateTimeFormat>()
+const formatters = new Map<TimeZone, Intl.DateTimeFormat>()
 
 /** One for each zone: to make it takes long. Wherever the server stands, what has no zone is China's time. */
-function clockOf(zone: TimeZone): Intl.DateTimeFormat {
-  const clock =
-    clocks.get(zone) ??
+function formatterOf(zone: TimeZone): Intl.DateTimeFormat {
+  const formatter =
+    formatters.get(zone) ??
     new Intl.DateTimeFormat('sv-SE', {
       timeZone: zone ?? 'Asia/Shanghai',
       dateStyle: 'short',
       timeStyle: 'medium',
     })
-  clocks.set(zone, clock)
-  return clock
+  formatters.set(zone, formatter)
+  return formatter
 }
 
 /** Epoch ms as "YYYY-MM-DD HH:mm:ss"; "" for none. */
 export const timeText = (ms: number | null | undefined, zone: TimeZone = null): string =>
-  ms ? clockOf(zone).format(ms) : ''
+  ms ? formatterOf(zone).format(ms) : ''
 
 export const dateText = (ms: number | null | undefined, zone: TimeZone = null): string =>
   timeText(ms, zone).slice(0, 10)
@@ -35,7 +35,7 @@ export function parseTime(text: string, zone: TimeZone = null): number | null {
   const asUtc = Date.parse(`${date}T${time}${seconds}Z`)
   if (Number.isNaN(asUtc)) return null
 
-  const offset = (ms: number) => Date.parse(`${clockOf(zone).format(ms).replace(' ', 'T')}Z`) - ms
+  const offset = (ms: number) => Date.parse(`${formatterOf(zone).format(ms).replace(' ', 'T')}Z`) - ms
   const [before, after] = [offset(asUtc - DAY_MS), offset(asUtc + DAY_MS)]
   const [early, late] = [asUtc - before, asUtc - after]
   if (offset(early) === before) return early // also the first of an hour that comes twice

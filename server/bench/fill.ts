@@ -28,10 +28,10 @@ const SIZE = {
 }
 
 /** As long as an article may be. The newest of the first topic are such, and some of everything else. */
-const LONGEST = '&lt;'.repeat(25_000)
-const MANY = 60
+const MAX_LENGTH_BODY = '&lt;'.repeat(25_000)
+const LONG_POSTS = 60
 
-const KINDS = [
+const KIND_MIX = [
   ...Array.from({ length: 5 }, () => KIND.picturePost),
   ...Array.from({ length: 2 }, () => KIND.video),
   ...Object.values(KIND),
@@ -43,36 +43,36 @@ const WORDS =
 const NAMES = '林 陈 苏 周 许 沈 顾 陆 叶 程 安 宁 舟 禾 屿 砚 棠 澄 远 乔'.split(' ')
 
 /** Always the same numbers, so that two measurements compare. */
-let state = 1
-function chance(): number {
-  state = (state * 48_271) % 2_147_483_647
-  return state / 2_147_483_647
+let randomState = 1
+function random(): number {
+  randomState = (randomState * 48_271) % 2_147_483_647
+  return randomState / 2_147_483_647
 }
-const any = (count: number): number => 1 + Math.floor(chance() * count)
+const randomUpTo = (count: number): number => 1 + Math.floor(random() * count)
 /** One of the first far more often than one of the last. */
-const popular = (count: number): number => 1 + Math.floor(chance() ** 3 * count)
+const skewedRandom = (count: number): number => 1 + Math.floor(random() ** 3 * count)
 /** Some write a hundred times as much as others, but nobody as much as a star is read. */
-const author = (): number => 1 + Math.floor(chance() ** 2 * SIZE.users)
-const oneOf = <Item>(items: readonly Item[]): Item => items[any(items.length) - 1]
-const words = (count: number): string => Array.from({ length: count }, () => oneOf(WORDS)).join('')
+const activeUserId = (): number => 1 + Math.floor(random() ** 2 * SIZE.users)
+const pick = <Item>(items: readonly Item[]): Item => items[randomUpTo(items.length) - 1]
+const words = (count: number): string => Array.from({ length: count }, () => pick(WORDS)).join('')
 
 /** Fills an empty database with a busy installation's data. Takes a minute or two. */
 export function fill(context: Context): void {
   const { db, now } = context
-  const ago = (days: number): number => now() - Math.floor(chance() * days * DAY_MS)
+  const randomPast = (days: number): number => now() - Math.floor(random() * days * DAY_MS)
   const repeat = (count: number, add: (i: number) => void): void =>
     db.transaction(() => {
       for (let i = 1; i <= count; i++) add(i)
     })
   const mark = (count: number, kind: string, targets: number): void => {
-    const marked = Float64Array.from({ length: count }, () => popular(targets)).sort() // neighbours are written faster
+    const marked = Float64Array.from({ length: count }, () => skewedRandom(targets)).sort() // neighbours are written faster
     repeat(count, (i) =>
       db.run(
         'INSERT OR IGNORE INTO marks(user_id, kind, target_id, at) VALUES(?, ?, ?, ?)',
-        author(),
+        activeUserId(),
         kind,
         marked[i - 1],
-        ago(300),
+        randomPast(300),
       ),
     )
   }
@@ -88,35 +88,35 @@ export function fill(context: Context): void {
   const categories = { expo: leaves(CHOICE.category), activity: types }
 
   repeat(SIZE.users, (i) => {
-    const { name: city, lat, lng } = oneOf(places)
-    const nickname = oneOf(NAMES) + oneOf(NAMES) + oneOf(NAMES) + (i % 7 ? '' : i)
+    const { name: city, lat, lng } = pick(places)
+    const nickname = pick(NAMES) + pick(NAMES) + pick(NAMES) + (i % 7 ? '' : i)
     db.insert('users', {
       nickname,
       phone: String(13_800_000_000 + i),
       city,
       lat,
       lng,
-      seen_at: ago(9),
-      created_at: ago(900),
+      seen_at: randomPast(9),
+      created_at: randomPast(900),
     })
   })
   repeat(SIZE.contents, (i) => {
-    const kind = oneOf(KINDS)
-    const { id: region_id, name: city, lat, lng } = oneOf(places)
-    const isLong = i > SIZE.contents - MANY || i % 2000 === 1
-    const published_at = isLong ? ago(1) : ago(700)
-    const start_at = published_at + any(120) * DAY_MS
+    const kind = pick(KIND_MIX)
+    const { id: region_id, name: city, lat, lng } = pick(places)
+    const isLong = i > SIZE.contents - LONG_POSTS || i % 2000 === 1
+    const published_at = isLong ? randomPast(1) : randomPast(700)
+    const start_at = published_at + randomUpTo(120) * DAY_MS
     const key = `${i.toString(16).padStart(32, '0')}.jpg`
-    const user_id = author()
+    const user_id = activeUserId()
     db.insert('files', { key, user_id, kind: 'image', width: 900, height: 1200, created_at: published_at })
     db.insert('content', {
       kind,
       user_id,
       status: i % 50 ? publicStatus(kind) : DRAFT,
       title: words(6),
-      body: isLong ? LONGEST : `<p>${words(any(i % 20 ? 200 : 2000))}</p>`,
+      body: isLong ? MAX_LENGTH_BODY : `<p>${words(randomUpTo(i % 20 ? 200 : 2000))}</p>`,
       imgs: key,
-      power: i % 30 ? 0 : any(4),
+      power: i % 30 ? 0 : randomUpTo(4),
       city,
       lat,
       lng,
@@ -124,20 +124,20 @@ export function fill(context: Context): void {
       zone: timeZoneAt(lat, lng),
       cat_id:
         kind === KIND.exhibition
-          ? oneOf(categories.expo)
+          ? pick(categories.expo)
           : kind === KIND.activity
-            ? oneOf(categories.activity)
+            ? pick(categories.activity)
             : null,
       ...(!POSTS.includes(kind) || kind === KIND.exhibition
         ? { start_at, end_at: start_at + 3 * DAY_MS }
         : {}),
-      price: any(900_000),
+      price: randomUpTo(900_000),
       created_at: published_at,
       published_at,
     })
     if (PRODUCTS.includes(kind))
       for (const name of ['标准', '加急'])
-        db.insert('skus', { content_id: i, name, price: any(900_000), stock: 100 })
+        db.insert('skus', { content_id: i, name, price: randomUpTo(900_000), stock: 100 })
   })
   mark(SIZE.likes, 'like', SIZE.contents)
   mark(SIZE.collects, 'collect', SIZE.contents)
@@ -151,59 +151,61 @@ export function fill(context: Context): void {
     const parent = answered
       ? db.get<{ id: number; content_id: number }>(
           'SELECT id, content_id FROM comments WHERE id = ?',
-          popular(10_000),
+          skewedRandom(10_000),
         )!
       : undefined
     const isReview = !parent && i % 10 === 0
     db.insert('comments', {
       kind: isReview ? 'review' : 'comment',
-      content_id: parent?.content_id ?? popular(SIZE.contents),
-      user_id: author(),
+      content_id: parent?.content_id ?? skewedRandom(SIZE.contents),
+      user_id: activeUserId(),
       parent_id: parent?.id ?? 0,
-      body: words(any(20)),
-      score: isReview ? any(5) : null,
-      created_at: ago(300),
+      body: words(randomUpTo(20)),
+      score: isReview ? randomUpTo(5) : null,
+      created_at: randomPast(300),
     })
   })
   mark(200_000, 'clike', SIZE.comments)
   repeat(SIZE.events, () =>
     db.insert('events', {
-      kind: oneOf(['view', 'view', 'view', 'like', 'collect', 'comment', 'share', 'home', 'follow']),
-      user_id: author(),
-      owner_id: author(),
-      content_id: popular(SIZE.contents),
-      at: ago(60),
+      kind: pick(['view', 'view', 'view', 'like', 'collect', 'comment', 'share', 'home', 'follow']),
+      user_id: activeUserId(),
+      owner_id: activeUserId(),
+      content_id: skewedRandom(SIZE.contents),
+      at: randomPast(60),
     }),
   )
   repeat(SIZE.notices, (i) =>
     db.insert('notices', {
-      user_id: author(),
-      type: oneOf([0, 1, 2, 3, 7, 8, 11]),
-      actor_id: any(SIZE.users),
+      user_id: activeUserId(),
+      type: pick([0, 1, 2, 3, 7, 8, 11]),
+      actor_id: randomUpTo(SIZE.users),
       content: words(5),
-      created_at: ago(90),
+      created_at: randomPast(90),
       read_at: i % 3 ? now() : null,
     }),
   )
   repeat(SIZE.orders, (i) => {
-    const kind = oneOf(['product', 'booth', 'ticket', 'signup'])
+    const kind = pick(['product', 'booth', 'ticket', 'signup'])
     const paid = ['open', 'used', 'done', 'cancelled', 'refunding', 'refunded']
-    const status = oneOf(kind === 'product' ? ['unpaid', ...paid] : paid)
+    const status = pick(kind === 'product' ? ['unpaid', ...paid] : paid)
     db.insert('orders', {
       no: String(i),
       kind,
-      buyer_id: author(),
-      seller_id: author(),
-      content_id: popular(SIZE.contents),
+      buyer_id: activeUserId(),
+      seller_id: activeUserId(),
+      content_id: skewedRandom(SIZE.contents),
       title: words(5),
-      qty: any(3),
+      qty: randomUpTo(3),
       status,
-      created_at: ago(300),
+      created_at: randomPast(300),
     })
   })
   repeat(SIZE.chats, (i) => {
     const isGroup = i % 5 === 0
-    const members = new Set(isGroup ? Array.from({ length: 20 }, author) : [author(), any(SIZE.users)])
+    const members = new Set(
+      isGroup ? Array.from({ length: 20 }, activeUserId) : [activeUserId(), randomUpTo(SIZE.users)],
+    )
     const [owner_id] = members
     db.insert('chats', {
       kind: isGroup ? 'group' : 'user',
@@ -211,41 +213,47 @@ export function fill(context: Context): void {
       pair: isGroup ? null : `x${i}`,
       owner_id,
       open: i % 2,
-      created_at: ago(300),
+      created_at: randomPast(300),
     })
-    for (const user_id of members) db.insert('members', { chat_id: i, user_id, joined_at: ago(300) })
+    for (const user_id of members) db.insert('members', { chat_id: i, user_id, joined_at: randomPast(300) })
   })
   repeat(SIZE.messages, () => {
-    const chat_id = popular(SIZE.chats)
+    const chat_id = skewedRandom(SIZE.chats)
     const user_id = db.value('SELECT user_id FROM members WHERE chat_id = ? LIMIT 1', chat_id)!
-    db.insert('messages', { chat_id, user_id, type: 0, content: words(any(9)), created_at: ago(90) })
+    db.insert('messages', {
+      chat_id,
+      user_id,
+      type: 0,
+      content: words(randomUpTo(9)),
+      created_at: randomPast(90),
+    })
   })
   repeat(SIZE.searches, () =>
-    db.insert('searches', { user_id: author(), word: words(popular(3)), at: ago(60) }),
+    db.insert('searches', { user_id: activeUserId(), word: words(skewedRandom(3)), at: randomPast(60) }),
   )
   repeat(SIZE.cards, (i) =>
     db.insert('cards', {
-      from_id: author(),
-      to_id: any(SIZE.users),
+      from_id: activeUserId(),
+      to_id: randomUpTo(SIZE.users),
       status: i % 3,
-      created_at: ago(300),
+      created_at: randomPast(300),
       handled_at: i % 3 ? now() : null,
     }),
   )
   repeat(SIZE.applications, (i) =>
     db.insert('applications', {
-      user_id: author(),
-      kind: oneOf(['gr', 'qy', 'js']),
+      user_id: activeUserId(),
+      kind: pick(['gr', 'qy', 'js']),
       status: 1 + (i % 3),
       data: '{}',
-      created_at: ago(300),
+      created_at: randomPast(300),
     }),
   )
-  repeat(SIZE.stickers, () => db.insert('stickers', { user_id: author(), url: '/static/img/logo.png' }))
+  repeat(SIZE.stickers, () => db.insert('stickers', { user_id: activeUserId(), url: '/static/img/logo.png' }))
   repeat(SIZE.topics, (i) => {
     db.insert('topics', { name: `${words(3)}${i}`, info: words(9) })
-    const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => any(SIZE.contents)))
-    if (i === 1) for (let long = 0; long < MANY; long++) contents.add(SIZE.contents - long)
+    const contents = new Set(Array.from({ length: i < 5 ? 5000 : 50 }, () => randomUpTo(SIZE.contents)))
+    if (i === 1) for (let long = 0; long < LONG_POSTS; long++) contents.add(SIZE.contents - long)
     for (const content_id of contents) db.insert('topic_content', { topic_id: i, content_id })
   })
 }

@@ -10,23 +10,23 @@ import { endpoints, type Ids } from './endpoints'
 import { fill } from './fill'
 
 /** Kept from one run to the next; delete it after a change to `fill.ts`. */
-const FOLDER = '.cache/bench-server'
-const FILLED = `${FOLDER}/filled`
+const DATA_DIR = '.cache/bench-server'
+const FILLED_MARKER = `${DATA_DIR}/filled`
 
 /** What one request may cost, since everybody waits for it. */
-const LIMIT_MS = 20
+const MAX_PROCESSOR_MS = 20
 const ROUNDS = 4
 const REQUESTS = 10
 const CLIENTS = 50
 
 /** Ends the bench even when a query never does: nothing else runs beside one on the main thread. */
-const LONGEST_MS = 15 * MINUTE_MS
-new Worker(`setTimeout(() => process.kill(process.pid), ${LONGEST_MS})`, { eval: true }).unref()
+const MAX_RUN_MS = 15 * MINUTE_MS
+new Worker(`setTimeout(() => process.kill(process.pid), ${MAX_RUN_MS})`, { eval: true }).unref()
 
-const { app, context } = await openFilled()
+const { app, context } = await openFilledServer()
 context.rateLimiter.consume = () => {} // nobody asks as often as this
-const newest = context.db.value('SELECT max(id) FROM users')!
-const people = [1, newest].map((id) => ({ authorization: startSession(context, id) }))
+const newestUser = context.db.value('SELECT max(id) FROM users')!
+const logins = [1, newestUser].map((id) => ({ authorization: startSession(context, id) }))
 const contentOf = (kind: number): number =>
   context.db.value(`SELECT min(c.id) FROM content c WHERE c.kind = :kind AND c.power = 0 AND ${LISTED}`, {
     me: 1,
@@ -37,30 +37,30 @@ const chatOf = (kind: string): number =>
     'SELECT min(id) FROM chats JOIN members ON chat_id = id AND user_id = 1 WHERE kind = ?',
     kind,
   )!
-const first = {
+const ids = {
   ...Object.fromEntries(Object.entries(KIND).map(([name, kind]) => [name, contentOf(kind)])),
   chat: chatOf('user'),
   group: chatOf('group'),
 } as Ids
 
 console.log(`\n       processor   ${CLIENTS} at once\n`)
-const asked = endpoints(first).filter((url) => url.includes(process.argv[2] ?? ''))
-for (const url of asked) {
-  const { body } = await app.inject({ url, headers: people[0] })
-  const refused = /^\{"code":[1-9]\d*,"msg":"[^"]*"/.exec(body)?.[0]
-  const alone = Math.max(await processorMs(url, people[0]), await processorMs(url, people[1]))
-  const crowd = await crowdMs(url)
-  const mark = refused ? `${refused} ` : alone > LIMIT_MS ? 'over ' : 'ok   '
+const urls = endpoints(ids).filter((url) => url.includes(process.argv[2] ?? ''))
+for (const url of urls) {
+  const { body } = await app.inject({ url, headers: logins[0] })
+  const errorReply = /^\{"code":[1-9]\d*,"msg":"[^"]*"/.exec(body)?.[0]
+  const processor = Math.max(await processorMs(url, logins[0]), await processorMs(url, logins[1]))
+  const concurrent = await concurrentMs(url)
+  const mark = errorReply ? `${errorReply} ` : processor > MAX_PROCESSOR_MS ? 'over ' : 'ok   '
   console.log(
-    `${mark} ${alone.toFixed(1).padStart(7)} ms ${crowd.toFixed(0).padStart(7)} ms   ${url.slice(0, 100)}`,
+    `${mark} ${processor.toFixed(1).padStart(7)} ms ${concurrent.toFixed(0).padStart(7)} ms   ${url.slice(0, 100)}`,
   )
 }
 
-const known = new Set(asked.map((url) => url.split('?')[0]))
-const others = allPaths().filter(
-  ({ method, url }) => method === 'GET' && !known.has(url) && !url.includes(':'),
+const benchedPaths = new Set(urls.map((url) => url.split('?')[0]))
+const skippedPaths = allPaths().filter(
+  ({ method, url }) => method === 'GET' && !benchedPaths.has(url) && !url.includes(':'),
 )
-if (!process.argv[2]) console.log(`\nNot asked: ${others.map(({ url }) => url).join(' ')}`)
+if (!process.argv[2]) console.log(`\nNot measured: ${skippedPaths.map(({ url }) => url).join(' ')}`)
 await app.close()
 
 /** Of one request, when nobody else asks; the best of a few rounds, because the machine has other things to do too. */
@@ -76,21 +76,21 @@ async function processorMs(url: string, headers: { authorization: string }): Pro
 }
 
 /** Until the last of many clients that ask at the same time has its answer. */
-async function crowdMs(url: string): Promise<number> {
+async function concurrentMs(url: string): Promise<number> {
   const start = performance.now()
-  await Promise.all(Array.from({ length: CLIENTS }, () => app.inject({ url, headers: people[0] })))
+  await Promise.all(Array.from({ length: CLIENTS }, () => app.inject({ url, headers: logins[0] })))
   return performance.now() - start
 }
 
-async function openFilled(): Promise<RunningServer> {
-  const isThere = existsSync(FILLED)
-  if (!isThere) rmSync(FOLDER, { recursive: true, force: true })
-  const running = await buildApp({ dataDir: FOLDER })
-  if (isThere) return running
+async function openFilledServer(): Promise<RunningServer> {
+  const isFilled = existsSync(FILLED_MARKER)
+  if (!isFilled) rmSync(DATA_DIR, { recursive: true, force: true })
+  const server = await buildApp({ dataDir: DATA_DIR })
+  if (isFilled) return server
 
   console.log('Filling a database with 100,000 posts, once …')
-  fill(running.context)
-  running.context.db.analyze()
-  writeFileSync(FILLED, '')
-  return running
+  fill(server.context)
+  server.context.db.analyze()
+  writeFileSync(FILLED_MARKER, '')
+  return server
 }

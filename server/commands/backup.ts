@@ -3,10 +3,10 @@ import { type Commands, UsageError, refuseExtraArguments } from './command'
 
 export const backup: Commands = {
   backup: {
-    asks: 'FOLDER',
-    async run({ dataDir }, [folder, ...others]) {
+    usage: 'FOLDER',
+    async run({ dataDir }, [folder, ...extraArgs]) {
       if (!folder || folder.startsWith('-')) throw new UsageError('A folder is missing.')
-      refuseExtraArguments(others)
+      refuseExtraArguments(extraArgs)
       await backUp(dataDir, folder)
       return `to ${folder}: done`
     },

@@ -12,34 +12,34 @@ import { reviews } from './reviews'
 
 const commands: Commands = { ...reviews, ...orders, ...moderation }
 
-const run = async (context: Context, name: string, ...words: string[]) =>
-  commands[name].run({ ...context, dataDir: '', home: '' }, words)
+const run = async (context: Context, name: string, ...args: string[]) =>
+  commands[name].run({ ...context, dataDir: '', appUrl: '' }, args)
 
-test('a command for two records does nothing, and says which argument is too many', async () => {
+test('a command with a second record number changes nothing and names the extra argument', async () => {
   const { context, user } = await startServer()
   const add = () => String(addContent(context, { kind: KIND.picturePost, user_id: user().id }))
   const [one, other] = [add(), add()]
   const count = () => context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')
 
   for (const name of Object.keys(commands)) {
-    const words = commands[name].asks ? [one, other] : [other]
-    await expect(run(context, name, ...words), name).rejects.toThrow(`"${other}" is one argument too many`)
+    const args = commands[name].usage ? [one, other] : [other]
+    await expect(run(context, name, ...args), name).rejects.toThrow(`"${other}" is one argument too many`)
   }
   expect(count()).toBe(2)
   await run(context, 'remove', one, '诈骗')
   expect(count()).toBe(1)
 })
 
-test('a command without a number, or with that of no record, says so', async () => {
+test('a command reports a missing, malformed or unknown record number', async () => {
   const { context } = await startServer()
-  for (const name of Object.keys(commands).filter((name) => commands[name].asks)) {
+  for (const name of Object.keys(commands).filter((name) => commands[name].usage)) {
     await expect(run(context, name), name).rejects.toThrow(UsageError)
     await expect(run(context, name, 'x1'), name).rejects.toThrow('"x1" is not a number')
     await expect(run(context, name, '99999'), name).rejects.toThrow(/99999|订单不存在/)
   }
 })
 
-test('a tour is done after its last day, and a visa when the operator says so', async () => {
+test('an order for a tour can be finished after its last day, one for a visa at any time', async () => {
   const { context, clock, user } = await startServer()
   const seller = user()
   const orderOf = (row: object): string => {

@@ -12,12 +12,12 @@ import { moderation } from './moderation'
 
 /** As `npm run admin` does it, which has less at hand than the server. */
 async function run({ db, now, pushFrame, secret, filesDir }: Context, command: string): Promise<void> {
-  const desk = { db, now, pushFrame, secret, dataDir: dirname(filesDir), home: '' }
-  const [, name, words] = /^([a-z ]+) (.*)$/.exec(command)!
-  await moderation[name].run(desk, words.split(' '))
+  const commandContext = { db, now, pushFrame, secret, dataDir: dirname(filesDir), appUrl: '' }
+  const [, name, args] = /^([a-z ]+) (.*)$/.exec(command)!
+  await moderation[name].run(commandContext, args.split(' '))
 }
 
-test('what is taken down is gone for everybody, and its author reads why, also who wants no news', async () => {
+test('removed content disappears for everyone, and its author gets the reason even with notices turned off', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user({ settings: '{"systemNotify":false}' }), user()]
   const id = addContent(context, { kind: KIND.picturePost, user_id: anna.id, title: '展位转让' })
@@ -34,7 +34,7 @@ test('what is taken down is gone for everybody, and its author reads why, also w
 })
 
 test.each([false, true])(
-  'the picture of an activity that is taken down goes, also when somebody has signed up (and its organiser has deleted it: %s)',
+  'removing an activity with participants deletes its picture (already deleted by its organiser: %s)',
   async (isDeleted) => {
     const { context, user } = await startServer()
     const [anna, ben] = [user(), user()]
@@ -55,21 +55,18 @@ test.each([false, true])(
   },
 )
 
-test.each(['comment', 'review', 'danmu'])(
-  'a %s is listed by its number until it is taken down',
-  async (kind) => {
-    const { context, user } = await startServer()
-    const content_id = addContent(context, { kind: KIND.video, user_id: user().id })
-    const id = addComment(context, { content_id, user_id: user().id, kind, score: 1, body: '骗子' })
-    expect(commentsBelow(context, content_id)).toMatchObject([{ id, words: '骗子' }])
-    await run(context, `remove comment ${id} 人身攻击`)
-    expect(commentsBelow(context, content_id)).toEqual([])
-    expect(context.db.get('SELECT reviews, stars FROM content')).toEqual({ reviews: 0, stars: 0 })
-    await expect(run(context, `remove comment ${id} x`)).rejects.toThrow()
-  },
-)
+test.each(['comment', 'review', 'danmu'])('a %s is listed with its id until it is removed', async (kind) => {
+  const { context, user } = await startServer()
+  const content_id = addContent(context, { kind: KIND.video, user_id: user().id })
+  const id = addComment(context, { content_id, user_id: user().id, kind, score: 1, body: '骗子' })
+  expect(commentsBelow(context, content_id)).toMatchObject([{ id, words: '骗子' }])
+  await run(context, `remove comment ${id} 人身攻击`)
+  expect(commentsBelow(context, content_id)).toEqual([])
+  expect(context.db.get('SELECT reviews, stars FROM content')).toEqual({ reviews: 0, stars: 0 })
+  await expect(run(context, `remove comment ${id} x`)).rejects.toThrow()
+})
 
-test('a report waits until what it is about is gone or may stay', async () => {
+test('a report is open until its target is removed or the report dismissed', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const add = () => addContent(context, { kind: KIND.question, user_id: ben.id })
@@ -91,7 +88,7 @@ test('a report waits until what it is about is gone or may stay', async () => {
 })
 
 test.each(['__proto__', 'constructor', 'comment'])(
-  'nobody reports a "%s", and one that is stored is not listed',
+  'a report of type "%s" is refused, and a stored one is not listed',
   async (type) => {
     const { context, user } = await startServer()
     const anna = user()
@@ -102,12 +99,11 @@ test.each(['__proto__', 'constructor', 'comment'])(
   },
 )
 
-test('who is suspended is signed out, and his number lets nobody in until he is restored', async () => {
+test('a suspended user is signed out and cannot log in until the account is restored', async () => {
   const { context, user, guest, codes } = await startServer()
   const anna = user({ phone: '13900000001', password: await hashPassword('fair-booth-9') })
-  const enter = {
-    'with his password': () =>
-      guest.post('/open/auth/login', { phone: '13900000001', password: 'fair-booth-9' }),
+  const logins = {
+    'by password': () => guest.post('/open/auth/login', { phone: '13900000001', password: 'fair-booth-9' }),
     'by a code': async () => {
       await guest.post('/open/auth/sendCode', { phone: '13900000001' })
       return guest.post('/open/auth/loginByCode', { phone: '13900000001', code: codes.at(-1)!.code })
@@ -115,9 +111,9 @@ test('who is suspended is signed out, and his number lets nobody in until he is 
   }
   await run(context, `suspend ${anna.id} 诈骗行为`)
   expect((await anna.get('/open/mine/userinfo')).code).toBe(401)
-  for (const [how, tryIt] of Object.entries(enter))
-    expect(await tryIt(), how).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
+  for (const [how, logIn] of Object.entries(logins))
+    expect(await logIn(), how).toMatchObject({ code: 460, msg: '该账号已停用：诈骗行为' })
 
   await run(context, `restore ${anna.id}`)
-  expect((await enter['with his password']()).data.userId).toBe(anna.id)
+  expect((await logins['by password']()).data.userId).toBe(anna.id)
 })

@@ -19,35 +19,37 @@ import {
 } from './command'
 
 /** For what users do themselves, too. Where that needs the connections, the running server has them. */
-function contextOf(desk: CommandContext): Context {
-  const context: Partial<Context> = {
-    ...desk,
-    filesDir: join(desk.dataDir, 'files'),
+function serverContextOf(context: CommandContext): Context {
+  const serverContext: Partial<Context> = {
+    ...context,
+    filesDir: join(context.dataDir, 'files'),
     /** An app that asks for its counts learns that its session has ended. */
-    disconnectSignedOut: (userId) => desk.pushFrame(userId, { type: 'unread' }),
+    disconnectSignedOut: (userId) => context.pushFrame(userId, { type: 'unread' }),
   }
-  return context as Context // the rest is for requests
+  return serverContext as Context // the rest is for requests
 }
 
 /** Does something to a content, comment or user, who reads the reason. */
-const judge = (work: (context: Context, id: number, why?: string) => void | Promise<void>): Command =>
-  recordCommand((desk, id, why) => work(contextOf(desk), id, why || undefined), '"why"')
+const moderationCommand = (
+  work: (context: Context, id: number, reason?: string) => void | Promise<void>,
+): Command =>
+  recordCommand((context, id, reason) => work(serverContextOf(context), id, reason || undefined), '"why"')
 
 /** What users have reported, and what is done about it. */
 export const moderation: Commands = {
-  reports: listCommand((desk) => openReports(desk, desk.home)),
+  reports: listCommand((context) => openReports(context, context.appUrl)),
   dismiss: recordCommand(dismissReport),
   comments: {
-    asks: '12',
-    run(desk, [id, ...others]) {
+    usage: '12',
+    run(context, [id, ...extraArgs]) {
       const contentId = parseId(id)
-      refuseExtraArguments(others)
-      const comments = commentsBelow(desk, contentId)
+      refuseExtraArguments(extraArgs)
+      const comments = commentsBelow(context, contentId)
       return comments.length ? comments : `${id}: none`
     },
   },
-  remove: judge(takeDownContent),
-  'remove comment': judge(takeDownComment),
-  suspend: judge(suspendUser),
-  restore: recordCommand((desk, id) => restoreUser(contextOf(desk), id)),
+  remove: moderationCommand(takeDownContent),
+  'remove comment': moderationCommand(takeDownComment),
+  suspend: moderationCommand(suspendUser),
+  restore: recordCommand((context, id) => restoreUser(serverContextOf(context), id)),
 }

@@ -4,7 +4,7 @@ import { recordCommand, type Commands, listCommand } from './command'
 
 export const orders: Commands = {
   orders: listCommand(openOrders),
-  pay: recordCommand((desk, id) => applyTransition(desk, id, 'pay')),
+  pay: recordCommand((context, id) => applyTransition(context, id, 'pay')),
   finish: recordCommand(finishOrder),
-  refund: recordCommand((desk, id) => applyTransition(desk, id, 'refund')),
+  refund: recordCommand((context, id) => applyTransition(context, id, 'refund')),
 }

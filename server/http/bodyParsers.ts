@@ -7,19 +7,19 @@ import { ApiError } from './reply'
 import { waitForTurn } from './fairQueue'
 
 /** Names beyond these are left out: no form has so many. */
-const MAX_NAMES = 300
+const MAX_FIELDS = 300
 
 /** Reads forms and JSON, whoever sends them, at no more cost than what people write. */
 export async function addBodyParsers(app: FastifyInstance): Promise<void> {
-  await app.register(formBodies, { parser: (text) => parse(text, '&', '=', { maxKeys: MAX_NAMES }) })
+  await app.register(formBodies, { parser: (text) => parse(text, '&', '=', { maxKeys: MAX_FIELDS }) })
 
   const parseJson = app.getDefaultJsonParser('error', 'error')
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text: string, done) => {
-    const read = (): void => {
+    const parseText = (): void => {
       if (isTooComplex(text)) done(new ApiError(413, '内容过大', 413))
       else void parseJson(request, text, done)
     }
-    if (text.length <= DEFAULT_BODY_LIMIT) read()
-    else void waitForTurn(request).then(read)
+    if (text.length <= DEFAULT_BODY_LIMIT) parseText()
+    else void waitForTurn(request).then(parseText)
   })
 }

@@ -5,10 +5,10 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 export type Encoding = 'br' | 'gzip'
 
 /** What fits into one packet arrives no sooner when it is shorter. */
-const ONE_PACKET_BYTES = 1400
+const MIN_COMPRESSED_BYTES = 1400
 
-const brotli = promisify(brotliCompress)
-const zip = promisify(gzip)
+const brotliAsync = promisify(brotliCompress)
+const gzipAsync = promisify(gzip)
 
 /** The best encoding that the client reads, if any. */
 export function encodingFor({ headers }: FastifyRequest): Encoding | undefined {
@@ -20,16 +20,18 @@ export function encodingFor({ headers }: FastifyRequest): Encoding | undefined {
 }
 
 /** `effort` runs from 1 to 9. */
-export function compress(data: Buffer, encoding: Encoding, effort: number): Promise<Buffer> {
-  if (encoding === 'gzip') return zip(data, { level: effort })
+export function compress(data: Buffer, encoding: Encoding, level: number): Promise<Buffer> {
+  if (encoding === 'gzip') return gzipAsync(data, { level })
   const { BROTLI_PARAM_QUALITY, BROTLI_PARAM_SIZE_HINT } = constants
-  return brotli(data, { params: { [BROTLI_PARAM_QUALITY]: effort, [BROTLI_PARAM_SIZE_HINT]: data.length } })
+  return brotliAsync(data, {
+    params: { [BROTLI_PARAM_QUALITY]: level, [BROTLI_PARAM_SIZE_HINT]: data.length },
+  })
 }
 
 /** Sends the texts of a scope compressed. Little effort: each is made for one reader. */
 export function compressReplies(app: FastifyInstance): void {
   app.addHook('onSend', async (request, reply, payload) => {
-    if (typeof payload !== 'string' || Buffer.byteLength(payload) < ONE_PACKET_BYTES) return payload
+    if (typeof payload !== 'string' || Buffer.byteLength(payload) < MIN_COMPRESSED_BYTES) return payload
 
     reply.header('vary', 'accept-encoding')
     const encoding = encodingFor(request)

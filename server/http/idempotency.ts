@@ -7,17 +7,17 @@ import { requireUser } from './login'
 import { replyWith } from './reply'
 
 /** Nobody sends a request again after so long. */
-const KEPT_MS = DAY_MS
+const ANSWER_TTL_MS = DAY_MS
 
 const ALREADY_SENT = '您已提交过，以首次提交的内容为准'
 
 /** What was answered may name people, who may have gone since. */
 export const deleteExpiredAnswers = ({ db, now }: Context): void =>
-  void db.run('DELETE FROM answered WHERE at < ?', now() - KEPT_MS)
+  void db.run('DELETE FROM answered WHERE at < ?', now() - ANSWER_TTL_MS)
 
-interface Again<Data> {
+interface IdempotencyOptions<Data> {
   /** Whether what the first one did still stands. Left out where nothing takes it back. */
-  isStillValid?: (first: Data) => boolean
+  isStillValid?: (answer: Data) => boolean
 }
 
 /**
@@ -31,27 +31,27 @@ export function idempotent<Data>(
   context: Context,
   request: FastifyRequest,
   write: () => Data,
-  { isStillValid = () => true }: Again<Data> = {},
+  { isStillValid = () => true }: IdempotencyOptions<Data> = {},
 ): Data {
   const { db, now } = context
   if (!clientIdOf(request)) return write()
 
   const user_id = requireUser(request)
-  const sent = createHash('sha1')
+  const bodyHash = createHash('sha1')
     .update(JSON.stringify(request.body ?? null))
     .digest('base64')
   return db.transaction(() => {
-    const name = nameOf(request)
-    const known = recall<Data>(context, request)
-    if (known && isStillValid(known.first)) {
-      const { first } = known
-      if (known.sent === sent) return first
-      return replyWith({ data: first ?? null, msg: ALREADY_SENT }) as Data
+    const key = requestKey(request)
+    const stored = storedAnswer<Data>(context, request)
+    if (stored && isStillValid(stored.answer)) {
+      const { answer } = stored
+      if (stored.bodyHash === bodyHash) return answer
+      return replyWith({ data: answer ?? null, msg: ALREADY_SENT }) as Data
     }
 
     const data = write()
-    db.run('DELETE FROM answered WHERE user_id = ? AND request = ?', user_id, name)
-    db.insert('answered', { user_id, request: name, answer: JSON.stringify(data), sent, at: now() })
+    db.run('DELETE FROM answered WHERE user_id = ? AND request = ?', user_id, key)
+    db.insert('answered', { user_id, request: key, answer: JSON.stringify(data), sent: bodyHash, at: now() })
     return data
   })
 }
@@ -60,25 +60,25 @@ export function idempotent<Data>(
 export function hasArrived<Data>(
   context: Context,
   request: FastifyRequest,
-  isStillValid: (first: Data) => boolean = () => true,
+  isStillValid: (answer: Data) => boolean = () => true,
 ): boolean {
-  const known = recall<Data>(context, request)
-  return Boolean(known && isStillValid(known.first))
+  const stored = storedAnswer<Data>(context, request)
+  return Boolean(stored && isStillValid(stored.answer))
 }
 
 const clientIdOf = (request: FastifyRequest): string => text(request, 'clientId', 64)
 
-const nameOf = (request: FastifyRequest): string => `${request.routeOptions.url} ${clientIdOf(request)}`
+const requestKey = (request: FastifyRequest): string => `${request.routeOptions.url} ${clientIdOf(request)}`
 
 /** What was answered under this name, and to what. */
-function recall<Data>(
+function storedAnswer<Data>(
   { db }: Context,
   request: FastifyRequest,
-): { first: Data; sent: string | null } | undefined {
-  const known = db.get<{ answer: string | null; sent: string | null }>(
+): { answer: Data; bodyHash: string | null } | undefined {
+  const row = db.get<{ answer: string | null; sent: string | null }>(
     'SELECT answer, sent FROM answered WHERE user_id = ? AND request = ?',
     requireUser(request),
-    nameOf(request),
+    requestKey(request),
   )
-  return known && { first: (known.answer ? JSON.parse(known.answer) : undefined) as Data, sent: known.sent }
+  return row && { answer: (row.answer ? JSON.parse(row.answer) : undefined) as Data, bodyHash: row.sent }
 }

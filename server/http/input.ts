@@ -3,7 +3,7 @@ import { truncate } from '#shared/characters'
 import { isTooComplex } from './jsonComplexity'
 import { fail } from './reply'
 
-const LIST_LIMIT = 500
+const MAX_LIST_LENGTH = 500
 
 /** Everything that was sent by name, in the body or the query. For single names, the functions below cost less. */
 export const fields = (request: FastifyRequest): Record<string, unknown> => ({
@@ -76,26 +76,26 @@ export function id(request: FastifyRequest, name: string): number {
 }
 
 /** An id, or 0. */
-export const optionalId = (request: FastifyRequest, name: string): number => asId(rawText(request, name))
+export const optionalId = (request: FastifyRequest, name: string): number => toId(rawText(request, name))
 
 /** Several ids: joined by ",", as a JSON list, or (without a name) the body itself. No id comes twice. */
-export function ids(request: FastifyRequest, name?: string, most = LIST_LIMIT): number[] {
+export function ids(request: FastifyRequest, name?: string, max = MAX_LIST_LENGTH): number[] {
   const value = name ? field(request, name) : request.body
   const list = Array.isArray(value)
-    ? value.slice(0, most)
+    ? value.slice(0, max)
     : plainText(value)
         .replace(/[[\]"\s]/g, '')
-        .split(',', most)
-  return [...new Set(list.map((item) => asId(plainText(item))).filter(Boolean))]
+        .split(',', max)
+  return [...new Set(list.map((item) => toId(plainText(item))).filter(Boolean))]
 }
 
 /** A record or list, sent as JSON or as JSON text; undefined when absent. Longer lists than people make are refused. */
 export function json(request: FastifyRequest, name: string): unknown {
-  const value = parsed(field(request, name))
-  return Array.isArray(value) && value.length > LIST_LIMIT ? fail(400, '数量过多') : value
+  const value = parseJson(field(request, name))
+  return Array.isArray(value) && value.length > MAX_LIST_LENGTH ? fail(400, '数量过多') : value
 }
 
-function parsed(value: unknown): unknown {
+function parseJson(value: unknown): unknown {
   if (typeof value !== 'string') return value
   if (isTooComplex(value)) return fail(400, '参数格式不正确')
   try {
@@ -105,7 +105,7 @@ function parsed(value: unknown): unknown {
   }
 }
 
-function asId(value: string): number {
+function toId(value: string): number {
   const number = /^\s*\d+\s*$/.test(value) ? Number(value) : 0
   return Number.isSafeInteger(number) ? number : 0
 }

@@ -4,22 +4,22 @@ import { settings } from '../settings'
 
 export const FILE_KEY = /^[0-9a-f]{32}(_cover)?\.[a-z0-9]{1,5}$/
 
-const KEY = '[0-9a-f]{32}(?:_cover)?\\.[a-z0-9]{1,5}'
-const OWN_URL = new RegExp(`^https?://[^/]+/files/(${KEY})(?:[?#].*)?$`)
-const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY})(?=["'])`, 'g')
+const KEY_PATTERN = '[0-9a-f]{32}(?:_cover)?\\.[a-z0-9]{1,5}'
+const OWN_FILE_URL = new RegExp(`^https?://[^/]+/files/(${KEY_PATTERN})(?:[?#].*)?$`)
+const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY_PATTERN})(?=["'])`, 'g')
 
 /** The keys of our files that a text names, each once. */
-export const fileKeysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY, 'g')))]
+export const fileKeysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY_PATTERN, 'g')))]
 
 /** No longer than names are: it stands before each picture of a list. */
-const HOST = /^([\w.-]{1,253}|\[[\da-f:]{2,39}\])(:\d{1,5})?$/i
+const HOST_PATTERN = /^([\w.-]{1,253}|\[[\da-f:]{2,39}\])(:\d{1,5})?$/i
 
 /** The address by which the running request reached this server. */
 const origins = new AsyncLocalStorage<string>()
 
 export function rememberOrigins(app: FastifyInstance): void {
   app.addHook('onRequest', (request, _reply, done) => {
-    const host = HOST.test(request.host) ? request.host : 'localhost'
+    const host = HOST_PATTERN.test(request.host) ? request.host : 'localhost'
     origins.run(settings.publicUrl || `${request.protocol}://${host}`, done)
   })
 }
@@ -39,7 +39,9 @@ export const mediaUrls = (keys: string | null | undefined): string =>
 export function mediaKey(value: string): string {
   const media = value.trim()
   if (FILE_KEY.test(media)) return media
-  return OWN_URL.exec(media)?.[1] ?? (/^(https?:\/\/|\/static\/)[^\s;"'<>]{1,500}$/.test(media) ? media : '')
+  return (
+    OWN_FILE_URL.exec(media)?.[1] ?? (/^(https?:\/\/|\/static\/)[^\s;"'<>]{1,500}$/.test(media) ? media : '')
+  )
 }
 
 /** Stored HTML names our files by key, so that it outlives a change of address. */

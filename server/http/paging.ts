@@ -10,7 +10,7 @@ export const MAX_HEAVY_PAGE_SIZE = 20
 export const MAX_LIST_BYTES = 200_000
 const MAX_PAGE = 100_000
 /** So many rows beyond the page are counted: the longest list need not be read to its end for every page. */
-const COUNTED_ROWS = 1000
+const MAX_ROWS_COUNTED_AHEAD = 1000
 
 export interface Paging {
   /** As it was asked for, so that the app can ask for the next one. */
@@ -30,35 +30,44 @@ export interface Page<Item> {
 }
 
 /** Pages counted from 0, under `name` ("p" or "page"). */
-export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10, most = MAX_PAGE_SIZE): Paging {
+export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10, maxSize = MAX_PAGE_SIZE): Paging {
   const page = integer(request, name, 0, 0, MAX_PAGE)
-  return paging(request, page, page, size, most)
+  return readPaging(request, page, page, size, maxSize)
 }
 
 /** Pages counted from 1, under `name`. */
-export function pagesFrom1(request: FastifyRequest, size = 20, name = 'page', most = MAX_PAGE_SIZE): Paging {
+export function pagesFrom1(
+  request: FastifyRequest,
+  size = 20,
+  name = 'page',
+  maxSize = MAX_PAGE_SIZE,
+): Paging {
   const page = integer(request, name, 1, 1, MAX_PAGE)
-  return paging(request, page, page - 1, size, most)
+  return readPaging(request, page, page - 1, size, maxSize)
 }
 
 /** Nobody looks further, and every row before the page has to be read. */
 export const MAX_ROWS = 5000
 
-function paging(
+function readPaging(
   request: FastifyRequest,
   page: number,
   index: number,
   defaultSize: number,
-  most = MAX_PAGE_SIZE,
+  maxSize = MAX_PAGE_SIZE,
 ): Paging {
-  const size = integer(request, 'pageSize', defaultSize, 1, most)
+  const size = integer(request, 'pageSize', defaultSize, 1, maxSize)
   const offset = Math.min(index * size, MAX_ROWS)
   return { page, size: Math.min(size, MAX_ROWS - offset), offset }
 }
 
 /** A page of rows that are selected already. */
-export function pageWithTotal<Item>(list: Item[], all: number, { page, size, offset }: Paging): Page<Item> {
-  const total = Math.min(all, MAX_ROWS)
+export function pageWithTotal<Item>(
+  list: Item[],
+  rowCount: number,
+  { page, size, offset }: Paging,
+): Page<Item> {
+  const total = Math.min(rowCount, MAX_ROWS)
   const hasMore = offset + size < total
   const totalPages = size ? Math.ceil(total / size) : page
   return { list, total, page, totalPages, hasMore, pageInfo: { hasMore } }
@@ -80,7 +89,7 @@ export const bytesOf = (item: unknown): number => Buffer.byteLength(JSON.stringi
 /** The same for several lists in one reply: short ones come whole, and the room that they leave is for the long. */
 export function shareReplySize<Key, Item>(lists: Map<Key, Item[]>, bytes = MAX_LIST_BYTES): Map<Key, Item[]> {
   let left = bytes
-  const shortestFirst = [...lists].sort(([, one], [, other]) => one.length - other.length)
+  const shortestFirst = [...lists].sort(([, a], [, b]) => a.length - b.length)
   return new Map(
     shortestFirst.map(([key, items], i) => {
       const shown = fitReplySize(items, left / (lists.size - i))
@@ -101,7 +110,7 @@ export function selectPage<Row, Item>(
   if (!paging.size) return pageWithMore([], paging)
   const total = db.value(`SELECT count(*) FROM (${sql} LIMIT :_counted)`, {
     ...values,
-    _counted: paging.offset + paging.size + COUNTED_ROWS,
+    _counted: paging.offset + paging.size + MAX_ROWS_COUNTED_AHEAD,
   })!
   const rows = db.all<Row>(`${sql} LIMIT :_size OFFSET :_offset`, {
     ...values,

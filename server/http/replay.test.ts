@@ -42,10 +42,10 @@ test.each([
   { url: '/open/interaction/review/add', form: { lordid: 1, content: '你好' } },
   { url: '/open/creator/works/delete', form: { id: 1 } },
   { url: '/open/chat/group', form: { name: '茶友' } },
-])('$url happens once when it is repeated, also while the first request runs', async (row) => {
-  const { url, form, token, before } = row
+])('$url runs once when it is repeated, also while the first request is running', async (row) => {
+  const { url, form, token, before: preparation } = row
   const { context, send } = await startWithSender()
-  if (before) await send(before.url, before.form)
+  if (preparation) await send(preparation.url, preparation.form)
   const repeat = () => send(url, form, 'b', token)
 
   const [first, meanwhile] = await Promise.all([repeat(), repeat()])
@@ -56,7 +56,7 @@ test.each([
   expect(context.db.value('SELECT total_changes()')).toBe(written)
 })
 
-test('an answer is for its sender alone, for two minutes, and not for the next request', async () => {
+test('an answer is replayed for two minutes, only to its sender and for the same key', async () => {
   const { clock, user, lordid, send, context } = await startWithSender()
   const shares = () => context.db.value('SELECT shares FROM content')
   const share = (key: string, token?: string) => send('/open/interaction/share', { lordid }, key, token)
@@ -71,7 +71,7 @@ test('an answer is for its sender alone, for two minutes, and not for the next r
   expect(shares()).toBe(4)
 })
 
-test('a refusal is not kept: floods of refused requests leave nothing in memory', async () => {
+test('a refusal is not stored, so a flood of refused requests fills no memory', async () => {
   const { me, lordid, send, context } = await startWithSender()
   const share = async () => (await send('/open/interaction/share', { lordid: lordid + 1 })).code
   expect(await share()).not.toBe(0)
@@ -79,7 +79,7 @@ test('a refusal is not kept: floods of refused requests leave nothing in memory'
   expect(await share()).toBe(0)
 })
 
-test('what is done already is a success for a user who asks again by hand, since no reply came', async () => {
+test('a repeated action succeeds for a user who tries again after a lost reply', async () => {
   const { context, user } = await startServer()
   const [me, friend] = [user(), user()]
   const add = (kind: Kind) => addContent(context, { kind, user_id: me.id })
@@ -95,7 +95,7 @@ test('what is done already is a success for a user who asks again by hand, since
   const { messageId } = (await me.post('/open/chat/send', { ...group, content: '你好' })).data
   const { data: comment } = await me.post('/open/interaction/review/add', { lordid: id, content: '你好' })
 
-  const faults: string[] = []
+  const failures: string[] = []
   for (const [url, form, sender = me] of [
     ['/open/interaction/review/delete', { reviewid: comment.id }],
     ['/open/creator/works/delete', { id }],
@@ -115,7 +115,7 @@ test('what is done already is a success for a user who asks again by hand, since
   ] as [string, Record<string, unknown>, TestUser?][])
     for (const time of ['first', 'again']) {
       const { code, msg } = await sender.post(url, form)
-      if (code) faults.push(`${url} ${time}: ${msg}`)
+      if (code) failures.push(`${url} ${time}: ${msg}`)
     }
-  expect(faults).toEqual([])
+  expect(failures).toEqual([])
 })

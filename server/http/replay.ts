@@ -4,7 +4,7 @@ import type { Context } from '../context'
 import { sha256 } from '../services/secrets'
 
 /** How long an answer is kept. The app repeats a request as soon as the first try has failed, after 30 s at most. */
-const KEPT_MS = 2 * MINUTE_MS
+const ANSWER_TTL_MS = 2 * MINUTE_MS
 
 /**
  * Idempotency for every write: a request that is repeated with the same `Idempotency-Key`, because its reply was lost,
@@ -17,22 +17,22 @@ export function replayAnswers(app: FastifyInstance, { now }: Pick<Context, 'now'
 
   app.addHook('onRoute', (route) => {
     if (route.method === 'GET' || route.method === 'HEAD') return
-    const handle = route.handler
+    const handler = route.handler
     route.handler = function (request, reply) {
       const { authorization, 'idempotency-key': key } = request.headers
-      if (!key) return handle.call(this, request, reply)
+      if (!key) return handler.call(this, request, reply)
 
-      for (const [old, { at }] of answers) {
-        if (at > now() - KEPT_MS) break
-        answers.delete(old)
+      for (const [hash, { at }] of answers) {
+        if (at > now() - ANSWER_TTL_MS) break
+        answers.delete(hash)
       }
-      const name = sha256(JSON.stringify([authorization, request.url, key]))
-      const known = answers.get(name)
-      if (known) return known.answer
+      const requestHash = sha256(JSON.stringify([authorization, request.url, key]))
+      const stored = answers.get(requestHash)
+      if (stored) return stored.answer
 
-      const answer = Promise.resolve(handle.call(this, request, reply))
-      answers.set(name, { answer, at: now() })
-      answer.catch(() => answers.delete(name))
+      const answer = Promise.resolve(handler.call(this, request, reply))
+      answers.set(requestHash, { answer, at: now() })
+      answer.catch(() => answers.delete(requestHash))
       return answer
     }
   })

@@ -17,11 +17,11 @@ export interface Save {
   contentHash: string
 }
 
-const ALL_NAMES = 10_000
+const MAX_VERSIONS_CHARS = 10_000
 
 /** Joined by ",". */
 export const readVersions = (request: FastifyRequest, name: string): string[] =>
-  text(request, name, ALL_NAMES).split(',').filter(Boolean)
+  text(request, name, MAX_VERSIONS_CHARS).split(',').filter(Boolean)
 
 export const readSave = (request: FastifyRequest, id: number): Save => ({
   id,
@@ -29,10 +29,10 @@ export const readSave = (request: FastifyRequest, id: number): Save => ({
   over: isSent(request, 'over') ? readVersions(request, 'over') : undefined,
   knows: flag(request, 'knows'),
   pickSent: (facts) => Object.fromEntries(Object.entries(facts).filter(([name]) => isSent(request, name))),
-  contentHash: wordsOf(request),
+  contentHash: hashFields(request),
 })
 
-function wordsOf(request: FastifyRequest): string {
-  const { clientId: _name, over: _over, ...words } = fields(request)
-  return createHash('sha256').update(JSON.stringify(words)).digest('base64')
+function hashFields(request: FastifyRequest): string {
+  const { clientId: _clientId, over: _over, ...content } = fields(request)
+  return createHash('sha256').update(JSON.stringify(content)).digest('base64')
 }

@@ -10,13 +10,13 @@ export async function sendFile(
   path: string,
   headers: Record<string, string>,
 ): Promise<FastifyReply> {
-  const found = await stat(path).catch(() => undefined)
-  if (!found) {
+  const stats = await stat(path).catch(() => undefined)
+  if (!stats) {
     reply.callNotFound()
     return reply
   }
 
-  const { size, mtimeMs } = found
+  const { size, mtimeMs } = stats
   const etag = `"${size}-${Math.trunc(mtimeMs)}"`
   const range = readRange(request, size, etag)
   reply.headers({ 'accept-ranges': 'bytes', etag, ...headers })
@@ -37,23 +37,23 @@ function readRange(
   size: number,
   etag: string,
 ): { start: number; end: number } | null {
-  const known = headers['if-range']
+  const ifRange = headers['if-range']
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(headers.range ?? '') ?? []
-  if ((!first && !last) || (known && known !== etag)) return null
+  if ((!first && !last) || (ifRange && ifRange !== etag)) return null
   if (!first) return { start: Math.max(0, size - Number(last)), end: size - 1 }
   return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 }
 }
 
 /** More makes the app 1 % shorter, and the first visitor wait for 40 times the work. */
-const EFFORT = 6
+const COMPRESSION_LEVEL = 6
 
-interface Compressed {
+interface CompressedFile {
   etag: string
   data: Promise<Buffer>
 }
 
 /** By path and encoding. */
-const compressed = new Map<string, Compressed>()
+const compressedFiles = new Map<string, CompressedFile>()
 
 /**
  * The same for a text, which travels compressed where the client reads that. Only for files that are few: each
@@ -69,21 +69,21 @@ export async function sendCompressed(
   const encoding = encodingFor(request)
   if (!encoding || request.headers.range) return sendFile(request, reply, path, headers)
 
-  const { etag, data } = await shortForm(path, encoding)
+  const { etag, data } = await compressFile(path, encoding)
   reply.headers({ etag, ...headers })
   if (request.headers['if-none-match'] === etag) return reply.code(304).send()
   return reply.header('content-encoding', encoding).send(await data)
 }
 
-async function shortForm(path: string, encoding: Encoding): Promise<Compressed> {
+async function compressFile(path: string, encoding: Encoding): Promise<CompressedFile> {
   const { size, mtimeMs } = await stat(path)
   const etag = `"${size}-${Math.trunc(mtimeMs)}-${encoding}"`
   const key = `${encoding} ${path}`
-  const known = compressed.get(key)
-  if (known?.etag === etag) return known
+  const cached = compressedFiles.get(key)
+  if (cached?.etag === etag) return cached
 
-  const made = { etag, data: readFile(path).then((text) => compress(text, encoding, EFFORT)) }
-  made.data.catch(() => compressed.delete(key)) // the next request tries again
-  compressed.set(key, made)
-  return made
+  const file = { etag, data: readFile(path).then((text) => compress(text, encoding, COMPRESSION_LEVEL)) }
+  file.data.catch(() => compressedFiles.delete(key)) // the next request tries again
+  compressedFiles.set(key, file)
+  return file
 }

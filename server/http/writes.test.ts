@@ -9,7 +9,7 @@ import { reviewApplication } from '../services/accounts/applications'
 import { KIND } from '../services/content/kinds'
 import { startServer, type TestUser } from '../testing'
 
-type Undo = (who: { context: Context; me: TestUser; author: TestUser }, made: any) => unknown
+type Undo = (parties: { context: Context; me: TestUser; author: TestUser }, made: any) => unknown
 
 async function startWithPost() {
   const server = await startServer()
@@ -23,18 +23,21 @@ test.each([
   { table: 'comments', url: '/open/interaction/review/add', form: { content: '你好', lordid: 1 } },
   { table: 'stickers', url: '/open/mine/sticker/add', form: { url: fileKey('tea.png') } },
   { table: 'reports', url: '/open/mine/report', form: { type: 'lord', targetId: 1, reason: '广告' } },
-])('five equal writes to $table at once are one, and each gets its answer', async ({ table, url, form }) => {
-  const { context, user } = await startWithPost()
-  const [me, other] = [user(), user()]
-  const send = (from: typeof me, clientId: string) => from.post(url, { ...form, clientId })
+])(
+  'five equal writes to $table at once are stored once, and each gets the same answer',
+  async ({ table, url, form }) => {
+    const { context, user } = await startWithPost()
+    const [me, other] = [user(), user()]
+    const send = (from: typeof me, clientId: string) => from.post(url, { ...form, clientId })
 
-  const answers = await Promise.all(Array.from({ length: 5 }, () => send(me, 'a')))
-  expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1)
-  expect(answers[0].code).toBe(0)
-  await Promise.all([send(me, 'b'), send(other, 'a')])
-  expect(await send(me, 'a')).toEqual(answers[0])
-  expect(context.db.value(`SELECT count(*) FROM ${table}`)).toBe(3)
-})
+    const answers = await Promise.all(Array.from({ length: 5 }, () => send(me, 'a')))
+    expect(new Set(answers.map((answer) => JSON.stringify(answer))).size).toBe(1)
+    expect(answers[0].code).toBe(0)
+    await Promise.all([send(me, 'b'), send(other, 'a')])
+    expect(await send(me, 'a')).toEqual(answers[0])
+    expect(context.db.value(`SELECT count(*) FROM ${table}`)).toBe(3)
+  },
+)
 
 const guest = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001' }
@@ -55,21 +58,21 @@ test.each<{ what: string; url: string; form: object; undo: Undo; found: string }
     found: "SELECT count(*) FROM orders WHERE status = 'unpaid'",
   },
   {
-    what: 'a refund that the seller has refused',
+    what: 'a refund that the seller refused',
     url: '/open/mine/order/refund',
     form: { orderId: 1 },
     undo: ({ author }) => author.post('/open/qiyehao/orders/aftersale/reject', { orderId: 1 }),
     found: "SELECT count(*) FROM orders WHERE status = 'refunding'",
   },
   {
-    what: 'a place that was given back',
+    what: 'a refunded activity ticket',
     url: '/open/api/activity/signup',
     form: { activityId: 3, quantity: 1, registrants: JSON.stringify([guest]) },
     undo: ({ me }, id) => me.post('/open/mine/ticket/refund', { id }),
     found: "SELECT count(*) FROM orders WHERE kind = 'signup' AND status = 'open'",
   },
   {
-    what: 'a refused application',
+    what: 'a rejected application',
     url: '/open/renzheng/submit/gr',
     form: {
       realname: '林小舟',
@@ -96,35 +99,38 @@ test.each<{ what: string; url: string; form: object; undo: Undo; found: string }
     found: 'SELECT count(*) FROM stickers',
   },
   {
-    what: 'a group that was closed',
+    what: 'a dissolved group',
     url: '/open/chat/group',
     form: { name: '茶友' },
     undo: ({ me }, { sessionId }) => me.post('/open/chat/dissolve', { groupId: sessionId }),
     found: 'SELECT count(*) FROM chats WHERE closed_at IS NULL',
   },
-])('$what is not taken for one whose reply was lost', async ({ url, form, undo, found }) => {
-  const { context, clock, author, user } = await startWithPost()
-  const me = user()
-  const start_at = clock.now + 9 * DAY_MS
-  const times = { user_id: author.id, start_at, end_at: start_at }
-  const tour = addContent(context, { ...times, kind: KIND.groupTour })
-  const sku_id = context.db.insert('skus', { content_id: tour, price: 9990, stock: 9 })
-  addContent(context, { ...times, kind: KIND.activity })
-  for (const name of ['front.png', 'back.png']) addFile(context, me.id, name, Buffer.from(name))
-  const parties = { buyer_id: me.id, seller_id: author.id }
-  const paid = { kind: 'product', content_id: tour, sku_id, status: 'open', qty: 1, unit: 1, total: 1 }
-  context.db.insert('orders', { ...paid, ...parties, no: '1', created_at: clock.now })
-  const send = () => me.postJson(url, { ...form, clientId: 'a' })
+])(
+  '$what can be sent again and is not mistaken for a repeated request',
+  async ({ url, form, undo, found }) => {
+    const { context, clock, author, user } = await startWithPost()
+    const me = user()
+    const start_at = clock.now + 9 * DAY_MS
+    const times = { user_id: author.id, start_at, end_at: start_at }
+    const tour = addContent(context, { ...times, kind: KIND.groupTour })
+    const sku_id = context.db.insert('skus', { content_id: tour, price: 9990, stock: 9 })
+    addContent(context, { ...times, kind: KIND.activity })
+    for (const name of ['front.png', 'back.png']) addFile(context, me.id, name, Buffer.from(name))
+    const parties = { buyer_id: me.id, seller_id: author.id }
+    const paid = { kind: 'product', content_id: tour, sku_id, status: 'open', qty: 1, unit: 1, total: 1 }
+    context.db.insert('orders', { ...paid, ...parties, no: '1', created_at: clock.now })
+    const send = () => me.postJson(url, { ...form, clientId: 'a' })
 
-  const first = await send()
-  expect(await send()).toEqual(first)
-  await undo({ context, me, author }, first.data)
-  expect(context.db.value(found)).toBe(0)
-  expect(await send()).toMatchObject({ code: 0, msg: '' })
-  expect(context.db.value(found)).toBe(1)
-})
+    const first = await send()
+    expect(await send()).toEqual(first)
+    await undo({ context, me, author }, first.data)
+    expect(context.db.value(found)).toBe(0)
+    expect(await send()).toMatchObject({ code: 0, msg: '' })
+    expect(context.db.value(found)).toBe(1)
+  },
+)
 
-test('a form that arrives again with a change says that the first one stands', async () => {
+test('a changed form with the same client id keeps the first version and says so', async () => {
   const { context, user, lordid } = await startWithPost()
   const me = user()
   const send = (content: string) =>
@@ -135,7 +141,7 @@ test('a form that arrives again with a change says that the first one stands', a
   expect(context.db.all('SELECT body FROM comments')).toEqual([{ body: '几点开始' }])
 })
 
-test('a form that is saved again leaves what another one was answered', async () => {
+test('saving one form again keeps the stored answers of others', async () => {
   const { context, user, lordid } = await startWithPost()
   const me = user()
   const comment = () =>
@@ -148,7 +154,7 @@ test('a form that is saved again leaves what another one was answered', async ()
   expect(await comment()).toEqual(first)
 })
 
-test('nobody writes without end', async () => {
+test('comments are rate limited per user', async () => {
   const { clock, user, lordid } = await startWithPost()
   const [me, other] = [user(), user()]
   const comment = async (from: typeof me) =>
@@ -162,7 +168,7 @@ test('nobody writes without end', async () => {
   expect(await comment(me)).toBe(0)
 })
 
-test('an account that ends while its request still arrives writes nothing', async () => {
+test('a request whose account is deleted before its body has arrived writes nothing', async () => {
   const { app, context, user, lordid } = await startWithPost()
   const me = user()
   await app.listen({ port: 0 })
@@ -195,7 +201,7 @@ test('an account that ends while its request still arrives writes nothing', asyn
   expect(context.db.value('SELECT count(*) FROM comments')).toBe(0)
 })
 
-test('the counts beside content, comments and people are what there is, also after an account has gone', async () => {
+test('the counters of content, comments and users are correct, also after an account is deleted', async () => {
   const { context, user, author, lordid } = await startWithPost()
   const [fan, other] = [user(), user()]
   const comment = async (from: typeof fan, more = {}) =>

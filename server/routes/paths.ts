@@ -7,15 +7,15 @@ export interface Path {
   method: 'GET' | 'POST' | 'DELETE'
   url: string
   /** Whether only so many requests a minute are taken. */
-  isHeld: boolean
+  isRateLimited: boolean
 }
 
 /** Every path that there is, whoever adds it: for the checks that leave none out. */
 export function allPaths(): Path[] {
   const paths: Path[] = []
-  const listed = (method: Path['method']) => (url: string, options: RouteShorthandOptions) =>
-    paths.push({ method, url, isHeld: method !== 'GET' || options.config?.perMinute !== undefined })
-  const recorder = { get: listed('GET'), post: listed('POST'), delete: listed('DELETE') }
+  const record = (method: Path['method']) => (url: string, options: RouteShorthandOptions) =>
+    paths.push({ method, url, isRateLimited: method !== 'GET' || options.config?.perMinute !== undefined })
+  const recorder = { get: record('GET'), post: record('POST'), delete: record('DELETE') }
   for (const add of [...routes, storageRoutes]) add(recorder as unknown as FastifyInstance, {} as Context)
   return paths
 }

@@ -45,8 +45,8 @@ export const authRoutes: Routes = (app, context) => {
 
   app.post('/open/auth/deleteAccount', async (request) => {
     const token = request.headers.authorization ?? ''
-    const ended = accountEndedBy(context, token)
-    if (ended) return finishDeletion(context, ended)
+    const endedAccount = accountEndedBy(context, token)
+    if (endedAccount) return finishDeletion(context, endedAccount)
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
   })
 

@@ -16,12 +16,14 @@ export const userRoutes: Routes = (app, context) => {
     unfollow(context, requireUser(request), id(request, 'targetUserId')),
   )
 
-  app.get('/open/user/fans', (request) => people(request, 'fans', optionalId(request, 'userId')))
-  app.get('/open/user/following', (request) => people(request, 'following', optionalId(request, 'userId')))
+  app.get('/open/user/fans', (request) => listCircle(request, 'fans', optionalId(request, 'userId')))
+  app.get('/open/user/following', (request) =>
+    listCircle(request, 'following', optionalId(request, 'userId')),
+  )
   // Nobody else's business.
   for (const path of ['/open/user/friends', '/open/chat/friends'])
-    app.get(path, (request) => people(request, 'friends'))
-  app.get('/open/user/pending', (request) => people(request, 'pending'))
+    app.get(path, (request) => listCircle(request, 'friends'))
+  app.get('/open/user/pending', (request) => listCircle(request, 'pending'))
 
   app.get('/open/user/recommend', (request) =>
     recommendPeople(context, requireUser(request), pagesFrom1(request, integer(request, 'count', 6, 1, 50))),
@@ -36,9 +38,9 @@ export const userRoutes: Routes = (app, context) => {
     ),
   }))
 
-  function people(request: FastifyRequest, circle: Circle, of = 0) {
+  function listCircle(request: FastifyRequest, circle: Circle, userId = 0) {
     const me = requireUser(request)
     const paging = pagesFrom1(request, integer(request, 'limit', 20, 1, 200))
-    return listPeople(context, me, { circle, user: of || me, keyword: text(request, 'keyword') }, paging)
+    return listPeople(context, me, { circle, user: userId || me, keyword: text(request, 'keyword') }, paging)
   }
 }

@@ -22,13 +22,13 @@ export const appRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/app/version/check', (request) => {
-    const offer = config<Version>(context, 'version')
-    if (!offer) return undefined
+    const update = config<Version>(context, 'version')
+    if (!update) return undefined
 
     // A native package is newer than the installed package, anything else than the running app.
-    const installed = offer.updateType === 'apk' ? number(request, 'pkgVersionCode') : 0
-    if (offer.versionCode <= (installed || number(request, 'versionCode'))) return undefined
-    return { ...offer, downloadUrl: new URL(offer.downloadUrl, origin()).href }
+    const installed = update.updateType === 'apk' ? number(request, 'pkgVersionCode') : 0
+    if (update.versionCode <= (installed || number(request, 'versionCode'))) return undefined
+    return { ...update, downloadUrl: new URL(update.downloadUrl, origin()).href }
   })
 
   app.get('/open/legal/doc', (request) => config(context, `legal:${text(request, 'code')}`))

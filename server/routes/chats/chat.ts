@@ -30,8 +30,8 @@ export const chatRoutes: Routes = (app, context) => {
   app.get('/open/chat/chat', perMinute(60), (request) => {
     const me = requireUser(request)
     const peer = id(request, 'userId')
-    const lookOnly = text(request, 'create') === 'false'
-    const sessionId = lookOnly ? findPrivateChat(context, me, peer) : openPrivateChat(context, me, peer)
+    const isLookup = text(request, 'create') === 'false'
+    const sessionId = isLookup ? findPrivateChat(context, me, peer) : openPrivateChat(context, me, peer)
     return { sessionId: sessionId ?? null, ...peerRecord(context, me, peer, Boolean(sessionId)) }
   })
 
@@ -52,11 +52,11 @@ export const chatRoutes: Routes = (app, context) => {
   )
 
   app.post('/open/chat/member/settings', (request) => {
-    const change = (name: string) => (rawText(request, name) ? flag(request, name) : undefined)
+    const optionalFlag = (name: string) => (rawText(request, name) ? flag(request, name) : undefined)
     changeMemberSettings(context, requireUser(request), id(request, 'sessionId'), {
-      isMute: change('isMute'),
-      isTop: change('isTop'),
-      isBlock: change('isBlock'),
+      isMute: optionalFlag('isMute'),
+      isTop: optionalFlag('isTop'),
+      isBlock: optionalFlag('isBlock'),
     })
   })
 

@@ -49,11 +49,11 @@ export const groupRoutes: Routes = (app, context) => {
   )
 
   app.post('/open/chat/group/manage', (request) => {
-    const sent = (name: string) => (isSent(request, name) ? rawText(request, name).trim() : undefined)
+    const optionalText = (name: string) => (isSent(request, name) ? rawText(request, name).trim() : undefined)
     saveGroup(context, requireUser(request), id(request, 'sessionId'), {
-      name: sent('sessionName'),
-      intro: sent('sessionIntro'),
-      avatar: sent('sessionAvatar'),
+      name: optionalText('sessionName'),
+      intro: optionalText('sessionIntro'),
+      avatar: optionalText('sessionAvatar'),
       roles: json(request, 'adminChanges'),
     })
   })

@@ -14,7 +14,7 @@ import {
 import { unreadNotices } from '../../services/notices'
 
 /** What each list of the notice centre holds. */
-const LISTS: Record<string, NoticeType[]> = {
+const NOTICE_LISTS: Record<string, NoticeType[]> = {
   follow: [NOTICE.follow],
   like: [NOTICE.like],
   collect: [NOTICE.collect],
@@ -29,12 +29,12 @@ export const messageRoutes: Routes = (app, context) => {
   const list = (request: FastifyRequest, types: NoticeType[]) =>
     listNotices(context, requireUser(request), types, pagesFrom1(request))
 
-  for (const [name, types] of Object.entries(LISTS))
+  for (const [name, types] of Object.entries(NOTICE_LISTS))
     app.get(`/open/message/${name}`, (request) => list(request, types))
 
   app.get('/open/message/list', (request) => {
-    const asked = text(request, 'types') || text(request, 'type')
-    return list(request, asked ? readTypes(asked) : Object.values(NOTICE))
+    const types = text(request, 'types') || text(request, 'type')
+    return list(request, types ? readTypes(types) : Object.values(NOTICE))
   })
 
   for (const path of ['/open/message/unread', '/open/message/stats'])

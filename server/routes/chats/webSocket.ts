@@ -5,12 +5,16 @@ import { type WebSocketConnections, SIGNED_OUT } from '../../services/chats/webS
 import { userOfToken } from '../../services/accounts/sessions'
 
 /** "/ws/unread": tells an open app at once that something new is there. */
-export function webSocketRoute(app: FastifyInstance, context: Context, live: WebSocketConnections): void {
+export function webSocketRoute(
+  app: FastifyInstance,
+  context: Context,
+  connections: WebSocketConnections,
+): void {
   app.get('/ws/unread', { websocket: true }, (socket, request) => {
     const token = text(request, 'token')
     const userId = userOfToken(context, token)
     if (!userId) return socket.close(SIGNED_OUT)
 
-    live.add(userId, socket, () => userOfToken(context, token) > 0)
+    connections.add(userId, socket, () => userOfToken(context, token) > 0)
   })
 }

@@ -7,7 +7,7 @@ import { idempotent } from '../../http/idempotency'
 import { fail } from '../../http/reply'
 import { addDanmaku, listDanmaku } from '../../services/content/danmaku'
 
-const LENGTH_LIMIT = 200
+const MAX_CHARS = 200
 
 /** "/open/interaction/danmu": lines that fly over a video at their second. */
 export const danmakuRoutes: Routes = (app, context) => {
@@ -20,7 +20,7 @@ export const danmakuRoutes: Routes = (app, context) => {
     const contentId = id(request, 'lordid')
     const content = rawText(request, 'content').trim()
     if (!content) fail(400, '请输入弹幕内容')
-    if (textLength(content) > LENGTH_LIMIT) fail(400, `弹幕最多输入${LENGTH_LIMIT}个字`)
+    if (textLength(content) > MAX_CHARS) fail(400, `弹幕最多输入${MAX_CHARS}个字`)
 
     const time = Math.max(0, number(request, 'time'))
     return idempotent(context, request, () => addDanmaku(context, me, contentId, { content, time }))

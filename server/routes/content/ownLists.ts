@@ -12,23 +12,23 @@ export const ownListRoutes: Routes = (app, context) => {
     draftsOf(context, requireUser(request), text(request, 'type'), pagesFrom1(request)),
   )
   app.post('/open/mine/draft/batch-delete', (request) =>
-    removeDrafts(context, requireUser(request), chosen(request)),
+    removeDrafts(context, requireUser(request), selectedIds(request)),
   )
 
   app.get('/open/mine/collect', (request) =>
     markedBy(context, requireUser(request), 'collect', text(request, 'type'), pagesFrom1(request)),
   )
   app.post('/open/mine/collect/batch-cancel', (request) =>
-    clearMarks(context, requireUser(request), 'collect', chosen(request)),
+    clearMarks(context, requireUser(request), 'collect', selectedIds(request)),
   )
 
   app.get('/open/mine/browse', (request) =>
     markedBy(context, requireUser(request), 'view', text(request, 'type'), pagesFrom1(request)),
   )
   app.post('/open/mine/browse/batch-delete', (request) =>
-    clearMarks(context, requireUser(request), 'view', chosen(request)),
+    clearMarks(context, requireUser(request), 'view', selectedIds(request)),
   )
 }
 
 /** As many as the longest list has. */
-const chosen = (request: FastifyRequest): number[] => ids(request, undefined, MAX_ROWS)
+const selectedIds = (request: FastifyRequest): number[] => ids(request, undefined, MAX_ROWS)

@@ -24,7 +24,7 @@ import { sentFiles, sentPictures } from '../../services/files/files'
 import { storedPoint } from '../../services/places'
 
 /** In characters, as their forms count them. */
-const TITLES: Partial<Record<Kind, number>> = {
+const MAX_TITLE_CHARS: Partial<Record<Kind, number>> = {
   [KIND.question]: TEXT_LIMITS.title.question,
   [KIND.picturePost]: TEXT_LIMITS.title.post,
   [KIND.video]: TEXT_LIMITS.title.post,
@@ -32,15 +32,15 @@ const TITLES: Partial<Record<Kind, number>> = {
 }
 
 /** What all posts have in common. Who sends it is the login's to say, not the form's. */
-function columnsOf(context: Context, request: FastifyRequest, titleLength: number): PostColumns {
+function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: number): PostColumns {
   const power = integer(request, 'datapower', SEEN_BY.all, SEEN_BY.all, SEEN_BY.allBut)
-  const listed = { [SEEN_BY.some]: 'useryes', [SEEN_BY.allBut]: 'userno' }[power]
+  const userListName = { [SEEN_BY.some]: 'useryes', [SEEN_BY.allBut]: 'userno' }[power]
   return {
-    title: text(request, 'title', titleLength),
+    title: text(request, 'title', maxTitleChars),
     body: cleanHtml(context, rawText(request, 'content')),
     imgs: sentPictures(context, rawText(request, 'imgs')).slice(0, TEXT_LIMITS.post.pictures).join(';'),
     power,
-    power_ids: JSON.stringify(listed ? ids(request, listed) : []),
+    power_ids: JSON.stringify(userListName ? ids(request, userListName) : []),
     who_comment: integer(request, 'whocanping', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
     who_share: integer(request, 'whocanzhuan', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
     download: integer(request, 'allowdownload', 1, 0, 1),
@@ -54,7 +54,7 @@ function columnsOf(context: Context, request: FastifyRequest, titleLength: numbe
 }
 
 /** The film of a video post, which is stored here as well. */
-function filmOf(context: Context, request: FastifyRequest) {
+function videoDataOf(context: Context, request: FastifyRequest) {
   const [videos = ''] = sentFiles(context, rawText(request, 'videos'), 'video', () => '视频')
   return {
     videos,
@@ -68,12 +68,12 @@ function readExhibition(request: FastifyRequest) {
   return {
     title2: text(request, 'title2', TEXT_LIMITS.title.inEnglish),
     syncbaizhou: integer(request, 'syncbaizhou', 1, 0, 1),
-    facts: readForm(emptyFacts(), textsOf(json(request, 'shows')), FACT_LIMITS),
+    facts: readForm(emptyFacts(), numbersToTexts(json(request, 'shows')), FACT_LIMITS),
   }
 }
 
 /** Ids come as numbers or texts. */
-const textsOf = (record: unknown): Record<string, unknown> =>
+const numbersToTexts = (record: unknown): Record<string, unknown> =>
   Object.fromEntries(
     Object.entries(Object(record)).map(([name, value]) => [
       name,
@@ -82,7 +82,7 @@ const textsOf = (record: unknown): Record<string, unknown> =>
   )
 
 /** Forms check the same before they send; the texts are theirs. */
-function holdPublished(kind: Kind, { title, body, imgs }: PostColumns, videos?: string): void {
+function requirePublishable(kind: Kind, { title, body, imgs }: PostColumns, videos?: string): void {
   if (kind === KIND.picturePost && !imgs) fail(400, '请选择图片')
   if (kind === KIND.video && !videos) fail(400, '请选择视频')
   if (kind === KIND.video && !title && !htmlToText(body).trim()) fail(400, '请输入标题或内容')
@@ -104,26 +104,26 @@ export const publishingRoutes: Routes = (app, context) => {
   app.post('/open/home/txtadd', { ...perMinute(60), ...LONG_TEXT }, (request) => {
     const me = requireUser(request)
     const kind = id(request, 'typeid') as Kind
-    const titleLength = TITLES[kind] ?? fail(400, '参数错误')
-    const known = integer(request, 'statusid', DRAFT, DRAFT, POST_STATE.offline)
-    const status = known === POST_STATE.public ? POST_STATE.public : DRAFT
+    const maxTitleChars = MAX_TITLE_CHARS[kind] ?? fail(400, '参数错误')
+    const sentStatus = integer(request, 'statusid', DRAFT, DRAFT, POST_STATE.offline)
+    const status = sentStatus === POST_STATE.public ? POST_STATE.public : DRAFT
     const save = readSave(request, optionalId(request, 'lordid'))
     if (kind === KIND.exhibition) {
       const point = () => storedPoint(number(request, 'latitude'), number(request, 'longitude'))
       return saveExhibition(context, me, save, {
         isPublished: status === POST_STATE.public,
-        wasOffline: known === POST_STATE.offline,
+        wasOffline: sentStatus === POST_STATE.offline,
         read: () => ({
           ...readExhibition(request),
-          columns: { ...columnsOf(context, request, titleLength), ...point() },
+          columns: { ...columnsOf(context, request, maxTitleChars), ...point() },
         }),
       })
     }
 
     const read = (): PostForm => {
-      const columns = columnsOf(context, request, titleLength)
-      const data = kind === KIND.video ? filmOf(context, request) : undefined
-      if (status === POST_STATE.public) holdPublished(kind, columns, data?.videos)
+      const columns = columnsOf(context, request, maxTitleChars)
+      const data = kind === KIND.video ? videoDataOf(context, request) : undefined
+      if (status === POST_STATE.public) requirePublishable(kind, columns, data?.videos)
       return { columns, data }
     }
     return savePost(context, me, save, { kind, status, read })

@@ -8,36 +8,53 @@ import { searchContent } from '../../services/content/search'
 import { listTopics, searchTopics } from '../../services/content/topics'
 import { clearSearchHistory, hotWords, rememberSearch, searchHistory } from '../../services/searches'
 
-const MAX_WORD = 50
+const MAX_KEYWORD_CHARS = 50
 
 /** Finds people, topics and all that is published. */
 export const searchRoutes: Routes = (app, context) => {
   app.get('/open/api/search', SEARCH, (request) => {
     const me = viewer(request)
-    const keyword = text(request, 'keyword', MAX_WORD)
+    const keyword = text(request, 'keyword', MAX_KEYWORD_CHARS)
     const paging = pagesFrom1(request)
     if (me && keyword && paging.page === 1) rememberSearch(context, me, keyword)
     return searchContent(context, me, keyword, integer(request, 'type', 0, 0, 7), paging)
   })
   app.get('/open/api/search/posts', SEARCH, (request) =>
-    searchContent(context, viewer(request), text(request, 'keyword', MAX_WORD), 0, pagesFrom1(request)),
+    searchContent(
+      context,
+      viewer(request),
+      text(request, 'keyword', MAX_KEYWORD_CHARS),
+      0,
+      pagesFrom1(request),
+    ),
   )
   app.get('/open/api/search/exhibitions', SEARCH, (request) =>
-    searchContent(context, viewer(request), text(request, 'keyword', MAX_WORD), 1, pagesFrom1(request)),
+    searchContent(
+      context,
+      viewer(request),
+      text(request, 'keyword', MAX_KEYWORD_CHARS),
+      1,
+      pagesFrom1(request),
+    ),
   )
   app.get('/open/api/search/users', SEARCH, (request) =>
-    searchPeople(context, viewer(request), text(request, 'keyword', MAX_WORD), pagesFrom1(request, 30)),
+    searchPeople(
+      context,
+      viewer(request),
+      text(request, 'keyword', MAX_KEYWORD_CHARS),
+      pagesFrom1(request, 30),
+    ),
   )
 
   app.get('/open/api/search/topics', SEARCH, (request) => {
     const size = integer(request, 'limit', 10, 1, MAX_PAGE_SIZE)
-    const keyword = text(request, 'keyword', MAX_WORD)
+    const keyword = text(request, 'keyword', MAX_KEYWORD_CHARS)
     return keyword
       ? searchTopics(context, keyword).slice(0, size)
       : listTopics(context, 'hottest', { size, offset: 0 })
   })
   app.get('/open/interaction/talks/search', SEARCH, (request) =>
-    searchTopics(context, text(request, 'keyword', MAX_WORD)),
+    searchTopics(context, text(request, 'keyword', MAX_KEYWORD_CHARS)),
   )
 
   app.get('/open/api/search/hot', (request) =>

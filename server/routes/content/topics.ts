@@ -5,7 +5,7 @@ import { MAX_HEAVY_PAGE_SIZE, MAX_ROWS, MAX_PAGE_SIZE, pageWithTotal, pagesFrom0
 import { countTopics, listTopics, topicDetail, topicsNear } from '../../services/content/topics'
 
 /** The nearby pages ask for so many at a time, and count their pages from 1. */
-const NEARBY_SIZE = 10
+const NEARBY_PAGE_SIZE = 10
 
 /** "/open/home/huati": what people gather around. */
 export const topicRoutes: Routes = (app, context) => {
@@ -16,10 +16,10 @@ export const topicRoutes: Routes = (app, context) => {
   app.get('/open/home/huati/bottom', (request) => {
     const size = integer(request, 'limit', 5, 1, MAX_PAGE_SIZE)
     const page = integer(request, 'page', 0, 0, 100_000)
-    const index = size === NEARBY_SIZE ? Math.max(0, page - 1) : page
-    const place = { size, offset: Math.min(index * size, MAX_ROWS) }
+    const index = size === NEARBY_PAGE_SIZE ? Math.max(0, page - 1) : page
+    const range = { size, offset: Math.min(index * size, MAX_ROWS) }
     const province = text(request, 'province', 20)
-    return province ? topicsNear(context, province, place) : listTopics(context, 'mostWatched', place)
+    return province ? topicsNear(context, province, range) : listTopics(context, 'mostWatched', range)
   })
 
   app.get('/open/home/huati/list', (request) => {

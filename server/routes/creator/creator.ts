@@ -6,23 +6,25 @@ import { pagesFrom0 } from '../../http/paging'
 import { dashboard, fansAnalysis, isMetric, overview } from '../../services/creator/stats'
 import { deleteWork, hotWorks, ownWorks, pinWork } from '../../services/creator/works'
 
-const WEEK = 7
-const YEAR = 365
+const WEEK_DAYS = 7
+const YEAR_DAYS = 365
 
 /** So many days up to today. */
-const period = (request: FastifyRequest): number => integer(request, 'days', WEEK, 1, YEAR)
+const periodDays = (request: FastifyRequest): number => integer(request, 'days', WEEK_DAYS, 1, YEAR_DAYS)
 
 /** "/open/creator": a creator's figures and works. */
 export const creatorRoutes: Routes = (app, context) => {
-  app.get('/open/creator/dashboard', (request) => dashboard(context, requireUser(request), period(request)))
+  app.get('/open/creator/dashboard', (request) =>
+    dashboard(context, requireUser(request), periodDays(request)),
+  )
 
   app.get('/open/creator/overview', (request) => {
     const metric = text(request, 'metric')
-    return overview(context, requireUser(request), period(request), isMetric(metric) ? metric : 'fensi')
+    return overview(context, requireUser(request), periodDays(request), isMetric(metric) ? metric : 'fensi')
   })
 
   app.get('/open/creator/fans-analysis', (request) =>
-    fansAnalysis(context, requireUser(request), period(request), text(request, 'metric')),
+    fansAnalysis(context, requireUser(request), periodDays(request), text(request, 'metric')),
   )
 
   app.get('/open/creator/works', (request) =>
@@ -32,7 +34,7 @@ export const creatorRoutes: Routes = (app, context) => {
   for (const path of ['/open/creator/works/stats', '/open/creator/works-analysis'])
     app.get(path, (request) => {
       const [me, type] = [requireUser(request), text(request, 'type') || text(request, 'pagetype')]
-      return ownWorks(context, me, type, period(request), pagesFrom0(request, 'page'))
+      return ownWorks(context, me, type, periodDays(request), pagesFrom0(request, 'page'))
     })
 
   app.post('/open/creator/works/top', (request) =>

@@ -18,8 +18,8 @@ export const exhibitionRoutes: Routes = (app, context) => {
     similarExhibitions(context, viewer(request), id(request, 'excludeId')),
   )
 
-  for (const what of ['ticket', 'booth'])
-    app.get(`/open/exhibition/book/${what}`, (request) => hasArrived(context, request))
+  for (const kind of ['ticket', 'booth'])
+    app.get(`/open/exhibition/book/${kind}`, (request) => hasArrived(context, request))
 
   app.post('/open/exhibition/book/ticket', perMinute(30), (request) => {
     const me = requireUser(request)

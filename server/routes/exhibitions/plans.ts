@@ -9,7 +9,7 @@ import { clearMarks } from '../../services/content/marks'
 import { planSheet } from '../../services/exhibitions/planSheet'
 import { chosenPlans, plans } from '../../services/exhibitions/plans'
 
-const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 const FILE_NAME = encodeURIComponent('展会计划表.xlsx')
 
 /** "/open/mine/plan": the exhibitions that a user wants to visit. */
@@ -24,14 +24,14 @@ export const planRoutes: Routes = (app, context) => {
     // The app doesn't read this reply as it reads others: only the status tells it of a missing login.
     if (!request.userId) return reply.code(401).type('text/plain; charset=utf-8').send('请先登录后再下载')
 
-    const chosen = chosenPlans(context, request.userId, ids(request, 'ids'))
-    if (!chosen.length) fail(404, '所选展会已不在计划中')
+    const selected = chosenPlans(context, request.userId, ids(request, 'ids'))
+    if (!selected.length) fail(404, '所选展会已不在计划中')
     return reply
       .headers({
-        'content-type': XLSX,
+        'content-type': XLSX_TYPE,
         'content-disposition': `attachment; filename*=UTF-8''${FILE_NAME}`,
         'cache-control': 'no-store',
       })
-      .send(await planSheet(chosen, userTimeFormat(request)))
+      .send(await planSheet(selected, userTimeFormat(request)))
   })
 }

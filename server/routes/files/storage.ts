@@ -16,12 +16,12 @@ import { mimeOf } from '../../services/files/fileTypes'
 import { verifyUploadPolicy } from '../../services/files/uploadPolicy'
 import { blankCover, renditionOf } from '../../services/files/renditions'
 
-const FOREVER = 'public, max-age=31536000, immutable'
+const CACHE_FOREVER = 'public, max-age=31536000, immutable'
 
 /** The object store: "/upload" takes files with a permit, "/files" gives them out. Its replies have no envelope. */
 export const storageRoutes: Routes = (app, context) => {
   app.post('/upload', { errorHandler: sendRefusal }, async (request, reply) => {
-    await receiveUpload(context, request, (fields) => permittedPlace(context, fields))
+    await receiveUpload(context, request, (fields) => uploadTarget(context, fields))
     return reply.code(204).send()
   })
 
@@ -42,25 +42,25 @@ export const storageRoutes: Routes = (app, context) => {
     if (!path) return reply.callNotFound()
     const headers: Record<string, string> = {
       'content-type': mimeOf(key),
-      'cache-control': file.private ? 'private, no-store' : FOREVER,
+      'cache-control': file.private ? 'private, no-store' : CACHE_FOREVER,
     }
     if (file.kind === 'file')
       headers['content-disposition'] = `attachment; filename*=UTF-8''${encodeURIComponent(file.name || key)}`
-    const shown = await renditionOf(context, file, rawText(request, 'x-oss-process'))
-    return sendFile(request, reply, shown, headers)
+    const renditionPath = await renditionOf(context, file, rawText(request, 'x-oss-process'))
+    return sendFile(request, reply, renditionPath, headers)
   })
 }
 
 /** The uploader names the key, and may send the same file again under it. A cover is named after its film. */
-function permittedPlace(context: Context, { key = '', ...fields }: Record<string, string>): UploadTarget {
+function uploadTarget(context: Context, { key = '', ...fields }: Record<string, string>): UploadTarget {
   const { userId, kind } = verifyUploadPolicy(context, fields)
-  const isFree = FILE_KEY.test(key) && (!key.includes('_') || ownsVideoOf(context, userId, key))
-  if (!isFree) fail(400, '上传校验未通过，请重试')
+  const isAllowedKey = FILE_KEY.test(key) && (!key.includes('_') || ownsVideoOf(context, userId, key))
+  if (!isAllowedKey) fail(400, '上传校验未通过，请重试')
   return { userId, kind, key }
 }
 
 const TOO_LARGE = 413
-const UNSIGNED = 403
+const FORBIDDEN = 403
 const NO_SPACE = 507
 
 /**
@@ -71,7 +71,7 @@ function sendRefusal(error: FastifyError | ApiError, _request: unknown, reply: F
   const code = error instanceof ApiError ? error.code : (error.statusCode ?? 500)
   const [status, name, message] = {
     [TOO_LARGE]: [413, 'EntityTooLarge', 'Your proposed upload exceeds the maximum allowed size.'],
-    [UNSIGNED]: [403, 'SignatureDoesNotMatch', 'The request signature does not match, or has expired.'],
+    [FORBIDDEN]: [403, 'SignatureDoesNotMatch', 'The request signature does not match, or has expired.'],
     [NO_SPACE]: [400, 'QuotaExceeded', error.message],
   }[code] ?? [400, 'AccessDenied', 'Invalid according to Policy: Policy Condition failed']
   if (code >= 500 && code !== NO_SPACE) throw error

@@ -6,7 +6,7 @@ import { fail, RawReply } from '../../http/reply'
 import { queryMap, isMapQuery } from '../../services/maps/mapService'
 import { drawTile, fetchTile, type Tile } from '../../services/maps/tiles'
 
-const DEEPEST_ZOOM = 19
+const MAX_ZOOM = 19
 
 /** The map, so that no phone has to ask another host, and nobody sees the key to it. */
 export const mapRoutes: Routes = (app, context) => {
@@ -14,7 +14,9 @@ export const mapRoutes: Routes = (app, context) => {
     const tile = tileOf(request)
     const picture = await fetchTile(tile)
     if (picture)
-      return reply.headers({ 'content-type': picture.type, 'cache-control': KEPT }).send(picture.data)
+      return reply
+        .headers({ 'content-type': picture.type, 'cache-control': TILE_CACHE_CONTROL })
+        .send(picture.data)
     return reply
       .headers({ 'content-type': 'image/svg+xml; charset=utf-8', 'cache-control': 'max-age=600' })
       .send(drawTile(context, tile))
@@ -28,11 +30,13 @@ export const mapRoutes: Routes = (app, context) => {
   })
 }
 
-const KEPT = 'public, max-age=604800'
+const TILE_CACHE_CONTROL = 'public, max-age=604800'
 
 function tileOf(request: FastifyRequest): Tile {
-  const place = request.params as Record<keyof Tile, string>
-  const [z, x, y] = [place.z, place.x, place.y].map((part) => (/^\d{1,6}$/.test(part) ? Number(part) : NaN))
-  const isOnMap = z <= DEEPEST_ZOOM && x < 2 ** z && y < 2 ** z
+  const params = request.params as Record<keyof Tile, string>
+  const [z, x, y] = [params.z, params.x, params.y].map((part) =>
+    /^\d{1,6}$/.test(part) ? Number(part) : NaN,
+  )
+  const isOnMap = z <= MAX_ZOOM && x < 2 ** z && y < 2 ** z
   return isOnMap ? { z, x, y } : fail(404, '没有这块地图')
 }

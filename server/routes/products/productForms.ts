@@ -22,7 +22,7 @@ import {
   withdrawProduct,
 } from '../../services/products/publishing'
 
-const MAX = 1_000_000
+const MAX_NUMBER = 1_000_000
 
 /** What publishers do with their group tours and visa services. */
 export const productFormRoutes: Routes = (app, context) => {
@@ -46,17 +46,18 @@ export const productFormRoutes: Routes = (app, context) => {
     )
   }
 
-  const moves = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
-  const exhibitionMoves: Partial<
-    Record<keyof typeof moves, (...args: Parameters<typeof deleteExhibition>) => unknown>
+  const actions = { withdraw: withdrawProduct, offline: takeProductOffline, delete: deleteProduct }
+  const exhibitionActions: Partial<
+    Record<keyof typeof actions, (...args: Parameters<typeof deleteExhibition>) => unknown>
   > = {
     offline: takeExhibitionOffline,
     delete: deleteExhibition,
   }
-  for (const [action, move] of Object.entries(moves))
+  for (const [action, runAction] of Object.entries(actions))
     app.post(`/open/qiyehao/products/${action}`, (request) => {
-      const ofExhibition = text(request, 'type') === 'zhan' && exhibitionMoves[action as keyof typeof moves]
-      return (ofExhibition || move)(context, requireUser(request), id(request, 'productId'))
+      const runExhibitionAction =
+        text(request, 'type') === 'zhan' && exhibitionActions[action as keyof typeof actions]
+      return (runExhibitionAction || runAction)(context, requireUser(request), id(request, 'productId'))
     })
 
   app.post('/open/group/offline', (request) =>
@@ -71,29 +72,30 @@ export const productFormRoutes: Routes = (app, context) => {
         fileinfo: 20,
       }),
       filenum: numberOf(row.filenum),
-      feidemo: sampleOf(row, index),
+      feidemo: sampleImageOf(row, index),
     }))
-    return { ...supplier(request), ...texts(request, VISA_TEXTS), files }
+    return { ...readSupplier(request), ...readTexts(request, VISA_TEXTS), files }
   }
 
-  function sampleOf({ feidemo }: Record<string, unknown>, index: number): string {
-    const nameOf = () => `第${index + 1}项资料的图片`
-    return sentFiles(context, plainText(feidemo), `material${index}`, nameOf)[0] ?? ''
+  function sampleImageOf({ feidemo }: Record<string, unknown>, index: number): string {
+    const label = () => `第${index + 1}项资料的图片`
+    return sentFiles(context, plainText(feidemo), `material${index}`, label)[0] ?? ''
   }
 }
 
-const supplier = (request: FastifyRequest) => texts(request, { gongyingshang: 20, gongyingshangphone: 20 })
+const readSupplier = (request: FastifyRequest) =>
+  readTexts(request, { gongyingshang: 20, gongyingshangphone: 20 })
 
-const texts = <Name extends string>(request: FastifyRequest, limits: Record<Name, number>) =>
+const readTexts = <Name extends string>(request: FastifyRequest, limits: Record<Name, number>) =>
   Object.fromEntries(
     Object.entries<number>(limits).map(([name, max]) => [name, text(request, name, max)]),
   ) as Record<Name, string>
 
 const tourFacts = (request: FastifyRequest): TourFacts => ({
-  ...supplier(request),
-  ...texts(request, { feein: 200, feenotin: 200, groupchuxingtime: 30 }),
-  maxnum: integer(request, 'maxnum', 0, 0, MAX),
-  addnum: integer(request, 'addnum', 0, 0, MAX),
+  ...readSupplier(request),
+  ...readTexts(request, { feein: 200, feenotin: 200, groupchuxingtime: 30 }),
+  maxnum: integer(request, 'maxnum', 0, 0, MAX_NUMBER),
+  addnum: integer(request, 'addnum', 0, 0, MAX_NUMBER),
 })
 
 function readProduct(request: FastifyRequest, facts: ProductForm['facts']): ProductForm {
@@ -126,7 +128,7 @@ function specOf(row: Record<string, unknown>): ProductSpec {
   }
 }
 
-const numberOf = (value: unknown): number => Math.min(MAX, Math.max(0, Number(plainText(value)) || 0))
+const numberOf = (value: unknown): number => Math.min(MAX_NUMBER, Math.max(0, Number(plainText(value)) || 0))
 
 function rowsOf(request: FastifyRequest, name: string): Record<string, unknown>[] {
   const rows = json(request, name)
