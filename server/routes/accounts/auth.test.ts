@@ -14,7 +14,7 @@ import { client, startServer, type TestUser } from '../../testing'
 
 const PHONE = '13800000001'
 
-test('a new number signs up by code, and its token opens the own record until the logout', async () => {
+test('a new phone number signs up by code, and its token is valid until the logout', async () => {
   const { app, guest, codes } = await startServer()
   await guest.post('/open/auth/sendCode', { phone: PHONE })
   const login = await guest.post('/open/auth/loginByCode', { phone: PHONE, code: codes[0].code })
@@ -30,7 +30,7 @@ test('a new number signs up by code, and its token opens the own record until th
   expect(await guest.get('/open/mine/userinfo')).toMatchObject({ status: 401 })
 })
 
-test('a code works once, for five minutes and five tries', async () => {
+test('a login code can be used once, within five minutes and five attempts', async () => {
   const { guest, codes, clock } = await startServer()
   const send = () => guest.post('/open/auth/sendCode', { phone: PHONE })
   const enter = (code: string) => guest.post('/open/auth/loginByCode', { phone: PHONE, code })
@@ -50,7 +50,7 @@ test('a code works once, for five minutes and five tries', async () => {
   expect(await enter(codes[2].code)).toMatchObject({ code: 400 })
 })
 
-test('a code counts again for the phone that has heard no reply, as long as it is fresh, and for no other', async () => {
+test('a used code works again with the same client id, until it expires', async () => {
   const { guest, codes, clock, context } = await startServer()
   await guest.post('/open/auth/sendCode', { phone: PHONE })
   const [{ code }] = codes
@@ -65,7 +65,7 @@ test('a code counts again for the phone that has heard no reply, as long as it i
   expect(await enter('a')).toBe(400)
 })
 
-test('a scanned code lets a computer in for one user, who may confirm again when no reply has come', async () => {
+test('a QR login belongs to the first user who confirms it, and may be confirmed again', async () => {
   const { context, user, clock } = await startServer()
   const [me, other] = [user(), user()]
   const times = { created_at: clock.now, expires_at: clock.now + 5 * MINUTE_MS }
@@ -80,7 +80,7 @@ test('a scanned code lets a computer in for one user, who may confirm again when
   expect(context.db.value('SELECT count(*) FROM codes')).toBe(0)
 })
 
-test('a number gets one code a minute and five an hour, an exhibition hall six hundred', async () => {
+test('codes are limited to one a minute and five an hour per number, and 600 an hour per IP address', async () => {
   const { guest, codes, clock } = await startServer()
   const send = (phone: string) => guest.post('/open/auth/sendCode', { phone })
 
@@ -97,7 +97,7 @@ test('a number gets one code a minute and five an hour, an exhibition hall six h
   expect(codes).toHaveLength(600)
 })
 
-test('ten wrong passwords close the login for a quarter of an hour, also when they come at once', async () => {
+test('ten wrong passwords block the login for 15 minutes, also when they are sent at once', async () => {
   const { guest, user, clock } = await startServer()
   user({ phone: PHONE, password: await hashPassword('harbour-7') })
   const login = (password: string) => guest.post('/open/auth/login', { phone: PHONE, password })
@@ -109,82 +109,91 @@ test('ten wrong passwords close the login for a quarter of an hour, also when th
   expect(await login('harbour-7')).toMatchObject({ code: 0, data: { hasPassword: true } })
 })
 
-const HOME = '10.0.0.1'
+const HOME_IP = '10.0.0.1'
 
 test.each([
   {
-    what: 'one address tries many numbers',
+    what: 'one IP address tries many numbers',
     count: 1000,
     phone: (i: number) => `${13900000000 + i}`,
-    ip: () => HOME,
+    ip: () => HOME_IP,
   },
-  { what: 'many addresses try one number', count: 50, phone: () => PHONE, ip: (i: number) => `10.0.1.${i}` },
-])('when $what, only who has signed in from there before still can', async ({ count, phone, ip }) => {
-  const { app, context, user } = await startServer()
-  const password = 'harbour-7'
-  for (const number of [PHONE, '13800000002']) user({ phone: number, password: await hashPassword(password) })
-  const login = async (number: string, remoteAddress: string): Promise<number> => {
-    const payload = { phone: number, password }
-    const reply = await app.inject({ method: 'POST', url: '/open/auth/login', payload, remoteAddress })
-    return reply.json().code
-  }
-  expect(await login(PHONE, HOME)).toBe(0)
+  {
+    what: 'many IP addresses try one number',
+    count: 50,
+    phone: () => PHONE,
+    ip: (i: number) => `10.0.1.${i}`,
+  },
+])(
+  'brute force, $what: only users who have signed in from their IP address before still can',
+  async ({ count, phone, ip }) => {
+    const { app, context, user } = await startServer()
+    const password = 'harbour-7'
+    for (const number of [PHONE, '13800000002'])
+      user({ phone: number, password: await hashPassword(password) })
+    const login = async (number: string, remoteAddress: string): Promise<number> => {
+      const payload = { phone: number, password }
+      const reply = await app.inject({ method: 'POST', url: '/open/auth/login', payload, remoteAddress })
+      return reply.json().code
+    }
+    expect(await login(PHONE, HOME_IP)).toBe(0)
 
-  const failure = { purpose: 'failure', created_at: context.now(), expires_at: context.now() }
-  const fail = (i: number): void =>
-    void context.db.insert('codes', { ...failure, target: phone(i), ip: ip(i) })
-  for (let i = 1; i < count; i++) fail(i)
-  const newcomer: [string, string] = phone(1) === PHONE ? [PHONE, '10.0.2.1'] : ['13800000002', HOME]
-  expect(await login(...newcomer)).toBe(0)
-  context.db.run('DELETE FROM own_addresses WHERE user_id = 2 OR ip = ?', '10.0.2.1')
-  fail(count)
-  expect(await login(...newcomer)).toBe(429)
-  expect(await login(PHONE, HOME)).toBe(0)
-})
+    const failure = { purpose: 'failure', created_at: context.now(), expires_at: context.now() }
+    const fail = (i: number): void =>
+      void context.db.insert('codes', { ...failure, target: phone(i), ip: ip(i) })
+    for (let i = 1; i < count; i++) fail(i)
+    const newcomer: [string, string] = phone(1) === PHONE ? [PHONE, '10.0.2.1'] : ['13800000002', HOME_IP]
+    expect(await login(...newcomer)).toBe(0)
+    context.db.run('DELETE FROM own_addresses WHERE user_id = 2 OR ip = ?', '10.0.2.1')
+    fail(count)
+    expect(await login(...newcomer)).toBe(429)
+    expect(await login(PHONE, HOME_IP)).toBe(0)
+  },
+)
 
-test('no stranger makes a code void or keeps its owner from a new one', async () => {
+test("wrong guesses and requests from other IP addresses don't block a user's codes", async () => {
   const { app, codes, clock } = await startServer()
   const ask = async (path: string, remoteAddress: string, more = {}): Promise<number> => {
     const payload = { phone: PHONE, ...more }
     return (await app.inject({ method: 'POST', url: `/open/auth/${path}`, payload, remoteAddress })).json()
       .code
   }
-  await ask('sendCode', HOME)
+  await ask('sendCode', HOME_IP)
   const { code } = codes[0]
   const wrong = code === '000000' ? '111111' : '000000'
   for (let i = 0; i < 30; i++) await ask('loginByCode', `10.0.1.${i % 6}`, { code: wrong })
   expect(await ask('loginByCode', '10.0.2.1', { code })).toBe(400) // chance would find it in the end
   clock.now += MINUTE_MS
   await ask('sendCode', '10.0.1.1')
-  expect(await ask('loginByCode', HOME, { code })).toBe(0)
+  expect(await ask('loginByCode', HOME_IP, { code })).toBe(0)
 
   for (let i = 0; i < 4; i++) {
     clock.now += MINUTE_MS
     await ask('sendCode', '10.0.1.1')
   }
   clock.now += MINUTE_MS
-  expect([await ask('sendCode', '10.0.1.1'), await ask('sendCode', HOME)]).toEqual([429, 0])
+  expect([await ask('sendCode', '10.0.1.1'), await ask('sendCode', HOME_IP)]).toEqual([429, 0])
 })
 
-test('a login lasts as long as it is used once in 30 days', async () => {
+test('a session ends after 30 days without use', async () => {
   const { user, clock } = await startServer()
   const me = user()
-  const isIn = async (): Promise<boolean> => (await me.get('/open/mine/userinfo')).code === 0
+  const isSignedIn = async (): Promise<boolean> => (await me.get('/open/mine/userinfo')).code === 0
   for (let i = 0; i < 3; i++) {
     clock.now += 29 * DAY_MS
-    expect(await isIn()).toBe(true)
+    expect(await isSignedIn()).toBe(true)
   }
   clock.now += 30 * DAY_MS
-  expect(await isIn()).toBe(false)
+  expect(await isSignedIn()).toBe(false)
 })
 
-test('a deleted account takes its own pictures along, not those of others nor what is the face of one', async () => {
+test("deleting an account deletes its own pictures, except another user's avatar", async () => {
   const { context, user } = await startServer()
   const [anna, ben, cleo] = [user(), user(), user()]
-  const own = addFile(context, anna.id, 'cover.png', Buffer.from('1'))
+  const personalColumns = addFile(context, anna.id, 'cover.png', Buffer.from('1'))
   const foreign = addFile(context, ben.id, 'avatar.png', Buffer.from('2'))
   const shared = addFile(context, anna.id, 'face.png', Buffer.from('3'))
-  context.db.run('UPDATE users SET cover = ?, avatar = ? WHERE id = ?', own, foreign, anna.id)
+  context.db.run('UPDATE users SET cover = ?, avatar = ? WHERE id = ?', personalColumns, foreign, anna.id)
   context.db.run('UPDATE users SET avatar = ? WHERE id = ?', shared, cleo.id)
 
   await anna.post('/open/auth/deleteAccount', { keepContent: false })
@@ -195,27 +204,27 @@ test('a deleted account takes its own pictures along, not those of others nor wh
 /** What tells nothing of a person. The last two count marks, which go by themselves. */
 const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'fans', 'follows']
 
-test('a deleted account leaves nothing in any column of its row', async () => {
+test('deleting an account clears every personal column of its row', async () => {
   const { context, user } = await startServer()
   const { db } = context
   const anna = user()
   const columns = db.all<{ name: string; type: string; dflt_value: string | null }>(
     'PRAGMA table_info(users)',
   )
-  const own = columns.filter(({ name }) => !KEPT_COLUMNS.includes(name))
-  const told = { "'[]'": '["x"]', "'{}'": '{"x":1}' }
-  for (const { name, type, dflt_value } of own) {
-    const value = told[dflt_value as keyof typeof told] ?? (type === 'TEXT' ? 'x' : 7)
+  const personalColumns = columns.filter(({ name }) => !KEPT_COLUMNS.includes(name))
+  const jsonValues = { "'[]'": '["x"]', "'{}'": '{"x":1}' }
+  for (const { name, type, dflt_value } of personalColumns) {
+    const value = jsonValues[dflt_value as keyof typeof jsonValues] ?? (type === 'TEXT' ? 'x' : 7)
     db.run(`UPDATE users SET ${name} = ? WHERE id = ?`, value, anna.id)
   }
   const row = () => db.get<Record<string, unknown>>('SELECT * FROM users WHERE id = ?', anna.id)!
   const before = row()
   await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
   const after = row()
-  expect(own.map(({ name }) => name).filter((name) => after[name] === before[name])).toEqual([])
+  expect(personalColumns.map(({ name }) => name).filter((name) => after[name] === before[name])).toEqual([])
 })
 
-test('others are answered while an account with a thousand posts goes', async () => {
+test('other requests are answered while an account with a thousand posts is deleted', async () => {
   const { context, user, guest } = await startServer()
   const anna = user()
   for (let i = 0; i < 1000; i++) addContent(context, { kind: KIND.picturePost, user_id: anna.id })
@@ -233,30 +242,33 @@ test('others are answered while an account with a thousand posts goes', async ()
 test.each([
   { keepContent: false, stays: ['said.png'] },
   { keepContent: true, stays: ['post.png', 'comment.png', 'sticker.png', 'said.png'] },
-])('with keepContent $keepContent the pictures $stays stay', async ({ keepContent, stays }) => {
-  const { context, user } = await startServer()
-  const anna = user()
-  const add = (name: string) => addFile(context, anna.id, name, Buffer.from(name))
-  const post = { kind: KIND.picturePost, user_id: anna.id }
-  const content_id = addContent(context, { ...post, imgs: add('post.png') })
-  addContent(context, {
-    ...post,
-    status: 0,
-    body: `<img src="${add('draft.png')}"><img src="${fileKey('post.png')}">`,
-  })
-  addComment(context, { content_id, user_id: anna.id, imgs: add('comment.png') })
-  addComment(context, { content_id, user_id: anna.id, imgs: add('sticker.png') })
-  const sessionId = openPrivateChat(context, anna.id, user().id)
-  sendMessage(context, anna.id, sessionId, { type: 1, content: '', media: add('said.png') })
-  for (const name of ['sticker.png', 'said.png', 'unused.png'])
-    context.db.insert('stickers', { user_id: anna.id, url: fileKey(name) })
-  add('unused.png')
+])(
+  'deleting an account with keepContent $keepContent keeps the pictures $stays',
+  async ({ keepContent, stays }) => {
+    const { context, user } = await startServer()
+    const anna = user()
+    const add = (name: string) => addFile(context, anna.id, name, Buffer.from(name))
+    const post = { kind: KIND.picturePost, user_id: anna.id }
+    const content_id = addContent(context, { ...post, imgs: add('post.png') })
+    addContent(context, {
+      ...post,
+      status: 0,
+      body: `<img src="${add('draft.png')}"><img src="${fileKey('post.png')}">`,
+    })
+    addComment(context, { content_id, user_id: anna.id, imgs: add('comment.png') })
+    addComment(context, { content_id, user_id: anna.id, imgs: add('sticker.png') })
+    const sessionId = openPrivateChat(context, anna.id, user().id)
+    sendMessage(context, anna.id, sessionId, { type: 1, content: '', media: add('said.png') })
+    for (const name of ['sticker.png', 'said.png', 'unused.png'])
+      context.db.insert('stickers', { user_id: anna.id, url: fileKey(name) })
+    add('unused.png')
 
-  await anna.postJson('/open/auth/deleteAccount', { keepContent })
-  expect(readdirSync(context.filesDir).sort()).toEqual(stays.map(fileKey).sort())
-})
+    await anna.postJson('/open/auth/deleteAccount', { keepContent })
+    expect(readdirSync(context.filesDir).sort()).toEqual(stays.map(fileKey).sort())
+  },
+)
 
-test('a deleted account frees its number and leaves public posts under a neutral name', async () => {
+test('a deleted account frees its phone number, and its public posts stay under a neutral name', async () => {
   const { context, user, guest } = await startServer()
   const anna = user({ phone: PHONE, nickname: 'Anna' })
   const post = addContent(context, { kind: KIND.picturePost, user_id: anna.id })
@@ -277,7 +289,7 @@ test('a deleted account frees its number and leaves public posts under a neutral
     expect(await guest.get('/open/user/info', { userId })).toMatchObject({ code: 404, msg })
 })
 
-test('nobody reads the name of a deleted account in his messages, whoever asked for the card', async () => {
+test('the name of a deleted account disappears from the messages of others', async () => {
   const { context, user } = await startServer()
   const [anna, asked, asks] = [user({ nickname: 'Anna' }), user(), user()]
   for (const friend of [asked, asks]) {
@@ -300,8 +312,8 @@ test('nobody reads the name of a deleted account in his messages, whoever asked 
   }
 })
 
-test.each(['the next try', 'the next start'])(
-  'a deletion that fails half-way is told, and done by %s',
+test.each(['the next request', 'the next start'])(
+  'a deletion that fails half-way is reported, and completed by %s',
   async (when) => {
     const { context, user } = await startServer()
     const anna = user({ phone: PHONE, nickname: 'Anna', avatar: '/static/img/a.png' })
@@ -313,8 +325,9 @@ test.each(['the next try', 'the next start'])(
     const log = vi.spyOn(console, 'error').mockReturnValue()
     onTestFinished(() => log.mockRestore())
 
-    const end = async () => (await anna.postJson('/open/auth/deleteAccount', { keepContent: false })).code
-    expect([await end(), await end()]).toEqual([500, 500])
+    const deleteAccount = async () =>
+      (await anna.postJson('/open/auth/deleteAccount', { keepContent: false })).code
+    expect([await deleteAccount(), await deleteAccount()]).toEqual([500, 500])
     expect(context.db.get('SELECT nickname, phone, avatar FROM users')).toEqual({
       nickname: '已注销用户',
       phone: null,
@@ -322,7 +335,7 @@ test.each(['the next try', 'the next start'])(
     })
 
     context.db.run('DROP TRIGGER fault')
-    if (when === 'the next try') expect(await end()).toBe(0)
+    if (when === 'the next request') expect(await deleteAccount()).toBe(0)
     else {
       const { app } = await buildApp({ dataDir: dirname(context.filesDir) })
       onTestFinished(() => app.close())
@@ -333,7 +346,7 @@ test.each(['the next try', 'the next start'])(
   },
 )
 
-test('what buyers have told of themselves goes with their account, once the journey is over', async () => {
+test('personal data in the orders of a deleted account is removed when the order is over', async () => {
   const { context, clock, user } = await startServer()
   const [seller, buyer] = [user(), user()]
   const person = { name: '林', cardNo: 'E1', phone: PHONE }
@@ -357,20 +370,20 @@ test('what buyers have told of themselves goes with their account, once the jour
     add('product', KIND.visa, 5, { status: 'done' }),
   ]
   const ahead = [add('booth', KIND.exhibition, 3), add('product', KIND.groupTour, 3)]
-  const known = () =>
+  const ordersWithPersonalData = () =>
     context.db.column("SELECT id FROM orders WHERE people || contact LIKE '%E1%' ORDER BY id")
 
   await buyer.postJson('/open/auth/deleteAccount', { keepContent: true })
-  expect(known()).toEqual(ahead)
+  expect(ordersWithPersonalData()).toEqual(ahead)
   clock.now += 5 * DAY_MS
   redactBuyers(context)
-  expect(known()).toEqual([])
+  expect(ordersWithPersonalData()).toEqual([])
   expect(context.db.column('SELECT people FROM orders WHERE id = ?', over[0])).toEqual([
     JSON.stringify([{ name: '林', cardNo: '', phone: '' }]),
   ])
 })
 
-test('who has paid a seller hears that his account has ended', async () => {
+test('buyers with paid orders are notified when the seller deletes the account', async () => {
   const { context, user } = await startServer()
   const [seller, buyer] = [user(), user()]
   const content_id = addContent(context, { kind: KIND.groupTour, user_id: seller.id })
@@ -416,7 +429,7 @@ test.each([
       chuxingrenList: [{ name: '林', cardtype: '护照', cardno: 'E1', phone: PHONE }],
     },
   },
-])('what a deleted account leaves at $path can be read, not ordered', async ({ kind, path, order }) => {
+])('content of a deleted account cannot be ordered at $path', async ({ kind, path, order }) => {
   const { context, user } = await startServer()
   const [seller, me] = [user(), user()]
   const id = addContent(context, { kind, user_id: seller.id, end_at: context.now() + 3 * DAY_MS })

@@ -7,7 +7,7 @@ import { client, startServer } from '../../testing'
 
 const [OLD, NEW, TAKEN] = ['13800000001', '13800000002', '13800000003']
 
-test('a new password ends every other session, also when its reply was lost', async () => {
+test('a new password ends all other sessions, and the request may be repeated', async () => {
   const { app, context, user, guest, codes } = await startServer()
   const me = user({ phone: OLD, password: await hashPassword('harbour-7') })
   const login = (password: string) => guest.post('/open/auth/login', { phone: OLD, password })
@@ -36,7 +36,7 @@ test('a new password ends every other session, also when its reply was lost', as
 test.each([
   { column: 'password', value: await hashPassword('lighthouse-8') },
   { column: 'phone', value: NEW },
-])('who signs in while the $column is changed stays outside', async ({ column, value }) => {
+])('a login that is running while the $column changes is refused', async ({ column, value }) => {
   const { context, user } = await startServer()
   const { id } = user({ phone: OLD, password: await hashPassword('harbour-7') })
   const thief = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // compares by now
@@ -51,7 +51,7 @@ test.each([
   { what: 'password', number: OLD, sent: { newPwd: 'lighthouse-8' }, path: 'password/update-by-code' },
   { what: 'number', number: NEW, sent: { newPhone: NEW }, path: 'phone/update' },
 ])(
-  'where somebody has changed his $what, the guesses of strangers keep him out no more than before',
+  'after a change of the $what, wrong guesses from elsewhere still do not lock the user out',
   async (change) => {
     const { context, user, guest, codes } = await startServer()
     const password = change.sent.newPwd ?? 'harbour-7'
@@ -75,7 +75,7 @@ test.each([
   },
 )
 
-test('a number moves to the account whose user has it in hand, unless it belongs to another', async () => {
+test('a phone number is changed by a code sent to the new one, unless another account has it', async () => {
   const { app, context, user, guest, codes, messages, clock } = await startServer()
   const [me] = [user({ phone: OLD }), user({ phone: TAKEN })]
   const other = client(app, startSession(context, me.id))
@@ -107,7 +107,7 @@ test('a number moves to the account whose user has it in hand, unless it belongs
 test.each([
   { card: null, shows: 'wang.wei@example.com' },
   { card: 'card@example.com', shows: 'card@example.com' },
-])('a bound address leaves $card on the card as $shows', async ({ card, shows }) => {
+])('after binding an e-mail address, a card with the address $card shows $shows', async ({ card, shows }) => {
   const { user, codes } = await startServer()
   const me = user({ email: card })
   const email = 'wang.wei@example.com'

@@ -4,7 +4,7 @@ import { addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
 
-test('a homepage tells nobody what its owner hides, and how to reach them only after cards were exchanged', async () => {
+test('a homepage omits hidden fields, and shows contact data only after cards were exchanged', async () => {
   const { context, user, guest } = await startServer()
   const [friend, stranger] = [user(), user()]
   const owner = user({
@@ -35,7 +35,7 @@ test('a homepage tells nobody what its owner hides, and how to reach them only a
   expect(own.data.list).toMatchObject([{ lordid: expo, joinTime: '2026-03-10 12:00:00' }])
 })
 
-test('a homepage lists what is public, pinned works first; each kind in its own tab', async () => {
+test('a homepage lists public works by kind, pinned ones first', async () => {
   const { context, clock, user } = await startServer()
   const [owner, visitor] = [user(), user()]
   const add = (kind: number, row = {}) =>
@@ -66,7 +66,7 @@ test('a homepage lists what is public, pinned works first; each kind in its own 
   expect(context.db.value(visits, owner.id)).toBe(1)
 })
 
-test('who is blocked is no fan any more and cannot become one until the entry is taken off', async () => {
+test('blocking ends following in both directions, and prevents it until the user is unblocked', async () => {
   const { context, user } = await startServer()
   const [me, other] = [user({ nickname: '我' }), user({ nickname: '他', industry: '家居', city: '杭州市' })]
   addMark(context, me.id, 'follow', other.id)

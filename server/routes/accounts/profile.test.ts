@@ -6,7 +6,7 @@ import { KIND } from '../../services/content/kinds'
 import { openReports } from '../../services/reports'
 import { startServer } from '../../testing'
 
-test('favourite stickers are everyone’s own, the newest first', async () => {
+test('each user has their own stickers, newest first', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const [tea, bear] = ['tea.png', 'bear.png'].map((name) => addFile(context, ben.id, name, Buffer.from('')))
@@ -27,7 +27,7 @@ test('favourite stickers are everyone’s own, the newest first', async () => {
   expect(await list()).toHaveLength(1)
 })
 
-test('a profile says what its owner hides from others', async () => {
+test("a user's own profile includes hidden fields and marks them", async () => {
   const { user } = await startServer()
   const anna = user({ province: '上海', city: '上海', birthday: '1993-01-05', gender: 2, hidden: ['city'] })
   expect((await anna.get('/open/mine/profile')).data).toMatchObject({
@@ -39,7 +39,7 @@ test('a profile says what its owner hides from others', async () => {
   })
 })
 
-test('a report needs a target and a reason, and reaches who looks after the place', async () => {
+test('a report needs a target and a reason, and is listed for the operator', async () => {
   const { user, context } = await startServer()
   const anna = user({ nickname: '安娜' })
   const report = async (form: object) =>
@@ -64,7 +64,7 @@ test('a report needs a target and a reason, and reaches who looks after the plac
   ]) // at 7, nothing is there
 })
 
-test('friends follow each other or have exchanged cards', async () => {
+test('friends are users who follow each other or have exchanged cards', async () => {
   const { user, context } = await startServer()
   const [me, friend, fan, partner] = ['me', 'friend', 'fan', 'partner'].map((nickname) => user({ nickname }))
   addMark(context, me.id, 'follow', friend.id)
@@ -78,7 +78,7 @@ test('friends follow each other or have exchanged cards', async () => {
   expect((await fan.get('/open/user/friends', { userId: me.id })).data.total).toBe(0)
 })
 
-test('a change of the profile touches what it names alone, and hides it from others', async () => {
+test('a profile update changes only the sent fields, and can hide them from others', async () => {
   const { user, context } = await startServer()
   const [me, other] = [user({ nickname: '安娜', bio: '观展', industry: '家居' }), user()]
   const photo = addFile(context, me.id, 'a.png', Buffer.from(''))
@@ -112,11 +112,11 @@ test('a change of the profile touches what it names alone, and hides it from oth
   })
 })
 
-test('of a change with a fault nothing is kept', async () => {
+test('a profile update with an invalid field changes nothing', async () => {
   const { user } = await startServer()
   const me = user({ bio: '观展', username: 'anna_1' })
   user({ username: 'Taken' })
-  for (const fault of [
+  for (const invalid of [
     {},
     { nickname: '  ' },
     { username: 'taken' },
@@ -129,10 +129,10 @@ test('of a change with a fault nothing is kept', async () => {
     { tags: null },
   ]) {
     const { code } = await me.postJson('/open/mine/profile/update', {
-      ...fault,
-      ...(Object.keys(fault).length && { bio: 'x' }),
+      ...invalid,
+      ...(Object.keys(invalid).length && { bio: 'x' }),
     })
-    expect(code, JSON.stringify(fault)).toBeGreaterThan(0)
+    expect(code, JSON.stringify(invalid)).toBeGreaterThan(0)
   }
   expect((await me.get('/open/mine/profile')).data).toMatchObject({
     bio: '观展',
@@ -142,7 +142,7 @@ test('of a change with a fault nothing is kept', async () => {
   expect((await me.postJson('/open/mine/profile/update', { username: 'Anna_1' })).code).toBe(0)
 })
 
-test('cities are found by their province, professions by their field', async () => {
+test('cities are listed by province, and professions by field', async () => {
   const { guest, context } = await startServer()
   addChoices(context)
   const get = async (path: string, query = {}) => (await guest.get(path, query)).data

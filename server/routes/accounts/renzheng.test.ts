@@ -18,11 +18,11 @@ async function startWithAnna() {
   const [anna, ben] = [server.user(), server.user()]
   const photo = (owner: TestUser) =>
     addFile(server.context, owner.id, `${Math.random()}.jpg`, Buffer.from('an identity card'))
-  const apply = (more = {}, who = anna) =>
-    who.postJson('/open/renzheng/submit/gr', {
+  const apply = (more = {}, user = anna) =>
+    user.postJson('/open/renzheng/submit/gr', {
       ...PERSON,
-      idcardFront: photo(who),
-      idcardBack: photo(who),
+      idcardFront: photo(user),
+      idcardBack: photo(user),
       ...more,
     })
   const open = async (url: string) =>
@@ -31,9 +31,9 @@ async function startWithAnna() {
   return { ...server, anna, ben, photo, apply, open, state }
 }
 
-test('a refused applicant finds all that was sent, with the reason, and is verified with the second try', async () => {
+test('a rejected application shows its data and the reason, and can be submitted again', async () => {
   const { context, anna, apply, open, state } = await startWithAnna()
-  const news = async () => (await anna.get('/open/message/system')).data[0]
+  const latestNotice = async () => (await anna.get('/open/message/system')).data[0]
   expect(await state()).toBe(0)
   expect((await apply()).code).toBe(0)
   expect(await state()).toBe(1)
@@ -42,7 +42,7 @@ test('a refused applicant finds all that was sent, with the reason, and is verif
   const [{ id }] = waitingApplications(context, 'http://localhost')
   reviewApplication(context, id, '照片不清晰')
   expect(await state()).toBe(3)
-  expect(await news()).toMatchObject({
+  expect(await latestNotice()).toMatchObject({
     content: '你的个人认证未通过：照片不清晰',
     link: '/pages/renzheng/geren',
   })
@@ -53,12 +53,12 @@ test('a refused applicant finds all that was sent, with the reason, and is verif
   expect((await apply({ idcardFront: refused.idcardFront })).code).toBe(0)
   reviewApplication(context, waitingApplications(context, '')[0].id)
   expect(await state()).toBe(2)
-  expect((await news()).content).toBe('你的个人认证已通过')
+  expect((await latestNotice()).content).toBe('你的个人认证已通过')
   expect((await apply()).msg).toContain('已完成')
   expect(() => reviewApplication(context, id)).toThrow('waits for a review')
 })
 
-test('a document opens for its owner alone, and for ten minutes', async () => {
+test('a document can only be opened by its owner, with a URL that expires after ten minutes', async () => {
   const { clock, anna, ben, photo, apply, open } = await startWithAnna()
   const key = photo(anna)
   expect(await open(`/files/${key}`)).toBe(200)
@@ -78,7 +78,7 @@ test('a document opens for its owner alone, and for ten minutes', async () => {
   expect((await apply({ idcardFront: key }, ben)).msg).toContain('照片不存在')
 })
 
-test('a photo that is uploaded as a document has never been open to others', async () => {
+test('a photo uploaded as a document is private from the start', async () => {
   const { app, anna, open } = await startWithAnna()
   const boundary = 'x'
   const part = (name: string, value: string) =>
@@ -114,7 +114,7 @@ test.each([
   { wrong: { idcardValid: '|2020/01/05 - 长期' }, msg: '请选择营业期限' },
   { wrong: { idcardValid: '2020/01/05 - 长期|' }, msg: '请选择身份证有效期' },
   { wrong: {}, msg: '' },
-])('an enterprise with $wrong hears "$msg"', async ({ wrong, msg }) => {
+])('an enterprise application with $wrong gets "$msg"', async ({ wrong, msg }) => {
   const { anna, photo } = await startWithAnna()
   const photos = { licenseImg: photo(anna), idcardFront: photo(anna), idcardBack: photo(anna) }
   const reply = await anna.postJson('/open/renzheng/submit/qy', { ...COMPANY, ...photos, ...wrong })
@@ -122,18 +122,18 @@ test.each([
   expect((await anna.get('/open/renzheng/status')).data.renzhengQy).toBe(msg ? 0 : 1)
 })
 
-test('a role is for verified people with a hundred fans', async () => {
+test('a role requires a verified identity and 100 fans', async () => {
   const { context, anna, apply, user } = await startWithAnna()
-  const ask = async (roleType = 3) =>
+  const applyForRole = async (roleType = 3) =>
     (await anna.postJson('/open/renzheng/submit/js', { roleType, remark: '' })).msg
-  expect(await ask()).toBe('请先完成实名认证')
+  expect(await applyForRole()).toBe('请先完成实名认证')
   await apply()
   reviewApplication(context, waitingApplications(context, '')[0].id)
 
   for (let fans = 0; fans < 99; fans++) addMark(context, user().id, 'follow', anna.id)
-  expect(await ask()).toBe('还差1个粉丝达标')
+  expect(await applyForRole()).toBe('还差1个粉丝达标')
   addMark(context, user().id, 'follow', anna.id)
-  expect(await ask(7)).toBe('请选择要认证的角色')
-  expect(await ask()).toBe('')
-  expect(await ask()).toContain('审核中')
+  expect(await applyForRole(7)).toBe('请选择要认证的角色')
+  expect(await applyForRole()).toBe('')
+  expect(await applyForRole()).toContain('审核中')
 })

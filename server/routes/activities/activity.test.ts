@@ -10,10 +10,10 @@ const registrant = { name: '林小舟', certType: '护照', certNo: 'E1', phone:
 function addActivity(
   { context, clock }: TestServer,
   user_id: number,
-  from: number,
+  startsInHours: number,
   row: Partial<NewContent>,
 ) {
-  const start_at = clock.now + from * HOUR_MS
+  const start_at = clock.now + startsInHours * HOUR_MS
   return addContent(context, {
     kind: KIND.activity,
     user_id,
@@ -28,7 +28,7 @@ function addActivity(
 
 const titles = ({ data }: { data: { list: { title: string }[] } }) => data.list.map(({ title }) => title)
 
-test('activities that are not over, the nearest first unless time counts; a city without any has none', async () => {
+test('upcoming activities are listed by distance or by time, and filtered by city', async () => {
   const server = await startServer()
   const { id } = server.user()
   addActivity(server, id, -20, { title: '昨天' })
@@ -37,16 +37,16 @@ test('activities that are not over, the nearest first unless time counts; a city
   addActivity(server, id, 5, { title: '远处', city: '杭州市', lat: 30.2, lng: 120.2 })
   addActivity(server, id, 5, { title: '草稿', status: 0 })
 
-  const find = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
-  expect(await find()).toEqual(['现在', '远处', '后天'])
-  expect(await find({ city: '上海' })).toEqual(['现在', '后天'])
-  expect(await find({ latitude: 30, longitude: 120 })).toEqual(['远处', '现在', '后天'])
-  expect(await find({ latitude: 30, longitude: 120, sort: 'time' })).toEqual(['现在', '远处', '后天'])
-  expect(await find({ city: '杭州', page: 2 })).toEqual([])
-  expect(await find({ city: '北京' })).toEqual([])
+  const search = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
+  expect(await search()).toEqual(['现在', '远处', '后天'])
+  expect(await search({ city: '上海' })).toEqual(['现在', '后天'])
+  expect(await search({ latitude: 30, longitude: 120 })).toEqual(['远处', '现在', '后天'])
+  expect(await search({ latitude: 30, longitude: 120, sort: 'time' })).toEqual(['现在', '远处', '后天'])
+  expect(await search({ city: '杭州', page: 2 })).toEqual([])
+  expect(await search({ city: '北京' })).toEqual([])
 })
 
-test('an activity without a place is listed, after those whose way is known; a province brings its cities', async () => {
+test('an activity without a place comes after those with a distance, and a province includes its cities', async () => {
   const server = await startServer()
   const { id } = server.user()
   addActivity(server, id, 1, { title: '线上', city: null, lat: null, lng: null })
@@ -54,13 +54,13 @@ test('an activity without a place is listed, after those whose way is known; a p
   const province = server.context.db.insert('dics', { type: 3, name: '浙江省' })
   server.context.db.insert('dics', { type: 3, name: '杭州市', parent_id: province })
 
-  const find = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
-  expect(await find()).toEqual(['线上', '杭州'])
-  expect(await find({ latitude: 30, longitude: 120 })).toEqual(['杭州', '线上'])
-  expect(await find({ city: '浙江' })).toEqual(['杭州'])
+  const search = async (query = {}) => titles(await server.guest.get('/open/api/activity/list', query))
+  expect(await search()).toEqual(['线上', '杭州'])
+  expect(await search({ latitude: 30, longitude: 120 })).toEqual(['杭州', '线上'])
+  expect(await search({ city: '浙江' })).toEqual(['杭州'])
 })
 
-test('a list is narrowed to a tab, a type, a tag and days', async () => {
+test('activities are filtered by tab, type, tag and date', async () => {
   const server = await startServer()
   const { user, guest, context } = server
   const { db } = context
@@ -74,21 +74,21 @@ test('a list is narrowed to a tab, a type, a tag and days', async () => {
   addActivity(server, me.id, -40, { title: '前天' })
   addMark(context, me.id, 'collect', wanted)
 
-  const find = async (query: object) =>
+  const search = async (query: object) =>
     titles(await guest.get('/open/api/activity/list', { sort: 'time', ...query }))
-  expect(await find({ tab: 'hot' })).toEqual(['三点钟', '晨跑', '咖啡豆课'])
-  expect(await find({ tab: '咖啡' })).toEqual(['三点钟', '咖啡豆课'])
-  expect(await find({ tab: '咖啡局', tagId: tag })).toEqual(['三点钟'])
-  expect(await find({ typeId: type, tab: 'all' })).toEqual(['三点钟', '咖啡豆课'])
-  expect(await find({ dateEnd: '2026-03-10' })).toEqual(['晨跑', '三点钟'])
-  expect(await find({ dateStart: '2026-03-08', dateEnd: '2026-03-09' })).toEqual(['前天'])
+  expect(await search({ tab: 'hot' })).toEqual(['三点钟', '晨跑', '咖啡豆课'])
+  expect(await search({ tab: '咖啡' })).toEqual(['三点钟', '咖啡豆课'])
+  expect(await search({ tab: '咖啡局', tagId: tag })).toEqual(['三点钟'])
+  expect(await search({ typeId: type, tab: 'all' })).toEqual(['三点钟', '咖啡豆课'])
+  expect(await search({ dateEnd: '2026-03-10' })).toEqual(['晨跑', '三点钟'])
+  expect(await search({ dateStart: '2026-03-08', dateEnd: '2026-03-09' })).toEqual(['前天'])
 
   expect((await guest.get('/open/api/activity/tabs', { typeId: type })).data).toEqual([
     { key: '咖啡局', label: '咖啡局', dicsid: tag },
   ])
 })
 
-test('three places cost three prices; whoever has one takes no second, and others see who comes', async () => {
+test('a sign-up checks the shown price and time, the free places and repeated sign-ups, and lists the participants', async () => {
   const server = await startServer()
   const { user, context } = server
   const [organiser, me, other] = [user(), user({ nickname: '小林' }), user()]
@@ -133,11 +133,11 @@ test('three places cost three prices; whoever has one takes no second, and other
 })
 
 test.each([
-  { rule: 'is over', from: -3, data: {}, msg: '活动已结束，无法报名' },
-  { rule: 'has closed its list', from: 5, data: { deadline: '2026-03-10 11:00' }, msg: '报名已截止' },
-])('nobody signs up for an activity that $rule', async ({ from, data, msg }) => {
+  { rule: 'that is over', from: -3, data: {}, msg: '活动已结束，无法报名' },
+  { rule: 'after its deadline', from: 5, data: { deadline: '2026-03-10 11:00' }, msg: '报名已截止' },
+])('signing up for an activity $rule is refused', async ({ from: startsInHours, data, msg }) => {
   const server = await startServer()
-  const id = addActivity(server, server.user().id, from, { title: '茶会', data })
+  const id = addActivity(server, server.user().id, startsInHours, { title: '茶会', data })
   const form = { activityId: id, quantity: 1, registrants: JSON.stringify([registrant]) }
   expect((await server.user().post('/open/api/activity/signup', form)).msg).toBe(msg)
 })
@@ -154,7 +154,7 @@ test.each([
   expect((await server.user().post('/open/api/activity/signup', form)).msg).toBe(msg)
 })
 
-test('what is not public is told apart for others and shown to its organiser', async () => {
+test('only its organiser can open a draft or an activity taken offline, others get the reason', async () => {
   const server = await startServer()
   const [organiser, me] = [server.user(), server.user()]
   const detail = async (who: typeof me, status: number) =>
@@ -165,7 +165,7 @@ test('what is not public is told apart for others and shown to its organiser', a
   expect((await me.get('/open/api/activity/detail/999')).code).toBe(404)
 })
 
-test('who looks for company is shown once, with those who came along before', async () => {
+test('a host with several activities is listed once as a buddy, with the number of past participants', async () => {
   const server = await startServer()
   const { user, guest, context } = server
   const cat_id = context.db.insert('dics', { type: 8, name: '去见', ename: 'meet' })
@@ -182,8 +182,8 @@ test('who looks for company is shown once, with those who came along before', as
       status: 'used',
       created_at: 0,
     })
-  for (const from of [3, 8])
-    addActivity(server, host.id, from, { cat_id, data: { tags: '1', tagNames: '饭搭子' } })
+  for (const startsInHours of [3, 8])
+    addActivity(server, host.id, startsInHours, { cat_id, data: { tags: '1', tagNames: '饭搭子' } })
 
   expect((await guest.get('/open/api/activity/buddies')).data).toMatchObject([
     { id: host.id, nickname: '小林', catName: '饭搭子', playCount: 2 },
@@ -193,7 +193,7 @@ test('who looks for company is shown once, with those who came along before', as
   expect(data.list[0]).toMatchObject({ user: { city: '', constellation: '白羊座' }, playCount: 2 })
 })
 
-test('an activity that is nowhere on earth has no way to it, and no place on the map', async () => {
+test('an activity with invalid coordinates has no distance and no place on the map', async () => {
   const { user } = await startServer()
   const form = { title: '茶会', statusId: 1, startTime: '2026-03-11 15:00' }
   const detailAt = async (locationLat: number, locationLng: number) => {
@@ -207,7 +207,7 @@ test('an activity that is nowhere on earth has no way to it, and no place on the
   expect(await detailAt(31.2, 121.4)).toMatchObject({ locationLat: 31.2, locationLng: 121.4 })
 })
 
-test('an activity is drafted, published with a group for its guests, taken offline and deleted by its organiser', async () => {
+test('an activity is drafted, published with a group chat, taken offline and deleted by its organiser', async () => {
   const server = await startServer()
   const { user, context } = server
   const [me, other] = [user(), user()]
@@ -261,7 +261,7 @@ test('an activity is drafted, published with a group for its guests, taken offli
   expect((await detail(me)).code).toBe(404)
 })
 
-test('an activity keeps the exhibition that its organiser sees no more, and takes no new one that he cannot see', async () => {
+test('an activity keeps its link to an exhibition that became hidden, but a new link to one is refused', async () => {
   const server = await startServer()
   const { user, guest, context } = server
   const [me, other] = [user(), user()]
@@ -295,14 +295,14 @@ test('an activity keeps the exhibition that its organiser sees no more, and take
   expect(await linked(me)).toEqual([null, ''])
 })
 
-test('a form that takes a public activity for a draft hides it from no guest, unless its publishing got no reply and nobody has come', async () => {
+test('a public activity becomes a draft again only if the reply to its publishing was lost and nobody has signed up', async () => {
   const server = await startServer()
   const [me, guest] = [server.user(), server.user()]
   const form = { title: '茶会', startTime: '2026-03-11 15:00' }
   const save = (more: object) => me.post('/open/api/activity/save', { ...form, ...more })
   const { data: id } = await save({ statusId: 0, clientId: 'begun' })
   await save({ id, statusId: 1, clientId: 'sent' })
-  const seen = async () => (await guest.get(`/open/api/activity/detail/${id}`)).code === 0
+  const isVisible = async () => (await guest.get(`/open/api/activity/detail/${id}`)).code === 0
 
   for (const statusId of [0, 2])
     expect(await save({ id, statusId, clientId: 'other window' })).toMatchObject({
@@ -312,14 +312,14 @@ test('a form that takes a public activity for a draft hides it from no guest, un
   const signUp = { activityId: id, quantity: 1, registrants: JSON.stringify([registrant]) }
   await guest.post('/open/api/activity/signup', signUp)
   expect((await save({ id, statusId: 0, clientId: 'sent' })).code).toBe(409)
-  expect(await seen()).toBe(true)
+  expect(await isVisible()).toBe(true)
 
   server.context.db.run("UPDATE orders SET status = 'refunded'")
   expect((await save({ id, statusId: 0, clientId: 'sent' })).code).toBe(0)
-  expect(await seen()).toBe(false)
+  expect(await isVisible()).toBe(false)
 })
 
-test("a user's own page tells what they organise and, unless they hide it, what they like", async () => {
+test("a user's activity page shows what they organise and, unless hidden, their preferences", async () => {
   const server = await startServer()
   const { user, context } = server
   const [me, other] = [user(), user()]

@@ -32,7 +32,7 @@ async function teaParty(row: Partial<NewContent> = {}) {
   return { ...server, host, buyer, activityId, first, wallet, start_at }
 }
 
-test('each person has a ticket of their own, which nobody else can open', async () => {
+test('each participant has a ticket, which only the buyer can open', async () => {
   const { buyer, host, wallet, first } = await teaParty()
   const tickets = await wallet()
   expect(tickets.map(({ visitors }: { visitors: object[] }) => visitors)).toEqual([
@@ -56,7 +56,7 @@ test('each person has a ticket of their own, which nobody else can open', async 
     expect(await who.get('/open/mine/ticket/info', { id })).toMatchObject({ code: 404, msg: '票券不存在' })
 })
 
-test('the next ticket that lets its holder in stands first, those of no more use last', async () => {
+test('tickets are sorted by time, those that are no longer valid last', async () => {
   const { context, clock, host, buyer, start_at } = await teaParty({ title: '明天' })
   const titles = async () => {
     const { data } = await buyer.get('/open/mine/ticket/list', { page: 1 })
@@ -79,7 +79,7 @@ test('the next ticket that lets its holder in stands first, those of no more use
   expect(await titles()).toEqual(['下周', '明天', '退了', '今天'])
 })
 
-test('the organiser lets each guest in once; a second scan says when that was', async () => {
+test('only the organiser can check in a ticket, once; a second scan tells when it was used', async () => {
   const { host, buyer, user, clock, first, wallet, start_at, context, activityId } = await teaParty()
   const checkIn = async (who = host, id = first) => (await who.post('/open/mine/ticket/checkin', { id })).msg
   expect(await checkIn()).toBe('《手冲茶会》将于 2026-03-12 举行，开始前24小时内可验票')
@@ -97,7 +97,7 @@ test('the organiser lets each guest in once; a second scan says when that was', 
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(2)
 })
 
-test('a ticket is given back until a day before, which frees the place', async () => {
+test('a ticket can be refunded until 24 hours before the start, which frees the place', async () => {
   const { host, buyer, clock, first, wallet, start_at, context, activityId } = await teaParty()
   const refund = async (id: string, who = buyer) => (await who.post('/open/mine/ticket/refund', { id })).msg
   const [, { id: friends }] = await wallet()
@@ -113,7 +113,7 @@ test('a ticket is given back until a day before, which frees the place', async (
   expect(await refund(friends)).toBe('票券已验票，不能退票')
 })
 
-test('a ticket is given back when the activity is called off, not when it is over and its organiser deletes it', async () => {
+test('a ticket can be refunded when the activity is cancelled, but not when it is deleted after its end', async () => {
   const { host, buyer, clock, first, activityId, start_at, context } = await teaParty({ price: 9900 })
   const refund = async (): Promise<string> =>
     (await buyer.post('/open/mine/ticket/refund', { id: first })).msg
@@ -128,10 +128,10 @@ test('a ticket is given back when the activity is called off, not when it is ove
   expect(await removedAt(start_at - HOUR_MS)).toBe('')
 })
 
-test('guests hear when their activity moves or is called off, and need not come at another time', async () => {
+test('guests are notified when an activity is moved or cancelled, and can get a refund', async () => {
   const { host, buyer, user, clock, first, activityId, start_at, context } = await teaParty()
-  const phones: number[] = []
-  context.pushFrame = (userId, { type }) => type === 'order' && phones.push(userId)
+  const notifiedUsers: number[] = []
+  context.pushFrame = (userId, { type }) => type === 'order' && notifiedUsers.push(userId)
   const save = async (startTime: string, endTime: string, more: object = {}) =>
     (
       await host.post('/open/api/activity/save', {
@@ -143,7 +143,7 @@ test('guests hear when their activity moves or is called off, and need not come 
   const refund = async (id = first) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
 
   await save('2026-03-12 12:00', '2026-03-12 14:00', { title: '晚茶会', content: '带上杯子' })
-  expect([await notices(), phones]).toEqual([[], []])
+  expect([await notices(), notifiedUsers]).toEqual([[], []])
   clock.now = start_at - 23 * HOUR_MS
   expect(await refund()).toBe('距活动开始不足24小时，不能退票')
   await save('2026-03-11 19:00', '2026-03-11 21:00', { locationName: '山房' })
@@ -154,7 +154,7 @@ test('guests hear when their activity moves or is called off, and need not come 
       link: `/pages/durad/activeinfo?id=${activityId}`,
     },
   ])
-  expect(phones).toEqual([buyer.id]) // which renew the tickets that they keep
+  expect(notifiedUsers).toEqual([buyer.id]) // which renew the tickets that they keep
   expect(await refund()).toBe('')
 
   await host.post('/open/api/activity/delete', { id: activityId })
@@ -168,8 +168,8 @@ test.each([
   { change: 'the other bank', more: { locationLat: 31.24, locationLng: 121.5 }, told: '水岸茶室（外滩1号）' },
   { change: 'the same door', more: { locationLat: 31.2405, locationLng: 121.4905 }, told: undefined },
 ])(
-  'guests hear when the place of the same name is now in $change',
-  async ({ name = '水岸茶室', more, told }) => {
+  'guests are notified of a new address although the place keeps its name: $change',
+  async ({ name = '水岸茶室', more, told: expectedPlace }) => {
     const at = { place: name, address: '外滩1号', lat: 31.24, lng: 121.49 }
     const { host, buyer, activityId } = await teaParty(at)
     const place = { locationName: name, location: at.address, locationLat: at.lat, locationLng: at.lng }
@@ -178,11 +178,11 @@ test.each([
     await host.post('/open/api/activity/save', form)
 
     const [notice] = (await buyer.get('/open/message/activity')).data
-    expect(/地点改为(.*?)，/.exec(notice?.content)?.[1]).toBe(told)
+    expect(/地点改为(.*?)，/.exec(notice?.content)?.[1]).toBe(expectedPlace)
   },
 )
 
-test('a ticket whose activity was moved can be returned until its guest is let in, or all is over', async () => {
+test('a ticket of a moved activity can be refunded until it is used or the activity is over', async () => {
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty({ price: 9900 })
   const refund = async (id: string) => (await buyer.post('/open/mine/ticket/refund', { id })).msg
   const [, { id: friends }] = await wallet()
@@ -203,26 +203,26 @@ test('a ticket whose activity was moved can be returned until its guest is let i
 
 test.each([
   {
-    when: 'is still ahead',
+    when: 'an upcoming',
     hours: -HOUR_MS,
     notices: ['《手冲茶会》的发布者已注销账号，可随时退票'],
     answer: '',
   },
-  { when: 'is over', hours: 3 * HOUR_MS, notices: [], answer: '活动已结束，不能退票' },
+  { when: 'a past', hours: 3 * HOUR_MS, notices: [], answer: '活动已结束，不能退票' },
 ])(
-  'when its organiser has gone, a ticket for what $when is answered "$answer"',
+  'after its organiser has deleted the account, a refund for $when activity gets "$answer"',
   async ({ hours, notices, answer }) => {
     const { host, buyer, clock, first, start_at } = await teaParty()
     clock.now = start_at + hours
     await host.postJson('/open/auth/deleteAccount', { keepContent: true })
-    const told = (await buyer.get('/open/message/activity')).data
-    expect(told.map(({ content }: { content: string }) => content)).toEqual(notices)
+    const expectedPlace = (await buyer.get('/open/message/activity')).data
+    expect(expectedPlace.map(({ content }: { content: string }) => content)).toEqual(notices)
     clock.now += 9 * HOUR_MS
     expect((await buyer.post('/open/mine/ticket/refund', { id: first })).msg).toBe(answer)
   },
 )
 
-test('an activity that people have been to stays as it was', async () => {
+test('a past activity with participants cannot be moved', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
   clock.now = start_at + 3 * HOUR_MS
   await host.post('/open/api/activity/offline', { id: activityId })
@@ -234,11 +234,11 @@ test('an activity that people have been to stays as it was', async () => {
 })
 
 test.each([
-  { rule: 'the day before', startTime: '2026-03-09 12:00', endTime: '2026-03-09 14:00' },
-  { rule: 'a start that is over', startTime: '2026-03-09 12:00', endTime: '2026-03-12 14:00' },
+  { rule: 'a past day', startTime: '2026-03-09 12:00', endTime: '2026-03-09 14:00' },
+  { rule: 'a start in the past', startTime: '2026-03-09 12:00', endTime: '2026-03-12 14:00' },
   { rule: 'no time at all', startTime: '', endTime: '' },
 ])(
-  'an activity with guests is not moved to $rule, also while it is offline',
+  'an activity with guests cannot be moved to $rule, not even while it is offline',
   async ({ rule: _, ...times }) => {
     const { host, buyer, wallet, activityId } = await teaParty()
     const save = (more: object) =>
@@ -253,7 +253,7 @@ test.each([
   },
 )
 
-test('a time that has passed while the form was open is no reason to refuse what was corrected', async () => {
+test('an activity that has begun or ended can still be edited if its time stays the same', async () => {
   const { host, clock, activityId, start_at } = await teaParty()
   const form = { id: activityId, statusId: 1, title: '晚茶会' }
   const times = { startTime: '2026-03-12 12:00', endTime: '2026-03-12 14:00' }
@@ -263,7 +263,7 @@ test('a time that has passed while the form was open is no reason to refuse what
   }
 })
 
-test('only a ticket that is of no more use leaves the wallet, and only the wallet', async () => {
+test('only a used or void ticket can be removed, and only from the wallet', async () => {
   const { host, buyer, clock, first, wallet, activityId, start_at } = await teaParty()
   const remove = async (id: string) => (await buyer.post('/open/mine/ticket/delete', { id })).msg
   const [, { id: friends }] = await wallet()
@@ -281,7 +281,7 @@ test('only a ticket that is of no more use leaves the wallet, and only the walle
   expect(await wallet()).toEqual([])
 })
 
-test('who closes his account gives back the places that he has not used yet, in what is still to come', async () => {
+test('deleting an account frees the unused places of upcoming activities', async () => {
   const { host, buyer, user, clock, first, wallet, activityId, start_at } = await teaParty({
     data: { maxPeople: 2 },
   })
@@ -306,7 +306,7 @@ test('who closes his account gives back the places that he has not used yet, in 
   ])
 })
 
-test('an organiser who has turned notices off hears of refunds that they may owe, and nothing of free tickets', async () => {
+test('an organiser with notices turned off is still notified of refunds for paid tickets', async () => {
   const news = async (price: number): Promise<string[]> => {
     const { host, buyer, first } = await teaParty({ price })
     const paid = async () => (await buyer.get('/open/auth/paidAhead')).data.tickets
@@ -325,7 +325,7 @@ test('an organiser who has turned notices off hears of refunds that they may owe
   expect(await news(0)).toEqual([])
 })
 
-test('a tab shows the tickets of one type of activity', async () => {
+test('tickets are filtered by the type of the activity', async () => {
   const { wallet, context, activityId } = await teaParty()
   const type = context.db.insert('dics', { type: 8, name: '去见' })
   context.db.run('UPDATE content SET cat_id = ? WHERE id = ?', type, activityId)

@@ -3,7 +3,7 @@ import { addContent } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-test('a shared link opens the page of its kind in the app, whatever kind its path names', async () => {
+test("a shared link redirects to the page of the content's kind, whatever kind its path names", async () => {
   const { app, context, user } = await startServer()
   const user_id = user().id
   const question = addContent(context, { kind: KIND.question, user_id })

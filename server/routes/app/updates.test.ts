@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startServer } from '../../testing'
 
-test('an older app is offered the update and can load its package', async () => {
+test('an older app is offered an update and can download its package', async () => {
   const { app, context, guest } = await startServer()
   const folder = join(context.filesDir, '../updates')
   mkdirSync(folder)
@@ -13,9 +13,9 @@ test('an older app is offered the update and can load its package', async () => 
     value: { versionCode: 1251, downloadUrl: '/updates/1251.wgt' },
   })
 
-  const { data: offer } = await guest.get('/open/app/version/check', { versionCode: 1250 })
-  expect(offer.downloadUrl).toMatch(/^http:/)
-  expect((await app.inject(offer.downloadUrl)).body).toBe('package')
+  const { data: update } = await guest.get('/open/app/version/check', { versionCode: 1250 })
+  expect(update.downloadUrl).toMatch(/^http:/)
+  expect((await app.inject(update.downloadUrl)).body).toBe('package')
 
   expect((await guest.get('/open/app/version/check', { versionCode: 1251 })).data).toBeUndefined()
   expect((await app.inject('/updates/..%2Fbaizhou.sqlite')).statusCode).toBe(404)

@@ -4,7 +4,7 @@ import { gunzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { startServer } from '../../testing'
 
-test('the app is served from its folder alone, and only hashed files are kept for good', async () => {
+test('only files of the app folder are served, and only hashed ones are cached as immutable', async () => {
   const { app, context } = await startServer()
   const folder = join(context.filesDir, '../app')
   mkdirSync(join(folder, 'assets'), { recursive: true })
@@ -21,25 +21,28 @@ test('the app is served from its folder alone, and only hashed files are kept fo
   expect((await app.inject('/..%2Fbaizhou.sqlite')).statusCode).toBe(404)
 })
 
-test('texts travel compressed to those who read that, also after a change; a part is one of the text itself', async () => {
+test('texts are compressed if the client accepts it, also after a change, but not for range requests', async () => {
   const { app, context } = await startServer()
   const folder = join(context.filesDir, '../app')
   mkdirSync(folder, { recursive: true })
   const file = join(folder, 'index.html')
-  const ask = (headers: Record<string, string>) => app.inject({ url: '/', headers })
+  const request = (headers: Record<string, string>) => app.inject({ url: '/', headers })
   writeFileSync(file, 'one '.repeat(1000))
 
-  const short = await ask({ 'accept-encoding': 'gzip, deflate, br;q=0' })
-  expect(gunzipSync(short.rawPayload).toString()).toBe('one '.repeat(1000))
-  expect([short.headers['content-encoding'], short.headers.vary]).toEqual(['gzip', 'accept-encoding'])
-  const known = { 'accept-encoding': 'gzip', 'if-none-match': String(short.headers.etag) }
-  expect((await ask(known)).statusCode).toBe(304)
+  const compressed = await request({ 'accept-encoding': 'gzip, deflate, br;q=0' })
+  expect(gunzipSync(compressed.rawPayload).toString()).toBe('one '.repeat(1000))
+  expect([compressed.headers['content-encoding'], compressed.headers.vary]).toEqual([
+    'gzip',
+    'accept-encoding',
+  ])
+  const cachedHeaders = { 'accept-encoding': 'gzip', 'if-none-match': String(compressed.headers.etag) }
+  expect((await request(cachedHeaders)).statusCode).toBe(304)
 
   writeFileSync(file, 'two '.repeat(999))
-  expect(gunzipSync((await ask(known)).rawPayload).toString()).toBe('two '.repeat(999))
+  expect(gunzipSync((await request(cachedHeaders)).rawPayload).toString()).toBe('two '.repeat(999))
 
-  const part = { 'accept-encoding': 'gzip', range: 'bytes=0-2' }
-  expect((await ask(part)).body).toBe('two')
-  const rest = await ask({ ...part, 'if-range': String(short.headers.etag) })
+  const rangeHeaders = { 'accept-encoding': 'gzip', range: 'bytes=0-2' }
+  expect((await request(rangeHeaders)).body).toBe('two')
+  const rest = await request({ ...rangeHeaders, 'if-range': String(compressed.headers.etag) })
   expect([rest.statusCode, rest.body.length]).toEqual([200, 3996])
 })

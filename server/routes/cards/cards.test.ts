@@ -5,24 +5,24 @@ import { KIND } from '../../services/content/kinds'
 import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const LIST = '/open/mine/card/match/list'
-const FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
+const AT_FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
 /** So far north of the fair, in metres. */
-const away = (metres: number) => ({ ...FAIR, lat: FAIR.lat + metres / 111_000 })
+const northOfFair = (metres: number) => ({ ...AT_FAIR, lat: AT_FAIR.lat + metres / 111_000 })
 
-const matchesOf = async (me: Awaited<ReturnType<TestServer['user']>>, count = 20) =>
+const drawMatches = async (me: Awaited<ReturnType<TestServer['user']>>, count = 20) =>
   (await me.get(LIST, { count })).data
     .map(({ userId }: { userId: number }) => userId)
     .sort((one: number, other: number) => one - other)
 
-test('a match finds who is near enough and wants to be found, and nobody whom one has met', async () => {
+test('a match finds nearby users whose privacy settings allow it, and no blocked users or contacts', async () => {
   const { context, user, clock } = await startServer()
-  const add = (row: NewUser = {}) => user({ ...FAIR, ...row }).id
-  const me = user(FAIR)
-  const near = add(away(900))
+  const add = (row: NewUser = {}) => user({ ...AT_FAIR, ...row }).id
+  const me = user(AT_FAIR)
+  const near = add(northOfFair(900))
   const forVisitors = add({
     card: { privacy: { discover: '仅我选择的身份', discoverIdentities: ['采购商'] } },
   })
-  add(away(5000))
+  add(northOfFair(5000))
   add({ card: { privacy: { discover: '不允许任何人发现我' } } })
   add({ card: { privacy: { discover: '仅认证用户' } } })
   const [blocked, blocking, asked, partner] = [add(), add(), add(), add()]
@@ -33,7 +33,7 @@ test('a match finds who is near enough and wants to be found, and nobody whom on
   ask({ from_id: me.id, to_id: asked })
   ask({ from_id: partner, to_id: me.id, status: 1 })
   ask({ from_id: me.id, to_id: late, created_at: clock.now - 8 * DAY_MS })
-  expect(await matchesOf(me)).toEqual([near, late])
+  expect(await drawMatches(me)).toEqual([near, late])
 
   context.db.insert('applications', {
     user_id: me.id,
@@ -42,25 +42,25 @@ test('a match finds who is near enough and wants to be found, and nobody whom on
     data: { roleType: 2 },
     created_at: 1,
   })
-  expect(await matchesOf(me)).toEqual([near, forVisitors, late])
+  expect(await drawMatches(me)).toEqual([near, forVisitors, late])
 })
 
-test('from wherever one asks, nobody is told where within 2 km somebody is', async () => {
+test('distances from many positions do not reveal where a user is within a grid cell of 2 km', async () => {
   const { context, user } = await startServer()
   // Corners of one square.
   const [here, there] = [
     { lat: 31.1941, lng: 121.3001 },
     { lat: 31.2059, lng: 121.3159 },
-  ].map((place) => user({ ...FAIR, ...place }).id)
-  const stranger = user(FAIR).id
-  const told = { distances: new Set<string>(), found: new Set<boolean>() }
+  ].map((place) => user({ ...AT_FAIR, ...place }).id)
+  const stranger = user(AT_FAIR).id
+  const results = { distances: new Set<string>(), found: new Set<boolean>() }
   for (let i = 0; i < 49; i++) {
     const me = user({ card: { range: '500m内' } })
     const [latitude, longitude] = [31.17 + (i % 7) * 0.01, 121.27 + Math.floor(i / 7) * 0.01]
     await me.post('/open/user/location', { latitude, longitude })
-    const found = await matchesOf(me)
+    const found = await drawMatches(me)
     expect(found.includes(here), `from ${latitude}, ${longitude}`).toBe(found.includes(there))
-    told.found.add(found.includes(here))
+    results.found.add(found.includes(here))
     for (const userId of [here, there])
       context.db.insert('events', { kind: 'match', user_id: me.id, owner_id: userId, at: 1 })
 
@@ -68,38 +68,42 @@ test('from wherever one asks, nobody is told where within 2 km somebody is', asy
       (await me.get('/open/mine/card/match', { userId })).data.distance
     const distance = await distanceTo(here)
     expect(await distanceTo(there)).toBe(distance)
-    told.distances.add(distance)
+    results.distances.add(distance)
     if (!found.includes(stranger)) expect(await distanceTo(stranger)).toBe('')
   }
-  expect([told.found.size, told.distances.has('附近'), told.distances.has('3km')]).toEqual([2, true, true])
+  expect([results.found.size, results.distances.has('附近'), results.distances.has('3km')]).toEqual([
+    2,
+    true,
+    true,
+  ])
 })
 
-test('the eleventh match of a day is refused; who finds nobody loses none', async () => {
+test('users have ten matches a day, and a search without a result does not count', async () => {
   const { user, clock } = await startServer()
-  const me = user(FAIR)
+  const me = user(AT_FAIR)
   const remain = async () => (await me.get('/open/mine/card/match/quota')).data.remain
-  expect([await matchesOf(me), await remain()]).toEqual([[], 10])
+  expect([await drawMatches(me), await remain()]).toEqual([[], 10])
 
-  user(FAIR)
+  user(AT_FAIR)
   const again = { count: 20, clientId: 'one' } // its reply was lost
   const [first, second] = [await me.get(LIST, again), await me.get(LIST, again)]
   expect([second, await remain()]).toEqual([first, 9])
-  for (let i = 0; i < 9; i++) await matchesOf(me)
+  for (let i = 0; i < 9; i++) await drawMatches(me)
   for (const path of [LIST, '/open/mine/card/match'])
     expect(await me.get(path)).toMatchObject({ code: 429, msg: '今日匹配次数已用完' })
   clock.now += DAY_MS
   expect(await remain()).toBe(10)
 })
 
-test('what somebody prefers comes first', async () => {
+test("matches are sorted by the user's preferences", async () => {
   const { context, user, clock } = await startServer()
   const me = user({
-    ...FAIR,
+    ...AT_FAIR,
     industry: '家居',
     card: { identities: ['展商'], priority: { sameIndustry: true, sameExhibition: true } },
   })
-  for (let i = 0; i < 5; i++) user(FAIR)
-  const exhibitor = user(FAIR)
+  for (let i = 0; i < 5; i++) user(AT_FAIR)
+  const exhibitor = user(AT_FAIR)
   context.db.insert('applications', {
     user_id: exhibitor.id,
     kind: 'js',
@@ -107,19 +111,23 @@ test('what somebody prefers comes first', async () => {
     data: { roleType: 1 },
     created_at: 1,
   })
-  const colleague = user({ ...FAIR, industry: '家居' })
-  const visitor = user(FAIR)
+  const colleague = user({ ...AT_FAIR, industry: '家居' })
+  const visitor = user(AT_FAIR)
   const lastDay = clock.now + DAY_MS / 2 // it ends at midnight
   const exhibition = addContent(context, { kind: KIND.exhibition, user_id: exhibitor.id, end_at: lastDay })
   for (const { id } of [me, visitor]) addMark(context, id, 'collect', exhibition)
-  expect(await matchesOf(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])
+  expect(await drawMatches(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])
 })
 
-test('whoever may be within the chosen reach is near, and the nearest come first until they have been drawn', async () => {
+test('users who may be within the chosen range count as nearby, the closest are drawn first', async () => {
   const { user } = await startServer()
-  const me = user({ ...FAIR, industry: '家居', card: { range: '1km内', priority: { sameIndustry: true } } })
-  const colleague = user({ ...away(2000), industry: '家居' }).id
-  const neighbour = user(FAIR).id
+  const me = user({
+    ...AT_FAIR,
+    industry: '家居',
+    card: { range: '1km内', priority: { sameIndustry: true } },
+  })
+  const colleague = user({ ...northOfFair(2000), industry: '家居' }).id
+  const neighbour = user(AT_FAIR).id
   const draw = async () => {
     const [{ userId, distance }] = (await me.get(LIST, { count: 1 })).data
     return [userId, distance]
@@ -130,7 +138,7 @@ test('whoever may be within the chosen reach is near, and the nearest come first
   ])
 })
 
-test('no stranger gets a field that is hidden, whatever reply brings it', async () => {
+test('hidden fields are missing in every reply to others', async () => {
   const { context, user } = await startServer()
   const secret = {
     phone: '13900000000',
@@ -140,18 +148,18 @@ test('no stranger gets a field that is hidden, whatever reply brings it', async 
     company: '禾木',
   }
   const shy = user({
-    ...FAIR,
+    ...AT_FAIR,
     ...secret,
     hidden: '["city","title"]',
     card: { cardVisibleCustom: ['name', 'phone', 'email'], privacy: { cardVisible: '自定义' } },
   })
   const open = user({
-    ...FAIR,
+    ...AT_FAIR,
     phone: '13700000000',
     email: 'open@a.example',
     card: { cardVisibleCustom: ['email'], privacy: { contact: '匹配成功后可见' } },
   })
-  const [me, sender] = [user(FAIR), user()]
+  const [me, sender] = [user(AT_FAIR), user()]
   context.db.insert('events', { kind: 'match', user_id: open.id, owner_id: shy.id, at: 1 })
   await shy.post('/open/chat/card/send', { targetUserId: me.id })
   await sender.post('/open/chat/card/send', { targetUserId: open.id })
@@ -177,9 +185,9 @@ test('no stranger gets a field that is hidden, whatever reply brings it', async 
   expect(data).toMatchObject([{ userId: shy.id, email: 'me@a.example', city: '', title: '', company: '' }])
 })
 
-test('two people fit equally well on every page: what is off a card counts on none', async () => {
+test('the match score is the same on every page, and ignores fields that the card hides', async () => {
   const { user } = await startServer()
-  const same = { ...FAIR, city: '杭州市', profession: '布展' }
+  const same = { ...AT_FAIR, city: '杭州市', profession: '布展' }
   const card = { cardVisibleCustom: ['name'], privacy: { cardVisible: '自定义' } }
   const [me, other] = [user(same), user({ ...same, card })]
   await me.post('/open/chat/card/send', { targetUserId: other.id })
@@ -191,7 +199,7 @@ test('two people fit equally well on every page: what is off a card counts on no
   expect(replies.map(({ matchScore }) => matchScore)).toEqual([60, 60, 60])
 })
 
-test('a request waits a week for its answer; only then it can be sent again', async () => {
+test('a card request expires after a week, and can be sent again only then', async () => {
   const { user, clock } = await startServer()
   const [me, other] = [user(), user({ nickname: '苏禾' })]
   const send = async () => (await me.postJson('/open/chat/card/send', { targetUserId: other.id })).code
@@ -215,7 +223,7 @@ test('a request waits a week for its answer; only then it can be sent again', as
   expect([await state(), await send()]).toEqual([[2, 0], 409])
 })
 
-test('two who ask each other have exchanged their cards; each may clear the own list', async () => {
+test('mutual requests exchange the cards, and each user may delete the card from their own list', async () => {
   const { user } = await startServer()
   const [one, other] = [user({ city: '上海市' }), user({ city: ' 上海市' })]
   await one.post('/open/chat/card/send', { targetUserId: other.id })
@@ -230,7 +238,7 @@ test('two who ask each other have exchanged their cards; each may clear the own 
   expect(data).toMatchObject({ exchanged: true, matchScore: 70 })
 })
 
-test('blocked users hand over no cards', async () => {
+test('a blocked user can neither send a card nor see a match', async () => {
   const { context, user } = await startServer()
   const [me, other] = [user(), user()]
   addMark(context, other.id, 'block', me.id)
@@ -238,7 +246,7 @@ test('blocked users hand over no cards', async () => {
   expect((await me.get('/open/mine/card/match', { userId: other.id })).code).toBe(460)
 })
 
-test('whoever blocks somebody is out of his reach, before and after their cards are exchanged', async () => {
+test('blocking a user hides the contact data from them, before and after cards were exchanged', async () => {
   const { user } = await startServer()
   const [me, ...others] = [
     user(),
@@ -271,7 +279,7 @@ test('whoever blocks somebody is out of his reach, before and after their cards 
   expect(await seen()).not.toMatch(/@a\.example|1390000000/)
 })
 
-test('settings are kept member by member, and only what is a choice', async () => {
+test('match settings are merged, and invalid choices are ignored', async () => {
   const { user } = await startServer()
   const me = user()
   await me.postJson('/open/mine/match/setting', { range: '3km内', privacy: { contact: '始终隐藏' } })

@@ -35,7 +35,7 @@ function addGroup({ db, now }: Context, members: TestUser[], row: object = {}): 
 
 const unread = async (user: TestUser): Promise<number> => (await user.get('/open/chat/unread')).data.count
 
-test('looking a conversation up creates none; the first message reaches the other side once', async () => {
+test('a lookup creates no conversation, and a message that is sent twice arrives once', async () => {
   const { user } = await startServer()
   const [anna, ben] = [user(), user()]
   expect((await anna.get('/open/chat/chat', { userId: ben.id, create: 'false' })).data.sessionId).toBeNull()
@@ -49,13 +49,16 @@ test('looking a conversation up creates none; the first message reaches the othe
 
 test.each([
   { what: 'a blank text', form: { content: '  ' } },
-  { what: 'a line of the system', form: { messageType: 3, content: '群主已更换' } },
+  { what: 'a system message', form: { messageType: 3, content: '群主已更换' } },
   {
     what: 'a picture that was never uploaded',
     form: { messageType: 1, imageUrl: 'https://example.com/a.jpg' },
   },
-  { what: 'an invitation to a closed group of others', form: { messageType: 6, content: '内部群|1' } },
-])('$what is not sent', async ({ form }) => {
+  {
+    what: 'an invitation to a closed group without being a member',
+    form: { messageType: 6, content: '内部群|1' },
+  },
+])('$what is refused', async ({ form }) => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   context.db.insert('chats', { kind: 'group', created_at: 0 })
@@ -65,18 +68,18 @@ test.each([
   expect(await unread(ben)).toBe(0)
 })
 
-test('only what a reader has seen is read: a reply may get lost on its way, and writing is not reading', async () => {
+test('messages count as read only when the app confirms that they were seen', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const sessionId = await open(anna, ben)
-  const say = async (from: TestUser) =>
+  const send = async (from: TestUser) =>
     (await from.post('/open/chat/send', { sessionId, content: '你好' })).data.messageId
-  const [first, second] = [await say(ben), await say(ben)]
-  const third = await say(ben)
+  const [first, second] = [await send(ben), await send(ben)]
+  const third = await send(ben)
   const read = (seenId: number | '') => anna.get('/open/chat/messages', { sessionId, pageSize: 1, seenId })
 
   await read(0)
-  await say(anna)
+  await send(anna)
   expect(await unread(anna)).toBe(3)
   await read(second)
   await read(first) // a late request takes nothing back
@@ -84,14 +87,14 @@ test('only what a reader has seen is read: a reply may get lost on its way, and 
   await ben.post('/open/chat/recall', { messageId: third })
   expect(await unread(anna)).toBe(0)
 
-  await say(ben)
-  const told: number[] = []
-  context.pushFrame = (userId) => void told.push(userId)
+  await send(ben)
+  const pushed: number[] = []
+  context.pushFrame = (userId) => void pushed.push(userId)
   await read('') // without a word about it, all of it
-  expect([await unread(anna), told]).toEqual([0, [anna.id]])
+  expect([await unread(anna), pushed]).toEqual([0, [anna.id]])
 })
 
-test('an invitation to an open group goes on from hand to hand', async () => {
+test('anyone can pass on an invitation to an open group', async () => {
   const { context, user } = await startServer()
   const [owner, anna, ben] = [user(), user(), user()]
   const groupId = addGroup(context, [owner], { open: 1 })
@@ -100,7 +103,7 @@ test('an invitation to an open group goes on from hand to hand', async () => {
   expect(await ben.post('/open/chat/join', { groupId })).toMatchObject({ code: 0 })
 })
 
-test('nobody talks to himself, and everybody who tries reads so', async () => {
+test('a chat with oneself is refused with its reason', async () => {
   const { user } = await startServer()
   const me = user()
   for (const create of ['', 'false'])
@@ -110,7 +113,7 @@ test('nobody talks to himself, and everybody who tries reads so', async () => {
     })
 })
 
-test('a stranger cannot write into a conversation, nor a blocked person, nor anybody to a closed account', async () => {
+test('non-members, blocked users and partners of a deleted account cannot send messages', async () => {
   const { context, user } = await startServer()
   const [anna, ben, stranger, leaver] = [user(), user(), user(), user()]
   const sessionId = await open(anna, ben)
@@ -130,7 +133,7 @@ test('a stranger cannot write into a conversation, nor a blocked person, nor any
   expect(await texts(anna, old)).toEqual(['再见'])
 })
 
-test('what was sent to somebody who blocks the messages stays unseen', async () => {
+test('messages sent while the receiver blocks the chat never count as unread', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const sessionId = await open(anna, ben)
@@ -144,7 +147,7 @@ test('what was sent to somebody who blocks the messages stays unseen', async () 
   expect(await unread(ben)).toBe(1)
 })
 
-test('200 messages of 20 people who all write at once arrive once and in order', async () => {
+test('200 messages sent by 20 users at once arrive exactly once and in order', async () => {
   const { context, user } = await startServer()
   const reader = user()
   const writers = Array.from({ length: 20 }, () => user())
@@ -179,7 +182,7 @@ test('200 messages of 20 people who all write at once arrive once and in order',
   expect(await unread(reader)).toBe(0)
 })
 
-test('history shows each reader what is theirs: own marks, quotes by name, nothing taken back or put away', async () => {
+test('in the history own messages are marked, recalled ones emptied and deleted ones omitted, and quotes name their sender', async () => {
   const { user } = await startServer()
   const [anna, ben] = [user({ nickname: '安娜' }), user({ nickname: '本' })]
   const sessionId = await open(anna, ben)
@@ -210,7 +213,7 @@ test('history shows each reader what is theirs: own marks, quotes by name, nothi
   ])
 })
 
-test('who joins later quotes nothing of what was said before', async () => {
+test('new members cannot quote messages from before they joined', async () => {
   const { context, user } = await startServer()
   const [owner, guest] = [user(), user()]
   const sessionId = addGroup(context, [owner], { open: 1 })
@@ -230,7 +233,7 @@ test('who joins later quotes nothing of what was said before', async () => {
   ])
 })
 
-test('a card shows pictures of this server and the app only: others would learn who reads it', async () => {
+test('share cards only show pictures of this server or the app, so that no other host can track readers', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const sessionId = await open(anna, ben)
@@ -260,32 +263,32 @@ test('a card shows pictures of this server and the app only: others would learn 
   ])
 })
 
-test('a message is taken back by its sender, within 90 seconds, and every phone hears of it', async () => {
+test('the sender can recall a message within 90 seconds, and all apps are notified', async () => {
   const { clock, context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const sessionId = await open(anna, ben)
   const { messageId } = (await anna.post('/open/chat/send', { sessionId, content: '你好' })).data
   const recall = async (who: TestUser) => (await who.post('/open/chat/recall', { messageId })).code
 
-  const told: string[] = []
-  context.pushFrame = (userId, { type }) => told.push(`${userId === anna.id ? 'anna' : 'ben'} ${type}`)
+  const pushed: string[] = []
+  context.pushFrame = (userId, { type }) => pushed.push(`${userId === anna.id ? 'anna' : 'ben'} ${type}`)
   expect([await recall(ben), await recall(user())]).toEqual([460, 460])
   clock.now += 91_000
   expect(await recall(anna)).toBe(460)
   clock.now -= 1000
   expect([await recall(anna), await unread(ben)]).toEqual([0, 0])
-  expect(told).toEqual(['anna message', 'ben message', 'ben unread'])
+  expect(pushed).toEqual(['anna message', 'ben message', 'ben unread'])
 })
 
 test.each([
   { group: 'an open group', row: { open: 1 }, code: 0 },
   { group: 'a closed group', row: {}, code: 460 },
-  { group: 'a closed group, once invited', row: {}, invited: true, code: 0 },
-  { group: 'the group of an activity with a place in it', row: {}, signedUp: true, code: 0 },
+  { group: 'a closed group with an invitation', row: {}, invited: true, code: 0 },
+  { group: 'the group of an activity after signing up', row: {}, signedUp: true, code: 0 },
   { group: 'a group for followers', row: { open: 1, need_follow: 1 }, code: 460 },
-  { group: 'a group for followers, as one', row: { open: 1, need_follow: 1 }, follows: true, code: 0 },
-  { group: 'a group that was closed down', row: { open: 1, closed_at: 1 }, code: 404 },
-])('who asks to join $group gets $code', async ({ row, invited, signedUp, follows, code }) => {
+  { group: 'a group for followers as a follower', row: { open: 1, need_follow: 1 }, follows: true, code: 0 },
+  { group: 'a dissolved group', row: { open: 1, closed_at: 1 }, code: 404 },
+])('joining $group gets the code $code', async ({ row, invited, signedUp, follows, code }) => {
   const { context, user } = await startServer()
   const [owner, guest] = [user(), user()]
   const content_id = addContent(context, { kind: 50, user_id: owner.id })
@@ -315,19 +318,19 @@ test.each([
   expect(members.map((member: { role: number }) => member.role)).toEqual([0, 2])
 })
 
-test('conversations stand in the order of their news, each with its last line and its badge', async () => {
+test('conversations are sorted by their latest message, and show it with the unread count', async () => {
   const { clock, context, user } = await startServer()
   const [me, anna, ben, silent] = [user(), user({ nickname: '安娜' }), user({ nickname: '本' }), user()]
   await open(me, silent)
   const group = addGroup(context, [anna, me])
-  const say = (from: TestUser, sessionId: number, form: object) =>
+  const send = (from: TestUser, sessionId: number, form: object) =>
     from.post('/open/chat/send', { sessionId, ...form })
 
-  await say(anna, group, { content: '早' })
-  await say(ben, await open(ben, me), { messageType: 7, content: `本|${ben.id}` })
+  await send(anna, group, { content: '早' })
+  await send(ben, await open(ben, me), { messageType: 7, content: `本|${ben.id}` })
   clock.now += DAY_MS
-  await say(anna, await open(me, anna), { content: '你好' })
-  await say(anna, await open(me, anna), { content: '在吗' })
+  await send(anna, await open(me, anna), { content: '你好' })
+  await send(anna, await open(me, anna), { content: '在吗' })
 
   const { list } = (await me.get('/open/chat/sessions')).data
   expect(list.map((row: Record<string, unknown>) => [row.name, row.msg, row.time, row.unreadCount])).toEqual([
@@ -338,21 +341,21 @@ test('conversations stand in the order of their news, each with its last line an
   expect(await unread(me)).toBe(4)
 })
 
-test('what somebody deletes goes from their own phones alone', async () => {
+test("deleting messages removes them from the user's own apps only", async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const sessionId = await open(anna, ben)
-  const say = async (content: string) =>
+  const send = async (content: string) =>
     (await ben.post('/open/chat/send', { sessionId, content })).data.messageId
-  const [first, last] = [await say('一'), await say('二')]
-  const told: [number, Frame][] = []
-  context.pushFrame = (userId, frame) => void (frame.type === 'message' && told.push([userId, frame]))
+  const [first, last] = [await send('一'), await send('二')]
+  const pushed: [number, Frame][] = []
+  context.pushFrame = (userId, frame) => void (frame.type === 'message' && pushed.push([userId, frame]))
 
   await anna.post('/open/chat/delete', { messageId: first })
   expect(await texts(anna, sessionId)).toEqual(['二'])
   await anna.post('/open/chat/session/clear', { sessionId })
   expect([await texts(anna, sessionId), await texts(ben, sessionId)]).toEqual([[], ['二', '一']])
-  expect(told).toEqual([
+  expect(pushed).toEqual([
     [anna.id, { type: 'message', sessionId, gone: [first, first] }],
     [anna.id, { type: 'message', sessionId, gone: [0, last] }],
   ])

@@ -27,74 +27,77 @@ async function groupOfThree(isPublic = 0) {
 
 type Group = Awaited<ReturnType<typeof groupOfThree>>
 
-const DEEDS: { what: string; by: (keyof Group)[]; act: (as: TestUser, group: Group) => Promise<unknown> }[] =
-  [
-    {
-      what: 'renames the group',
-      by: ['owner'],
-      act: (as, { groupId }) =>
-        as.postJson('/open/chat/group/manage', { sessionId: groupId, sessionName: '晚餐会' }),
-    },
-    {
-      what: 'names administrators',
-      by: ['owner'],
-      act: (as, { groupId, member }) =>
-        as.postJson('/open/chat/group/manage', {
-          sessionId: groupId,
-          adminChanges: [{ userId: member.id, role: 1 }],
-        }),
-    },
-    {
-      what: 'writes the announcement',
-      by: ['owner', 'admin'],
-      act: (as, { groupId }) => as.post('/open/chat/group/announcement', { groupId, announcement: '周五见' }),
-    },
-    {
-      what: 'sees whom to invite',
-      by: ['owner', 'admin'],
-      act: (as, { groupId }) => as.get('/open/chat/group/addableMembers', { groupId }),
-    },
-    {
-      what: 'invites a follower',
-      by: ['owner', 'admin'],
-      act: (as, { groupId, fan }) => as.post('/open/chat/group/addMember', { groupId, userIds: fan.id }),
-    },
-    {
-      what: 'takes a member out',
-      by: ['owner', 'admin'],
-      act: (as, { groupId, member }) =>
-        as.post('/open/chat/group/removeMember', { groupId, targetUserId: member.id }),
-    },
-    {
-      what: 'takes an administrator out',
-      by: ['owner'],
-      act: (as, { groupId, admin }) =>
-        as.post('/open/chat/group/removeMember', { groupId, targetUserId: admin.id }),
-    },
-    {
-      what: 'closes the group',
-      by: ['owner'],
-      act: (as, { groupId }) => as.post('/open/chat/dissolve', { groupId }),
-    },
-    {
-      what: 'reads what was said',
-      by: ['owner', 'admin', 'member'],
-      act: (as, { groupId }) => as.get('/open/chat/messages/search', { sessionId: groupId, keyword: '早' }),
-    },
-  ]
+const GROUP_ACTIONS: {
+  what: string
+  allowed: (keyof Group)[]
+  act: (as: TestUser, group: Group) => Promise<unknown>
+}[] = [
+  {
+    what: 'renaming the group',
+    allowed: ['owner'],
+    act: (as, { groupId }) =>
+      as.postJson('/open/chat/group/manage', { sessionId: groupId, sessionName: '晚餐会' }),
+  },
+  {
+    what: 'appointing administrators',
+    allowed: ['owner'],
+    act: (as, { groupId, member }) =>
+      as.postJson('/open/chat/group/manage', {
+        sessionId: groupId,
+        adminChanges: [{ userId: member.id, role: 1 }],
+      }),
+  },
+  {
+    what: 'writing the announcement',
+    allowed: ['owner', 'admin'],
+    act: (as, { groupId }) => as.post('/open/chat/group/announcement', { groupId, announcement: '周五见' }),
+  },
+  {
+    what: 'listing users to invite',
+    allowed: ['owner', 'admin'],
+    act: (as, { groupId }) => as.get('/open/chat/group/addableMembers', { groupId }),
+  },
+  {
+    what: 'inviting a follower',
+    allowed: ['owner', 'admin'],
+    act: (as, { groupId, fan }) => as.post('/open/chat/group/addMember', { groupId, userIds: fan.id }),
+  },
+  {
+    what: 'removing a member',
+    allowed: ['owner', 'admin'],
+    act: (as, { groupId, member }) =>
+      as.post('/open/chat/group/removeMember', { groupId, targetUserId: member.id }),
+  },
+  {
+    what: 'removing an administrator',
+    allowed: ['owner'],
+    act: (as, { groupId, admin }) =>
+      as.post('/open/chat/group/removeMember', { groupId, targetUserId: admin.id }),
+  },
+  {
+    what: 'dissolving the group',
+    allowed: ['owner'],
+    act: (as, { groupId }) => as.post('/open/chat/dissolve', { groupId }),
+  },
+  {
+    what: 'searching the messages',
+    allowed: ['owner', 'admin', 'member'],
+    act: (as, { groupId }) => as.get('/open/chat/messages/search', { sessionId: groupId, keyword: '早' }),
+  },
+]
 
-test.each(DEEDS)('$what: only $by', async ({ by, act }) => {
+test.each(GROUP_ACTIONS)('$what is allowed for $allowed only', async ({ allowed, act }) => {
   for (const who of ['owner', 'admin', 'member', 'fan'] as const) {
     const group = await groupOfThree()
     expect([who, await act(group[who], group)]).toEqual([
       who,
-      expect.objectContaining({ code: by.includes(who) ? 0 : 460 }),
+      expect.objectContaining({ code: allowed.includes(who) ? 0 : 460 }),
     ])
   }
 })
 
 test.each(['the friend', 'the owner'])(
-  'a friend from an exchange of cards is put into no group once %s has blocked the other',
+  'a friend by exchanged cards cannot be added to a group after %s has blocked the other',
   async (who) => {
     const { context, user } = await startServer()
     const [owner, friend] = [user(), user()]
@@ -111,7 +114,7 @@ test.each(['the friend', 'the owner'])(
   },
 )
 
-test('an owner changes name, look and helpers, but gives the group away to nobody', async () => {
+test('an owner can change name, avatar and administrators, but not hand over the ownership', async () => {
   const { context, groupId, owner, admin, member, roles } = await groupOfThree()
   const save = (form: object) => owner.postJson('/open/chat/group/manage', { sessionId: groupId, ...form })
 
@@ -140,7 +143,7 @@ test('an owner changes name, look and helpers, but gives the group away to nobod
   })
 })
 
-test('the longest name that a new group can have outlives a change of something else', async () => {
+test('the longest possible group name survives a change of other fields', async () => {
   const { owner } = await groupOfThree()
   const sessionName = '长'.repeat(200)
   const { sessionId } = (await owner.post('/open/chat/group', { name: sessionName })).data
@@ -152,23 +155,23 @@ test('the longest name that a new group can have outlives a change of something 
 })
 
 test.each([0, 1])(
-  'who is invited joins; who was taken out needs a new invitation (open group: %i)',
+  'an invited user can join, a removed one needs a new invitation (open group: %i)',
   async (isPublic) => {
     const { clock, groupId, owner, admin, member, fan, roles } = await groupOfThree(isPublic)
-    const offered = async (path: string) =>
+    const candidates = async (path: string) =>
       (await admin.get(`/open/chat/group/${path}`, { groupId })).data.map(
         ({ nickname }: { nickname: string }) => nickname,
       )
     const invite = () => admin.post('/open/chat/group/addMember', { groupId, userIds: fan.id })
     const join = async (who = fan) => (await who.post('/open/chat/join', { groupId })).code
 
-    expect(await offered('addableMembers')).toEqual(['粉丝'])
+    expect(await candidates('addableMembers')).toEqual(['粉丝'])
     await invite()
     expect(await roles()).toHaveLength(3)
     expect((await fan.get('/open/chat/sessions')).data.list[0].msg).toBe('[群聊邀请]')
     expect(await join()).toBe(0)
-    expect(await offered('addableMembers')).toEqual([])
-    expect(await offered('removableMembers')).toContain('粉丝')
+    expect(await candidates('addableMembers')).toEqual([])
+    expect(await candidates('removableMembers')).toContain('粉丝')
 
     clock.now += 1000
     const remove = () => owner.post('/open/chat/group/removeMember', { groupId, targetUserId: fan.id })
@@ -184,7 +187,7 @@ test.each([0, 1])(
   },
 )
 
-test('others are served while hundreds are invited', async () => {
+test('other requests are answered while hundreds of users are invited', async () => {
   const { context, groupId, owner, member } = await groupOfThree()
   const fans = Array.from({ length: 300 }, () => addUser(context))
   for (const fan of fans) addMark(context, fan, 'follow', owner.id)
@@ -197,30 +200,30 @@ test('others are served while hundreds are invited', async () => {
   expect([(await invited).code, invitations()]).toEqual([0, fans.length])
 })
 
-test('of more people than are offered at once, everybody is found and can be invited or taken out', async () => {
+test('users beyond the length of the list can be found by name, invited and removed', async () => {
   const { context, groupId, owner, fan } = await groupOfThree()
   const late = Array.from({ length: 501 }, () => addUser(context))
   for (const id of late) addMark(context, id, 'follow', owner.id)
   context.db.run('UPDATE marks SET at = at + 1 WHERE user_id <> ?', fan.id)
-  const offered = async (path: string, keyword = '') =>
+  const candidates = async (path: string, keyword = '') =>
     (await owner.get(`/open/chat/group/${path}`, { groupId, keyword })).data.map(
       ({ userId }: { userId: number }) => userId,
     )
-  expect(await offered('addableMembers')).not.toContain(fan.id)
-  expect(await offered('addableMembers', '粉')).toEqual([fan.id])
+  expect(await candidates('addableMembers')).not.toContain(fan.id)
+  expect(await candidates('addableMembers', '粉')).toEqual([fan.id])
   expect((await owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id })).code).toBe(0)
 
   for (const user_id of late) context.db.insert('members', { chat_id: groupId, user_id, joined_at: 0 })
   expect((await fan.post('/open/chat/join', { groupId })).code).toBe(0)
-  expect(await offered('removableMembers')).not.toContain(fan.id)
-  expect(await offered('removableMembers', '粉')).toEqual([fan.id])
+  expect(await candidates('removableMembers')).not.toContain(fan.id)
+  expect(await candidates('removableMembers', '粉')).toEqual([fan.id])
 })
 
-test('a group and its invitations are there once, also when their replies were lost', async () => {
+test('a group and its invitations are created once, also when the requests are repeated', async () => {
   const { context, groupId, owner, admin, fan } = await groupOfThree()
   const form = { name: '晚餐会', memberIds: admin.id, clientId: 'g1' }
-  const made = [await owner.post('/open/chat/group', form), await owner.post('/open/chat/group', form)]
-  expect(made[1]).toEqual(made[0])
+  const answers = [await owner.post('/open/chat/group', form), await owner.post('/open/chat/group', form)]
+  expect(answers[1]).toEqual(answers[0])
   expect(context.db.value("SELECT count(*) FROM chats WHERE name = '晚餐会'")).toBe(1)
 
   const invite = () => owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id, clientId: 'i1' })
@@ -228,25 +231,25 @@ test('a group and its invitations are there once, also when their replies were l
   expect(context.db.value('SELECT count(*) FROM messages WHERE ref_id = ?', groupId)).toBe(1)
 })
 
-test('a group without a picture wears the faces of its members, before strangers only if it is open', async () => {
+test("a group without an avatar shows its members' avatars, to others only if it is open", async () => {
   const { context, groupId, owner, admin, fan } = await groupOfThree()
   context.db.run('UPDATE users SET avatar = ? WHERE id = ?', '/static/anna.png', admin.id)
   const seenBy = async (viewer: TestUser) =>
     (await viewer.get('/open/chat/group/manage', { groupId })).data.sessionAvatar
-  const faces = '/static/img/user.png;/static/anna.png;/static/img/user.png'
-  expect([await seenBy(admin), await seenBy(fan)]).toEqual([faces, ''])
-  expect((await owner.get('/open/chat/sessions')).data.list[0].avatar).toBe(faces)
+  const memberAvatars = '/static/img/user.png;/static/anna.png;/static/img/user.png'
+  expect([await seenBy(admin), await seenBy(fan)]).toEqual([memberAvatars, ''])
+  expect((await owner.get('/open/chat/sessions')).data.list[0].avatar).toBe(memberAvatars)
 
   context.db.run('UPDATE chats SET open = 1 WHERE id = ?', groupId)
-  expect(await seenBy(fan)).toBe(faces)
+  expect(await seenBy(fan)).toBe(memberAvatars)
   context.db.run('UPDATE chats SET avatar = ? WHERE id = ?', '/static/own.png', groupId)
   expect(await seenBy(owner)).toBe('/static/own.png')
 })
 
-test('of a closed group only members and those who are invited learn the name and what it is about', async () => {
+test('only members and invited users see the name and description of a closed group', async () => {
   const { context, groupId, owner, fan } = await groupOfThree()
-  const told = { sessionName: '晚餐会', sessionAvatar: '/static/own.png', sessionIntro: '吃饭' }
-  const { sessionName: name, sessionAvatar: avatar, sessionIntro: intro } = told
+  const groupInfo = { sessionName: '晚餐会', sessionAvatar: '/static/own.png', sessionIntro: '吃饭' }
+  const { sessionName: name, sessionAvatar: avatar, sessionIntro: intro } = groupInfo
   context.db.run(
     'UPDATE chats SET name = ?, avatar = ?, intro = ? WHERE id = ?',
     name,
@@ -255,17 +258,17 @@ test('of a closed group only members and those who are invited learn the name an
     groupId,
   )
   const seenBy = async (viewer: TestUser) => (await viewer.get('/open/chat/group/manage', { groupId })).data
-  expect(await seenBy(owner)).toMatchObject(told)
+  expect(await seenBy(owner)).toMatchObject(groupInfo)
   expect(await seenBy(fan)).toEqual({ sessionName: '', sessionAvatar: '', sessionIntro: '', memberCount: 3 })
   await owner.post('/open/chat/group/addMember', { groupId, userIds: fan.id })
-  expect(await seenBy(fan)).toMatchObject(told)
+  expect(await seenBy(fan)).toMatchObject(groupInfo)
 
   const messageId = context.db.value('SELECT max(id) FROM messages')
   await owner.post('/open/chat/recall', { messageId })
   expect((await fan.post('/open/chat/join', { groupId })).code).toBe(460)
 })
 
-test('an owner who leaves passes the group on; a private chat cannot be left', async () => {
+test('when the owner leaves, an administrator becomes the owner; a private chat cannot be left', async () => {
   const { groupId, owner, admin, member } = await groupOfThree()
   const quit = async () => (await owner.post('/open/chat/quit', { groupId })).code
   expect([await quit(), await quit()]).toEqual([0, 0])
@@ -278,25 +281,25 @@ test('an owner who leaves passes the group on; a private chat cannot be left', a
 })
 
 test.each(['/open/chat/group/removeMember', '/open/chat/dissolve'])(
-  'whom %s takes a group hears of it where it is open, with the reason, and can still leave it',
+  'after %s the open chat of a member is updated with the reason, and the member can still leave',
   async (path) => {
     const { context, groupId, owner, member } = await groupOfThree()
-    const told: unknown[] = []
-    context.pushFrame = (userId, frame) => void (userId === member.id && told.push(frame))
+    const frames: unknown[] = []
+    context.pushFrame = (userId, frame) => void (userId === member.id && frames.push(frame))
     expect((await owner.post(path, { groupId, targetUserId: member.id })).code).toBe(0)
-    expect(told).toContainEqual({ type: 'message', sessionId: groupId })
+    expect(frames).toContainEqual({ type: 'message', sessionId: groupId })
     const { msg } = await member.post('/open/chat/join', { groupId })
     expect(await member.get('/open/chat/messages', { sessionId: groupId })).toMatchObject({ code: 460, msg })
     expect((await member.post('/open/chat/quit', { groupId })).code).toBe(0)
   },
 )
 
-test('a word is found in the own conversations, as far as the user can see them', async () => {
+test('message search covers only the messages that the user can see', async () => {
   const { context, user } = await startServer()
   const [anna, ben, cara] = [user({ nickname: '安娜' }), user({ nickname: '本' }), user()]
   const open = async (from: TestUser, to: TestUser) =>
     (await from.post('/open/chat/private', { targetUserId: to.id })).data.sessionId as number
-  const say = async (from: TestUser, sessionId: number, content: string) =>
+  const send = async (from: TestUser, sessionId: number, content: string) =>
     (await from.post('/open/chat/send', { sessionId, content })).data.messageId as number
   const texts = async (me: TestUser, sessionId: number, keyword: string) =>
     (await me.get('/open/chat/messages/search', { sessionId, keyword })).data.map(
@@ -305,11 +308,11 @@ test('a word is found in the own conversations, as far as the user can see them'
 
   // Conversation "1" with a text that begins like the number of another one.
   const [ours, theirs] = [await open(anna, ben), await open(ben, cara)]
-  await say(ben, ours, '展位 A12 已定 "100%"')
-  await say(anna, ours, '定金付了')
-  const wrong = await say(ben, ours, '定错了')
+  await send(ben, ours, '展位 A12 已定 "100%"')
+  await send(anna, ours, '定金付了')
+  const wrong = await send(ben, ours, '定错了')
   await ben.post('/open/chat/recall', { messageId: wrong })
-  await say(cara, theirs, '定金没付')
+  await send(cara, theirs, '定金没付')
 
   expect(await texts(anna, ours, '定')).toEqual(['定金付了', '展位 A12 已定 "100%"'])
   for (const word of ['a12', '"100%"', '位a']) expect(await texts(anna, ours, word)).toHaveLength(1)
@@ -335,7 +338,7 @@ test('a word is found in the own conversations, as far as the user can see them'
   expect((await all(ben)).list).toHaveLength(2)
 })
 
-test('groups are found by part of their name: the open ones, and among the closed ones only those one is in', async () => {
+test("group search finds open groups and the user's own closed ones by a part of the name", async () => {
   const { user } = await startServer()
   const [me, other] = [user(), user()]
   await other.post('/open/chat/group', { name: '别人的布展群', isPublic: 0 })
@@ -352,7 +355,7 @@ test('groups are found by part of their name: the open ones, and among the close
   })
 })
 
-test('a group that one has just joined stands before older conversations, though it is empty', async () => {
+test('a newly joined group is listed before older conversations, although it is empty', async () => {
   const { user, clock } = await startServer()
   const [me, owner] = [user(), user()]
   const { sessionId } = (await owner.post('/open/chat/group', { name: '群', isPublic: 1 })).data

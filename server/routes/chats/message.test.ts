@@ -6,7 +6,7 @@ import { KIND } from '../../services/content/kinds'
 import { addNotice } from '../../services/notices'
 import { startServer, type TestUser } from '../../testing'
 
-async function withNotices() {
+async function startWithNotices() {
   const server = await startServer()
   const [me, fan] = [server.user(), server.user({ nickname: '小棠' })]
   const add = (type: NoticeType, content?: string) =>
@@ -26,10 +26,10 @@ async function withNotices() {
   return { ...server, me, fan, add }
 }
 
-const contents = async (who: TestUser, path: string, query = {}): Promise<string[]> =>
-  (await who.get(`/open/message/${path}`, query)).data.map((notice: { content: string }) => notice.content)
+const contents = async (user: TestUser, path: string, query = {}): Promise<string[]> =>
+  (await user.get(`/open/message/${path}`, query)).data.map((notice: { content: string }) => notice.content)
 
-const unread = async (who: TestUser): Promise<number> => (await who.get('/open/message/unread')).data.total
+const unread = async (user: TestUser): Promise<number> => (await user.get('/open/message/unread')).data.total
 
 test.each([
   { path: 'follow', found: ['小棠关注了你'] },
@@ -39,13 +39,13 @@ test.each([
   { path: 'list', query: { types: '0,1,2,3,7', pageSize: 1 }, found: ['@你'] },
   { path: 'list', query: { types: '0,1,2,3,7', pageSize: 2, page: 2 }, found: ['好看', '小棠赞了你的作品'] },
   { path: 'list', query: { types: '8' }, found: ['欢迎'] },
-])('$path $query lists its notices, the newest first', async ({ path, query, found }) => {
-  const { me } = await withNotices()
+])('$path $query lists its notices, newest first', async ({ path, query, found }) => {
+  const { me } = await startWithNotices()
   expect(await contents(me, path, query)).toEqual(found)
 })
 
-test('reading and deleting change the own notices alone, and every phone of the user hears of it', async () => {
-  const { context, me, fan } = await withNotices()
+test('users can only read and delete their own notices, and all their apps are notified', async () => {
+  const { context, me, fan } = await startWithNotices()
   const frames: Frame[] = []
   context.pushFrame = (userId, frame) => userId === me.id && frames.push(frame)
   const all = (await me.get('/open/message/list')).data as { messageid: number }[]
@@ -64,8 +64,8 @@ test('reading and deleting change the own notices alone, and every phone of the 
   expect(await contents(me, 'follow')).toEqual([])
 })
 
-test('who turns system notices off gets no more of them', async () => {
-  const { me, add } = await withNotices()
+test('no system notices are created after they are turned off', async () => {
+  const { me, add } = await startWithNotices()
   await me.postJson('/open/mine/settings/update', { systemNotify: false, unknown: true, constructor: true })
   add(NOTICE.activity, '开始了')
   expect(await contents(me, 'activity')).toEqual([])
@@ -78,8 +78,8 @@ test('who turns system notices off gets no more of them', async () => {
   })
 })
 
-test('who turns all reminders off is not reminded, and still finds what happened', async () => {
-  const { context, me, fan, add } = await withNotices()
+test('with all notifications turned off, notices are still listed but neither counted nor pushed', async () => {
+  const { context, me, fan, add } = await startWithNotices()
   const before = await unread(me)
   await me.postJson('/open/mine/settings/update', { notifyEnabled: false })
   const frames: Frame[] = []

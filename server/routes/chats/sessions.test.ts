@@ -8,18 +8,18 @@ import { startServer, type TestUser } from '../../testing'
 const sessions = async (who: TestUser) => (await who.get('/open/chat/sessions')).data.list
 const unread = async (who: TestUser): Promise<number> => (await who.get('/open/chat/unread')).data.count
 
-test('a removed conversation counts no more and comes back with its next message; a muted one stays silent', async () => {
+test('a removed conversation returns with its next message, and a muted one does not count as unread', async () => {
   const { context, user } = await startServer()
   const [me, peer, stranger] = [user(), user(), user()]
   const sessionId = openPrivateChat(context, me.id, peer.id)
-  const hear = () => sendMessage(context, peer.id, sessionId, { type: 0, content: '在吗' })
+  const sendFromPeer = () => sendMessage(context, peer.id, sessionId, { type: 0, content: '在吗' })
 
-  hear()
+  sendFromPeer()
   expect((await stranger.post('/open/chat/session/delete', { sessionId })).code).toBe(460)
   await me.post('/open/chat/session/delete', { sessionId })
   expect([await sessions(me), await unread(me)]).toEqual([[], 0])
 
-  hear()
+  sendFromPeer()
   expect(await sessions(me)).toMatchObject([{ sessionId, unreadCount: 1 }])
   await me.post('/open/chat/member/settings', { sessionId, isMute: 1 })
   await me.post('/open/chat/member/settings', { sessionId, isTop: 1 })
@@ -32,7 +32,7 @@ test('a removed conversation counts no more and comes back with its next message
   expect(await sessions(peer)).toMatchObject([{ isMute: 0, isTop: 0 }])
 })
 
-test('the list goes on behind its first hundreds, as far as the badge counts', async () => {
+test('all conversations with unread messages can be paged through', async () => {
   const { context, user } = await startServer()
   const me = user()
   for (let i = 0; i < 320; i++) {
@@ -48,7 +48,7 @@ test('the list goes on behind its first hundreds, as far as the badge counts', a
   expect(texts).toEqual(Array.from({ length: await unread(me) }, (_, i) => String(319 - i)))
 })
 
-test('a new group takes in friends, and nobody else', async () => {
+test('only friends can be added to a new group', async () => {
   const { context, user } = await startServer()
   const [me, friend, stranger] = [user({ nickname: '安娜' }), user(), user()]
   addMark(context, me.id, 'follow', friend.id)
@@ -64,11 +64,12 @@ test('a new group takes in friends, and nobody else', async () => {
   expect((await stranger.post('/open/chat/join', { groupId: data.sessionId })).code).toBe(460)
 })
 
-test('a card request is answered once, by its receiver, within seven days', async () => {
+test('only the receiver can answer a card request, once and within seven days', async () => {
   const { context, clock, user } = await startServer()
   const [me, sender] = [user(), user({ nickname: '小棠' })]
-  const ask = () => context.db.insert('cards', { from_id: sender.id, to_id: me.id, created_at: clock.now })
-  const [first, second] = [ask(), ask()]
+  const addRequest = () =>
+    context.db.insert('cards', { from_id: sender.id, to_id: me.id, created_at: clock.now })
+  const [first, second] = [addRequest(), addRequest()]
   const answer = async (who: TestUser, cardId: number, typeId: number) =>
     (await who.post('/open/chat/card/handle', { cardId, typeId })).code
 
@@ -83,7 +84,7 @@ test('a card request is answered once, by its receiver, within seven days', asyn
   expect(data.map((card: { typeid: number }) => card.typeid).sort()).toEqual([1, 3])
 })
 
-test('people are recommended whom the user neither follows nor has blocked', async () => {
+test('recommended users exclude followed and blocked ones', async () => {
   const { context, user } = await startServer()
   const [me, known, blocked, colleague, popular] = [
     user({ industry: '展台设计' }),

@@ -5,7 +5,7 @@ import { WebSocketConnections } from '../../services/chats/webSockets'
 import { startSession } from '../../services/accounts/sessions'
 import { startServer } from '../../testing'
 
-test('an app hears of its own news until its session ends', async () => {
+test("a WebSocket gets only its user's frames, and is closed when the session ends", async () => {
   const { app, context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   await app.ready()
@@ -26,7 +26,7 @@ test('an app hears of its own news until its session ends', async () => {
   expect(await closed).toBe(4401)
 })
 
-test('a new password ends the sockets of all other phones, and a ping of the protocol keeps none', async () => {
+test('a password change closes the sockets of other sessions, and a ping closes that of an expired one', async () => {
   const { app, context, clock, codes, user } = await startServer()
   const me = user({ phone: '13800000001' })
   await app.ready()
@@ -48,7 +48,7 @@ test('a new password ends the sockets of all other phones, and a ping of the pro
   expect(await own.closed).toBe(4401)
 })
 
-test('a user has ten sockets at most, and a flood of frames ends its own', async () => {
+test('a user can have ten sockets at most, and one that floods the server is closed', async () => {
   const { app, user } = await startServer()
   const { token } = user()
   await app.ready()
@@ -65,24 +65,24 @@ test('a user has ten sockets at most, and a flood of frames ends its own', async
   expect(answers).toBeLessThan(50)
 })
 
-test('who neither pings nor takes what is sent is cut off', async () => {
+test('sockets without a heartbeat or with too much unsent data are terminated', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const live = new WebSocketConnections()
+  const connections = new WebSocketConnections()
   const connect = (bufferedAmount = 0) => {
-    const hears: Record<string, () => void> = {}
+    const listeners: Record<string, () => void> = {}
     const socket = {
       bufferedAmount,
-      on: (event: string, hear: () => void) => (hears[event] = hear),
+      on: (event: string, listener: () => void) => (listeners[event] = listener),
       send: vi.fn(),
-      terminate: vi.fn(() => hears.close()),
+      terminate: vi.fn(() => listeners.close()),
     }
-    live.add(1, socket as unknown as WebSocket, () => true)
-    return { ...socket, ping: () => hears.message() }
+    connections.add(1, socket as unknown as WebSocket, () => true)
+    return { ...socket, ping: () => listeners.message() }
   }
 
   const [awake, silent, slow] = [connect(), connect(), connect(1_000_000)]
-  live.send(1, { type: 'unread' })
+  connections.send(1, { type: 'unread' })
   expect([awake, silent, slow].map(({ send }) => send.mock.calls.length)).toEqual([1, 1, 0])
   expect(slow.terminate).toHaveBeenCalled()
 

@@ -13,7 +13,7 @@ async function startPost(choice: object = {}) {
   return { ...server, author, reader, lordid }
 }
 
-test('comments come newest first with their replies in order, and both lists count the same', async () => {
+test('comments are listed newest first with their replies in order, on both paths', async () => {
   const { context, author, reader, guest, lordid, clock } = await startPost()
   const write = async (by: typeof author, content: string, more: object = {}): Promise<number> => {
     clock.now += 1000
@@ -52,11 +52,11 @@ test('comments come newest first with their replies in order, and both lists cou
 })
 
 test.each([
-  { who: 'everybody', who_comment: 0, writers: ['author', 'friend', 'fan', 'stranger'] },
+  { who: 'everyone', who_comment: 0, writers: ['author', 'friend', 'fan', 'stranger'] },
   { who: 'fans', who_comment: 1, writers: ['author', 'friend', 'fan'] },
   { who: 'mutual followers', who_comment: 2, writers: ['author', 'friend'] },
   { who: 'the author', who_comment: 3, writers: ['author'] },
-])('a post open to comments of $who takes no others', async ({ who_comment, writers }) => {
+])('only $who can comment when the author allows only them', async ({ who_comment, writers }) => {
   const { context, user, author, reader: friend, lordid } = await startPost({ who_comment })
   const people = { author, friend, fan: user(), stranger: user() }
   addMark(context, friend.id, 'follow', author.id)
@@ -73,7 +73,7 @@ test.each([
   )
 })
 
-test('comments of a hidden post are neither shown nor taken, nor liked', async () => {
+test('comments of a hidden post can be neither read, written nor liked', async () => {
   const { author, reader, guest, lordid } = await startPost({ power: 2 })
   const { id } = (await author.post(ADD, { lordid, content: 'secret' })).data
 
@@ -86,7 +86,7 @@ test('comments of a hidden post are neither shown nor taken, nor liked', async (
   expect((await reader.post('/open/interaction/review/like', { reviewid: id })).code).toBe(404)
 })
 
-test('nobody reads comments of those they have blocked, nor finds them counted', async () => {
+test('comments by blocked users are neither listed nor counted', async () => {
   const { context, user, author, reader, lordid } = await startPost()
   const viewer = user()
   const parentid = (await author.post(ADD, { lordid, content: 'first' })).data.id
@@ -113,7 +113,7 @@ test.each([
   { fault: 'neither text nor picture', sent: { content: '  ', images: ';' } },
   { fault: 'a text that is too long', sent: { content: '字'.repeat(201) } },
   { fault: 'ten pictures', sent: { images: Array(10).fill(fileKey('tea.png')).join(';') } },
-  { fault: 'a picture that is gone since', sent: { content: 'a', images: fileKey('gone.png') } },
+  { fault: 'a deleted picture', sent: { content: 'a', images: fileKey('gone.png') } },
   { fault: 'an answer to a comment of another post', sent: { content: 'a', parentid: 'other' } },
 ])('a comment with $fault is refused', async ({ sent }) => {
   const { context, author, reader, lordid } = await startPost()
@@ -126,7 +126,7 @@ test.each([
   expect((await reader.get(LIST, { lordid })).data.pingluncount).toBe(0)
 })
 
-test('each one a comment concerns hears of it once, and nobody who may not see the post', async () => {
+test('a comment notifies everyone it concerns once, except users who cannot see the post', async () => {
   const { context, user, author, reader, lordid } = await startPost({ power: 4, power_ids: [4] })
   const [friend, excluded, offended] = [user(), user(), user()]
   expect(excluded.id).toBe(4)
@@ -143,22 +143,22 @@ test('each one a comment concerns hears of it once, and nobody who may not see t
 })
 
 test.each([
-  { what: 'his comment', url: '/open/interaction/review/delete' },
-  { what: 'his account with all that he has published', url: '/open/auth/deleteAccount' },
-])('who deletes $what takes his words out of the notices of others', async ({ url }) => {
+  { what: 'a comment', url: '/open/interaction/review/delete' },
+  { what: 'an account with its content', url: '/open/auth/deleteAccount' },
+])('deleting $what removes its text from the notices of others', async ({ url }) => {
   const { author, reader, lordid } = await startPost()
-  const told = async () =>
+  const noticeTexts = async () =>
     (await author.get('/open/message/comment')).data.map((notice: { content: string }) => notice.content)
   const reviewid = (await reader.post(ADD, { lordid, content: 'regretted' })).data.id
   const parentid = (await author.post(ADD, { lordid, content: 'mine' })).data.id
   await reader.post(ADD, { lordid, content: 'meant', parentid })
-  expect(await told()).toEqual(['meant', 'regretted'])
+  expect(await noticeTexts()).toEqual(['meant', 'regretted'])
 
   expect((await reader.postJson(url, { reviewid, keepContent: false })).code).toBe(0)
-  expect(await told()).toEqual(url.includes('review') ? ['meant'] : [])
+  expect(await noticeTexts()).toEqual(url.includes('review') ? ['meant'] : [])
 })
 
-test('a like counts once; only its writer deletes a comment, and its answers go with it', async () => {
+test('a like counts once, and only its author can delete a comment, together with its replies', async () => {
   const { author, reader, guest, lordid } = await startPost()
   const reviewid = (await reader.post(ADD, { lordid, content: 'first' })).data.id
   await author.post(ADD, { lordid, content: 'answer', parentid: reviewid })
@@ -184,7 +184,7 @@ test('a like counts once; only its writer deletes a comment, and its answers go 
   expect((await guest.get('/open/home/index')).data.list[0].talk).toBe(0)
 })
 
-test('a comment with thousands of answers brings the newest 500', async () => {
+test('only the newest 500 replies of a comment are listed', async () => {
   const { context, reader, guest, lordid, clock } = await startPost()
   const row = { content_id: lordid, user_id: reader.id }
   const parent_id = addComment(context, row)

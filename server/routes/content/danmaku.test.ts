@@ -6,7 +6,7 @@ import { startServer } from '../../testing'
 const LIST = '/open/interaction/danmu/list'
 const SEND = '/open/interaction/danmu/send'
 
-test('what is written over a video reaches every viewer in the order of the film, but for whom one has blocked', async () => {
+test('danmaku are listed by their time in the video, without those of blocked users', async () => {
   const { context, user, guest } = await startServer()
   const [anna, ben] = [user(), user()]
   const lordid = addContent(context, { kind: KIND.video, user_id: anna.id })
@@ -23,7 +23,7 @@ test('what is written over a video reaches every viewer in the order of the film
   expect((await anna.get(LIST, { lordid })).data).toEqual(all.slice(0, 1))
 })
 
-test('nothing is written over what is no video, or not for the writer to see', async () => {
+test('danmaku can only be sent to videos that the user can see', async () => {
   const { context, user, guest } = await startServer()
   const [anna, ben] = [user(), user()]
   const video = addContent(context, { kind: KIND.video, user_id: anna.id })
@@ -40,7 +40,7 @@ test('nothing is written over what is no video, or not for the writer to see', a
   expect((await ben.get(LIST, { lordid: secret })).data).toEqual([])
 })
 
-test('an author who lets only fans comment has only theirs over the video, too', async () => {
+test("the author's comment permission applies to danmaku too", async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user(), user()]
   const lordid = addContent(context, { kind: KIND.video, user_id: anna.id, who_comment: 1 })

@@ -7,7 +7,7 @@ import { startServer } from '../../testing'
 const idsOf = (answer: { data: { list: { lordid: number }[] } }) =>
   answer.data.list.map((post) => post.lordid)
 
-test('a seed keeps the order of the recommended posts, page by page, and a new look mixes them anew', async () => {
+test('a seed keeps the order of recommended posts across pages, and another seed shuffles them again', async () => {
   const { context, clock, guest, user } = await startServer()
   const author = user()
   for (let i = 0; i < 25; i++)
@@ -16,35 +16,35 @@ test('a seed keeps the order of the recommended posts, page by page, and a new l
       user_id: author.id,
       published_at: clock.now - i * MINUTE_MS,
     })
-  const look = (more: object) =>
+  const loadFeed = (more: object) =>
     guest.get('/open/home/index', { pagetype: 'all', istuijian: 1, scene: 'home', ...more })
 
-  const first = await look({ p: 0 })
+  const first = await loadFeed({ p: 0 })
   const { seed } = first.data
-  const pages = [first, await look({ p: 1, seed }), await look({ p: 2, seed })]
+  const pages = [first, await loadFeed({ p: 1, seed }), await loadFeed({ p: 2, seed })]
   expect(new Set(pages.flatMap(idsOf)).size).toBe(25)
   expect(pages.map(({ data }) => [data.page, data.hasMore])).toEqual([
     [0, true],
     [1, true],
     [2, false],
   ])
-  expect(idsOf(await look({ p: 0, seed }))).toEqual(idsOf(first))
-  expect(idsOf(await look({ p: 0, seed: seed === 7 ? 8 : 7 }))).not.toEqual(idsOf(first))
+  expect(idsOf(await loadFeed({ p: 0, seed }))).toEqual(idsOf(first))
+  expect(idsOf(await loadFeed({ p: 0, seed: seed === 7 ? 8 : 7 }))).not.toEqual(idsOf(first))
 })
 
-test('who asks for recommended posts without a seed reads them in one order, too', async () => {
+test('recommended posts without a seed also keep their order across pages', async () => {
   const { context, clock, guest, user } = await startServer()
   const author = user()
   for (let i = 0; i < 25; i++)
     addContent(context, { kind: KIND.video, user_id: author.id, published_at: clock.now - i * MINUTE_MS })
 
-  const look = async (p: number) =>
+  const loadFeed = async (p: number) =>
     idsOf(await guest.get('/open/home/index', { p, pagetype: 'all', istuijian: 1 }))
-  expect(new Set([await look(0), await look(1), await look(2)].flat()).size).toBe(25)
-  expect(await look(1)).toEqual(await look(1))
+  expect(new Set([await loadFeed(0), await loadFeed(1), await loadFeed(2)].flat()).size).toBe(25)
+  expect(await loadFeed(1)).toEqual(await loadFeed(1))
 })
 
-test('each tab has its kind, and a list leaves out what the viewer may not or does not want to see', async () => {
+test('each tab lists its kind, without hidden, disliked and blocked posts', async () => {
   const { context, user } = await startServer()
   const [author, blocked, me] = [user(), user(), user()]
   const add = (kind: Kind, row = {}) => addContent(context, { kind, user_id: author.id, ...row })
@@ -57,15 +57,15 @@ test('each tab has its kind, and a list leaves out what the viewer may not or do
   addMark(context, me.id, 'nolike', disliked)
   addMark(context, me.id, 'block', blocked.id)
 
-  const look = async (pagetype: string, istuijian: number) =>
+  const loadFeed = async (pagetype: string, istuijian: number) =>
     idsOf(await me.get('/open/home/index', { p: 0, pagetype, istuijian })).sort()
-  expect(await look('all', 1)).toEqual([picture, video, question])
-  expect(await look('all', 0)).toEqual([picture])
-  expect(await look('video', 0)).toEqual([video])
+  expect(await loadFeed('all', 1)).toEqual([picture, video, question])
+  expect(await loadFeed('all', 0)).toEqual([picture])
+  expect(await loadFeed('video', 0)).toEqual([video])
   expect(idsOf(await me.get('/open/home/wenda', { p: 0 }))).toEqual([question])
 })
 
-test('a place shows its own exhibitions that are not over, the nearest first', async () => {
+test('upcoming exhibitions are filtered by city and sorted by distance', async () => {
   const { context, clock, guest, user } = await startServer()
   const author = user()
   const add = (city: string | null, lat: number | null, days: number) =>
@@ -83,16 +83,16 @@ test('a place shows its own exhibitions that are not over, the nearest first', a
   const elsewhere = add('广州市', 23, 2)
   const nowhere = add(null, null, 3)
 
-  const look = async (place: object) =>
+  const loadFeed = async (place: object) =>
     idsOf(await guest.get('/open/home/index', { p: 0, pagetype: 'zhanhui', ...place }))
-  expect(await look({ city: '上海' })).toEqual([far, near])
-  expect(await look({ city: '上海市', latitude: 31, longitude: 121 })).toEqual([near, far])
-  expect(await look({ city: '拉萨市' })).toEqual([])
-  expect(await look({})).toEqual([far, elsewhere, nowhere, near])
-  expect((await look({ latitude: 31, longitude: 121 })).at(-1)).toBe(nowhere)
+  expect(await loadFeed({ city: '上海' })).toEqual([far, near])
+  expect(await loadFeed({ city: '上海市', latitude: 31, longitude: 121 })).toEqual([near, far])
+  expect(await loadFeed({ city: '拉萨市' })).toEqual([])
+  expect(await loadFeed({})).toEqual([far, elsewhere, nowhere, near])
+  expect((await loadFeed({ latitude: 31, longitude: 121 })).at(-1)).toBe(nowhere)
 })
 
-test('a list ends where nobody looks any more', async () => {
+test('pages beyond the maximum are empty', async () => {
   const { context, guest, user } = await startServer()
   addContent(context, { kind: KIND.picturePost, user_id: user().id })
   const { data } = await guest.get('/open/home/index', { pagetype: 'all', p: 100_000 })

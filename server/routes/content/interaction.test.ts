@@ -3,7 +3,7 @@ import { addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-test('a like is counted and announced once, however often it comes and goes', async () => {
+test('a like is counted and notified once, however often it is toggled', async () => {
   const { context, user } = await startServer()
   const [author, fan] = [user(), user({ nickname: 'Fan' })]
   const lordid = addContent(context, { kind: KIND.video, user_id: author.id })
@@ -19,7 +19,7 @@ test('a like is counted and announced once, however often it comes and goes', as
   expect((await author.get('/open/message/unread')).data).toMatchObject({ like: 1, total: 1 })
 })
 
-test('nobody hears of own deeds, or of what is switched off', async () => {
+test("no notice is created for one's own actions, or when notices are turned off", async () => {
   const { context, user } = await startServer()
   const [author, fan] = [user({ settings: { interactionNotify: false } }), user()]
   const lordid = addContent(context, { kind: KIND.picturePost, user_id: author.id })
@@ -30,12 +30,12 @@ test('nobody hears of own deeds, or of what is switched off', async () => {
 })
 
 test.each([
-  { who: 'everybody', power: 0, sees: ['author', 'friend', 'fan', 'named'] },
+  { who: 'everyone', power: 0, sees: ['author', 'friend', 'fan', 'named'] },
   { who: 'friends', power: 1, sees: ['author', 'friend'] },
-  { who: 'the author alone', power: 2, sees: ['author'] },
-  { who: 'those who are named', power: 3, sees: ['author', 'named'] },
-  { who: 'all but those who are named', power: 4, sees: ['author', 'friend', 'fan'] },
-])('a post for $who can be liked by nobody else, nor by whom the author blocks', async ({ power, sees }) => {
+  { who: 'only the author', power: 2, sees: ['author'] },
+  { who: 'selected users', power: 3, sees: ['author', 'named'] },
+  { who: 'everyone except selected users', power: 4, sees: ['author', 'friend', 'fan'] },
+])('a post for $who can only be liked by them, and not by blocked users', async ({ power, sees }) => {
   const { context, user } = await startServer()
   const people = { author: user(), friend: user(), fan: user(), named: user(), blocked: user() }
   const { author, friend, fan, named, blocked } = people
@@ -59,7 +59,7 @@ test.each([
   expect(liked).toEqual(sees)
 })
 
-test('following tells the other side, fills both lists and counts new posts', async () => {
+test('following notifies the other user, updates both lists and counts new posts', async () => {
   const { context, user, clock } = await startServer()
   const [anna, ben] = [user({ nickname: 'Anna' }), user({ nickname: 'Ben', city: '上海', hidden: ['city'] })]
   const add = async (usero: number) => (await anna.post('/open/interaction/follow/add', { usero })).msg

@@ -6,7 +6,7 @@ import { removeContent } from '../../services/content/removal'
 import { type Answer, startServer } from '../../testing'
 
 const TXTADD = '/open/home/txtadd'
-const words = { title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
+const post = { title: '开展第一天', content: '<p>人很多</p>', statusid: 5 }
 const specs = JSON.stringify([{ price: 9990, quantity: 10 }])
 const [REGION, CATEGORY] = [901, 902]
 const exhibition = {
@@ -15,10 +15,10 @@ const exhibition = {
 }
 
 const FORMS = [
-  { form: 'a picture post', path: TXTADD, sent: { ...words, typeid: 31 }, name: 'title' },
-  { form: 'a video', path: TXTADD, sent: { ...words, typeid: 35 }, name: 'title' },
-  { form: 'a question', path: TXTADD, sent: { ...words, typeid: 1 }, name: 'title' },
-  { form: 'an exhibition', path: TXTADD, sent: { ...words, ...exhibition, typeid: 2 }, name: 'title' },
+  { form: 'a picture post', path: TXTADD, sent: { ...post, typeid: 31 }, name: 'title' },
+  { form: 'a video', path: TXTADD, sent: { ...post, typeid: 35 }, name: 'title' },
+  { form: 'a question', path: TXTADD, sent: { ...post, typeid: 1 }, name: 'title' },
+  { form: 'an exhibition', path: TXTADD, sent: { ...post, ...exhibition, typeid: 2 }, name: 'title' },
   {
     form: 'an activity',
     path: '/open/api/activity/save',
@@ -42,69 +42,66 @@ async function startWithAuthor() {
   return { ...server, me, upload }
 }
 
-test.each(FORMS)(
-  '$form takes the place of what it has seen, and of nothing else',
-  async ({ path, sent, name }) => {
-    const { context, me, upload } = await startWithAuthor()
-    const files = upload()
-    const save = (clientId: string, over: string, more: object = {}) =>
-      me.postJson(path, { ...sent, ...files, statusid: 0, statusId: 0, clientId, over, knows: 0, ...more })
-    const idOf = ({ data }: Answer): number => data.id ?? data
-    const title = (text: string) => ({ [name]: text })
-    const stored = () => context.db.column('SELECT title FROM content WHERE deleted_at IS NULL')
+test.each(FORMS)('$form replaces only the version that it was based on', async ({ path, sent, name }) => {
+  const { context, me, upload } = await startWithAuthor()
+  const files = upload()
+  const save = (clientId: string, over: string, more: object = {}) =>
+    me.postJson(path, { ...sent, ...files, statusid: 0, statusId: 0, clientId, over, knows: 0, ...more })
+  const idOf = ({ data }: Answer): number => data.id ?? data
+  const title = (text: string) => ({ [name]: text })
+  const stored = () => context.db.column('SELECT title FROM content WHERE deleted_at IS NULL')
 
-    const id = idOf(await save('a', '', title('甲')))
-    expect(idOf(await save('a', '', title('又是甲')))).toBe(id)
-    expect(idOf(await save('c', 'a,b', title('丙')))).toBe(id)
-    expect(idOf(await save('b', 'a', title('太晚')))).toBe(id)
-    expect(stored()).toEqual(['丙'])
+  const id = idOf(await save('a', '', title('甲')))
+  expect(idOf(await save('a', '', title('又是甲')))).toBe(id)
+  expect(idOf(await save('c', 'a,b', title('丙')))).toBe(id)
+  expect(idOf(await save('b', 'a', title('太晚')))).toBe(id)
+  expect(stored()).toEqual(['丙'])
 
-    const newer = { code: 409, field: 'version', data: { version: 'c', isOut: false } }
-    expect(await save('d', 'a', title('丁'))).toMatchObject(newer)
-    const published = { statusid: 5, statusId: 1, ...(name === 'name' && { statusid: 1 }) }
-    const last = { ...title('戊'), ...published }
-    expect(idOf(await save('e', 'c', last))).toBe(id)
-    expect(idOf(await save('same from the tablet', 'c', last))).toBe(id)
-    expect((await save('f', 'c', { ...last, ...title('戊。') })).data).toEqual({
-      id,
-      version: 'e',
-      isOut: true,
-    })
-    expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // it never heard that this is out
-    expect(context.db.get('SELECT title, status FROM content')).toEqual({ title: '己', status: 0 })
-    const arrived = { a: true, g: true, 'same from the tablet': true }
-    expect((await me.get('/open/home/saves', { names: `z,${Object.keys(arrived)}` })).data).toEqual(arrived)
+  const newer = { code: 409, field: 'version', data: { version: 'c', isOut: false } }
+  expect(await save('d', 'a', title('丁'))).toMatchObject(newer)
+  const published = { statusid: 5, statusId: 1, ...(name === 'name' && { statusid: 1 }) }
+  const last = { ...title('戊'), ...published }
+  expect(idOf(await save('e', 'c', last))).toBe(id)
+  expect(idOf(await save('same from the tablet', 'c', last))).toBe(id)
+  expect((await save('f', 'c', { ...last, ...title('戊。') })).data).toEqual({
+    id,
+    version: 'e',
+    isOut: true,
+  })
+  expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // it never heard that this is out
+  expect(context.db.get('SELECT title, status FROM content')).toEqual({ title: '己', status: 0 })
+  const arrived = { a: true, g: true, 'same from the tablet': true }
+  expect((await me.get('/open/home/saves', { names: `z,${Object.keys(arrived)}` })).data).toEqual(arrived)
 
-    await removeContent(context, me.id, [id])
-    expect(await save('h', 'g')).toMatchObject({ code: 404, field: 'version' })
-    expect((await me.get('/open/home/saves', { names: 'a,h' })).data).toEqual({ a: false })
-    expect(idOf(await save('i', '', upload()))).not.toBe(id)
-  },
-)
+  await removeContent(context, me.id, [id])
+  expect(await save('h', 'g')).toMatchObject({ code: 404, field: 'version' })
+  expect((await me.get('/open/home/saves', { names: 'a,h' })).data).toEqual({ a: false })
+  expect(idOf(await save('i', '', upload()))).not.toBe(id)
+})
 
 test.each([
   { path: '/open/api/activity/save', fact: 'maxPeople', value: 5, empty: 0 },
   { path: '/open/api/activity/save', fact: 'tagNames', value: '聚餐', empty: '' },
   { path: '/open/group/save', fact: 'feein', value: '机票', empty: '' },
   { path: '/open/visa/save', fact: 'visatype', value: '商务', empty: '' },
-])('$path leaves $fact alone when an app does not know it, and empties it when that is sent', async (row) => {
-  const { path, fact, value, empty } = row
+])('$path keeps $fact if an older app does not send it, and clears it if it is sent empty', async (row) => {
+  const { path, fact: field, value, empty } = row
   const { context, me } = await startWithAuthor()
   const after = async (clientId: string, over: string, more: object) => {
     expect(await me.post(path, { title: '甲', name: '甲', clientId, over, ...more })).toMatchObject({
       code: 0,
     })
-    return context.db.column(`SELECT data ->> '${fact}' FROM content`)
+    return context.db.column(`SELECT data ->> '${field}' FROM content`)
   }
-  expect(await after('a', '', { [fact]: value })).toEqual([value])
+  expect(await after('a', '', { [field]: value })).toEqual([value])
   expect(await after('b', 'a', {})).toEqual([value])
-  expect(await after('c', 'b', { [fact]: '' })).toEqual([empty])
+  expect(await after('c', 'b', { [field]: '' })).toEqual([empty])
 })
 
-test('what is changed without a form, or was saved before saves had names, has one', async () => {
+test('entries that were changed without a form or saved before the migration have a version too', async () => {
   const { context, me, upload } = await startWithAuthor()
   const { db } = context
-  const save = (more: object) => me.postJson(TXTADD, { ...words, ...upload(), typeid: 31, ...more })
+  const save = (more: object) => me.postJson(TXTADD, { ...post, ...upload(), typeid: 31, ...more })
   const { data: id } = await save({ statusid: 0, clientId: 'a', over: '' })
   const version = async (): Promise<string> =>
     (await me.get('/open/home/detail', { lordid: id, preview: 1 })).data.version
@@ -129,10 +126,10 @@ test('what is changed without a form, or was saved before saves had names, has o
   expect((await save({ clientId: 'd', over: 'last' })).data).toBe(id)
 })
 
-test('an older app that names two entries alike changes the one that it means, and knows that it is out', async () => {
+test('an older app that reuses a client id changes the entry given by its id, which stays public', async () => {
   const { context, me, upload } = await startWithAuthor()
   const save = async (more: object): Promise<number> =>
-    (await me.postJson(TXTADD, { ...words, ...upload(), typeid: 31, ...more })).data
+    (await me.postJson(TXTADD, { ...post, ...upload(), typeid: 31, ...more })).data
   await save({ clientId: 'a' })
   const lordid = await save({ clientId: 'b', title: '第二天' })
   expect(await save({ lordid, clientId: 'a', title: '第三天' })).toBe(lordid)
@@ -146,7 +143,7 @@ test('an older app that names two entries alike changes the one that it means, a
 })
 
 test.each(FORMS)(
-  '$form is there once, however late its reply gets lost, and stays as it went out',
+  '$form is recognised when it is sent again days later, and with another title becomes a new entry',
   async (row) => {
     const { path, sent, name } = row
     const { context, user, clock, me, upload } = await startWithAuthor()
@@ -158,12 +155,12 @@ test.each(FORMS)(
       return reply.data.id ?? reply.data
     }
     const titles = () => context.db.column('SELECT title FROM content WHERE deleted_at IS NULL ORDER BY id')
-    const isOut = async (who: typeof me) => (await who.get('/open/home/sent', { clientId: 'a' })).data
+    const isPublished = async (who: typeof me) => (await who.get('/open/home/sent', { clientId: 'a' })).data
 
     const id = await send({ [name]: '草稿', statusid: 0, statusId: 0 })
-    expect(await isOut(me)).toBe(false)
+    expect(await isPublished(me)).toBe(false)
     expect(await send()).toBe(id)
-    expect([await isOut(me), await isOut(other)]).toEqual([true, false])
+    expect([await isPublished(me), await isPublished(other)]).toEqual([true, false])
     clock.now += 3 * DAY_MS
     expect(await send()).toBe(id)
     const next = await send({ [name]: '另一篇' })
@@ -172,7 +169,7 @@ test.each(FORMS)(
 
     const imgs = context.db.value('SELECT imgs FROM content WHERE id = ?', next)
     await removeContent(context, me.id, [next])
-    expect(await isOut(me)).toBe(false)
+    expect(await isPublished(me)).toBe(false)
     const lost = await me.postJson(path, { ...sent, imgs, clientId: 'a' })
     expect(lost).toMatchObject({ code: 404, msg: expect.stringContaining('第1张图片已失效') })
     expect(await send({ [name]: '另一篇' })).not.toBe(next)

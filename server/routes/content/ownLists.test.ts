@@ -7,7 +7,7 @@ import { startServer } from '../../testing'
 
 const idOf = ({ lordid, id }: { lordid?: number; id?: number }) => lordid ?? id
 
-test('drafts lie by kind, the newest first, each with its picture, and can be deleted once', async () => {
+test('drafts are listed by kind, newest first with their picture, and users can only delete their own', async () => {
   const { context, user } = await startServer()
   const [me, other] = [user(), user()]
   const imgs = addFile(context, me.id, 'wide.jpg', Buffer.from(''), { width: 750, height: 1000 })
@@ -40,7 +40,7 @@ test('drafts lie by kind, the newest first, each with its picture, and can be de
   expect((await me.get('/open/home/detail', { lordid: published })).code).toBe(0)
 })
 
-test('what is being changed of a published post is a draft; deleting it leaves the post', async () => {
+test('unpublished changes of a public post are listed as a draft, and deleting them keeps the post', async () => {
   const { context, clock, user } = await startServer()
   const [me, reader] = [user(), user()]
   const lordid = addContent(context, { kind: KIND.picturePost, user_id: me.id, title: '展会第一天' })
@@ -64,31 +64,34 @@ test('what is being changed of a published post is a draft; deleting it leaves t
 test.each([
   { mark: 'collect', list: '/open/mine/collect', remove: '/open/mine/collect/batch-cancel' },
   { mark: 'view', list: '/open/mine/browse', remove: '/open/mine/browse/batch-delete' },
-] as const)('$list holds the last first, without what is hidden now', async ({ mark, list, remove }) => {
-  const { context, clock, user } = await startServer()
-  const [me, author] = [user(), user()]
-  const posts = Array.from({ length: 5 }, (_, i) => {
-    const id = addContent(context, { kind: KIND.video, user_id: author.id })
-    addMark(context, me.id, mark, id, clock.now + i)
-    return id
-  })
-  const tour = addContent(context, { kind: KIND.groupTour, user_id: author.id })
-  addMark(context, me.id, mark, tour)
-  addMark(context, me.id, 'like', addContent(context, { kind: KIND.video, user_id: author.id }))
-  context.db.run('UPDATE content SET power = 2 WHERE id = ?', posts[0])
-  const page = async (number: number) =>
-    (await me.get(list, { type: 'work', page: number, pageSize: 3 })).data
+] as const)(
+  '$list is sorted newest first, without content that has become hidden',
+  async ({ mark, list, remove }) => {
+    const { context, clock, user } = await startServer()
+    const [me, author] = [user(), user()]
+    const posts = Array.from({ length: 5 }, (_, i) => {
+      const id = addContent(context, { kind: KIND.video, user_id: author.id })
+      addMark(context, me.id, mark, id, clock.now + i)
+      return id
+    })
+    const tour = addContent(context, { kind: KIND.groupTour, user_id: author.id })
+    addMark(context, me.id, mark, tour)
+    addMark(context, me.id, 'like', addContent(context, { kind: KIND.video, user_id: author.id }))
+    context.db.run('UPDATE content SET power = 2 WHERE id = ?', posts[0])
+    const page = async (number: number) =>
+      (await me.get(list, { type: 'work', page: number, pageSize: 3 })).data
 
-  const [first, second] = [await page(1), await page(2)]
-  expect([first.list.map(idOf), first.hasMore]).toEqual([[posts[4], posts[3], posts[2]], true])
-  expect([second.list.map(idOf), second.hasMore, second.total]).toEqual([[posts[1]], false, 4])
-  expect((await me.get(list, { type: 'product' })).data.list).toMatchObject([{ id: tour, typeid: 1 }])
+    const [first, second] = [await page(1), await page(2)]
+    expect([first.list.map(idOf), first.hasMore]).toEqual([[posts[4], posts[3], posts[2]], true])
+    expect([second.list.map(idOf), second.hasMore, second.total]).toEqual([[posts[1]], false, 4])
+    expect((await me.get(list, { type: 'product' })).data.list).toMatchObject([{ id: tour, typeid: 1 }])
 
-  expect((await me.postJson(`${remove}?type=work`, [posts[4], posts[1]])).data).toBe(2)
-  expect((await page(1)).list.map(idOf)).toEqual([posts[3], posts[2]])
-})
+    expect((await me.postJson(`${remove}?type=work`, [posts[4], posts[1]])).data).toBe(2)
+    expect((await page(1)).list.map(idOf)).toEqual([posts[3], posts[2]])
+  },
+)
 
-test('a plan lies by publisher, and its sheet holds exactly what was chosen, as text', async () => {
+test('plans are grouped by publisher, and the exported sheet contains exactly the selected ones, as text', async () => {
   const { app, context, clock, user } = await startServer()
   const [me, anna, ben] = [user(), user({ nickname: '安娜', tags: ['家居', '设计'] }), user()]
   const titles = ['=1+1', '茶与器 <春>', '机床展', '没选的展']
@@ -112,9 +115,9 @@ test('a plan lies by publisher, and its sheet holds exactly what was chosen, as 
   expect([second.list.length, second.hasMore]).toEqual([1, false])
 
   const ids = [machines, sum, foreign, tea].join()
-  const ask = (headers: Record<string, string>, query = { ids }) =>
+  const exportPlans = (headers: Record<string, string>, query = { ids }) =>
     app.inject({ url: '/open/mine/plan/export', query, headers })
-  const sheet = await ask({ authorization: me.token })
+  const sheet = await exportPlans({ authorization: me.token })
   expect(sheet.headers['content-type']).toContain('spreadsheetml')
   const rows = readSheet(sheet.rawPayload)
   expect(rows.map(([name]) => name)).toEqual(['展会名称', '机床展', '=1+1', '茶与器 <春>'])
@@ -124,12 +127,12 @@ test('a plan lies by publisher, and its sheet holds exactly what was chosen, as 
     ['nowhere', '2026-03-10 12:00'],
   ]) {
     const query = { ids: String(machines), zone }
-    expect(readSheet((await ask({ authorization: me.token }, query)).rawPayload)[1].at(-1)).toBe(time)
+    expect(readSheet((await exportPlans({ authorization: me.token }, query)).rawPayload)[1].at(-1)).toBe(time)
   }
 
   for (const headers of [{}, { authorization: 'gone' }] as Record<string, string>[])
-    expect((await ask(headers)).statusCode).toBe(401)
-  const nothing = await ask({ authorization: me.token }, { ids: String(foreign) })
+    expect((await exportPlans(headers)).statusCode).toBe(401)
+  const nothing = await exportPlans({ authorization: me.token }, { ids: String(foreign) })
   expect(nothing.headers['content-type']).toContain('json')
 
   await me.post('/open/mine/plan/delete', { id: machines })

@@ -12,78 +12,78 @@ async function startWithAuthor() {
   const [author, reader] = [server.user({ nickname: '林小舟' }), server.user({ nickname: '陈安' })]
   const imgs = addFile(server.context, author.id, 'hall.jpg', Buffer.from('x'))
   const save = (more: object) => author.postJson('/open/home/txtadd', { ...POST, imgs, ...more })
-  const look = (who: TestUser, lordid: number, preview?: number) =>
+  const loadDetail = (who: TestUser, lordid: number, preview?: number) =>
     who.get('/open/home/detail', { lordid, ...(preview !== undefined && { preview }) })
-  return { ...server, author, reader, save, look }
+  return { ...server, author, reader, save, look: loadDetail }
 }
 
-test('a draft is for its author alone until it is published, and a lost reply makes no second post', async () => {
-  const { author, reader, save, look } = await startWithAuthor()
+test('a draft is only visible to its author, and publishing it with the same client id creates no second post', async () => {
+  const { author, reader, save, look: loadDetail } = await startWithAuthor()
   const { data: id } = await save({ statusid: 0, clientId: 'one' })
-  expect((await look(reader, id)).code).toBe(404)
+  expect((await loadDetail(reader, id)).code).toBe(404)
 
   expect((await save({ clientId: 'one', title: '开展第二天' })).data).toBe(id)
-  expect((await look(reader, id)).data.title).toBe('开展第二天')
+  expect((await loadDetail(reader, id)).data.title).toBe('开展第二天')
   expect((await author.get('/open/mine/lord', { p: 0 })).data.list).toHaveLength(1)
 })
 
-test('others keep seeing a public post as it was while its author changes it', async () => {
-  const { author, reader, save, look } = await startWithAuthor()
+test('others see the published version of a post while its author edits a draft of it', async () => {
+  const { author, reader, save, look: loadDetail } = await startWithAuthor()
   const { data: id } = await save({})
   await save({ lordid: id, statusid: 0, title: '改过的标题' })
 
-  expect((await look(reader, id)).data.title).toBe(POST.title)
-  expect((await look(author, id, 0)).data.title).toBe(POST.title)
-  expect((await look(author, id, 1)).data.title).toBe('改过的标题')
-  expect((await look(reader, id, 1)).data.title).toBe(POST.title)
+  expect((await loadDetail(reader, id)).data.title).toBe(POST.title)
+  expect((await loadDetail(author, id, 0)).data.title).toBe(POST.title)
+  expect((await loadDetail(author, id, 1)).data.title).toBe('改过的标题')
+  expect((await loadDetail(reader, id, 1)).data.title).toBe(POST.title)
 
   await save({ lordid: id, title: '改过的标题' })
-  expect((await look(reader, id)).data.title).toBe('改过的标题')
+  expect((await loadDetail(reader, id)).data.title).toBe('改过的标题')
 })
 
 test.each([
   { begun: 'a new post', isStored: false },
   { begun: 'a stored draft', isStored: true },
 ])(
-  '$begun that its author keeps after a lost reply is no longer out, and new when it is',
+  '$begun saved as a draft after the reply to its publishing was lost is hidden, and dated anew when published',
   async ({ isStored }) => {
-    const { clock, author, reader, save, look } = await startWithAuthor()
+    const { clock, author, reader, save, look: loadDetail } = await startWithAuthor()
     const lordid = isStored ? (await save({ statusid: 0, clientId: 'begun' })).data : 0
     const { data: id } = await save({ lordid, clientId: 'sent' })
-    expect((await look(reader, id)).code).toBe(0)
+    expect((await loadDetail(reader, id)).code).toBe(0)
 
     await save({ lordid, clientId: 'sent', statusid: 0 })
-    expect((await look(reader, id)).code).toBe(404)
+    expect((await loadDetail(reader, id)).code).toBe(404)
     expect((await author.get('/open/mine/lord', { p: 0 })).data.list).toHaveLength(0)
 
     clock.now += HOUR_MS
     await save({ lordid: id, clientId: 'later' })
-    const { adddate } = (await look(reader, id)).data
+    const { adddate } = (await loadDetail(reader, id)).data
     expect(adddate).toBe(timeText(clock.now))
     await save({ lordid: id, clientId: 'changed', statusid: 0, title: '改过的标题' })
-    expect((await look(reader, id)).data.title).toBe(POST.title)
+    expect((await loadDetail(reader, id)).data.title).toBe(POST.title)
   },
 )
 
-test('only its author changes a post, and its kind stays', async () => {
+test('only its author can edit a post, and its kind cannot change', async () => {
   const { reader, save } = await startWithAuthor()
   const { data: lordid } = await save({})
   expect((await reader.postJson('/open/home/txtadd', { ...POST, statusid: 0, lordid })).code).toBe(404)
   expect((await save({ lordid, typeid: 1 })).code).toBe(404)
 })
 
-test('a post is read by those whom its author names, in lists and by its address', async () => {
-  const { user, reader, save, look } = await startWithAuthor()
+test('a post for selected users is hidden from others, in lists and by id', async () => {
+  const { user, reader, save, look: loadDetail } = await startWithAuthor()
   const { data: id } = await save({ datapower: 3, useryes: `${reader.id}`, userno: '7' })
   const other = user()
   const listed = async (who: TestUser) =>
     (await who.get('/open/home/index', { p: 0, pagetype: 'all' })).data.list.length
   expect([await listed(reader), await listed(other)]).toEqual([1, 0])
-  expect((await look(reader, id)).data.content).toContain('人很多')
-  expect((await look(other, id)).data.content).toBeUndefined()
+  expect((await loadDetail(reader, id)).data.content).toContain('人很多')
+  expect((await loadDetail(other, id)).data.content).toBeUndefined()
 })
 
-test('a text joins the topics that it names, and tells once those of its fans whom it names', async () => {
+test('a post is listed under the topics in its text, and fans mentioned in it are notified once', async () => {
   const { context, guest, user, author, reader, save } = await startWithAuthor()
   const stranger = user({ nickname: '陈安' })
   addMark(context, reader.id, 'follow', author.id)
@@ -111,7 +111,7 @@ test.each([
   { what: 'activity', path: 'api/activity/save', page: '/pages/durad/activeinfo' },
   { what: 'tour', path: 'group/save', page: '/pages/durad/pro_groupinfo' },
   { what: 'visa service', path: 'visa/save', page: '/pages/durad/pro_visainfo' },
-])('a public $what stands under its topics, and tells whom it names', async ({ what, path, page }) => {
+])('a public $what is listed under its topics, and notifies mentioned fans', async ({ what, path, page }) => {
   const { context, guest, author, reader } = await startWithAuthor()
   addMark(context, reader.id, 'follow', author.id)
   const text = '<p>#布展夜话# @陈安</p>'
@@ -120,35 +120,39 @@ test.each([
   const form = { title: '夜话', name: '夜话', content: text, info: text, specs, ...times }
   const { data } = await author.post(`/open/${path}`, { ...form, statusId: 1, statusid: 1 })
   const id = data.id ?? data
-  const told = async () => (await reader.get('/open/message/comment')).data
+  const mentionNotices = async () => (await reader.get('/open/message/comment')).data
   const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '布展夜话' })).data
   if (what !== 'activity') {
-    expect([await told(), await topics()]).toEqual([[], []])
+    expect([await mentionNotices(), await topics()]).toEqual([[], []])
     reviewProduct(context, id)
   }
 
-  expect(await told()).toMatchObject([{ type: 7, link: `${page}?id=${id}` }])
+  expect(await mentionNotices()).toMatchObject([{ type: 7, link: `${page}?id=${id}` }])
   const [{ talkid }] = await topics()
   const { list } = (await guest.get('/open/home/huati/info', { talkid, p: 0 })).data
   expect(list).toMatchObject([{ lordid: id, title: '夜话' }])
 })
 
-test('whom a post has named reads nothing of it any more once he may not see it', async () => {
+test('a mention notice hides the content of a post that the user can no longer see', async () => {
   const { context, user, author, save } = await startWithAuthor()
   const fan = user({ nickname: '小林' })
   addMark(context, fan.id, 'follow', author.id)
   const content = '<p>@小林</p>'
   const { data: lordid } = await save({ title: '离职计划', content })
-  const told = async () => (await fan.get('/open/message/comment')).data[0]
-  expect(await told()).toMatchObject({ type: 7, content: '离职计划', img: expect.stringContaining('/') })
+  const mentionNotices = async () => (await fan.get('/open/message/comment')).data[0]
+  expect(await mentionNotices()).toMatchObject({
+    type: 7,
+    content: '离职计划',
+    img: expect.stringContaining('/'),
+  })
 
   await save({ lordid, title: '离职计划', content, datapower: 2 })
-  expect(await told()).toMatchObject({ type: 7, content: '内容不存在或已删除', img: '' })
+  expect(await mentionNotices()).toMatchObject({ type: 7, content: '内容不存在或已删除', img: '' })
   await save({ lordid, title: '离职计划', content })
-  expect((await told()).content).toBe('离职计划')
+  expect((await mentionNotices()).content).toBe('离职计划')
 })
 
-test('a topic becomes known by what everybody may read, not by a text for a few', async () => {
+test('only posts for everyone create topics and are listed under them', async () => {
   const { guest, save } = await startWithAuthor()
   const topics = async () => (await guest.get('/open/interaction/talks/search', { keyword: '离职' })).data
   const content = '<p>#离职计划#</p>'
@@ -165,23 +169,23 @@ test('a topic becomes known by what everybody may read, not by a text for a few'
 test('a video needs a title or a text', async () => {
   const { save, context, author } = await startWithAuthor()
   const videos = addFile(context, author.id, 'hall.mp4', Buffer.from('x'))
-  const film = { typeid: 35, videos, title: '' }
-  expect((await save({ ...film, content: '<p>开<b>馆</b>了</p>' })).code).toBe(0)
+  const video = { typeid: 35, videos, title: '' }
+  expect((await save({ ...video, content: '<p>开<b>馆</b>了</p>' })).code).toBe(0)
   const [listed] = (await author.get('/open/mine/lord', { p: 0 })).data.list
   expect(listed.title).toBe('开馆了')
-  expect((await save({ ...film, content: '<p> </p>' })).msg).toBe('请输入标题或内容')
+  expect((await save({ ...video, content: '<p> </p>' })).msg).toBe('请输入标题或内容')
 })
 
 test.each([
   { wrong: 'without pictures', sent: { imgs: '' } },
   { wrong: 'without a title', sent: { title: ' ' } },
   { wrong: 'of a kind that has a form of its own', sent: { typeid: 11 } },
-])('nothing is published $wrong', async ({ sent }) => {
+])('a post $wrong is refused', async ({ sent }) => {
   const { save } = await startWithAuthor()
   expect((await save(sent)).code).toBe(400)
 })
 
-test('of a text with nothing but names only the first ones are worked out', async () => {
+test('only the first mentions in a text are resolved', async () => {
   const { save } = await startWithAuthor()
   const matched = vi.spyOn(String.prototype, 'matchAll')
   expect(await save({ content: '@陈安'.repeat(30_000) })).toMatchObject({ code: 0 })

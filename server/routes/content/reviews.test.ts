@@ -3,7 +3,7 @@ import { addComment, addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-test('a filter narrows the reviews, the figures beside them stay those of all', async () => {
+test('reviews can be filtered, while their statistics cover all of them', async () => {
   const { context, user } = await startServer()
   const [seller, guest, troll, me] = [user(), user(), user(), user()]
   const add = (content_id: number, score: number, row = {}) =>
@@ -19,20 +19,20 @@ test('a filter narrows the reviews, the figures beside them stay those of all', 
   add(tour, 2, { user_id: troll.id })
   addMark(context, me.id, 'block', troll.id)
 
-  const look = async (filter: string, more = {}) => {
+  const loadReviews = async (filter: string, more = {}) => {
     const { data } = await me.get('/open/durad/pro/reviews', { id: tour, filter, ...more })
     return { ...data, ids: data.list.map((review: { reviewid: number }) => review.reviewid) }
   }
   const all = { avgScore: 3.5, imgCount: 1, recommendCount: 2, yibanCount: 1, notCount: 1 }
-  expect(await look('all')).toMatchObject({ ids: [bad, fair, withPicture, good], total: 4, ...all })
-  expect(await look('img')).toMatchObject({ ids: [withPicture], total: 1, ...all })
-  expect(await look('recommend')).toMatchObject({ ids: [withPicture, good], ...all })
-  expect(await look('yiban')).toMatchObject({ ids: [fair] })
-  expect(await look('not')).toMatchObject({ ids: [bad] })
-  expect(await look('all', { page: 2, pageSize: 3 })).toMatchObject({ ids: [good], hasMore: false })
+  expect(await loadReviews('all')).toMatchObject({ ids: [bad, fair, withPicture, good], total: 4, ...all })
+  expect(await loadReviews('img')).toMatchObject({ ids: [withPicture], total: 1, ...all })
+  expect(await loadReviews('recommend')).toMatchObject({ ids: [withPicture, good], ...all })
+  expect(await loadReviews('yiban')).toMatchObject({ ids: [fair] })
+  expect(await loadReviews('not')).toMatchObject({ ids: [bad] })
+  expect(await loadReviews('all', { page: 2, pageSize: 3 })).toMatchObject({ ids: [good], hasMore: false })
 })
 
-test('what the viewer may not see has no reviews for him either', async () => {
+test('reviews of hidden content are not listed', async () => {
   const { context, guest, user } = await startServer()
   const author = user()
   const secret = addContent(context, { kind: KIND.exhibition, user_id: author.id, power: 2 })

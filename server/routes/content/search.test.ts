@@ -3,7 +3,7 @@ import { addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-test('the exact name comes first, then names that begin with the word; a username or an id has to be whole', async () => {
+test('exact names come first, then names beginning with the keyword; usernames and ids must match completely', async () => {
   const { guest, user, context } = await startServer()
   for (const nickname of ['小王子', '老王', '王', '王敏', '100%']) user({ nickname })
   user({ nickname: 'Anna', username: 'wangan' })
@@ -28,7 +28,7 @@ test('the exact name comes first, then names that begin with the word; a usernam
   expect(topics.map((topic: { talkname: string }) => topic.talkname)).toEqual(['攻略', '看展攻略'])
 })
 
-test('two of whom one blocks the other do not find each other', async () => {
+test('users do not find each other if one has blocked the other', async () => {
   const { guest, user, context } = await startServer()
   const [anna, ben] = [user({ nickname: 'Anna' }), user({ nickname: 'Ben' })]
   addMark(context, anna.id, 'block', ben.id)
@@ -38,7 +38,7 @@ test('two of whom one blocks the other do not find each other', async () => {
   expect([await finds(anna, 'ben'), await finds(ben, 'anna'), await finds(guest, 'anna')]).toEqual([0, 0, 1])
 })
 
-test('a word is found in titles first, then in texts; hidden posts, other kinds and tags are not', async () => {
+test('matches in titles come before those in texts; hidden posts, other kinds and HTML tags are not found', async () => {
   const { guest, user, context } = await startServer()
   const author = user()
   const add = (title: string, row = {}) =>
@@ -67,7 +67,7 @@ test('a word is found in titles first, then in texts; hidden posts, other kinds 
   expect(await find('夏天')).toEqual([])
 })
 
-test('a search is remembered once, until it is cleared; only what several people look for and find is hot', async () => {
+test('a search is stored once until the history is cleared, and is hot if several users search and find it', async () => {
   const { guest, user, app, context } = await startServer()
   const people = [user(), user(), user()]
   const [me] = people
@@ -94,7 +94,7 @@ test('a search is remembered once, until it is cleared; only what several people
   expect((await guest.get('/open/api/search/hot')).data).toEqual(['照明展'])
 })
 
-test('an exhibition is also found by what it is and where it is, a post only by its words', async () => {
+test('exhibitions are also found by their kind and place, posts only by their text', async () => {
   const { guest, user, context, clock } = await startServer()
   const { id: user_id } = user()
   const place = { user_id, city: '上海市', place: '东岸会展中心' }
@@ -111,15 +111,15 @@ test('an exhibition is also found by what it is and where it is, a post only by 
   expect(list.map(({ title }: { title: string }) => title)).toEqual(['照明的最后一天', '照明', '去年的照明'])
 })
 
-test('a word of any length finds the text that begins with it, and costs no more than a short one', async () => {
+test('a long keyword finds the text that begins with it, using search phrases of limited length', async () => {
   const { guest, user, context } = await startServer()
   const body = '长江后浪推前浪'.repeat(40)
   addContent(context, { kind: KIND.picturePost, user_id: user().id, title: '潮', body })
-  const asked = vi.spyOn(context.db, 'column')
+  const querySpy = vi.spyOn(context.db, 'column')
 
   const { total } = (await guest.get('/open/api/search', { keyword: body.slice(0, 50) })).data
   expect(total).toBe(1)
-  const phrases = asked.mock.calls.map(([, phrase]) => String(phrase).match(/"[^"]+"/g) ?? [])
+  const phrases = querySpy.mock.calls.map(([, phrase]) => String(phrase).match(/"[^"]+"/g) ?? [])
   const lengths = phrases.flat().map((phrase) => phrase.split(' ').length)
   expect(Math.max(...lengths)).toBeLessThan(25)
   expect(lengths.length).toBeGreaterThan(0)

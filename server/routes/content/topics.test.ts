@@ -13,7 +13,7 @@ function addTopic({ context }: TestServer, name: string, posts: number[] = []): 
 
 const namesOf = (answer: { data: { talkname: string }[] }) => answer.data.map(({ talkname }) => talkname)
 
-test('the hot list follows what people open now, the long list what most have ever opened', async () => {
+test('hot topics are ranked by recent views, the long list by all views', async () => {
   const server = await startServer()
   const { context, clock, guest, user } = server
   const author = user()
@@ -34,15 +34,20 @@ test('the hot list follows what people open now, the long list what most have ev
   expect(list.data).toMatchObject({ list: [{ talkname: '冷话题', rank: 3 }], total: 3, hasMore: false })
 })
 
-test('the nearby pages, which ask for ten, count from 1', async () => {
+test('pages of ten, as the nearby list requests them, are counted from 1', async () => {
   const server = await startServer()
   for (let i = 0; i < 12; i++) addTopic(server, `话题${i}`)
-  const look = async (page: number, limit: number) =>
+  const countTopics = async (page: number, limit: number) =>
     (await server.guest.get('/open/home/huati/bottom', { page, limit })).data.length
-  expect([await look(1, 10), await look(2, 10), await look(1, 5), await look(2, 5)]).toEqual([10, 2, 5, 2])
+  expect([
+    await countTopics(1, 10),
+    await countTopics(2, 10),
+    await countTopics(1, 5),
+    await countTopics(2, 5),
+  ]).toEqual([10, 2, 5, 2])
 })
 
-test('a topic shows pictures of posts that everybody may see, one of each post first', async () => {
+test('a topic shows pictures of its public posts, first one of each post', async () => {
   const server = await startServer()
   const { context, guest, user } = server
   const author = user()
@@ -64,7 +69,7 @@ test('a topic shows pictures of posts that everybody may see, one of each post f
   expect(topic.urlimg).toBe('/static/c')
 })
 
-test('a topic lists what the viewer may see, the newest first, with what its rows show', async () => {
+test('a topic lists its content that the viewer can see, newest first', async () => {
   const server = await startServer()
   const { context, clock, user } = server
   const [me, author] = [
@@ -96,7 +101,7 @@ test('a topic lists what the viewer may see, the newest first, with what its row
   expect((await me.get('/open/home/huati/info', { talkid: 999 })).code).toBe(404)
 })
 
-test('the feed holds the posts of followed users alone, the newest first', async () => {
+test('the follow feed lists only posts of followed users, newest first', async () => {
   const { context, clock, guest, user } = await startServer()
   const [me, followed, stranger] = [user(), user(), user()]
   addMark(context, me.id, 'follow', followed.id)
@@ -119,7 +124,7 @@ test('the feed holds the posts of followed users alone, the newest first', async
   expect((await guest.get('/open/home/follow/list')).status).toBe(401)
 })
 
-test('who deletes the account watches nothing any more', async () => {
+test('views by deleted accounts are not counted', async () => {
   const server = await startServer()
   const { context, guest, user } = server
   const [author, reader] = [user(), user({ avatar: '/static/face' })]
@@ -132,7 +137,7 @@ test('who deletes the account watches nothing any more', async () => {
   expect(await topic()).toMatchObject({ watchCount: 0, avatars: [] })
 })
 
-test('who is in a province first sees what is talked about there', async () => {
+test("topics of the user's province come first", async () => {
   const server = await startServer()
   const { context, guest, user } = server
   const region = (name: string, parent_id = 0) =>

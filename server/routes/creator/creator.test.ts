@@ -7,20 +7,20 @@ import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
 
 /** An author with a video, and people who come to it. */
-async function openHall() {
+async function startWithVideo() {
   const server = await startServer()
   const author = server.user()
   const video = addContent(server.context, { kind: KIND.video, user_id: author.id, title: '展台' })
-  return { ...server, author, video, days: (count: number) => (server.clock.now += count * DAY_MS) }
+  return { ...server, author, video, passDays: (count: number) => (server.clock.now += count * DAY_MS) }
 }
 
 type Point = { dateriqi: string; num: number }
 
-const courseOf = async (author: TestUser, metric: string, days = 7): Promise<number[]> =>
+const dailyFigures = async (author: TestUser, metric: string, days = 7): Promise<number[]> =>
   (await author.get('/open/creator/overview', { days, metric })).data.report.map(({ num }: Point) => num)
 
-test('every figure is what people have done, on its day and in all', async () => {
-  const { author, video, user, days, guest } = await openHall()
+test("a creator's statistics count every action, per day and in total", async () => {
+  const { author, video, user, passDays, guest } = await startWithVideo()
   const [one, other] = [user(), user()]
   const visit = async (who: TestUser) => {
     await who.post('/open/interaction/view/add', { lordid: video })
@@ -29,7 +29,7 @@ test('every figure is what people have done, on its day and in all', async () =>
     await who.post('/open/interaction/follow/add', { usero: author.id })
   }
   await visit(one)
-  days(2)
+  passDays(2)
   await visit(other)
   await one.post('/open/interaction/view/add', { lordid: video })
   await one.post('/open/interaction/collect', { lordid: video, state: 1 })
@@ -48,55 +48,55 @@ test('every figure is what people have done, on its day and in all', async () =>
   expect(overview.topWork).toMatchObject({ lordid: video, liulan: 3, zan: 2, pinglun: 2, fenxiang: 1 })
 
   for (const [metric, total] of Object.entries(stats))
-    expect((await courseOf(author, metric)).reduce((sum, num) => sum + num)).toBe(total)
+    expect((await dailyFigures(author, metric)).reduce((sum, num) => sum + num)).toBe(total)
   expect((await author.get('/open/creator/dashboard')).data.stats).toMatchObject(stats)
   const [work] = (await author.get('/open/creator/works/stats', { type: 'video' })).data.works
   expect(work.stats).toEqual({ liulan: 3, zan: 2, pinglun: 2, shoucang: 1, fenxiang: 1 })
 
-  days(6)
-  expect(await courseOf(author, 'liulan')).toEqual([2, 0, 0, 0, 0, 0, 0])
+  passDays(6)
+  expect(await dailyFigures(author, 'liulan')).toEqual([2, 0, 0, 0, 0, 0, 0])
 })
 
-test('what is taken back leaves the day that had it', async () => {
-  const { author, video, user, days } = await openHall()
+test('undone actions are subtracted from the day on which they were counted', async () => {
+  const { author, video, user, passDays } = await startWithVideo()
   const fan = user()
   const { data } = await fan.post('/open/interaction/review/add', { lordid: video, content: '好' })
   await fan.post('/open/interaction/like', { lordid: video, state: 1 })
-  days(1)
+  passDays(1)
   await fan.post('/open/interaction/like', { lordid: video, state: 0 })
   await fan.post('/open/interaction/review/delete', { reviewid: data.id })
-  expect(await courseOf(author, 'zan')).toEqual([0, 0, 0, 0, 0, 0, 0])
-  expect(await courseOf(author, 'pinglun')).toEqual([0, 0, 0, 0, 0, 0, 0])
+  expect(await dailyFigures(author, 'zan')).toEqual([0, 0, 0, 0, 0, 0, 0])
+  expect(await dailyFigures(author, 'pinglun')).toEqual([0, 0, 0, 0, 0, 0, 0])
 })
 
-test('a day ends at midnight of the server', async () => {
-  const { author, video, user, clock } = await openHall()
+test("days of the statistics end at midnight of the server's time zone", async () => {
+  const { author, video, user, clock } = await startWithVideo()
   const reader = user()
   for (const time of ['2026-03-10T23:59:59+08:00', '2026-03-11T00:00:00+08:00']) {
     clock.now = Date.parse(time)
     await reader.post('/open/interaction/view/add', { lordid: video })
   }
-  expect((await courseOf(author, 'liulan')).slice(-2)).toEqual([1, 1])
+  expect((await dailyFigures(author, 'liulan')).slice(-2)).toEqual([1, 1])
 })
 
-test('fans come and go; who deletes the account goes too', async () => {
-  const { author, user, days, context } = await openHall()
+test('fan statistics count new and lost fans, including deleted accounts', async () => {
+  const { author, user, passDays, context } = await startWithVideo()
   const [one, two, three] = [user(), user(), user()]
   for (const fan of [one, two, three]) await fan.post('/open/interaction/follow/add', { usero: author.id })
-  days(1)
+  passDays(1)
   await one.post('/open/interaction/follow/cancel', { usero: author.id })
   await deleteAccount(context, two.id, true, two.token)
 
-  const courses = { total: [0, 3, 1], new: [0, 3, 0], lost: [0, 0, 2], net: [0, 3, -2] }
-  for (const [metric, course] of Object.entries(courses)) {
+  const expected = { total: [0, 3, 1], new: [0, 3, 0], lost: [0, 0, 2], net: [0, 3, -2] }
+  for (const [metric, figures] of Object.entries(expected)) {
     const { stats, report } = (await author.get('/open/creator/fans-analysis', { days: 7, metric })).data
     expect(stats).toEqual({ fensizongnum: 1, xinzengnum: 3, quguannum: 2, jinzengnum: 1 })
-    expect(report.slice(-3).map(({ num }: Point) => num)).toEqual(course)
+    expect(report.slice(-3).map(({ num }: Point) => num)).toEqual(figures)
   }
 })
 
-test('three works of a kind may be pinned, and stand first', async () => {
-  const { author, context } = await openHall()
+test('up to three works of a kind can be pinned and are listed first', async () => {
+  const { author, context } = await startWithVideo()
   const posts = [1, 2, 3, 4, 5].map((n) =>
     addContent(context, { kind: KIND.picturePost, user_id: author.id, published_at: n }),
   )
@@ -111,8 +111,8 @@ test('three works of a kind may be pinned, and stand first', async () => {
   expect(works.map(({ lordid }: { lordid: number }) => posts.indexOf(lordid))).toEqual([3, 2, 1, 4, 0])
 })
 
-test('nobody pins or deletes the works of others', async () => {
-  const { author, video, user } = await openHall()
+test('users can only pin and delete their own works', async () => {
+  const { author, video, user } = await startWithVideo()
   const other = user()
   expect((await other.post('/open/creator/works/top', { id: video, top: 1 })).code).toBe(404)
   expect((await other.post('/open/creator/works/delete', { id: video })).code).toBe(404)
@@ -120,8 +120,8 @@ test('nobody pins or deletes the works of others', async () => {
   expect((await author.get('/open/creator/works/stats', { type: 'video' })).data.works).toEqual([])
 })
 
-test('the hot works are those that most people like', async () => {
-  const { author, video, user, context } = await openHall()
+test('hot works are sorted by likes', async () => {
+  const { author, video, user, context } = await startWithVideo()
   const post = addContent(context, { kind: KIND.picturePost, user_id: author.id, published_at: 1 })
   const reader = user()
   addMark(context, reader.id, 'like', post)
@@ -129,13 +129,13 @@ test('the hot works are those that most people like', async () => {
   expect(list.map(({ lordid }: { lordid: number }) => lordid)).toEqual([post, video])
 })
 
-test('what a deleted work has shown goes, unless something still shows it', async () => {
+test('the files of a deleted work are deleted unless they are still used elsewhere', async () => {
   const { context, user } = await startServer()
   const [author, friend] = [user(), user()]
   const file = (name: string) => addFile(context, author.id, name, Buffer.from(name))
   const add = (row: object = {}) =>
     addContent(context, { kind: KIND.picturePost, user_id: author.id, ...row })
-  const staying = [
+  const keptNames = [
     'copied.mp4',
     'sent.mp4',
     'avatar.png',
@@ -144,8 +144,8 @@ test('what a deleted work has shown goes, unless something still shows it', asyn
     'comment.png',
     'bought.png',
   ]
-  const [copied, sentFilm, avatar, sent, sticker, commented, bought] = staying.map(file)
-  const [film, cover, inText, drafted, changed] = [
+  const [copied, sentVideo, avatar, sent, sticker, commented, bought] = keptNames.map(file)
+  const [videoFile, cover, inText, drafted, changed] = [
     'own.mp4',
     'own.png',
     'text.png',
@@ -153,7 +153,7 @@ test('what a deleted work has shown goes, unless something still shows it', asyn
     'edit.png',
   ].map(file)
   const poster = {
-    key: film!.replace('.mp4', '_cover.jpg'),
+    key: videoFile!.replace('.mp4', '_cover.jpg'),
     user_id: author.id,
     kind: 'image',
     created_at: 1,
@@ -162,8 +162,8 @@ test('what a deleted work has shown goes, unless something still shows it', asyn
 
   const video = { kind: KIND.video, imgs: cover }
   const works = [
-    add({ ...video, data: { videos: film } }),
-    ...[copied, sentFilm].map((videos) => add({ ...video, data: { videos } })),
+    add({ ...video, data: { videos: videoFile } }),
+    ...[copied, sentVideo].map((videos) => add({ ...video, data: { videos } })),
     add({ imgs: [avatar, sent, sticker, commented].join(';'), body: `<img src="${inText}">` }),
   ]
   const draft = add({ ...video, status: 0, data: { videos: drafted } })
@@ -172,7 +172,7 @@ test('what a deleted work has shown goes, unless something still shows it', asyn
   context.db.insert('stickers', { user_id: friend.id, url: sticker })
   const { sessionId } = (await author.get('/open/chat/chat', { userId: friend.id })).data
   for (const [messageType, imageUrl] of [
-    [8, sentFilm],
+    [8, sentVideo],
     [1, sent],
   ])
     await author.post('/open/chat/send', { sessionId, messageType, imageUrl })
@@ -199,7 +199,7 @@ test('what a deleted work has shown goes, unless something still shows it', asyn
     { imgs: expect.stringContaining(bought!) },
   ])
 
-  const left = staying.map(fileKey).sort()
+  const left = keptNames.map(fileKey).sort()
   expect(context.db.column('SELECT key FROM files ORDER BY key')).toEqual(left)
   expect(readdirSync(context.filesDir).sort()).toEqual(left)
 })

@@ -4,7 +4,7 @@ import { KIND, type Kind } from '../../services/content/kinds'
 import { reviewProduct } from '../../services/products/publishing'
 import { startServer } from '../../testing'
 
-async function openShop() {
+async function startWithShop() {
   const server = await startServer()
   const { context } = server
   const me = server.user({ nickname: '衡木会展' })
@@ -15,17 +15,17 @@ async function openShop() {
     context.db.insert('skus', { content_id: id, price: 99_900, stock: 5, name: '上海' })
     return id
   }
-  const act = (action: string, productId: number, type = 'shangpin') =>
+  const runAction = (action: string, productId: number, type = 'shangpin') =>
     me.post(`/open/qiyehao/products/${action}`, { productId, type })
   const listed = async (status: string, type = 'shangpin', typeId = 0) =>
     (await me.get('/open/qiyehao/products', { status, type, typeId })).data.list
-  return { ...server, me, add, addTour, act, listed }
+  return { ...server, me, add, addTour, act: runAction, listed }
 }
 
 const idsOf = (rows: { id: number }[]) => rows.map(({ id }) => id)
 
-test('each listing stands where its publisher looks for it', async () => {
-  const { add, listed, user, context } = await openShop()
+test('listings are grouped into drafts, published and offline ones', async () => {
+  const { add, listed, user, context } = await startWithShop()
   const tours = [0, 1, 2, 3, 4, 5].map((status) => add(KIND.groupTour, status))
   const visa = add(KIND.visa, 2, { price: 30_000 })
   const [draft, shown, offline] = [0, 5, 6].map((status) => add(KIND.exhibition, status))
@@ -41,8 +41,8 @@ test('each listing stands where its publisher looks for it', async () => {
     expect(idsOf(await listed(shelf, 'zhan'))).toEqual([id])
 })
 
-test('a product takes only the steps that its state allows', async () => {
-  const { addTour, act, me, context } = await openShop()
+test('a product allows only the actions of its state', async () => {
+  const { addTour, act: runAction, me, context } = await startWithShop()
   const id = addTour(0)
   const steps = [
     ['withdraw', 409],
@@ -61,30 +61,30 @@ test('a product takes only the steps that its state allows', async () => {
   ] as const
   for (const [step, code, statusId] of steps) {
     if (step === 'approve') reviewProduct(context, id)
-    else expect([step, (await act(step, id)).code]).toEqual([step, code])
+    else expect([step, (await runAction(step, id)).code]).toEqual([step, code])
     if (statusId !== undefined)
       expect((await me.get('/open/group/detail', { id })).data.statusid).toBe(statusId)
   }
 })
 
-test('an incomplete product is not reviewed, nor is that of somebody else', async () => {
-  const { add, addTour, act, user } = await openShop()
-  expect((await act('submit', add(KIND.visa, 0))).msg).toBe('请填写标题和至少一个完整规格')
+test('incomplete products and those of other users cannot be submitted for review', async () => {
+  const { add, addTour, act: runAction, user } = await startWithShop()
+  expect((await runAction('submit', add(KIND.visa, 0))).msg).toBe('请填写标题和至少一个完整规格')
   const reply = await user().post('/open/qiyehao/products/submit', { productId: addTour(0) })
   expect(reply.code).toBe(404)
 })
 
-test('an exhibition goes online when it is complete, and only from where it is not', async () => {
-  const { add, act, user } = await openShop()
+test('an exhibition can only be put online if it is complete, offline and owned by the user', async () => {
+  const { add, act: runAction, user } = await startWithShop()
   const id = add(KIND.exhibition, 6)
-  expect((await act('online', id, 'zhan')).code).toBe(400)
+  expect((await runAction('online', id, 'zhan')).code).toBe(400)
   const reply = await user().post('/open/qiyehao/products/online', { productId: id, type: 'zhan' })
   expect(reply.code).toBe(404)
-  expect((await act('online', add(KIND.exhibition, 5), 'zhan')).code).toBe(409)
+  expect((await runAction('online', add(KIND.exhibition, 5), 'zhan')).code).toBe(409)
 })
 
-test('a draft of an activity cannot go offline, and own activities are listed by state', async () => {
-  const { add, me } = await openShop()
+test('a draft of an activity cannot be taken offline, and own activities are listed by state', async () => {
+  const { add, me } = await startWithShop()
   const [draft, shown] = [add(KIND.activity, 0), add(KIND.activity, 1, { data: { maxPeople: 30 } })]
   expect((await me.post('/open/api/activity/offline', { id: draft })).code).toBe(409)
   const mine = async (statusId: number) => (await me.get('/open/api/activity/mine', { statusId })).data.list
@@ -93,8 +93,8 @@ test('a draft of an activity cannot go offline, and own activities are listed by
   expect([idsOf(await mine(0)), idsOf(await mine(1)), idsOf(await mine(2))]).toEqual([[draft], [], [shown]])
 })
 
-test('the desk counts what was paid, by the name that was verified', async () => {
-  const { addTour, me, user, context } = await openShop()
+test('the dashboard sums up paid orders, and shows the verified company name', async () => {
+  const { addTour, me, user, context } = await startWithShop()
   const content_id = addTour(2)
   const buyer_id = user().id
   const product = ['unpaid', 'open', 'done', 'refunding', 'refunded', 'cancelled']
@@ -116,8 +116,8 @@ test('the desk counts what was paid, by the name that was verified', async () =>
       },
       created_at: context.now(),
     })
-  const desk = async () => (await me.get('/open/qiyehao/dashboard')).data
-  expect(await desk()).toMatchObject({
+  const loadDashboard = async () => (await me.get('/open/qiyehao/dashboard')).data
+  expect(await loadDashboard()).toMatchObject({
     shop: { shopName: '衡木会展' },
     stats: { payAmount: 599.7, payOrders: 3, totalProducts: 1, onlineProducts: 1 },
   })
@@ -129,5 +129,5 @@ test('the desk counts what was paid, by the name that was verified', async () =>
     created_at: 1,
   }
   context.db.insert('applications', application)
-  expect((await desk()).shop.shopName).toBe('一苇工作室')
+  expect((await loadDashboard()).shop.shopName).toBe('一苇工作室')
 })

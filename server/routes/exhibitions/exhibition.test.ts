@@ -18,7 +18,7 @@ function addExhibition({ context }: TestServer, userId: number, row: Partial<New
   return addContent(context, { kind: KIND.exhibition, user_id: userId, title: '茶展', end_at, ...row })
 }
 
-test('an exhibition comes with its facts, its first reviews and what the viewer has done with it', async () => {
+test("an exhibition's detail contains its data, first reviews and the viewer's own marks", async () => {
   const server = await startServer()
   const { context, user } = server
   const [organiser, me, other] = [user({ nickname: '主办' }), user(), user()]
@@ -57,7 +57,7 @@ test('an exhibition comes with its facts, its first reviews and what the viewer 
   expect(data.reviews).toHaveLength(2)
 })
 
-test('a visit whose reply was lost is noted at the next tap, and counts once', async () => {
+test('marking an exhibition as visited counts once, also when it is repeated', async () => {
   const server = await startServer()
   const [organiser, me] = [server.user(), server.user()]
   const lordid = addExhibition(server, organiser.id)
@@ -65,23 +65,23 @@ test('a visit whose reply was lost is noted at the next tap, and counts once', a
   expect([await mark(1), await mark(1), await mark(0), await mark(0)]).toEqual([1, 1, 0, 0])
 })
 
-test('who may not see an exhibition learns why, and nothing of it', async () => {
+test('users without access to an exhibition only learn the reason', async () => {
   const server = await startServer()
   const [organiser, stranger] = [server.user(), server.user()]
   const secret = addExhibition(server, organiser.id, { power: 2 })
   const offline = addExhibition(server, organiser.id, { status: 6 })
   const post = addContent(server.context, { kind: KIND.picturePost, user_id: organiser.id })
-  const look = (id: number, who = stranger) => who.get('/open/exhibition/detail', { id, preview: 1 })
+  const loadDetail = (id: number, who = stranger) => who.get('/open/exhibition/detail', { id, preview: 1 })
 
-  const { data } = await look(secret)
+  const { data } = await loadDetail(secret)
   expect(data).toMatchObject({ datapower: 2, addcode: organiser.id })
   expect(data).not.toHaveProperty('title')
-  expect((await look(offline)).code).toBe(460)
-  expect((await look(offline, organiser)).data).toMatchObject({ title: '茶展', statusid: 6 })
-  expect((await look(post)).code).toBe(404)
+  expect((await loadDetail(offline)).code).toBe(460)
+  expect((await loadDetail(offline, organiser)).data).toMatchObject({ title: '茶展', statusid: 6 })
+  expect((await loadDetail(post)).code).toBe(404)
 })
 
-test('recommended are other exhibitions that are not over, those of the same industry first', async () => {
+test('recommended exhibitions are not over, and those of the same industry come first', async () => {
   const server = await startServer()
   const organiser = server.user()
   const [tea, toys] = ['茶', '玩具'].map((name) => server.context.db.insert('dics', { type: 2, name }))
@@ -97,7 +97,7 @@ test('recommended are other exhibitions that are not over, those of the same ind
   expect(data.map(({ lordid }: { lordid: number }) => lordid)).toEqual([related, popular])
 })
 
-test('a booking takes the price of the exhibition and tells its organiser; sent again it stays one', async () => {
+test("a booking uses the exhibition's price, notifies its organiser and is stored once", async () => {
   const server = await startServer()
   const [organiser, me] = [server.user(), server.user()]
   const id = addExhibition(server, organiser.id, { data: { shows: { feemenpiao: '12.5' } } })
@@ -126,7 +126,7 @@ test('a booking takes the price of the exhibition and tells its organiser; sent 
   expect(JSON.parse(contact)).toMatchObject({ zhanType: '光摊', zhanMianJi: '36', lxrPhone: '62123456' })
 })
 
-test('what cannot be booked is refused with its reason', async () => {
+test('invalid bookings are refused with the reason', async () => {
   const server = await startServer()
   const [organiser, me] = [server.user(), server.user()]
   const open = addExhibition(server, organiser.id)

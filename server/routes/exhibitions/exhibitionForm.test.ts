@@ -42,14 +42,14 @@ async function startWithOrganiser() {
   return { ...server, asia, china, cities, furniture, organiser, reader, exhibition, save, move }
 }
 
-test('an exhibition is found at once when it is published, by nobody when it is offline, and its guests hear of changes', async () => {
+test('an exhibition can be found only while it is online, and its visitors are notified of changes', async () => {
   const { reader, organiser, china, furniture, exhibition, save, move } = await startWithOrganiser()
   const { data: id } = await save({ statusid: 0, clientId: 'one' })
   const listed = async () =>
     (await reader.get('/open/durad/zhan/list', { regionId: china, typecode2: furniture })).data.list
   const found = async () =>
     (await reader.get('/open/api/search/exhibitions', { keyword: '东岸会展' })).data.list
-  const told = async () =>
+  const noticeTexts = async () =>
     (await reader.get('/open/message/system')).data.map((notice: { content: string }) => notice.content)
   expect(await listed()).toEqual([])
 
@@ -80,11 +80,14 @@ test('an exhibition is found at once when it is published, by nobody when it is 
   await move('offline', id)
   await save({ lordid: id, shows: { ...exhibition.shows, showtime: '2099-10-10 至 2099-10-13' } })
   await move('delete', id)
-  expect(await told()).toEqual(['《华东家具展》已取消', '《华东家具展》时间改为2099-10-10至2099-10-13'])
+  expect(await noticeTexts()).toEqual([
+    '《华东家具展》已取消',
+    '《华东家具展》时间改为2099-10-10至2099-10-13',
+  ])
   expect((await organiser.get('/open/home/detail', { lordid: id })).code).toBe(404)
 })
 
-test('a stored one whose reply was lost is published once, as it was sent last', async () => {
+test('publishing a draft again after a lost reply stores the latest text once', async () => {
   const { context, save } = await startWithOrganiser()
   const { data: lordid } = await save({ statusid: 0, clientId: 'first' })
   await save({ lordid, clientId: 'lost' })
@@ -95,21 +98,24 @@ test('a stored one whose reply was lost is published once, as it was sent last',
 test.each([
   { before: 'a draft', known: 0 },
   { before: 'offline', known: 6 },
-])('who never heard that it is public can keep it as it was: $before', async ({ known }) => {
-  const { context, move, save } = await startWithOrganiser()
-  const { data: lordid } = await save({ clientId: 'first' })
-  await move('offline', lordid)
-  context.db.run('UPDATE content SET status = ?', known)
-  const status = () => context.db.value('SELECT status FROM content')
+])(
+  'a form that got no reply to its publishing can return the exhibition to its earlier state: $before',
+  async ({ known: previousStatus }) => {
+    const { context, move, save } = await startWithOrganiser()
+    const { data: lordid } = await save({ clientId: 'first' })
+    await move('offline', lordid)
+    context.db.run('UPDATE content SET status = ?', previousStatus)
+    const status = () => context.db.value('SELECT status FROM content')
 
-  await save({ lordid, clientId: 'lost' })
-  expect((await save({ lordid, clientId: 'another form', statusid: known })).code).toBe(409)
-  expect(status()).toBe(5)
-  expect((await save({ lordid, clientId: 'lost', statusid: known })).data).toBe(lordid)
-  expect(status()).toBe(known)
-})
+    await save({ lordid, clientId: 'lost' })
+    expect((await save({ lordid, clientId: 'another form', statusid: previousStatus })).code).toBe(409)
+    expect(status()).toBe(5)
+    expect((await save({ lordid, clientId: 'lost', statusid: previousStatus })).data).toBe(lordid)
+    expect(status()).toBe(previousStatus)
+  },
+)
 
-test('what the form does not know of an exhibition stays', async () => {
+test('data that the form does not contain is kept', async () => {
   const { context, save } = await startWithOrganiser()
   const { data: id } = await save({ statusid: 0 })
   context.db.run(`UPDATE content SET data = json_set(data, '$.shows.feemenpiao', '50') WHERE id = ?`, id)
@@ -118,15 +124,15 @@ test('what the form does not know of an exhibition stays', async () => {
 })
 
 test.each([
-  { missing: 'a time', shows: { showtime: '2099-09-13 至 2099-09-10' }, msg: '请选择展会时间' },
+  { missing: 'a valid time', shows: { showtime: '2099-09-13 至 2099-09-10' }, msg: '请选择展会时间' },
   { missing: 'a category', shows: { typecode1: '' }, msg: '请选择展会类别' },
-  { missing: 'a sound number', shows: { goodprice: '2000000' }, msg: '标摊单价不能超过100万' },
-])('nothing is published without $missing', async ({ shows, msg }) => {
+  { missing: 'a valid price', shows: { goodprice: '2000000' }, msg: '标摊单价不能超过100万' },
+])('an exhibition without $missing is refused', async ({ shows, msg }) => {
   const { exhibition, save } = await startWithOrganiser()
   expect(await save({ shows: { ...exhibition.shows, ...shows } })).toMatchObject({ code: 400, msg })
 })
 
-test('a city is found in an address, and added where a country has none of its name', async () => {
+test('a city is recognised in an address, and added if the country has none of that name', async () => {
   const { china, cities, organiser, reader } = await startWithOrganiser()
   const match = async (addr: string, who = reader) =>
     (await who.get('/open/durad/region/city/match', { countryId: china, addr })).data.cityId
@@ -144,7 +150,7 @@ test('a city is found in an address, and added where a country has none of its n
   expect((await resolve('义乌', cities.nanjing)).code).toBe(404)
 })
 
-test('nobody fills the list of cities that everybody chooses from', async () => {
+test('a user can only add a limited number of cities', async () => {
   const { china, clock, organiser, reader } = await startWithOrganiser()
   const add = async (who: TestUser, name: string) => {
     clock.now += MINUTE_MS // as fast as a minute allows
@@ -159,7 +165,7 @@ test('nobody fills the list of cities that everybody chooses from', async () => 
   ])
 })
 
-test('a hall that was read from a pasted text, without a place on the map, stands on its page', async () => {
+test('an exhibition without coordinates shows its address in place of the hall', async () => {
   const { reader, exhibition, save } = await startWithOrganiser()
   const shows = { ...exhibition.shows, addr: '国家会展中心5.1H馆', addrName: '' }
   const shown = async (point: object) => {

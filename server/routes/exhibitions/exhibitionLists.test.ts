@@ -14,8 +14,8 @@ beforeEach(async () => {
 })
 
 /** An exhibition that begins so many days from today, for three days. */
-function add(from: number, row = {}): number {
-  const midnight = Date.parse('2026-03-10T00:00:00+08:00') + from * DAY_MS
+function add(startsInDays: number, row = {}): number {
+  const midnight = Date.parse('2026-03-10T00:00:00+08:00') + startsInDays * DAY_MS
   const times = { start_at: midnight, end_at: midnight + 3 * DAY_MS - 1000 }
   return addContent(server.context, { kind: KIND.exhibition, user_id: author.id, ...times, ...row })
 }
@@ -24,24 +24,24 @@ function choice(type: number, name: string, parent_id = 0, row = {}): number {
   return server.context.db.insert('dics', { type, name, parent_id, ...row })
 }
 
-async function look(path: string, query = {}): Promise<number[]> {
+async function listIds(path: string, query = {}): Promise<number[]> {
   const { data } = await server.guest.get(`/open/durad/zhan/${path}`, query)
   return (data.list ?? data).map((exhibition: { id: number }) => exhibition.id)
 }
 
-test('today counts whole days, and what comes soon follows by its first day', async () => {
+test('ongoing exhibitions include those that begin or end today, upcoming ones are sorted by their first day', async () => {
   const [lastDay, opensTonight, tomorrow] = [add(-2), add(0), add(1)]
   const [over, nextWeek, nextSeason] = [add(-3), add(7), add(90)]
   for (const hour of ['00:10', '23:50']) {
     server.clock.now = Date.parse(`2026-03-10T${hour}:00+08:00`)
-    expect(await look('ongoing')).toEqual([lastDay, opensTonight])
-    expect(await look('upcoming')).toEqual([tomorrow, nextWeek])
+    expect(await listIds('ongoing')).toEqual([lastDay, opensTonight])
+    expect(await listIds('upcoming')).toEqual([tomorrow, nextWeek])
   }
-  expect(await look('recommend')).not.toContain(over)
-  expect(await look('recommend')).toContain(nextSeason)
+  expect(await listIds('recommend')).not.toContain(over)
+  expect(await listIds('recommend')).toContain(nextSeason)
 })
 
-test('the ranking follows the people who follow, page by page, and shows some of them', async () => {
+test('the ranking is sorted by followers, and shows the avatars of five', async () => {
   const { context, user } = server
   const [quiet, loved, liked, over] = [add(1), add(2), add(3), add(-9)]
   const fans = Array.from({ length: 6 }, (_, i) => user({ avatar: `/static/img/fan${i}.png` }))
@@ -50,35 +50,35 @@ test('the ranking follows the people who follow, page by page, and shows some of
   follow(loved, 6)
   follow(liked, 2)
   follow(over, 4)
-  expect(await look('rank', { type: 'week', limit: 2 })).toEqual([loved, liked])
-  expect(await look('rank', { page: 2, pageSize: 2 })).toEqual([quiet])
+  expect(await listIds('rank', { type: 'week', limit: 2 })).toEqual([loved, liked])
+  expect(await listIds('rank', { page: 2, pageSize: 2 })).toEqual([quiet])
 
   const { data } = await server.guest.get('/open/durad/zhan/rank')
   expect(data.list[0]).toMatchObject({ followCount: 6, showTime: '3月12日-14日', startDate: '2026-03-12' })
   expect(data.list[0].participantAvatars).toHaveLength(5)
 })
 
-test('a seed keeps the order of the recommended ones', async () => {
+test('a seed keeps the order of recommended exhibitions across pages', async () => {
   const all = Array.from({ length: 12 }, (_, i) => add(i))
   const first = await server.guest.get('/open/durad/zhan/recommend', { page: 1, pageSize: 8 })
   const { seed } = first.data
-  const rest = await look('recommend', { page: 2, pageSize: 8, seed })
+  const rest = await listIds('recommend', { page: 2, pageSize: 8, seed })
   const shown = first.data.list.map((exhibition: { id: number }) => exhibition.id)
   expect([...shown, ...rest].sort((a, b) => a - b)).toEqual(all)
 })
 
-test('a place has its own exhibitions with their distance, and none where there are none', async () => {
+test('exhibitions of a city are listed with their distance', async () => {
   const near = { city: '上海市', lat: 31.2, lng: 121.4 }
   const [far, close] = [add(1, { city: '上海市', lat: 31.9, lng: 121.4 }), add(5, near)]
   add(1, { city: '广州市', lat: 23.1, lng: 113.3 })
   const here = { city: '上海', latitude: 31.2, longitude: 121.4 }
-  expect(await look('city', here)).toEqual([close, far])
-  expect(await look('city', { ...here, city: '拉萨' })).toEqual([])
+  expect(await listIds('city', here)).toEqual([close, far])
+  expect(await listIds('city', { ...here, city: '拉萨' })).toEqual([])
   const { data } = await server.guest.get('/open/durad/zhan/city', here)
   expect(data.list[1]).toMatchObject({ cityName: '上海', distance: '78km' })
 })
 
-test('a filter takes whole regions and industries, and every day of its time', async () => {
+test('filters include subregions and subcategories, and match any day of an exhibition', async () => {
   const asia = choice(CHOICE.region, '亚洲')
   const china = choice(CHOICE.region, '中国', asia)
   const guangdong = choice(CHOICE.region, '广东省', china)
@@ -92,20 +92,22 @@ test('a filter takes whole regions and industries, and every day of its time', a
   const third = add(20, { region_id: tokyo, cat_id: choice(CHOICE.category, '新能源') })
   const past = add(-40, { region_id: tokyo })
 
-  expect(await look('list')).toEqual([first, second, third])
-  expect(await look('list', { regionId: asia, regionType: 'continent' })).toEqual([first, second, third])
-  expect(await look('list', { regionId: guangdong, regionType: 'city' })).toEqual([first, second])
-  expect(await look('list', { regionId: shenzhen, regionType: 'city' })).toEqual([second])
-  expect(await look('list', { typecode1: goods })).toEqual([first, second])
-  expect(await look('list', { typecode1: goods, typecode2: toys })).toEqual([second])
-  const days = (startDate: string, endDate: string) => look('list', { startDate, endDate })
+  expect(await listIds('list')).toEqual([first, second, third])
+  expect(await listIds('list', { regionId: asia, regionType: 'continent' })).toEqual([first, second, third])
+  expect(await listIds('list', { regionId: guangdong, regionType: 'city' })).toEqual([first, second])
+  expect(await listIds('list', { regionId: shenzhen, regionType: 'city' })).toEqual([second])
+  expect(await listIds('list', { typecode1: goods })).toEqual([first, second])
+  expect(await listIds('list', { typecode1: goods, typecode2: toys })).toEqual([second])
+  const days = (startDate: string, endDate: string) => listIds('list', { startDate, endDate })
   expect(await days('2026-03-14', '2026-03-16')).toEqual([first, second])
   expect(await days('2026-03-15', '2026-03-15')).toEqual([])
   expect(await days('2026-01-01', '2026-02-28')).toEqual([past])
-  expect(await look('list', { regionId: china, typecode1: goods, startDate: '2026-03-15' })).toEqual([second])
+  expect(await listIds('list', { regionId: china, typecode1: goods, startDate: '2026-03-15' })).toEqual([
+    second,
+  ])
 })
 
-test('a country offers the cities where something is ahead', async () => {
+test('the cities of a country are listed with the number of their upcoming exhibitions', async () => {
   const asia = choice(CHOICE.region, '亚洲')
   const china = choice(CHOICE.region, '中国', asia)
   const [beijing, guangdong] = ['北京市', '广东省'].map((name) => choice(CHOICE.region, name, china))

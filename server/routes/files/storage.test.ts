@@ -33,12 +33,12 @@ function send(
   return server.app.inject({ method: 'POST', url, payload, headers: token ? { authorization: token } : {} })
 }
 
-async function permit(user: TestUser, type: string) {
+async function uploadPolicy(user: TestUser, type: string) {
   const { data } = await user.post('/open/file/oss-signature', { type })
   return { policy: data.policy, OSSAccessKeyId: data.accessKeyId, signature: data.signature }
 }
 
-test('an uploaded picture comes back whole, in parts and smaller', async () => {
+test('an uploaded picture can be downloaded whole, by range and resized', async () => {
   const server = await startServer()
   const bytes = await picture()
   const reply = await send(server, '/open/file/upload', { type: 'post' }, 'a.png', bytes, server.user().token)
@@ -61,11 +61,11 @@ test('an uploaded picture comes back whole, in parts and smaller', async () => {
 })
 
 test.each([
-  { what: 'a page that calls itself a picture', name: 'a.png', type: 'image', bytes: '<html></html>' },
-  { what: 'a drawing that may hold scripts', name: 'a.svg', type: 'image', bytes: '<svg/>' },
+  { what: 'an HTML page named like a picture', name: 'a.png', type: 'image', bytes: '<html></html>' },
+  { what: 'an SVG, which may contain scripts', name: 'a.svg', type: 'image', bytes: '<svg/>' },
   { what: 'a picture sent as a video', name: 'a.png', type: 'video', bytes: '\x89PNG\r\n\x1a\n' },
   { what: 'an empty file', name: 'a.txt', type: 'file', bytes: '' },
-])('$what is refused and leaves nothing behind', async ({ name, type, bytes }) => {
+])('$what is refused and leaves no files behind', async ({ name, type, bytes }) => {
   const server = await startServer()
   const { token } = server.user()
   const reply = await send(server, '/open/file/upload', { type }, name, Buffer.from(bytes, 'latin1'), token)
@@ -83,7 +83,7 @@ async function pictureOf(width: number, height: number): Promise<Buffer> {
   return bytes
 }
 
-test('a picture too large to be opened is refused, however small its file', async () => {
+test('a picture with too many pixels is refused, however small its file', async () => {
   const server = await startServer()
   const { token } = server.user()
   const upload = async (width: number, height: number) =>
@@ -92,7 +92,7 @@ test('a picture too large to be opened is refused, however small its file', asyn
   expect([await upload(16_000, 16_000), await upload(8000, 6000)]).toEqual([400, 0])
 })
 
-test('a request with a second file keeps neither', async () => {
+test('a request with two files is refused and stores neither', async () => {
   const server = await startServer()
   const payload = new FormData()
   for (const name of ['a.png', 'b.png'])
@@ -105,17 +105,18 @@ test('a request with a second file keeps neither', async () => {
   expect(readdirSync(server.context.filesDir)).toEqual([])
 })
 
-test('a file may be sent again under its key, and no other in its place', async () => {
+test('the same file can be uploaded again under its key, a different one cannot', async () => {
   const server = await startServer()
   const anna = server.user()
   const key = `${'ab'.repeat(16)}.png`
-  const drawn = (background: string): Promise<Buffer> =>
+  const colored = (background: string): Promise<Buffer> =>
     sharp({ create: { width: 600, height: 400, channels: 3, background } })
       .png()
       .toBuffer()
-  const [approved, other] = [await drawn('#ff0000'), await drawn('#0000ff')]
+  const [approved, other] = [await colored('#ff0000'), await colored('#0000ff')]
   const upload = async (bytes: Buffer) =>
-    (await send(server, '/upload', { key, ...(await permit(anna, 'image')) }, 'a.png', bytes)).statusCode
+    (await send(server, '/upload', { key, ...(await uploadPolicy(anna, 'image')) }, 'a.png', bytes))
+      .statusCode
 
   // Twice at once, as after a reply that came late.
   expect(await Promise.all([upload(approved), upload(approved)])).toEqual([204, 204])
@@ -134,14 +135,14 @@ async function busyPicture(): Promise<Buffer> {
   return Buffer.concat([bytes.subarray(0, head), ...Array<Buffer>(50).fill(part), bytes.subarray(head)])
 }
 
-test('while somebody sends pictures that keep their reader busy, others log in, read and send theirs', async () => {
+test('pictures that take long to decode do not block the requests of other users', async () => {
   const { measure } = MAX_CPU_SECONDS
   onTestFinished(() => void (MAX_CPU_SECONDS.measure = measure))
   MAX_CPU_SECONDS.measure = 0.3
   const server = await startServer()
   const [phone, password] = ['13800000001', 'harbour-7']
   const [anna, ben] = [server.user(), server.user({ phone, password: await hashPassword(password) })]
-  const [busy, drawn] = [await busyPicture(), await picture()]
+  const [busy, bytes] = [await busyPicture(), await picture()]
   const upload = async (user: TestUser, bytes: Buffer) =>
     (await send(server, '/open/file/upload', {}, 'a.png', bytes, user.token)).json()
 
@@ -152,14 +153,14 @@ test('while somebody sends pictures that keep their reader busy, others log in, 
     ...Array.from({ length: 4 }, () => note('busy', upload(anna, busy))),
     note('login', server.guest.post('/open/auth/login', { phone, password })),
     note('feed', ben.get('/open/home/wenda', { p: 1 })),
-    note('picture', upload(ben, drawn)),
+    note('picture', upload(ben, bytes)),
   ])
   expect(answers.slice().sort()).toEqual([...Array(4).fill('busy 400'), 'feed 0', 'login 0', 'picture 0'])
   expect(answers.at(-1)).toBe('busy 400')
   expect(readdirSync(server.context.tempDir)).toEqual([])
 })
 
-test('a picture that takes too long to be made smaller comes as it is, and nobody tries again', async () => {
+test('a picture that takes too long to resize is served in its original size from then on', async () => {
   const { copy } = MAX_CPU_SECONDS
   onTestFinished(() => void (MAX_CPU_SECONDS.copy = copy))
   const server = await startServer()
@@ -174,14 +175,14 @@ test('a picture that takes too long to be made smaller comes as it is, and nobod
   expect((await small('w_300')).equals(busy)).toBe(true)
 })
 
-test('who has many pictures lets others go first', async () => {
+test('a user who has many pictures resized does not delay others', async () => {
   const { context, user } = await startServer()
-  const drawn = await picture()
+  const bytes = await picture()
   const [anna, ben] = [user().id, user().id]
   const ready: number[] = []
   await Promise.all(
     [...Array<number>(9).fill(anna), ben].map(async (user_id) => {
-      const key = addFile(context, user_id, `${randomUUID()}.png`, drawn)
+      const key = addFile(context, user_id, `${randomUUID()}.png`, bytes)
       await renditionOf(context, { key, user_id }, 'image/resize,w_100')
       ready.push(user_id)
     }),
@@ -189,12 +190,12 @@ test('who has many pictures lets others go first', async () => {
   expect(ready.at(-1)).toBe(anna)
 })
 
-test('the key of a file that has gone is given to nobody', async () => {
+test('the key of a deleted file cannot be used again', async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
   const key = `${'ab'.repeat(16)}.png`
   const upload = async (user: TestUser) =>
-    (await send(server, '/upload', { key, ...(await permit(user, 'image')) }, 'a.png', await picture()))
+    (await send(server, '/upload', { key, ...(await uploadPolicy(user, 'image')) }, 'a.png', await picture()))
       .statusCode
 
   expect(await upload(anna)).toBe(204)
@@ -203,14 +204,14 @@ test('the key of a file that has gone is given to nobody', async () => {
   expect([await upload(ben), (await server.app.inject(`/files/${key}`)).statusCode]).toEqual([400, 404])
 })
 
-test('a recalled photo goes; what may be a sticker of its sender stays until he closes his account', async () => {
+test("the file of a recalled photo is deleted; one that may be a sticker stays until its sender's account is deleted", async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
   const bytes = await picture()
   const upload = async (fields: Record<string, string>): Promise<string> =>
     (await send(server, '/open/file/upload', fields, 'a.png', bytes, anna.token)).json().data.url
   const photo = `${'ab'.repeat(16)}.png`
-  await send(server, '/upload', { key: photo, ...(await permit(anna, 'image')) }, 'a.png', bytes)
+  await send(server, '/upload', { key: photo, ...(await uploadPolicy(anna, 'image')) }, 'a.png', bytes)
   const sticker = await upload({ type: 'image' })
   const old = addFile(server.context, anna.id, 'old.png', bytes) // of an earlier version, which noted nothing
   const sent = [photo, await upload({ type: 'image', direct: '1' }), sticker, old]
@@ -227,19 +228,19 @@ test('a recalled photo goes; what may be a sticker of its sender stays until he 
 })
 
 test.each([
-  { how: 'closed', end: (_context: Context, anna: TestUser) => anna.post('/open/auth/deleteAccount') },
+  { how: 'deleted', end: (_context: Context, anna: TestUser) => anna.post('/open/auth/deleteAccount') },
   { how: 'suspended', end: (context: Context, anna: TestUser) => suspendUser(context, anna.id) },
-])('a permit ends with its account, which is $how', async ({ end }) => {
+])('an upload policy becomes invalid when its account is $how', async ({ end }) => {
   const server = await startServer()
   const anna = server.user()
-  const fields = { key: `${'ab'.repeat(16)}.png`, ...(await permit(anna, 'image')) }
+  const fields = { key: `${'ab'.repeat(16)}.png`, ...(await uploadPolicy(anna, 'image')) }
   await end(server.context, anna)
 
   expect((await send(server, '/upload', fields, 'a.png', await picture())).statusCode).toBe(400)
   expect(readdirSync(server.context.filesDir)).toEqual([])
 })
 
-test('a picture may have 15 MB and no more', async () => {
+test('a picture can have 15 MB at most', async () => {
   const server = await startServer()
   const { token } = server.user()
   const start = await picture()
@@ -250,28 +251,28 @@ test('a picture may have 15 MB and no more', async () => {
   expect((await upload(15 * 1024 * 1024 + 1)).statusCode).toBe(413)
 })
 
-test('a direct upload needs a permit that fits, and no one writes over the file of another', async () => {
+test("a direct upload needs a valid policy, and cannot replace another user's file", async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
   const key = `${'ab'.repeat(16)}.png`
   const upload = async (fields: Record<string, string>) =>
     (await send(server, '/upload', { key, ...fields }, 'a.png', await picture())).statusCode
 
-  expect(await upload(await permit(anna, 'image'))).toBe(204)
-  expect(await upload(await permit(anna, 'image'))).toBe(204)
-  expect(await upload(await permit(ben, 'image'))).toBe(400)
-  expect(await upload(await permit(anna, 'video'))).toBe(400)
-  expect(await upload({ ...(await permit(anna, 'image')), key: '../../a.png' })).toBe(400)
-  expect(await upload({ ...(await permit(anna, 'image')), signature: 'forged' })).toBe(403)
+  expect(await upload(await uploadPolicy(anna, 'image'))).toBe(204)
+  expect(await upload(await uploadPolicy(anna, 'image'))).toBe(204)
+  expect(await upload(await uploadPolicy(ben, 'image'))).toBe(400)
+  expect(await upload(await uploadPolicy(anna, 'video'))).toBe(400)
+  expect(await upload({ ...(await uploadPolicy(anna, 'image')), key: '../../a.png' })).toBe(400)
+  expect(await upload({ ...(await uploadPolicy(anna, 'image')), signature: 'forged' })).toBe(403)
 
   expect((await server.app.inject({ method: 'POST', url: '/upload', payload: { key } })).statusCode).toBe(400)
 
-  const late = await permit(anna, 'image')
+  const late = await uploadPolicy(anna, 'image')
   server.clock.now += HOUR_MS
   expect(await upload(late)).toBe(403)
 })
 
-test('a private file opens for its owner alone, for ten minutes', async () => {
+test('a private file can only be opened by its owner, with a URL that expires after ten minutes', async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
   const key = (await send(server, '/open/file/upload', {}, 'id.png', await picture(), anna.token)).json().data
@@ -290,30 +291,30 @@ test('a private file opens for its owner alone, for ten minutes', async () => {
   for (const folder of [filesDir, tempDir]) expect(statSync(folder).mode & forOthers).toBe(0)
 })
 
-test('the uploader of a film gives it its cover, and with it its size; nobody else can', async () => {
+test('only the uploader of a video can upload its cover, which also sets its size', async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
-  const [film, cover] = ['f'.repeat(32) + '.mp4', 'f'.repeat(32) + '_cover.jpg']
+  const [video, cover] = ['f'.repeat(32) + '.mp4', 'f'.repeat(32) + '_cover.jpg']
   const put = async (user: TestUser, type: string, key: string, bytes: Buffer) =>
-    (await send(server, '/upload', { key, ...(await permit(user, type)) }, key, bytes)).statusCode
+    (await send(server, '/upload', { key, ...(await uploadPolicy(user, type)) }, key, bytes)).statusCode
 
   const picture = await sharp({ create: { width: 90, height: 160, channels: 3, background: '#000' } })
     .jpeg()
     .toBuffer()
   expect(await put(anna, 'image', cover, picture)).toBe(400)
-  expect(await put(anna, 'video', film, Buffer.from('0000ftypisom'))).toBe(204)
+  expect(await put(anna, 'video', video, Buffer.from('0000ftypisom'))).toBe(204)
   expect(await put(ben, 'image', cover, picture)).toBe(400)
-  expect(await put(ben, 'video', film.replace('mp4', 'mov'), Buffer.from('0000ftypqt'))).toBe(204)
+  expect(await put(ben, 'video', video.replace('mp4', 'mov'), Buffer.from('0000ftypqt'))).toBe(204)
   expect(await put(ben, 'image', cover, picture)).toBe(400)
   expect(await put(anna, 'image', cover, picture)).toBe(204)
 
   const sessionId = (await anna.get('/open/chat/chat', { userId: ben.id })).data.sessionId
-  await anna.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: film })
+  await anna.post('/open/chat/send', { sessionId, messageType: 8, imageUrl: video })
   const [message] = (await ben.get('/open/chat/messages', { sessionId })).data
   expect(message).toMatchObject({ videoWidth: 90, videoHeight: 160, poster: expect.stringContaining(cover) })
 })
 
-test('one user fills no more than the own part of the disk', async () => {
+test("uploads are limited by the user's storage quota", async () => {
   const { userSpaceMb } = settings
   onTestFinished(() => void (settings.userSpaceMb = userSpaceMb))
   const server = await startServer()
@@ -328,7 +329,7 @@ test('one user fills no more than the own part of the disk', async () => {
   expect(readdirSync(server.context.tempDir)).toEqual([])
 })
 
-test('on a full disk people still read, write and log in; on its last part they still read and log in', async () => {
+test('a nearly full disk refuses uploads first, then other writes, but never logins and reads', async () => {
   const server = await startServer()
   const anna = server.user({ phone: '13800000001' })
   const post = async () =>
@@ -337,7 +338,7 @@ test('on a full disk people still read, write and log in; on its last part they 
     send(
       server,
       '/upload',
-      { key: `${'ab'.repeat(16)}.png`, ...(await permit(anna, 'image')) },
+      { key: `${'ab'.repeat(16)}.png`, ...(await uploadPolicy(anna, 'image')) },
       'a.png',
       await picture(),
     )

@@ -28,23 +28,23 @@ async function startWithPlaces() {
   addContent(context, { kind: KIND.activity, user_id, ...HALL, lat: 31.191 })
   addContent(context, { kind: KIND.activity, user_id, ...HALL, place: '<秘密>咖啡', power: 1 })
   addContent(context, { kind: KIND.activity, user_id, ...HALL, place: '上海会展路', address: '上海会展路' })
-  const ask = async (apiPath: string, parameters: object) =>
+  const query = async (apiPath: string, parameters: object) =>
     (await guest.get('/open/durad/zhan/tx-proxy', {
       apiPath,
       paramsJson: JSON.stringify(parameters),
     })) as unknown
-  return { app, ask }
+  return { app, ask: query }
 }
 
 /** A map service in place of the real one; it hears what it is asked. */
-async function startService(answer: {
+async function startMapService(answer: {
   status?: number
   type: string
   body: string
 }): Promise<{ url: string; asked: string[] }> {
-  const asked: string[] = []
+  const requests: string[] = []
   const service = createServer((request, reply) => {
-    asked.push(request.url!)
+    requests.push(request.url!)
     reply.writeHead(answer.status ?? 200, { 'content-type': answer.type }).end(answer.body)
   })
   await new Promise<void>((resolve) => service.listen(0, resolve))
@@ -53,77 +53,83 @@ async function startService(answer: {
     service.close()
     Object.assign(settings, before)
   })
-  return { url: `http://localhost:${(service.address() as AddressInfo).port}`, asked }
+  return { url: `http://localhost:${(service.address() as AddressInfo).port}`, asked: requests }
 }
 
-test('without a map service, the map finds the places that this server knows', async () => {
-  const { ask } = await startWithPlaces()
+test('without a map service, queries are answered from the places in the database', async () => {
+  const { ask: query } = await startWithPlaces()
   const row = {
     title: HALL.place,
     address: HALL.address,
     location: { lat: HALL.lat, lng: HALL.lng },
   }
-  expect(await ask('/ws/place/v1/search', { boundary: 'nearby(31.2,121.3,1000)' })).toMatchObject({
+  expect(await query('/ws/place/v1/search', { boundary: 'nearby(31.2,121.3,1000)' })).toMatchObject({
     status: 0,
     data: [{ ...row, _distance: 1112 }],
   })
-  expect(await ask('/ws/place/v1/suggestion', { keyword: ' 会展' })).toMatchObject({ status: 0, data: [row] })
-  expect(await ask('/ws/place/v1/suggestion', { keyword: '慕尼黑' })).toMatchObject({
+  expect(await query('/ws/place/v1/suggestion', { keyword: ' 会展' })).toMatchObject({
+    status: 0,
+    data: [row],
+  })
+  expect(await query('/ws/place/v1/suggestion', { keyword: '慕尼黑' })).toMatchObject({
     data: [{ title: '慕尼黑', address: '' }],
   })
-  expect(await ask('/ws/geocoder/v1/', { location: '31.1901,121.3001' })).toMatchObject({
+  expect(await query('/ws/geocoder/v1/', { location: '31.1901,121.3001' })).toMatchObject({
     result: { address: HALL.address, formatted_addresses: { recommend: HALL.place } },
   })
-  expect(await ask('/ws/geocoder/v1/', { location: '39.9,116.4' })).toMatchObject({
+  expect(await query('/ws/geocoder/v1/', { location: '39.9,116.4' })).toMatchObject({
     result: { address: '北京市', formatted_addresses: { recommend: '北京市' } },
   })
 })
 
-test('a map service is asked with the key of the server, and only what the map needs', async () => {
-  const { ask } = await startWithPlaces()
+test("only allowed queries are forwarded to the map service, with the server's key", async () => {
+  const { ask: query } = await startWithPlaces()
   const body = { status: 0, data: [{ title: '码头' }], request_id: '1' }
-  const { url, asked } = await startService({ type: 'application/json', body: JSON.stringify(body) })
+  const { url, asked: requests } = await startMapService({
+    type: 'application/json',
+    body: JSON.stringify(body),
+  })
   Object.assign(settings, { mapService: url, mapKey: 'our-key' })
 
   const parameters = { location: '31.2,121.3', key: 'theirs', callback: 'x' }
-  expect(await ask('/ws/geocoder/v1/', parameters)).toMatchObject(body)
-  expect(asked).toEqual(['/ws/geocoder/v1/?location=31.2%2C121.3&key=our-key'])
-  expect(await ask('/ws/district/v1/list', {})).toMatchObject({ code: 400 })
-  expect(asked).toHaveLength(1)
+  expect(await query('/ws/geocoder/v1/', parameters)).toMatchObject(body)
+  expect(requests).toEqual(['/ws/geocoder/v1/?location=31.2%2C121.3&key=our-key'])
+  expect(await query('/ws/district/v1/list', {})).toMatchObject({ code: 400 })
+  expect(requests).toHaveLength(1)
 
   settings.mapService = 'http://localhost:1'
-  expect(await ask('/ws/place/v1/suggestion', { keyword: '会展' })).toMatchObject({
+  expect(await query('/ws/place/v1/suggestion', { keyword: '会展' })).toMatchObject({
     data: [{ title: HALL.place }],
   })
 })
 
-test('a question whose place is no text finds nothing', async () => {
-  const { ask } = await startWithPlaces()
-  const answer = await ask('/ws/place/v1/search', { boundary: { toString: 1, valueOf: 1 } })
+test('a query with an object in place of a text finds nothing', async () => {
+  const { ask: query } = await startWithPlaces()
+  const answer = await query('/ws/place/v1/search', { boundary: { toString: 1, valueOf: 1 } })
   expect(answer).toEqual({ status: 0, message: '', data: [] })
 })
 
 /** The square with the hall. */
 const TILE = '/open/map/tiles/14/13712/6696'
 
-test('the map is drawn by the tile service, and else by this server with the names it knows', async () => {
+test('tiles come from the tile service and are cached, else the server draws its own', async () => {
   const { app } = await startWithPlaces()
   const drawn = await app.inject(TILE)
   expect(drawn.headers['content-type']).toContain('svg')
   expect(drawn.body).toContain(HALL.place)
   expect(drawn.body).not.toContain('秘密')
 
-  const { url, asked } = await startService({ type: 'image/png', body: 'a picture' })
+  const { url, asked: requests } = await startMapService({ type: 'image/png', body: 'a picture' })
   settings.mapTiles = `${url}/{z}/{x}/{y}.png`
   for (let i = 0; i < 2; i++) expect((await app.inject(TILE)).body).toBe('a picture')
-  expect(asked).toEqual(['/14/13712/6696.png'])
+  expect(requests).toEqual(['/14/13712/6696.png'])
 
-  const page = await startService({ type: 'text/html', body: '<script>' })
+  const page = await startMapService({ type: 'text/html', body: '<script>' })
   settings.mapTiles = `${page.url}/{z}/{x}/{y}`
   expect((await app.inject(TILE)).headers['content-type']).toContain('svg')
 })
 
-test('no name that somebody gives a place spoils the map around it', async () => {
+test('special characters in the name of a place are escaped in a tile', async () => {
   const { app, context, user } = await startServer()
   const place = '<b>&"\0\u0001\u001b\u0085\ufffe\uffff\ud83d馆'
   addContent(context, { kind: KIND.activity, user_id: user().id, ...HALL, place })
@@ -133,7 +139,7 @@ test('no name that somebody gives a place spoils the map around it', async () =>
 })
 
 test.each(['20/0/0', '2/4/0', '2/0/4', '2/-1/0', '2/0/1.5', '2/0/x'])(
-  'there is no square %s',
+  'the invalid tile %s gets a 404',
   async (place) => {
     const { app } = await startServer()
     expect((await app.inject(`/open/map/tiles/${place}`)).json()).toMatchObject({ code: 404 })

@@ -10,7 +10,7 @@ import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const traveler = { name: '林小舟', cardtype: '护照', cardno: 'E1', phone: '13800000001', email: '' }
 
-async function openShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
+async function startShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
   const { context, user } = server
   const seller = user({ nickname: '海棠', settings: '{"systemNotify":false}' })
   const id = addContent(context, {
@@ -31,32 +31,32 @@ async function openShop(server: TestServer, { seats = 60, stock = 60 } = {}) {
       yudingphone: '13800000001',
       chuxingrenList: Array(people).fill(traveler),
     })
-  const left = () => context.db.value('SELECT stock FROM skus WHERE id = ?', sku)
-  return { seller, id, sku, order, left }
+  const currentStock = () => context.db.value('SELECT stock FROM skus WHERE id = ?', sku)
+  return { seller, id, sku, order, currentStock }
 }
 
-const bought = (who: TestUser, orderId: number, action: string) =>
+const actAsBuyer = (who: TestUser, orderId: number, action: string) =>
   who.post(`/open/mine/order/${action}`, { orderId })
-const sold = (who: TestUser, orderId: number, action: string) =>
+const actAsSeller = (who: TestUser, orderId: number, action: string) =>
   who.post(`/open/qiyehao/orders/${action}`, { orderId })
 
-test('after 200 random steps of several people every place is where it belongs', async () => {
+test('after 200 random actions of several users, stock and sold places still add up', async () => {
   const server = await startServer()
   const { context, clock, user } = server
-  const { seller, id, order, left } = await openShop(server)
+  const { seller, id, order, currentStock } = await startShop(server)
   const buyers = [user(), user(), user()]
   let seed = 7
   const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below
 
   const steps = [
     (buyer: TestUser) => order(buyer, 1 + random(4)),
-    (buyer: TestUser, one: number) => bought(buyer, one, 'cancel'),
-    (buyer: TestUser, one: number) => bought(buyer, one, 'refund'),
-    (_: TestUser, one: number) => sold(seller, one, 'aftersale/confirm'),
-    (_: TestUser, one: number) => sold(seller, one, 'aftersale/reject'),
-    async (_: TestUser, one: number) => {
-      if (context.db.value<string>('SELECT status FROM orders WHERE id = ?', one) === 'unpaid')
-        applyTransition(context, one, 'pay')
+    (buyer: TestUser, orderId: number) => actAsBuyer(buyer, orderId, 'cancel'),
+    (buyer: TestUser, orderId: number) => actAsBuyer(buyer, orderId, 'refund'),
+    (_: TestUser, orderId: number) => actAsSeller(seller, orderId, 'aftersale/confirm'),
+    (_: TestUser, orderId: number) => actAsSeller(seller, orderId, 'aftersale/reject'),
+    async (_: TestUser, orderId: number) => {
+      if (context.db.value<string>('SELECT status FROM orders WHERE id = ?', orderId) === 'unpaid')
+        applyTransition(context, orderId, 'pay')
     },
     async () => {
       clock.now += random(3) * HOUR_MS
@@ -65,44 +65,47 @@ test('after 200 random steps of several people every place is where it belongs',
   ]
   const reached = new Set<string>()
   for (let i = 0; i < 200; i++) {
-    const one = Math.max(1, context.db.value('SELECT ifnull(max(id), 1) FROM orders')! - random(5))
+    const orderId = Math.max(1, context.db.value('SELECT ifnull(max(id), 1) FROM orders')! - random(5))
     const step = steps[random(steps.length)]
     // Twice at once, as an impatient finger does it.
-    await Promise.all([step(buyers[random(3)], one), ...(random(3) ? [] : [step(buyers[random(3)], one)])])
+    await Promise.all([
+      step(buyers[random(3)], orderId),
+      ...(random(3) ? [] : [step(buyers[random(3)], orderId)]),
+    ])
     const held = context.db.value(
       "SELECT ifnull(sum(qty), 0) FROM orders WHERE status NOT IN('cancelled', 'refunded')",
     )!
-    expect(left()! + held).toBe(60)
+    expect(currentStock()! + held).toBe(60)
     for (const status of context.db.column<string>('SELECT DISTINCT status FROM orders')) reached.add(status)
   }
   expect([...reached].sort()).toEqual(['cancelled', 'open', 'refunded', 'refunding', 'unpaid'])
   const paid = "SELECT ifnull(sum(qty), 0) FROM orders WHERE status IN('open', 'refunding')"
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', id)).toBe(context.db.value(paid))
   const { groupRegistered } = (await server.guest.get(`/open/durad/pro/detail/${id}`)).data
-  expect(groupRegistered).toBe(60 - left()!)
+  expect(groupRegistered).toBe(60 - currentStock()!)
 })
 
-test('both sides read where an order stands, in their own words', async () => {
+test('buyer and seller see the status of an order, each with their own text', async () => {
   const server = await startServer()
-  const { seller, order } = await openShop(server)
+  const { seller, order } = await startShop(server)
   const buyer = server.user()
   const { orderId } = (await order(buyer, 2)).data
-  const words = async () => {
+  const statusTexts = async () => {
     const [mine] = (await buyer.get('/open/mine/order', { typeId: 1, status: 'all' })).data.list
     const [theirs] = (await seller.get('/open/qiyehao/orders/sold', { typeId: 1 })).data.list
     const claims = (await seller.get('/open/qiyehao/orders/aftersale', { status: 'all' })).data.list
     return [mine, theirs, ...claims].map(({ statusId, statusName }) => `${statusId} ${statusName}`)
   }
 
-  expect(await words()).toEqual(['0 待支付', '0 待支付'])
+  expect(await statusTexts()).toEqual(['0 待支付', '0 待支付'])
   applyTransition(server.context, orderId, 'pay')
-  expect(await words()).toEqual(['1 待出行', '1 待出行'])
-  await bought(buyer, orderId, 'refund')
-  expect((await sold(seller, orderId, 'aftersale/delete')).code).toBe(409)
-  expect(await words()).toEqual(['7 退款审核中', '4 买家申请退款', '4 买家申请退款'])
-  expect((await bought(buyer, orderId, 'delete')).code).toBe(0) // a refusal brings it back to his list
-  await sold(seller, orderId, 'aftersale/reject')
-  expect(await words()).toEqual(['1 待出行', '1 待出行', '1 已拒绝退款'])
+  expect(await statusTexts()).toEqual(['1 待出行', '1 待出行'])
+  await actAsBuyer(buyer, orderId, 'refund')
+  expect((await actAsSeller(seller, orderId, 'aftersale/delete')).code).toBe(409)
+  expect(await statusTexts()).toEqual(['7 退款审核中', '4 买家申请退款', '4 买家申请退款'])
+  expect((await actAsBuyer(buyer, orderId, 'delete')).code).toBe(0) // a refusal brings it back to his list
+  await actAsSeller(seller, orderId, 'aftersale/reject')
+  expect(await statusTexts()).toEqual(['1 待出行', '1 待出行', '1 已拒绝退款'])
   expect((await buyer.get('/open/mine/order/detail', { orderId })).data).toMatchObject({
     isRefundRefused: true,
     chuxingTime: '2026-04-09至2026-04-16',
@@ -113,49 +116,49 @@ test('both sides read where an order stands, in their own words', async () => {
   })
 
   // What the seller has put aside comes back with the next wish.
-  await sold(seller, orderId, 'aftersale/delete')
-  expect(await words()).toEqual(['1 待出行', '1 待出行'])
-  await bought(buyer, orderId, 'refund')
-  await sold(seller, orderId, 'aftersale/confirm')
-  expect(await words()).toEqual(['4 已退款', '5 已退款', '5 已退款'])
+  await actAsSeller(seller, orderId, 'aftersale/delete')
+  expect(await statusTexts()).toEqual(['1 待出行', '1 待出行'])
+  await actAsBuyer(buyer, orderId, 'refund')
+  await actAsSeller(seller, orderId, 'aftersale/confirm')
+  expect(await statusTexts()).toEqual(['4 已退款', '5 已退款', '5 已退款'])
   expect((await buyer.get('/open/message/unread')).data.system).toBe(3)
   expect((await buyer.get('/open/mine/order', { typeId: 2 })).data.list).toEqual([])
 })
 
-test('what does not fit the state of an order, or is not the own one, is refused and changes nothing', async () => {
+test("actions that do not fit an order's state or owner are refused", async () => {
   const server = await startServer()
-  const { seller, order, left } = await openShop(server)
+  const { seller, order, currentStock } = await startShop(server)
   const [buyer, stranger] = [server.user(), server.user()]
   const { orderId } = (await order(buyer)).data
-  const refusal = async (reply: ReturnType<typeof bought>) => (await reply).msg
+  const refusal = async (reply: ReturnType<typeof actAsBuyer>) => (await reply).msg
 
   for (const who of [stranger, seller])
-    expect(await refusal(bought(who, orderId, 'cancel'))).toBe('订单不存在')
-  expect(await refusal(sold(buyer, orderId, 'aftersale/confirm'))).toBe('订单不存在')
+    expect(await refusal(actAsBuyer(who, orderId, 'cancel'))).toBe('订单不存在')
+  expect(await refusal(actAsSeller(buyer, orderId, 'aftersale/confirm'))).toBe('订单不存在')
   expect((await stranger.get('/open/mine/order/detail', { orderId })).code).toBe(404)
   expect((await seller.get('/open/mine/order/detail', { orderId })).data.statusId).toBe(0)
-  expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('仅待出行的订单可以申请退款')
-  expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
-  expect(await refusal(sold(seller, orderId, 'sold/delete'))).toBe('仅已取消的订单可以删除')
+  expect(await refusal(actAsBuyer(buyer, orderId, 'refund'))).toBe('仅待出行的订单可以申请退款')
+  expect(await refusal(actAsBuyer(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
+  expect(await refusal(actAsSeller(seller, orderId, 'sold/delete'))).toBe('仅已取消的订单可以删除')
 
   applyTransition(server.context, orderId, 'pay')
-  expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
+  expect(await refusal(actAsBuyer(buyer, orderId, 'delete'))).toBe('请先取消订单或申请退款')
   server.clock.now += 9 * DAY_MS + HOUR_MS
-  expect(await refusal(bought(buyer, orderId, 'refund'))).toBe('出行前24小时内不可取消')
+  expect(await refusal(actAsBuyer(buyer, orderId, 'refund'))).toBe('出行前24小时内不可取消')
   server.clock.now += 4 * DAY_MS
   processDueOrders(server.context)
   expect((await buyer.get('/open/mine/order/detail', { orderId })).data.statusName).toBe('已完成')
-  expect(left()).toBe(59)
+  expect(currentStock()).toBe(59)
 
-  expect(await refusal(bought(buyer, orderId, 'delete'))).toBe('')
+  expect(await refusal(actAsBuyer(buyer, orderId, 'delete'))).toBe('')
   expect((await buyer.get('/open/mine/order', { typeId: 1 })).data.list).toEqual([])
   expect((await seller.get('/open/qiyehao/orders/sold', { typeId: 1 })).data.list).toHaveLength(1)
 })
 
-test('who has booked a tour travels on the dates that he has read, and next season begins with every place free', async () => {
+test('an order keeps its travel dates when the tour is changed, and the new dates start with all places free', async () => {
   const server = await startServer()
   const { context, clock } = server
-  const { seller, id, order, left } = await openShop(server, { seats: 6, stock: 6 })
+  const { seller, id, order, currentStock } = await startShop(server, { seats: 6, stock: 6 })
   const [buyer, friend, other] = [server.user(), server.user(), server.user()]
   const [mine, friends] = [(await order(buyer, 2)).data.orderId, (await order(friend, 3)).data.orderId]
   for (const paid of [mine, friends]) applyTransition(context, paid, 'pay')
@@ -172,34 +175,34 @@ test('who has booked a tour travels on the dates that he has read, and next seas
   expect((await order(other, 3)).code).toBe(0)
   expect(await seats()).toBe(3)
 
-  const look = async () => (await buyer.get('/open/mine/order/detail', { orderId: mine })).data
-  expect(await look()).toMatchObject({ chuxingTime: '2026-04-09至2026-04-16', statusName: '待出行' })
-  await bought(friend, friends, 'refund')
-  await sold(seller, friends, 'aftersale/confirm')
-  expect(left()).toBe(3) // a place of the last season is none of the next
+  const loadOrder = async () => (await buyer.get('/open/mine/order/detail', { orderId: mine })).data
+  expect(await loadOrder()).toMatchObject({ chuxingTime: '2026-04-09至2026-04-16', statusName: '待出行' })
+  await actAsBuyer(friend, friends, 'refund')
+  await actAsSeller(seller, friends, 'aftersale/confirm')
+  expect(currentStock()).toBe(3) // a place of the last season is none of the next
 
   clock.now += 9 * DAY_MS + HOUR_MS
-  expect((await bought(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
+  expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
   clock.now += 4 * DAY_MS
   processDueOrders(context)
-  expect((await look()).statusName).toBe('已完成')
+  expect((await loadOrder()).statusName).toBe('已完成')
 })
 
-test('who waits for a refund hears that the seller has gone', async () => {
+test('buyers waiting for a refund are notified when the seller deletes the account', async () => {
   const server = await startServer()
-  const { seller, order } = await openShop(server)
+  const { seller, order } = await startShop(server)
   const buyer = server.user()
   const { orderId } = (await order(buyer)).data
   applyTransition(server.context, orderId, 'pay')
-  await bought(buyer, orderId, 'refund')
+  await actAsBuyer(buyer, orderId, 'refund')
   await seller.postJson('/open/auth/deleteAccount', { keepContent: true })
   expect((await buyer.get('/open/message/system')).data[0].content).toContain('的发布者已注销账号')
 })
 
-test('what was paid by somebody who has closed his account is refunded by a command, and his seller hears of both', async () => {
+test('paid orders of a deleted account can be refunded by a command, and the seller is notified of both', async () => {
   const server = await startServer()
   const { context, user } = server
-  const { seller, order } = await openShop(server)
+  const { seller, order } = await startShop(server)
   const buyer = user()
   const [unpaid, paid] = [(await order(buyer)).data.orderId, (await order(buyer)).data.orderId]
   applyTransition(context, paid, 'pay')
@@ -209,16 +212,16 @@ test('what was paid by somebody who has closed his account is refunded by a comm
   expect(() => applyTransition(context, unpaid, 'refund')).toThrow('未支付')
   applyTransition(context, paid, 'refund')
   expect(() => applyTransition(context, paid, 'refund')).toThrow('已退款')
-  const news: { content: string }[] = (await seller.get('/open/message/system')).data.slice(0, 2)
-  expect(news.map(({ content }) => content)).toEqual([
+  const notices: { content: string }[] = (await seller.get('/open/message/system')).data.slice(0, 2)
+  expect(notices.map(({ content }) => content)).toEqual([
     '《柏林七日》平台已同意买家退款',
     expect.stringContaining('《柏林七日》的买家已注销账号'),
   ])
 })
 
-test('nobody keeps a tour for himself without paying, and what is not paid in time is free for others', async () => {
+test('unpaid places are limited per user, and released when the payment is overdue', async () => {
   const server = await startServer()
-  const { order, left } = await openShop(server, { seats: 10, stock: 10 })
+  const { order, currentStock } = await startShop(server, { seats: 10, stock: 10 })
   const [hoarder, other] = [server.user(), server.user()]
   expect((await order(hoarder, 6)).msg).toBe('未支付的名额最多保留5个，请先支付已有订单或减少数量')
   const { orderId } = (await order(hoarder, 5)).data
@@ -229,14 +232,14 @@ test('nobody keeps a tour for himself without paying, and what is not paid in ti
 
   server.clock.now += DAY_MS
   expect((await order(other, 3)).code).toBe(0)
-  expect(left()).toBe(2)
+  expect(currentStock()).toBe(2)
   expect((await hoarder.get('/open/mine/order', { typeId: 1, status: '3' })).data.list).toHaveLength(1)
 })
 
-test('a buyer reviews each paid order once, and each exhibition that is not his own', async () => {
+test('a buyer can review each paid order once, and each booked exhibition except their own', async () => {
   const server = await startServer()
   const { context, user } = server
-  const { id, order } = await openShop(server)
+  const { id, order } = await startShop(server)
   const [buyer, organiser] = [user(), user()]
   const { orderId } = (await order(buyer)).data
   const photo = addFile(context, buyer.id, 'a.png', Buffer.from(''))
@@ -280,24 +283,24 @@ test('a buyer reviews each paid order once, and each exhibition that is not his 
   // Bookings cost nothing, and organisers can book too.
   await buyer.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
   await organiser.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
-  const offered = async (who: TestUser) =>
+  const canReview = async (who: TestUser) =>
     (await who.get('/open/mine/book/list', { typeId: 2 })).data.list.map(
-      (one: { canReview: boolean }) => one.canReview,
+      (booking: { canReview: boolean }) => booking.canReview,
     )
-  expect([await offered(buyer), await offered(organiser)]).toEqual([[true, true], [false]])
+  expect([await canReview(buyer), await canReview(organiser)]).toEqual([[true, true], [false]])
   expect(await review({ bookId: booking.id }, 'book')).toBe('')
   expect(await review({ bookId: booking.id + 1 }, 'book')).toBe('您已评价过该展会')
   expect((await organiser.post('/open/mine/book/review', { bookId: booking.id + 2, score: 5 })).code).toBe(
     460,
   )
-  expect(await offered(buyer)).toEqual([false, false])
+  expect(await canReview(buyer)).toEqual([false, false])
   expect((await buyer.post('/open/mine/order/cancel', { orderId: booking.id })).code).toBe(404)
 })
 
-test('a command finds the orders that still have a step ahead of them', async () => {
+test('the list of open orders contains unpaid and paid ones, but no finished ones', async () => {
   const server = await startServer()
   const { context } = server
-  const { order } = await openShop(server)
+  const { order } = await startShop(server)
   const buyer = server.user({ nickname: '安娜' })
   const [unpaid, paid, done] = [await order(buyer, 2), await order(buyer), await order(buyer)].map(
     ({ data }) => data.orderId,
@@ -311,12 +314,12 @@ test('a command finds the orders that still have a step ahead of them', async ()
   ])
 })
 
-test('what a command tells reaches the open apps once', async () => {
+test('a frame queued by a command is sent to the open apps once', async () => {
   const { context, user } = await startServer()
-  const heard: unknown[] = []
-  context.pushFrame = (userId, frame) => heard.push([userId, frame])
+  const frames: unknown[] = []
+  context.pushFrame = (userId, frame) => frames.push([userId, frame])
   const { id } = user()
   queueFrame(context, id, { type: 'order' })
-  await expect.poll(() => heard, { timeout: 5000 }).toEqual([[id, { type: 'order' }]])
+  await expect.poll(() => frames, { timeout: 5000 }).toEqual([[id, { type: 'order' }]])
   expect(context.db.value('SELECT count(*) FROM frames')).toBe(0)
 })

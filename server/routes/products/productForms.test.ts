@@ -15,25 +15,25 @@ const tour = {
   ]),
 }
 
-test('a tour goes from its draft through a review to its buyers, and off again', async () => {
+test('a tour is drafted, reviewed, listed, taken offline and submitted again', async () => {
   const server = await startServer()
   const { context } = server
   const [me, other] = [server.user(), server.user()]
   const imgs = addFile(context, me.id, 'berlin.jpg', Buffer.from(''))
   const info = `<p>七天</p><img src="${imgs}">`
   const save = async (more: object) => me.post('/open/group/save', { ...tour, imgs, info, ...more })
-  for (const lacking of [{ name: '' }, { specs: '[]' }])
-    expect((await save({ statusid: 1, ...lacking })).code).toBe(400)
+  for (const missing of [{ name: '' }, { specs: '[]' }])
+    expect((await save({ statusid: 1, ...missing })).code).toBe(400)
   const { data: draft } = await save({ clientId: 'tap' })
   expect((await save({ clientId: 'tap' })).data).toEqual(draft)
   const { id } = draft
   const listed = async () => (await other.get('/open/durad/pro/group')).data.list
-  const news = async () => (await me.get('/open/message/system')).data[0]
+  const latestNotice = async () => (await me.get('/open/message/system')).data[0]
 
   expect((await save({ id, statusid: 1 })).data).toEqual({ id, statusid: 1 })
   expect((await save({ id })).code).toBe(409)
   reviewProduct(context, id, '请补充行程')
-  expect(await news()).toMatchObject({
+  expect(await latestNotice()).toMatchObject({
     content: '《柏林七日》未通过审核：请补充行程',
     link: `/pages/post/post_group?id=${id}`,
   })
@@ -56,7 +56,7 @@ test('a tour goes from its draft through a review to its buyers, and off again',
   ])
   reviewProduct(context, id)
   expect(waitingProducts(context, '')).toEqual([])
-  expect((await news()).content).toBe('《柏林七日》已通过审核，现已上架')
+  expect((await latestNotice()).content).toBe('《柏林七日》已通过审核，现已上架')
   expect(await listed()).toMatchObject([{ id, fee: 9990 }])
   expect((await save({ id })).msg).toBe('商品已上架，请先下架后再修改')
 
@@ -68,7 +68,7 @@ test('a tour goes from its draft through a review to its buyers, and off again',
   expect((await me.get('/open/group/detail', { id })).data.statusid).toBe(4)
 })
 
-test('a stored tour whose reply was lost is stored as it is sent again, and waits once for its review', async () => {
+test('submitting a tour again after a lost reply stores the latest text and requests one review', async () => {
   const { context, user } = await startServer()
   const me = user()
   const { data: draft } = await me.post('/open/group/save', { ...tour, clientId: 'a' })
@@ -86,7 +86,7 @@ test('a stored tour whose reply was lost is stored as it is sent again, and wait
   expect(stored()).toEqual([{ title: '柏林八日', status: 2 }])
 })
 
-test('a new tour that was approved before its sender heard of it is on sale', async () => {
+test('submitting a new tour again after its approval returns the approved one', async () => {
   const { context, user } = await startServer()
   const me = user()
   const save = (imgs: string) => me.post('/open/group/save', { ...tour, imgs, statusid: 1, clientId: 'a' })
@@ -97,31 +97,28 @@ test('a new tour that was approved before its sender heard of it is on sale', as
 
 test.each([
   { path: 'group', without: 'price', spec: { departure: '北京', roomType: '单人房', price: 0, quantity: 5 } },
-  { path: 'group', without: 'number', spec: { departure: '北京', roomType: '单人房', price: 9990 } },
+  { path: 'group', without: 'quantity', spec: { departure: '北京', roomType: '单人房', price: 9990 } },
   { path: 'visa', without: 'price', spec: { packageType: '加急', price: '', quantity: 5 } },
-])(
-  'nothing is sold for nothing: a $path with a package without its $without stays a draft',
-  async ({ path, spec }) => {
-    const { context, user } = await startServer()
-    const me = user()
-    const complete = { departure: '上海', packageType: '标准', price: 300, quantity: 10 }
-    const form = { ...tour, specs: JSON.stringify([complete, spec]) }
-    const save = (more: object) => me.post(`/open/${path}/save`, { ...form, ...more })
-    const refusal = { code: 400, msg: '每个规格都需要大于0的价格和数量' }
-    expect(await save({ statusid: 1 })).toMatchObject(refusal)
-    expect(context.db.value('SELECT count(*) FROM content')).toBe(0)
+])('a $path with a package without a $without can only be saved as a draft', async ({ path, spec }) => {
+  const { context, user } = await startServer()
+  const me = user()
+  const complete = { departure: '上海', packageType: '标准', price: 300, quantity: 10 }
+  const form = { ...tour, specs: JSON.stringify([complete, spec]) }
+  const save = (more: object) => me.post(`/open/${path}/save`, { ...form, ...more })
+  const refusal = { code: 400, msg: '每个规格都需要大于0的价格和数量' }
+  expect(await save({ statusid: 1 })).toMatchObject(refusal)
+  expect(context.db.value('SELECT count(*) FROM content')).toBe(0)
 
-    const { id } = (await save({})).data
-    const submit = () => me.post('/open/qiyehao/products/submit', { productId: id })
-    expect(await submit()).toMatchObject(refusal)
-    context.db.run('UPDATE content SET status = 1') // as an earlier version has taken it
-    expect(() => reviewProduct(context, id)).toThrow(refusal.msg)
-    reviewProduct(context, id, '请补充价格')
-    expect(context.db.value('SELECT status FROM content')).toBe(3)
-  },
-)
+  const { id } = (await save({})).data
+  const submit = () => me.post('/open/qiyehao/products/submit', { productId: id })
+  expect(await submit()).toMatchObject(refusal)
+  context.db.run('UPDATE content SET status = 1') // as an earlier version has taken it
+  expect(() => reviewProduct(context, id)).toThrow(refusal.msg)
+  reviewProduct(context, id, '请补充价格')
+  expect(context.db.value('SELECT status FROM content')).toBe(3)
+})
 
-test('what has sold out may be corrected and goes on sale again', async () => {
+test('a sold-out product can be edited and put on sale again', async () => {
   const { context, user } = await startServer()
   const me = user()
   const { id } = (await me.post('/open/group/save', { ...tour, statusid: 1 })).data
@@ -141,7 +138,7 @@ test('what has sold out may be corrected and goes on sale again', async () => {
 })
 
 test.each(['2026-09-09至2026-09-03', '至2026-03-01'])(
-  'no tour is home before it leaves (%s): its orders would be done as soon as they are paid',
+  'a tour that ends before it starts is refused, since its orders would be done at once (%s)',
   async (groupchuxingtime) => {
     const { context, user } = await startServer()
     const reply = await user().post('/open/group/save', { ...tour, statusid: 1, groupchuxingtime })
@@ -150,7 +147,7 @@ test.each(['2026-09-09至2026-09-03', '至2026-03-01'])(
   },
 )
 
-test('a choice that stays keeps its id for those who have ordered it; one that goes is not offered', async () => {
+test('an unchanged package keeps its id for existing orders, a removed one is no longer offered', async () => {
   const server = await startServer()
   const me = server.user()
   const rows = (...names: string[]) =>

@@ -23,7 +23,7 @@ const orderOf = (productid: number, skuid: number, people = 1, more = {}) => ({
   ...more,
 })
 
-test('recommended are products of both kinds, those that sell best first, at their lowest price', async () => {
+test('recommended products of both kinds are sorted by sales, with their lowest price', async () => {
   const server = await startServer()
   const seller = server.user()
   addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY_MS }) // it has left
@@ -43,7 +43,7 @@ test('recommended are products of both kinds, those that sell best first, at the
   expect((await server.guest.get('/open/durad/pro/group')).data.list).toMatchObject([{ id: tour }])
 })
 
-test('a tour tells who is on it, and from when on one waits for a place', async () => {
+test('a tour shows its participants and its waiting list', async () => {
   const server = await startServer()
   const [seller, me] = [server.user({ nickname: '海棠' }), server.user()]
   const data = { maxnum: 2, addnum: 2, feein: '机票', feenotin: '签证费' }
@@ -64,18 +64,18 @@ test('a tour tells who is on it, and from when on one waits for a place', async 
   expect(refused.msg).toBe('该规格仅剩1份，请减少数量')
 })
 
-test('a product that is not on sale shows itself to its publisher alone', async () => {
+test('a product that is not on sale is visible only to its publisher', async () => {
   const server = await startServer()
   const seller = server.user()
   const id = addProduct(server, seller.id, { status: 3, remark: '缺少行程' })
-  const look = async (who = server.guest) => (await who.get(`/open/durad/pro/detail/${id}`)).data
+  const loadDetail = async (who = server.guest) => (await who.get(`/open/durad/pro/detail/${id}`)).data
 
-  expect(await look()).toEqual({ id, typeid: 1, statusid: 3, addcode: seller.id })
-  expect(await look(seller)).toMatchObject({ name: '柏林七日', statusremark: '缺少行程' })
+  expect(await loadDetail()).toEqual({ id, typeid: 1, statusid: 3, addcode: seller.id })
+  expect(await loadDetail(seller)).toMatchObject({ name: '柏林七日', statusremark: '缺少行程' })
   expect((await server.guest.get('/open/group/publicDetail', { id })).code).toBe(404)
 })
 
-test('whom its publisher has blocked reads nothing of a tour, and 99 people can order it until the day it leaves', async () => {
+test('a tour is hidden from blocked users, and 99 people can be booked until the day it leaves', async () => {
   const server = await startServer()
   const [seller, blocked, me] = [server.user(), server.user(), server.user()]
   const id = addProduct(server, seller.id, { start_at: server.context.now() - DAY_MS / 2 }) // midnight
@@ -85,7 +85,7 @@ test('whom its publisher has blocked reads nothing of a tour, and 99 people can 
   expect((await me.postJson('/open/durad/pro/order/create', order)).code).toBe(0)
 })
 
-test('an order costs what the server says, and one that is sent again is the first one', async () => {
+test('an order uses the price on the server, and a repeated request creates no second one', async () => {
   const server = await startServer()
   const [seller, me] = [server.user(), server.user()]
   const id = addProduct(server, seller.id)
@@ -105,7 +105,7 @@ test('an order costs what the server says, and one that is sent again is the fir
   expect((await seller.get('/open/message/unread')).data.system).toBe(1)
 })
 
-test('who got no reply learns whether his order has arrived, as long as it stands', async () => {
+test('the app can ask whether an order has arrived, until it is cancelled', async () => {
   const server = await startServer()
   const [seller, me] = [server.user(), server.user()]
   const id = addProduct(server, seller.id)
@@ -120,7 +120,7 @@ test('who got no reply learns whether his order has arrived, as long as it stand
   expect(await hasArrived()).toBe(false)
 })
 
-test('nobody orders at another price or for another time than he has read', async () => {
+test('an order is refused if the price or the dates have changed since they were shown', async () => {
   const server = await startServer()
   const [seller, me] = [server.user(), server.user()]
   const id = addProduct(server, seller.id, { data: { groupchuxingtime: '2026-09-03至2026-09-09' } })
@@ -136,7 +136,7 @@ test('nobody orders at another price or for another time than he has read', asyn
   expect((await order(361.5)).data.orderfee).toBe(361.5)
 })
 
-test('the last place goes to one of two buyers, and the other reads why', async () => {
+test('two buyers cannot both order the last place', async () => {
   const server = await startServer()
   const [seller, one, other] = [server.user(), server.user(), server.user()]
   const id = addProduct(server, seller.id)
@@ -150,21 +150,21 @@ test('the last place goes to one of two buyers, and the other reads why', async 
   expect((await one.get(`/open/durad/pro/sku/list/${id}`)).data).toMatchObject([{ id: sku, stock: 0 }])
 })
 
-test('what cannot be ordered is refused with its reason', async () => {
+test('invalid orders are refused with the reason', async () => {
   const server = await startServer()
   const [seller, me] = [server.user(), server.user()]
   const id = addProduct(server, seller.id)
   const sku = addSku(server, id)
-  const left = addProduct(server, seller.id, { start_at: server.context.now() - 2 * DAY_MS })
+  const departed = addProduct(server, seller.id, { start_at: server.context.now() - 2 * DAY_MS })
   const hidden = addProduct(server, seller.id, { status: 4 })
   const post = addContent(server.context, { kind: KIND.picturePost, user_id: seller.id })
   const refusal = async (...order: Parameters<typeof orderOf>) =>
     (await me.postJson('/open/durad/pro/order/create', orderOf(...order))).msg
 
-  expect(await refusal(id, addSku(server, left))).toBe('所选规格已变更，请返回重新选择')
+  expect(await refusal(id, addSku(server, departed))).toBe('所选规格已变更，请返回重新选择')
   expect(await refusal(id, addSku(server, id, { gone: 1 }))).toBe('所选规格已变更，请返回重新选择')
   expect((await me.get(`/open/durad/pro/sku/list/${id}`)).data).toMatchObject([{ id: sku }])
-  expect(await refusal(left, addSku(server, left))).toBe('该展团已出发，无法预订')
+  expect(await refusal(departed, addSku(server, departed))).toBe('该展团已出发，无法预订')
   expect(await refusal(hidden, addSku(server, hidden))).toBe('商品已下架或已删除')
   expect(await refusal(post, sku)).toBe('商品不存在或已删除')
   expect(await refusal(id, sku, 0)).toBe('单次可预订1至99人')
