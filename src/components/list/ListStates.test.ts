@@ -6,7 +6,7 @@ import * as view from '@/platform/view'
 import ListStates from './ListStates.vue'
 import { type ListPage, pagedListMixin } from './pagedListMixin'
 
-/** A tab that holds its own list, so short that its end never leaves the screen. */
+/** A list so short that its end is always visible. */
 const Tab = defineComponent({
   components: { ListStates },
   mixins: [pagedListMixin],

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import MasonryColumn from './MasonryColumn.vue'
 
-/** A row by its id, which says how high it is. */
+/** A row is its own id and begins with its height in px. */
 type Row = string
 
 let isHidden = false
-/** Nothing is laid out here, so a cell is as high as its row says. */
+/** The test environment has no layout, so a cell's height comes from its text. */
 const layout: PropertyDescriptorMap = {
   offsetHeight: {
     configurable: true,
@@ -56,7 +56,7 @@ test('rows are placed once they are measured: first those for the window, then a
   expect(heightOf(column)).toContain('height: 600px')
   for (const px of [900, 1200, 1500, 1800, 2000]) {
     vi.advanceTimersToNextFrame()
-    expect(heightOf(column)).not.toContain(`height: ${px}px`) // the frame shows what is there
+    expect(heightOf(column)).not.toContain(`height: ${px}px`) // the frame is painted first
     await vi.advanceTimersByTimeAsync(1)
     expect(heightOf(column)).toContain(`height: ${px}px`)
   }
@@ -69,7 +69,7 @@ test("an inserted row counts with its neighbour's height until it is measured", 
   expect(positionsOf(column)).toEqual(['400 d: 600px'])
   isHidden = true
   await column.setProps(columnProps(['300 a', '100 b', '250 new', '200 c', '400 d']))
-  expect(heightOf(column)).toContain('height: 1100px') // a shorter one would take the reader along
+  expect(heightOf(column)).toContain('height: 1100px') // a shorter column would change the scroll position
   isHidden = false
   await column.setProps({ toPx: 1000 })
   expect(positionsOf(column)).toContain('400 d: 850px')

@@ -17,7 +17,7 @@ const PAGE_SIZE = 3
 let orders: Order[]
 let requestedPages: number[]
 let isServerDown: boolean
-/** What the replies wait for. */
+/** Each reply waits for its promise. */
 let listReply: Promise<void> | undefined
 let cancelReply: Promise<void> | undefined
 
@@ -45,7 +45,7 @@ const Orders = defineComponent({
     </PagedList>`,
 })
 
-/** In a test nothing has a height, so the list that draws what is near the window draws nothing. */
+/** Replaces the virtual list, which renders no rows here, because elements have no height in tests. */
 const AllRows = {
   props: ['rows'],
   template: '<div><slot v-for="(row, index) in rows" :row="row" :index="index" /></div>',

@@ -2,7 +2,7 @@ import { defineComponent } from 'vue'
 import * as navigation from '@/platform/navigation'
 import { logger } from '@/utils/logger'
 
-/** What a page brings along to take `backExitRefreshMixin`: one of the two. */
+/** Methods of the page that the mixin calls. The page has one of them. */
 export interface BackExitRefreshHost {
   onExitRefresh?(): unknown
   onPullRefresh?(): unknown

@@ -19,7 +19,6 @@ const Page = defineComponent({
 
 const wrappers: { unmount(): void }[] = []
 
-/** A page that shows these posts. */
 function open(...posts: ListItem[]) {
   const page = mount(Page, { data: () => ({ postList: posts }) })
   wrappers.push(page)

@@ -1,15 +1,14 @@
-/** A page that was asked for once more. */
 export interface ReloadedPage<Row = unknown> {
-  /** Where its first row stood in the list. */
+  /** Index in the list at which the page begins. */
   from: number
   rows: Row[]
   hasMore: boolean
 }
 
 /**
- * The rows of a list after some of its pages were asked for once more, without those that are gone from the server. A
- * reader at the beginning sees them in the server's order. Further down each stays where it is, and new ones wait:
- * what moves to the front, such as the one just looked at, would push all others aside.
+ * Merges reloaded pages into a list, without the rows that no longer exist on the server. At the top of the
+ * list, rows take the server's order. Further down they stay in place and new ones are left out: a row that
+ * moves to the front, such as the one just opened, would shift all others.
  */
 export function mergePages<Row>(
   shown: Row[],
@@ -19,7 +18,8 @@ export function mergePages<Row>(
 ): Row[] {
   const indexes = new Map(shown.map((row, index) => [idOf(row), index]))
   const reloaded = new Map(pages.flatMap(({ rows }) => rows.map((row) => [idOf(row), row] as const)))
-  // Between the first and the last row of a page nothing is missing. One that has come from afar is no end of it.
+  // The part of the list that each page covers: shown rows within it that the page lacks were deleted. A row that
+  // has moved far doesn't count as an end of the page.
   const spans = pages.map(({ from, rows, hasMore }) => {
     const nearby = rows
       .map((row) => indexes.get(idOf(row)) ?? -1)

@@ -8,37 +8,36 @@ import type FeedColumns from '@/components/feed/FeedColumns.vue'
 import type VirtualList from './VirtualList.vue'
 import { showFailure } from '@/utils/request/showFailure'
 
-/** One page of a list as its endpoint gave it. */
 export interface ListPage<Row = any> {
   rows: Row[]
   hasMore: boolean
-  /** What to ask for next, where that is not simply the next number. */
+  /** Next page to request, if it is not simply the next number. */
   nextPage?: number
   /**
-   * What the server answers in place of these rows, which the phone knew. Until then the list goes on; if it fails, they
-   * stay, and below them is offered to try again.
+   * Stale-while-revalidate: `rows` come from the phone's cache, and this promise brings the server's page that
+   * replaces them. If it fails, the cached rows stay, with a retry row below them.
    */
   freshPage?: Promise<ListPage<Row> | null>
 }
 
-/** What a page or component brings along to take `pagedListMixin`. The optional methods come with other mixins. */
+/** Methods that the mixin calls on its page or component. */
 export interface PagedListHost {
-  /** Asks for one page. Null for a reply without content: the list stays and offers to try again. */
+  /** Requests one page. Null stands for a reply without content: the rows stay, with a way to retry. */
   loadListPage(page: number, isRefresh: boolean): Promise<ListPage | null>
-  /** Takes what else came with a page, once its rows are shown. */
+  /** Receives the other data of a page after its rows are shown. */
   onListPage?(reply: ListPage): void
   syncListInteractionState?(rows: any[]): Promise<void>
   saveOfflineCache?(isRefresh: boolean): void
-  /** True when the offline display takes over. */
+  /** Resolves to true if the offline display takes over. */
   handleLoadError?(): Promise<boolean>
 }
 
-/** Finds the rows that it changes by their ids, and leaves them alone where they have changed already. */
+/** Changes rows, which it finds by their ids. It must be idempotent, because it may run on the same rows again. */
 type ListChange = (rows: any[]) => void
 
 const MIN_REFRESH_MS = 320
 
-/** The list as `ListStates` takes it. */
+/** Props and listeners of `ListStates`. */
 export interface ListStatesOfPages {
   count: number
   loading: boolean
@@ -50,30 +49,34 @@ export interface ListStatesOfPages {
 }
 
 /**
- * One list that grows page by page, for a page or a component. `loadData` begins it; the template shows its
- * rows in `<ListStates v-bind="listStates">`. Where a page has several lists, each is a component of its own.
+ * Infinite scroll for one list: pagination, pull-to-refresh, revalidation, retries. `loadData` starts it, and
+ * the template shows the rows in `<ListStates v-bind="listStates">`. Several lists on a page are components of
+ * their own.
  */
 export const pagedListMixin = defineComponent({
   data() {
     return {
-      /** What to ask for next. A list that counts from 1 says so in its own `data`. */
+      /** Next page to request. Lists that count from 1 set it in their own `data`. */
       page: 0,
       hasMore: true,
       loading: false,
-      /** The user has pulled the list down and is shown that it loads. */
+      /** The indicator of a pull-to-refresh shows. */
       refreshing: false,
       listFailed: false,
       _firstListPage: undefined as number | undefined,
       _listPageSize: 0,
-      /** Each request has a number; the reply of an older one is dropped. */
+      /** Guards against race conditions: the reply to an older request is dropped. */
       _latestListRequest: 0,
-      /** Of the refresh that the reader has pulled for: if he reads on meanwhile, he keeps his rows. */
+      /**
+       * Request number of the latest pull-to-refresh. If the user has scrolled down when the reply arrives, it
+       * is dropped and the rows stay.
+       */
       _pullRequest: 0,
-      /** What another try repeats. */
+      /** Whether a retry repeats a refresh or loads the next page. */
       _wasRefresh: false,
-      /** Rows on show may be old: a load that came between them and their renewal is followed by it. */
+      /** A revalidation was delayed or interrupted by a load, and runs after it. */
       _isRevalidationDue: false,
-      /** What the user has changed since the latest request was sent: its answer may not know of it. */
+      /** Changes since the latest request was sent. Its reply may be older, so they are applied to it as well. */
       _listChanges: [] as ListChange[],
     }
   },
@@ -97,7 +100,7 @@ export const pagedListMixin = defineComponent({
   },
 
   methods: {
-    /** The page's field that holds the rows. */
+    /** Name of the field that holds the rows. */
     pagedListField(): string {
       return 'postList'
     },
@@ -106,12 +109,15 @@ export const pagedListMixin = defineComponent({
       return lordIdOf(row)
     },
 
-    /** What a failure says in the log; and in a toast, where a refresh fails and the rows stay. */
+    /** The toast reports a failed refresh, which keeps the rows. Other failures show in the list. */
     listFailureTexts(): { log: string; toast: string } {
       return { log: '[list] 加载数据失败', toast: '加载失败' }
     },
 
-    /** The next page; or, as a refresh, the first one in place of all rows, whatever is still loading. */
+    /**
+     * Loads the next page. A refresh loads the first one instead, which replaces all rows, and overtakes a
+     * running load.
+     */
     async loadData(isRefresh = false): Promise<void> {
       if (!isRefresh && (this.loading || !this.hasMore)) return
 
@@ -130,7 +136,7 @@ export const pagedListMixin = defineComponent({
         let replaces = isRefresh
         while (reply?.freshPage && isCurrent()) {
           this._showListPage(reply, page, replaces)
-          replaces = showsCachedRows = this._wasRefresh = true // another try begins anew
+          replaces = showsCachedRows = this._wasRefresh = true // a retry starts from the first page
           reply = await reply.freshPage
         }
         if (!isCurrent() || (request === this._pullRequest && !isAtTop(this))) return
@@ -150,23 +156,26 @@ export const pagedListMixin = defineComponent({
       return this.loadData(true)
     },
 
-    /** For a reader who comes to the end: the next page, or once more what has failed. */
+    /** At the end of the list: loads the next page, or retries a failed load. */
     continueList(): Promise<void> {
       return this.listFailed ? this.retryList() : this.loadData()
     },
 
-    /** The way to do so stays when that fails, too. */
+    /** Another failure shows in the retry row again, without a toast. */
     retryList(): Promise<void> {
       return withInlineErrors(() => this.loadData(this._wasRefresh || !this._listRows().length))
     },
 
-    /** Shows what the server has taken of the user, on rows that may have been renewed since his tap. */
+    /** Applies a change that the server has accepted, also to rows that are being reloaded. */
     changeListRows(change: ListChange): void {
       this._listChanges.push(change)
       change(this._shownRows())
     },
 
-    /** Takes off rows that are gone from the server. Those behind them have moved up there, so the page where that begins is asked for again. */
+    /**
+     * Removes rows that were deleted on the server. The rows behind them have moved up there, so the first
+     * incomplete page is loaded again.
+     */
     removeListRows(...ids: string[]): void {
       const isRefreshing = this.loading && this._wasRefresh
       const isPulled = isRefreshing && this._pullRequest === this._latestListRequest
@@ -185,8 +194,8 @@ export const pagedListMixin = defineComponent({
     },
 
     /**
-     * Loads once more what is shown, for a page to which its reader comes back: he keeps his place, and what he has
-     * changed meanwhile shows. A load goes first. A failure leaves all as it is.
+     * Revalidation when the user returns to a page: reloads the rows and keeps the scroll position. A running
+     * load goes first, and a failure changes nothing.
      */
     async revalidateList(): Promise<void> {
       const isEmpty = !this._listRows().length
@@ -208,18 +217,18 @@ export const pagedListMixin = defineComponent({
       if (request === this._latestListRequest) this._isRevalidationDue = false
     },
 
-    /** The same for `refreshWhenStale`: a list that still waits for something, such as a place, is not begun by it. */
+    /** For `refreshWhenStale`: doesn't start a list that still waits, such as for the user's location. */
     async revalidateLoadedList(): Promise<void> {
       if (this._firstListPage !== undefined) await this.revalidateList()
     },
 
-    /** What draws the rows and knows where the reader is, where it is marked as `ref="rows"`. */
+    /** The virtual list, if the template marks it with `ref="rows"`. */
     _virtualList(): Partial<InstanceType<typeof VirtualList>> | undefined {
       const rows = this.$refs.rows as InstanceType<typeof FeedColumns | typeof VirtualList> | undefined
       return rows && 'virtualList' in rows ? rows.virtualList() : rows
     },
 
-    /** The pages that the reader sees, and the first one: that is where something moves that has just been used. */
+    /** Reloads the visible pages and the first one, to which a row moves when it is used. */
     async _revalidateVisible(request: number, top: number, end: number): Promise<void> {
       const size = this._listPageSize
       const first = this._firstListPage ?? this.page
@@ -229,7 +238,7 @@ export const pagedListMixin = defineComponent({
       const replies = await Promise.all(offsets.map((offset) => this._reloadPage(first + offset)))
       if (request !== this._latestListRequest) return
 
-      this._listPageSize = Math.max(size, replies[0]?.rows.length ?? 0) // the first page may not have been full
+      this._listPageSize = Math.max(size, replies[0]?.rows.length ?? 0) // the first page may have been incomplete
       const pages = replies.flatMap((reply, i) => (reply ? { ...reply, from: offsets[i] * size } : []))
       const shown = this._listRows()
       const rows = mergePages(shown, pages, this.listRowId, top === 0)
@@ -262,7 +271,7 @@ export const pagedListMixin = defineComponent({
       return reply
     },
 
-    /** Takes off all rows, which are gone from the server. */
+    /** Removes all rows, which were deleted on the server. */
     clearList(): void {
       this._dropListRequest()
       this._setListRows([])
@@ -274,7 +283,7 @@ export const pagedListMixin = defineComponent({
       return ++this._latestListRequest
     },
 
-    /** What it was asked for is no longer so. */
+    /** Ignores the reply to the running request. */
     _dropListRequest(): void {
       this._latestListRequest += 1
       this.loading = false
@@ -284,7 +293,7 @@ export const pagedListMixin = defineComponent({
       if (!this.refreshing && !this.loading) await this.refreshList()
     },
 
-    /** A refresh that can be seen: its mark stays long enough not to flash. */
+    /** A refresh with an indicator, which stays long enough not to flicker. */
     async refreshList(): Promise<void> {
       this.refreshing = true
       const minDuration = new Promise((resolve) => setTimeout(resolve, MIN_REFRESH_MS))
@@ -301,14 +310,14 @@ export const pagedListMixin = defineComponent({
       this._listPageSize ||= rows.length
       this._setListRows([...shown, ...this._newRows(rows, shown)])
       this.page = nextPage ?? page + 1
-      this.hasMore = hasMore && rows.length > 0 // an empty page that promises more would be asked for without end
+      this.hasMore = hasMore && rows.length > 0 // an empty page with `hasMore` would cause endless requests
 
       host.onListPage?.(reply)
       void host.syncListInteractionState?.(this._listRows())
       host.saveOfflineCache?.(isRefresh)
     },
 
-    /** Whatever is published meanwhile moves rows to the next page, where they come again. */
+    /** Removes duplicates: new posts move others to the next page, which then contains them again. */
     _newRows(rows: unknown[], shown: unknown[]): unknown[] {
       const known = new Set(shown.map(this.listRowId))
       return rows.filter((row) => {
@@ -327,7 +336,7 @@ export const pagedListMixin = defineComponent({
       if (!this.listFailed) showFailure(error, toast)
     },
 
-    /** Whether a row stands where the rows fail to come; a refresh that fails leaves them as they are. */
+    /** Whether a retry row reports the failure. A failed refresh keeps the rows and shows a toast instead. */
     _showsErrorInline(isRefresh: boolean): boolean {
       return !isRefresh || !this._listRows().length
     },
@@ -336,7 +345,7 @@ export const pagedListMixin = defineComponent({
       return this as unknown as PagedListHost
     },
 
-    /** Without what makes them reactive: reading a thousand rows through that takes longer than a frame. */
+    /** The rows without Vue's reactive proxy: reading a thousand rows through it takes longer than a frame. */
     _listRows(): unknown[] {
       return toRaw(this._shownRows())
     },
