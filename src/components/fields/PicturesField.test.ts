@@ -5,7 +5,7 @@ import PicturesField from './PicturesField.vue'
 const [TILE_PX, GAP_PX] = [90, 10]
 const middleOf = (index: number) => index * (TILE_PX + GAP_PX) + TILE_PX / 2
 
-/** The tiles stand where a phone draws them, the lifted one below the finger. */
+/** Layout of the tiles on a phone. The dragged one follows the finger. */
 function boxOf(this: Element): DOMRect {
   const index = [...(this.parentElement?.children ?? [])].indexOf(this)
   const isTile = this.classList.contains('tile')

@@ -1,6 +1,6 @@
 import type { FoundPlaces } from '@/api/map'
 
-/** A marked place, in the coordinates of Chinese maps. */
+/** A chosen place, in the coordinates of Chinese maps (GCJ-02). */
 export interface MarkedPlace {
   name: string
   address: string
@@ -8,11 +8,11 @@ export interface MarkedPlace {
   lng: number
 }
 
-/** A place to choose. A point has no name until the map knows what is there. */
+/** An entry of the location picker. A point has no name until its address is known. */
 export interface LocationItem extends MarkedPlace {
-  /** Stands for the name meanwhile, here alone. */
+  /** Shown instead of a missing name. */
   label?: string
-  /** As text; "" when unknown. */
+  /** Formatted, such as "1.2km"; empty if unknown. */
   distance: string
 }
 
@@ -37,7 +37,7 @@ const KEY_DIGITS = 6
 export const placeKey = ({ lat, lng, name, address }: MarkedPlace): string =>
   [lat.toFixed(KEY_DIGITS), lng.toFixed(KEY_DIGITS), name, address].join('|')
 
-/** The list with this place in front, and nowhere else. */
+/** Puts a place at the start of the list, without a duplicate. */
 export function withFirst(place: LocationItem | null, list: LocationItem[]): LocationItem[] {
   if (!place) return list
   const key = placeKey(place)
@@ -46,7 +46,7 @@ export function withFirst(place: LocationItem | null, list: LocationItem[]): Loc
 
 export const pointName = (lat: number, lng: number): string => `${lat.toFixed(4)}, ${lng.toFixed(4)}`
 
-/** The map service won't answer at all, whatever one asks. */
+/** Whether the map service refuses all requests, such as for an invalid key. */
 export function isRefusal(error: unknown): boolean {
   const { status, message = '' } = (error ?? {}) as { status?: number; message?: string }
   return status === 111 || status === 112 || /签名|sign|key/i.test(message)

@@ -4,13 +4,13 @@ import { parseClock } from '#shared/date'
 import { DAY_MS } from '#shared/durations'
 import { serverDate } from '@/utils/serverTime'
 
-/** The chosen row of each wheel. */
+/** Index of the chosen row of each wheel. */
 export type WheelRows = readonly number[]
 
-/** What wheels stand for: texts such as "2026-03-05", which sort like the dates they name. */
+/** Converts between the rows of wheels and values such as "2026-03-05", which sort by time. */
 export interface WheelScale {
   wheels(rows: WheelRows): Wheel[]
-  /** Where a text lies. What the wheels don't have begins at their first rows. */
+  /** A part that its wheel lacks selects the first row. */
   rowsOf(text: string): WheelRows
   textOf(rows: WheelRows): string
 }
@@ -20,19 +20,19 @@ const MINUTES = [0, 10, 20, 30, 40, 50]
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 const range = (length: number, first = 0): number[] => Array.from({ length }, (_, i) => first + i)
 
-/** "2026-03-05" */
+/** Formats a date as "2026-03-05". */
 export function dayText(date: Date): string {
   return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 }
 
-/** "2026-03-05 14:00", as the phone's clock shows it. */
+/** Current time in the phone's time zone, such as "2026-03-05 14:00". */
 export const phoneTime = (): string => laterBy(0, serverDate())
 
 /** Adds milliseconds to a clock time, such as "2026-03-05 14:00". No time zone applies: every day has 24 hours. */
 export const laterBy = (ms: number, time: string | Date): string =>
   new Date(parseClock(time).getTime() + ms).toISOString().slice(0, 16).replace('T', ' ')
 
-/** Year, month and day. The days follow the year and the month that are chosen. */
+/** Wheels for year, month and day. The number of days follows the month. */
 export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().getFullYear()): WheelScale {
   const years = range(yearsBack + 1 + yearsAhead, thisYear - yearsBack)
   const daysIn = ([year, month]: WheelRows): number => new Date(years[year]!, month! + 1, 0).getDate()
@@ -46,7 +46,7 @@ export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().
       const [year, month, day] = text.split('-').map(Number)
       return [Math.max(0, years.indexOf(year!)), (month || 1) - 1, (day || 1) - 1]
     },
-    // The 31st of a month turns into the last day of a shorter one.
+    // The 31st becomes the last day of a shorter month.
     textOf: ([year, month, day]) =>
       [years[year!], twoDigits(month! + 1), twoDigits(Math.min(day! + 1, daysIn([year!, month!])))].join('-'),
   }
@@ -54,7 +54,10 @@ export function dayScale(yearsBack = 1, yearsAhead = 5, thisYear = serverDate().
 
 const SHOWN_DAYS = 90
 
-/** Day, hour and minute, from so many days after today on. The days of what is `chosen` are there as well. */
+/**
+ * Wheels for day, hour and minute. The days start `daysAhead` days from today, and include those of the
+ * `chosen` times.
+ */
 export function timeScale(daysAhead = 0, now = phoneTime(), chosen: string[] = []): WheelScale {
   const offered = range(SHOWN_DAYS - daysAhead, daysAhead).map((days) =>
     laterBy(days * DAY_MS, now).slice(0, 10),
