@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { privacy } from '@/utils/privacy'
 import LocationMapCard from './LocationMapCard.vue'
 
-/** Far from China, where its maps agree with the satellites. */
+/** Outside China, where coordinates aren't converted to GCJ-02. */
 const HERE = { latitude: 0.001, longitude: 10, accuracy: 5 }
 const DEGREE_KM = 111.195
 
