@@ -115,7 +115,7 @@ export const pagedListMixin = defineComponent({
     },
 
     /**
-     * Loads the next page. A refresh loads the first one instead, which replaces all rows, and overtakes a
+     * Loads the next page. A refresh loads the first one instead, which replaces all rows, and overrides a
      * running load.
      */
     async loadData(isRefresh = false): Promise<void> {
@@ -161,7 +161,7 @@ export const pagedListMixin = defineComponent({
       return this.listFailed ? this.retryList() : this.loadData()
     },
 
-    /** Another failure shows in the retry row again, without a toast. */
+    /** Repeats the failed load. `_onListFailed` reports another failure, so the HTTP client shows no toast. */
     retryList(): Promise<void> {
       return withInlineErrors(() => this.loadData(this._wasRefresh || !this._listRows().length))
     },
@@ -228,7 +228,7 @@ export const pagedListMixin = defineComponent({
       return rows && 'virtualList' in rows ? rows.virtualList() : rows
     },
 
-    /** Reloads the visible pages and the first one, to which a row moves when it is used. */
+    /** Reloads the visible pages and the first one, where a row that was just used may have moved. */
     async _revalidateVisible(request: number, top: number, end: number): Promise<void> {
       const size = this._listPageSize
       const first = this._firstListPage ?? this.page
