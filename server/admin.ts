@@ -11,10 +11,10 @@ import { queueFrame } from './services/outbox'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
-/** What no screen decides: `npm run admin -- approve 12`. The server may run meanwhile. */
+/** Command line for the operator, such as `npm run admin -- approve 12`. May run beside the server. */
 const commands: Commands = { ...reviews, ...orders, ...moderation, ...backup }
 
-/** What waits longest stands last, and must not be cut off, nor what lies within a record. */
+/** No truncation: the entries that have waited longest are printed last. */
 const INSPECT_OPTIONS = { maxArrayLength: null, maxStringLength: null, depth: null }
 
 const argv = process.argv.slice(2)
@@ -47,7 +47,7 @@ function run(command: Command, args: string[]): ReturnType<Command['run']> {
   const { dataDir, publicUrl, port } = settings
   let db: Database | undefined
   const context: CommandContext = {
-    /** Opened by those that need it: a backup takes it as it is. */
+    /** Opened on first use, because a backup doesn't need it. */
     get db() {
       return (db ??= openExistingDatabase(dataDir))
     },

@@ -11,7 +11,6 @@ import { addFile } from './db/seed/insert'
 import { settings } from './settings'
 import { startServer } from './testing'
 
-/** Names the operator for one test. */
 function setOperator(named: Partial<Operator>): void {
   const { operator } = settings
   settings.operator = { name: '', email: '', icp: '', psb: '', ...named }
@@ -128,7 +127,7 @@ test('only long replies are compressed', async () => {
 test('an unfinished request is disconnected after a timeout', async () => {
   const { app } = await startServer()
   await app.listen({ port: 0 })
-  app.server.timeout /= 300 // nobody waits for a minute here
+  app.server.timeout /= 300 // the test doesn't wait for a minute
   const socket = connect((app.server.address() as AddressInfo).port)
   socket.on('error', () => {}).resume()
   socket.write(

@@ -34,10 +34,10 @@ import { processDueOrders } from './services/orders/dueOrders'
 import { ownSecret } from './services/secrets'
 import { settings } from './settings'
 
-/** A connection on which nothing moves ends after this; a paused player asks for the rest anew. */
+/** Timeout of connections without traffic. The player of a paused video requests the rest again. */
 const IDLE_TIMEOUT_MS = MINUTE_MS
 
-/** For 200 MB over a weak network. */
+/** Time limit for receiving a request: enough for 200 MB over a slow network. */
 const MAX_UPLOAD_MS = 30 * MINUTE_MS
 
 const SECOND_MS = 1000
@@ -58,11 +58,11 @@ export interface RunningServer {
 }
 
 interface PreparedServer extends RunningServer {
-  /** Opens the data folder, lets `fill` add to it, and then answers whoever has asked meanwhile. */
+  /** Opens the data folder, lets `fill` add data, and then answers the requests that have been waiting. */
   open: <Filled>(fill: () => Filled | Promise<Filled>) => Promise<Filled>
 }
 
-/** The whole server on one data folder, ready to listen. */
+/** Creates the server and opens its data folder. */
 export async function buildApp(options: ServerOptions): Promise<RunningServer> {
   const { app, context, open } = await prepareApp(options)
   await open(() => {})
@@ -70,8 +70,8 @@ export async function buildApp(options: ServerOptions): Promise<RunningServer> {
 }
 
 /**
- * The same before it has touched its folder, which another server may be using: the two can't have the same port, so
- * whoever listens before `open` knows that there is none.
+ * Creates the server without touching its data folder, which another server may be using. Listening before `open`
+ * rules that out, since two servers can't share a port.
  */
 export async function prepareApp(options: ServerOptions): Promise<PreparedServer> {
   const filesDir = join(options.dataDir, 'files')
@@ -89,7 +89,7 @@ export async function prepareApp(options: ServerOptions): Promise<PreparedServer
     makeFile: options.makeFile ?? (async () => {}),
     freeBytes: options.freeBytes ?? (() => freeBytes(filesDir)),
     tempDir,
-  } as Context // `open` brings the rest
+  } as Context // `open` adds the rest
 
   let markReady = (): void => {}
   const ready = new Promise<void>((resolve) => (markReady = resolve))
@@ -98,7 +98,7 @@ export async function prepareApp(options: ServerOptions): Promise<PreparedServer
     connectionTimeout: IDLE_TIMEOUT_MS,
     requestTimeout: MAX_UPLOAD_MS,
     routerOptions: { ignoreTrailingSlash: true },
-    trustProxy: settings.trustedProxies, // they say whose request they bring
+    trustProxy: settings.trustedProxies, // they report the client's IP address
   })
   app.addHook('onRequest', () => ready)
   setSecurityHeaders(app)
@@ -133,7 +133,7 @@ export async function prepareApp(options: ServerOptions): Promise<PreparedServer
     context,
     async open(fill) {
       rmSync(tempDir, { recursive: true, force: true })
-      for (const folder of [filesDir, tempDir]) restrictFolder(folder) // photos of identity cards are among the files
+      for (const folder of [filesDir, tempDir]) restrictFolder(folder) // uploads include photos of identity cards
       context.db = new Database(join(options.dataDir, 'baizhou.sqlite'))
       context.db.vacuum()
       context.secret = ownSecret(context.db)
@@ -145,14 +145,14 @@ export async function prepareApp(options: ServerOptions): Promise<PreparedServer
   }
 }
 
-/** What the server does by itself. */
+/** Starts the periodic background jobs, and returns a function that stops them. */
 function startBackgroundJobs(context: Context): () => void {
   const every = (ms: number, job: (context: Context) => void) =>
     setInterval(() => {
       try {
         job(context)
       } catch (error) {
-        console.error(`${job.name}:`, error) // the next time may do better
+        console.error(`${job.name}:`, error) // the next run may succeed
       }
     }, ms)
   const timers = [
@@ -165,7 +165,7 @@ function startBackgroundJobs(context: Context): () => void {
       db.mergeSearchIndexes()
     }),
     every(HOUR_MS, function truncateWal(context) {
-      if (!isDiskFull(context)) context.db.truncateWal() // its room is for logins
+      if (!isDiskFull(context)) context.db.truncateWal() // on a full disk, logins need its space
     }),
     every(HOUR_MS, redactBuyers),
     every(HOUR_MS, deleteExpiredAnswers),
@@ -179,14 +179,14 @@ function startBackgroundJobs(context: Context): () => void {
   return () => timers.forEach(clearInterval)
 }
 
-/** With what was being deleted when a server stopped or something failed. */
+/** Completes deletions that were interrupted by an error or a stop of the server. */
 function resumeDeletions(context: Context): void {
   finishDeletions(context)
     .then(() => removeAllLeftovers(context))
     .catch(logUnlessClosed(context, 'A deletion could not be completed:'))
 }
 
-/** Of work that goes on by itself: what a stop of the server ends is no failure. */
+/** Logs errors of background work, unless the server was closed meanwhile. */
 const logUnlessClosed =
   ({ db }: Context, message: string) =>
   (error: unknown): void => {
@@ -194,8 +194,8 @@ const logUnlessClosed =
   }
 
 /**
- * What is stored here is shown as what it is and runs nothing, even when somebody opens it by itself. The app says in
- * its own page what it may do; other sites can't put it into theirs.
+ * Security headers: stored content can't run scripts, even when opened directly, and other sites can't embed any
+ * page. The app defines its remaining policy in its own HTML.
  */
 function setSecurityHeaders(app: FastifyInstance): void {
   const frameAncestors = `frame-ancestors 'self' ${settings.appOrigin}`.trim()
@@ -207,7 +207,10 @@ function setSecurityHeaders(app: FastifyInstance): void {
   })
 }
 
-/** Lets an app from another origin read the replies; its browser asks first whether it may send a login. */
+/**
+ * CORS: lets an app from another origin (`APP_ORIGIN`) call this server, and answers the browser's preflight
+ * requests.
+ */
 function allowCors(app: FastifyInstance, origin: string): void {
   app.addHook('onRequest', async (request, reply) => {
     reply.headers({
@@ -227,7 +230,7 @@ function allowCors(app: FastifyInstance, origin: string): void {
   })
 }
 
-/** What a handler returns is the `data` of the reply. */
+/** Wraps the result of each handler into the reply format, as its `data`. */
 function wrapReplies(app: FastifyInstance): void {
   app.addHook('onRoute', (route) => {
     const handler = route.handler
@@ -247,7 +250,7 @@ function handleErrors(app: FastifyInstance): void {
       const { code, message: msg, field, data } = error
       return reply.code(error.httpStatus).send({ code, msg, field, data })
     }
-    if (error.code === 'ECONNRESET') return reply.send() // the phone has gone, and nobody hears an answer
+    if (error.code === 'ECONNRESET') return reply.send() // the client has disconnected
     if (error.statusCode === 413) return reply.code(413).send({ code: 413, msg: '内容过大' })
     if (error.statusCode && error.statusCode < 500)
       return reply.code(200).send({ code: 400, msg: '请求格式不正确' })

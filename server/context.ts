@@ -3,32 +3,32 @@ import type { Database } from './db/database'
 import type { RateLimiter } from './http/rateLimiter'
 import type { Frame } from './services/chats/webSockets'
 
-/** What the routes and services work with; made once for a running server. */
+/** Dependencies of the routes and services, created once per server. */
 export interface Context {
   db: Database
-  /** Epoch ms; the tests set the clock. */
+  /** Epoch ms. Tests replace the clock. */
   now: () => number
-  /** Hands a login code to its phone number or e-mail address; it can be used for so many minutes. */
+  /** Sends a verification code to a phone number or e-mail address. It is valid for `minutes`. */
   sendCode: (target: string, code: string, minutes: number) => void | Promise<void>
-  /** Sends a text message to a phone number. */
   sendText: (phone: string, text: string) => void | Promise<void>
-  /** Sends a frame to every open app of a user. */
+  /** Sends a frame to all open apps of a user. */
   pushFrame: (userId: number, frame: Frame) => void
-  /** Ends the connections of those apps of a user that are signed out. */
+  /** Closes the WebSockets of a user whose sessions have ended. */
   disconnectSignedOut: (userId: number) => void
-  /** What one user may do in a minute. */
   rateLimiter: RateLimiter
   /** Folder of the uploaded files. */
   filesDir: string
-  /** Makes a known file that is not there yet: a demo picture is drawn when it is first wanted. */
+  /** Creates a known file that doesn't exist yet: demo pictures are drawn when first requested. */
   makeFile: (path: string) => Promise<void>
-  /** What is free on the disk where they lie. */
+  /** Free space on the disk of `filesDir`. */
   freeBytes: () => number
-  /** Folder of what is still being written. */
+  /** Folder for files that are still being written. */
   tempDir: string
-  /** Key of the signatures that this server gives out. */
+  /** Key for signed URLs, upload policies and hashed codes. */
   secret: string
 }
 
-/** The paths of one family. A handler returns the `data` of its reply, or turns the request down with `fail`. */
+/**
+ * Registers the endpoints of one area. A handler returns the `data` of its reply, or refuses the request with `fail`.
+ */
 export type Routes = (app: FastifyInstance, context: Context) => void

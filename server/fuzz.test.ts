@@ -15,14 +15,14 @@ const PHONE = '13800000001'
 const paths = allPaths()
 
 interface Sent {
-  /** Under every name at once. */
+  /** Sent under every parameter name at once. */
   value?: unknown
   payload?: string
   type?: string
   token?: string
 }
 
-/** Somebody who owns the number 1 of everything. */
+/** Starts a server where anna owns the first record of several tables. */
 async function startWithAnna() {
   const server = await startServer()
   const { context, user } = server
@@ -40,7 +40,7 @@ async function startWithAnna() {
   return { ...server, anna }
 }
 
-/** Counts move when somebody likes or comments, which everybody may. */
+/** Counters, which any user changes by liking or commenting. */
 const COUNTS = /"(likes|collects|visits|views|shares|comments|answers|fans|follows)":\d+,?/g
 
 function allRows(db: Database): string[] {
@@ -100,7 +100,7 @@ test.each([
       const token = sent.token ?? user().token
       const names = sent.value === undefined ? [] : parameterNames(url)
       const body = Object.fromEntries(names.map((name) => [name, sent.value]))
-      // Node takes no address of more than 16 KB, so a long text comes shorter in it.
+      // Node accepts at most 16 KB for a URL, so a long text is shortened in it.
       const query = new URLSearchParams(names.map((name) => [name, text.slice(0, 400)]))
       const reply = await app.inject({
         method,
@@ -132,7 +132,7 @@ test.each([
   60_000,
 )
 
-/** Nothing makes a text or a number of it. */
+/** Converting this to a text or a number throws. */
 const NO_VALUE = { toString: 1, valueOf: 1 }
 
 test.each([
@@ -146,7 +146,7 @@ test.each([
   expect(await owner.postJson(url, { sessionId, ...sent })).toMatchObject({ status: 200, code: 0 })
 })
 
-/** Twice for each entry of the longest list that people send. */
+/** Two queries for each entry of the longest accepted list. */
 const MAX_QUERIES = 1000
 const LIST_LENGTH = 10_000
 
@@ -259,7 +259,7 @@ test('no reply is larger than 200 KB, even with the longest texts and lists', as
     }
   }
   expect(sizes.filter(([bytes]) => bytes > MAX_BYTES)).toEqual([])
-  expect(sizes.filter(([bytes]) => bytes > MAX_BYTES / 2).length).toBeGreaterThan(20) // there was much to tell
+  expect(sizes.filter(([bytes]) => bytes > MAX_BYTES / 2).length).toBeGreaterThan(20) // the data was large enough
 }, 60_000)
 
 test('a text that is too long, or becomes too long when "<" is escaped, is refused and not truncated', async () => {

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 
-/** Starts the server as `npm start` does, until it is ready or has ended; gives what it says. */
+/** Runs the server like `npm start` until it is ready or has exited. */
 function runServer(env: NodeJS.ProcessEnv): Promise<{ code: number | null; output: string }> {
   return new Promise((resolve) => {
     let output = ''
@@ -36,7 +36,7 @@ test('a start without demo data has no demo account, creates a private database 
   expect(files.map(({ name }) => name)).toContain('baizhou.sqlite')
   for (const { name } of files) expect(statSync(join(DATA_DIR, name)).mode & 0o777).toBe(0o600)
 
-  for (const { name } of files) rmSync(join(DATA_DIR, name)) // what was written last may stand in a side file
+  for (const { name } of files) rmSync(join(DATA_DIR, name)) // recent writes may be in a WAL file
   writeFileSync(database, 'x'.repeat(9000))
   const other = createServer().listen(0, 'localhost')
   onTestFinished(() => void other.close())
@@ -45,7 +45,7 @@ test('a start without demo data has no demo account, creates a private database 
     runServer(env),
     runServer({ ...env, PORT: String((other.address() as AddressInfo).port) }),
   ])
-  expect(second).toEqual({ code: 1, output: expect.stringMatching(/^Port \d+ is taken/) }) // before it has looked further
+  expect(second).toEqual({ code: 1, output: expect.stringMatching(/^Port \d+ is taken/) }) // checked first
   expect(damaged).toEqual({ code: 1, output: expect.stringMatching(/^The database .* is damaged[^\n]*\n$/) })
   expect(damaged.output).toContain(database)
 })

@@ -17,7 +17,8 @@ const sender =
   ))
 const { app, context, open } = await prepareApp({ dataDir, makeFile: drawPicture, ...sender })
 
-// The port comes first: a second server, or a new version beside the old one, ends here and has changed nothing.
+// Listens first: if the port is taken, another server may be using the data folder, and this one exits without a
+// change.
 try {
   await app.listen({ port, host })
 } catch (error) {
@@ -67,7 +68,7 @@ if (hasDemo)
     console.error('The demo pictures could not be drawn:', error.message),
   )
 
-/** The demo data is nothing that a start would depend on. */
+/** The server also starts if shifting the demo data fails. */
 function shiftDates(): boolean {
   try {
     return shiftDemoData(context)

@@ -7,7 +7,6 @@ import { allPaths } from './routes/paths'
 import { startSession } from './services/accounts/sessions'
 import { allParameterNames, startServer } from './testing'
 
-/** What grows with every user. */
 const GROWING_TABLES =
   'comments content content_days events files marks members messages notices orders searches tokens user_days users'.split(
     ' ',
@@ -19,7 +18,9 @@ interface Step {
   p2: number
 }
 
-/** The tables of which a statement reads all rows, or all of an index: it begins at an end and goes on from there. */
+/**
+ * Tables that a statement scans completely, itself or an index: its bytecode goes to one end and steps on from there.
+ */
 function fullScans(db: Database, sql: string): string[] {
   const steps = db.all<Step>(`EXPLAIN ${sql.replace(/\?|:[a-z_]\w*/gi, 'NULL')}`)
   const cursorsOf = (...opcodes: string[]) => steps.filter(({ opcode }) => opcodes.includes(opcode))

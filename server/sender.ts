@@ -4,7 +4,7 @@ import type { Context } from './context'
 
 type Sender = Pick<Context, 'sendCode' | 'sendText'>
 
-/** The operator's own module that sends messages. */
+/** Loads the operator's own module for sending messages. */
 export async function loadSender(file: string): Promise<Sender> {
   const { sendCode, sendText } = (await import(pathToFileURL(resolve(file)).href)) as Sender
   if (typeof sendCode !== 'function' || typeof sendText !== 'function')

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-/** Reads the settings anew; what ends the program is thrown here. */
+/** Loads the settings anew. An invalid one throws here instead of ending the process. */
 async function loadSettings(env: Record<string, string>) {
   for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
   vi.spyOn(process, 'exit').mockImplementation(() => {

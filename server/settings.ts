@@ -3,52 +3,51 @@ import { readOperator } from '#shared/operator'
 
 const { env } = process
 
-/** Everything that can be set from outside, each with a value that works as it stands. */
+/** Settings from environment variables, all with a working default. */
 export const settings = {
   port: number('PORT', 8080, 65_535),
-  /** "0.0.0.0" lets phones of the same network in. */
+  /** "0.0.0.0" allows connections from phones in the same network. */
   host: env.HOST || 'localhost',
-  /** The address under which the app is reached, when a proxy stands in front of the server. */
+  /** Public URL of the app, if the server runs behind a proxy. */
   publicUrl: address('PUBLIC_URL', 'https://app.example'),
-  /** Who may say for whom a request comes: addresses of proxies, "10.0.0.2, 10.1.0.0/16". This machine's own always may. */
+  /** Proxies that may report the client's IP address: "10.0.0.2, 10.1.0.0/16". Those on this machine always may. */
   trustedProxies: ['loopback', ...proxies('TRUSTED_PROXIES')],
-  /** Origin of an app that does not come from this server: "https://app.example". */
+  /** CORS: origin of an app that another server delivers, such as "https://app.example". */
   appOrigin: matching('APP_ORIGIN', /^[a-z][a-z\d+.-]*:\/\/[^/\s]+$/i, 'https://app.example'),
-  /** The built app. */
   appDir: env.APP_DIR || 'dist',
-  /** Set by `npm run dev`, where Vite serves the app in place of this server. */
+  /** Set by `npm run dev`: Vite serves the app instead of this server. */
   withVite: env.WITH_VITE === '1',
-  /** Database, uploads, keys and the demo password. */
+  /** Folder of the database, uploads, keys and demo password. */
   dataDir: env.DATA_DIR || 'data',
-  /** Who runs this: OPERATOR_NAME, OPERATOR_EMAIL, OPERATOR_ICP and OPERATOR_PSB, which the app has built in, too. */
+  /** The service's operator, from OPERATOR_NAME, _EMAIL, _ICP and _PSB. The build puts them into the app, too. */
   operator: readOperator(env),
-  /** What is missing of that for real people; a number of the police comes later. */
+  /** Missing settings that a public site requires. OPERATOR_PSB isn't one, since that filing follows later. */
   missingOperatorSettings: ['OPERATOR_NAME', 'OPERATOR_EMAIL', 'OPERATOR_ICP'].filter((name) => !env[name]),
-  /** A module that sends messages to phones and mailboxes; without one, login codes appear in the console. */
+  /** Module that sends text messages and e-mails. By default, login codes are printed to the console. */
   sender: env.SENDER || '',
-  /** What one user may upload, in MB. */
+  /** Storage quota per user, in MB. */
   userSpaceMb: number('USER_SPACE_MB', 5000),
-  /** What uploads leave free on the disk, in MB, so that logins, messages and reading go on. */
+  /** Disk space that uploads leave free, in MB, so that logins, messages and reading keep working. */
   spareDiskMb: number('SPARE_DISK_MB', 500),
-  /** "0" starts a new database without the demo data and its accounts, for real people. */
+  /** "0" creates a new database without demo data and demo accounts. */
   demoData: toggle('DEMO_DATA', true),
-  /** Password of every demo account; without it one is made up and kept in the data folder. */
+  /** Password of all demo accounts. By default, a random one is stored in the data folder. */
   demoPassword: env.DEMO_PASSWORD || '',
   /**
-   * Where map tiles come from: "https://tiles.example/{z}/{x}/{y}.png", drawn like Chinese maps (GCJ-02). Without it the
-   * map is a quiet ground with the places that the server knows.
+   * URL template of map tiles in GCJ-02, the coordinate system of Chinese maps:
+   * "https://tiles.example/{z}/{x}/{y}.png". By default, the server draws plain tiles with the places it knows.
    */
   mapTiles: address('MAP_TILES', 'https://tiles.example/{z}/{x}/{y}.png'),
-  /** The service that finds places, "https://maps.example", and the key to it; else the server knows its own. */
+  /** Service for place search and its key. By default, the server searches the places it knows. */
   mapService: address('MAP_SERVICE', 'https://maps.example'),
   mapKey: env.MAP_KEY || '',
-  /** Approves submitted products and verifications at once, for trying the app alone. Else `npm run admin` decides. */
+  /** Approves submitted products and verifications at once, for trials. Otherwise `npm run admin` decides. */
   autoReview: toggle('AUTO_REVIEW', false),
-  /** An order that is not paid after so many hours gives its places back. */
+  /** Hours until an unpaid order expires and releases its places. */
   payWithinHours: number('PAY_WITHIN_HOURS', 24),
 }
 
-/** What can't be right ends the program: its harm would show much later, and far from here. */
+/** Exits the process: an invalid setting would otherwise cause trouble much later. */
 function refuse(name: string, expected: string): never {
   console.error(`${name}=${env[name]} can't be right: it should be ${expected}.`)
   process.exit(1)
@@ -65,7 +64,6 @@ function toggle(name: string, fallback: boolean): boolean {
   return /^[01]$/.test(text) ? text === '1' : refuse(name, '0 or 1')
 }
 
-/** Without the slash at its end. */
 function matching(name: string, pattern: RegExp, example: string): string {
   const text = (env[name] || '').replace(/\/+$/, '')
   return !text || pattern.test(text) ? text : refuse(name, `like ${example}`)

@@ -1,9 +1,9 @@
-// Where the server lives. Uses Node alone: a start looks here before it builds.
+// Checks of the data folder and the address. Uses only Node's own modules, since scripts run them before the build.
 import { once } from 'node:events'
 import { accessSync, constants, mkdirSync } from 'node:fs'
 import { createServer } from 'node:net'
 
-/** Why no data can be kept in this folder, in a sentence; makes it when it isn't there. */
+/** Creates the data folder if needed. Returns an error message if it can't be used. */
 export function folderError(folder) {
   try {
     mkdirSync(folder, { recursive: true })
@@ -13,7 +13,7 @@ export function folderError(folder) {
   }
 }
 
-/** Why nobody would be answered at this address, in a sentence. */
+/** Returns an error message if the server can't listen at this address. */
 export async function addressError(host, port) {
   const trial = createServer((socket) => socket.destroy())
   try {
@@ -24,7 +24,7 @@ export async function addressError(host, port) {
   await once(trial.close(), 'close')
 }
 
-/** The same, from what listening there has failed with. */
+/** Explains why listening at an address has failed. */
 export function listenError(error, host, port) {
   const { code, message } = error
   if (code === 'EADDRINUSE') return `Port ${port} is taken. Choose another one: PORT=8081 npm start`

@@ -8,7 +8,7 @@ import type { Context } from './context'
 import { addUser, type NewUser } from './db/seed/insert'
 import { startSession } from './services/accounts/sessions'
 
-/** A reply as the app reads it, with the HTTP status beside it. */
+/** Body of a reply, with its HTTP status. */
 export interface Answer {
   status: number
   code: number
@@ -16,10 +16,10 @@ export interface Answer {
   data: any
 }
 
-/** Somebody who asks the server: with `token` a signed-in user. */
+/** Sends requests as a guest or a signed-in user. */
 export interface Client {
   get: (url: string, query?: Record<string, unknown>) => Promise<Answer>
-  /** As a form, like most of the app's writes. */
+  /** Sends a URL-encoded form, like most writes of the app. */
   post: (url: string, form?: Record<string, unknown>) => Promise<Answer>
   postJson: (url: string, body: unknown) => Promise<Answer>
 }
@@ -32,16 +32,16 @@ export interface TestUser extends Client {
 export interface TestServer {
   app: FastifyInstance
   context: Context
-  /** The time that the server reads; set it to travel. */
+  /** The server's clock. Tests set it to travel in time. */
   clock: { now: number }
-  /** What it finds free there. */
+  /** Free disk space that the server sees, in bytes. */
   disk: { free: number }
-  /** Every code sent so far, the newest last. */
+  /** All verification codes sent so far, newest last. */
   codes: { target: string; code: string }[]
-  /** Every other text message. */
+  /** All other text messages. */
   messages: { phone: string; text: string }[]
   guest: Client
-  /** Adds a user and signs in. */
+  /** Adds a user and signs them in. */
   user: (row?: NewUser) => TestUser
 }
 
@@ -54,10 +54,10 @@ const sources = import.meta.glob<string>('./{routes,http}/**/*.ts', {
 const parameterNamesIn = (code: string): string[] =>
   [...code.matchAll(/\(request, '([\w-]+)'/g)].map((match) => match[1])
 
-/** Every name by which a path reads something, for the checks that leave none out. */
+/** All parameter names that endpoints read, for tests that cover every endpoint. */
 export const allParameterNames = new Set(Object.values(sources).flatMap(parameterNamesIn))
 
-/** The names that a path may read: those of the file where it is made, and what all paths share. */
+/** Parameter names that an endpoint may read: those in its own file and in `http`. */
 export function parameterNames(url: string): string[] {
   const ownSources = Object.entries(sources).filter(([, code]) => code.includes(`'${url}'`))
   const sharedSources = Object.entries(sources).filter(([path]) => path.startsWith('./http/'))
@@ -66,7 +66,7 @@ export function parameterNames(url: string): string[] {
     : [...allParameterNames]
 }
 
-/** A server of its own on an empty folder; it ends with the test that started it. */
+/** Starts a server with an empty data folder. It is closed at the end of the test. */
 export async function startServer(): Promise<TestServer> {
   const dataDir = mkdtempSync(join(tmpdir(), 'baizhou-'))
   const clock = { now: Date.parse('2026-03-10T12:00:00+08:00') }
@@ -102,7 +102,6 @@ export async function startServer(): Promise<TestServer> {
   }
 }
 
-/** Asks `app` with this token, or as a guest. */
 export function client(app: FastifyInstance, token?: string): Client {
   const headers = token ? { authorization: token } : {}
 

@@ -4,10 +4,9 @@ import { CHOICE } from './services/choices'
 import { KIND } from './services/content/kinds'
 import { startServer, type TestServer, type TestUser } from './testing'
 
-/** As long as the forms take it. */
 const textOfLength = (length: number): string => '展'.repeat(length)
 
-/** Somebody who has more of everything than a list shows, and has filled each field to its end. */
+/** Starts a server with a user who has more of everything than a list shows, and texts of the maximum length. */
 export async function startWithHeavyUser(): Promise<TestServer & { heavyUser: TestUser }> {
   const server = await startServer()
   const { context, user, clock } = server
