@@ -1,11 +1,11 @@
 import type { KIND } from '../services/content/kinds'
 
-/** The most popular content of each kind, and the busiest conversations of user 1. */
+/** Ids of the most popular content of each kind, and of the busiest conversations of user 1. */
 export type Ids = Record<keyof typeof KIND | 'chat' | 'group', number>
 
 /**
- * What `npm run bench:server` asks, one line each: as user 1, who has most of everything, and as the newest user, for
- * whom a search of what is there takes longest.
+ * URLs that `npm run bench:server` measures: as user 1, who has the most data, and as the newest user, for whom some
+ * queries search the longest.
  */
 export const endpoints = (ids: Ids): string[] => [
   '/open/home/index?pagetype=all&istuijian=1&scene=home',

@@ -6,7 +6,7 @@ import { timeZoneAt } from '../db/timeZoneAt'
 import { CHOICE } from '../services/choices'
 import { KIND, POSTS, PRODUCTS, publicStatus } from '../services/content/kinds'
 
-/** How much a busy installation holds. Whoever has a low id is busy and popular: user 1 and content 1 have most of everything. */
+/** Numbers of rows in a busy installation. Low ids are the most active and popular ones. */
 const SIZE = {
   users: 20_000,
   contents: 100_000,
@@ -27,7 +27,7 @@ const SIZE = {
   topics: 1000,
 }
 
-/** As long as an article may be. The newest of the first topic are such, and some of everything else. */
+/** A body of the maximum length. The newest posts in the first topic have it, and some others. */
 const MAX_LENGTH_BODY = '&lt;'.repeat(25_000)
 const LONG_POSTS = 60
 
@@ -42,21 +42,21 @@ const WORDS =
   )
 const NAMES = '林 陈 苏 周 许 沈 顾 陆 叶 程 安 宁 舟 禾 屿 砚 棠 澄 远 乔'.split(' ')
 
-/** Always the same numbers, so that two measurements compare. */
+/** Seeded random numbers, so that measurements can be compared. */
 let randomState = 1
 function random(): number {
   randomState = (randomState * 48_271) % 2_147_483_647
   return randomState / 2_147_483_647
 }
 const randomUpTo = (count: number): number => 1 + Math.floor(random() * count)
-/** One of the first far more often than one of the last. */
+/** Low numbers are much more likely than high ones. */
 const skewedRandom = (count: number): number => 1 + Math.floor(random() ** 3 * count)
-/** Some write a hundred times as much as others, but nobody as much as a star is read. */
+/** The activity of users is less skewed than the popularity of content. */
 const activeUserId = (): number => 1 + Math.floor(random() ** 2 * SIZE.users)
 const pick = <Item>(items: readonly Item[]): Item => items[randomUpTo(items.length) - 1]
 const words = (count: number): string => Array.from({ length: count }, () => pick(WORDS)).join('')
 
-/** Fills an empty database with a busy installation's data. Takes a minute or two. */
+/** Fills an empty database with the data of a busy installation. Takes a minute or two. */
 export function fill(context: Context): void {
   const { db, now } = context
   const randomPast = (days: number): number => now() - Math.floor(random() * days * DAY_MS)
@@ -65,7 +65,7 @@ export function fill(context: Context): void {
       for (let i = 1; i <= count; i++) add(i)
     })
   const mark = (count: number, kind: string, targets: number): void => {
-    const marked = Float64Array.from({ length: count }, () => skewedRandom(targets)).sort() // neighbours are written faster
+    const marked = Float64Array.from({ length: count }, () => skewedRandom(targets)).sort() // sorted inserts are faster
     repeat(count, (i) =>
       db.run(
         'INSERT OR IGNORE INTO marks(user_id, kind, target_id, at) VALUES(?, ?, ?, ?)',

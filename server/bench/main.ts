@@ -9,22 +9,22 @@ import { KIND } from '../services/content/kinds'
 import { endpoints, type Ids } from './endpoints'
 import { fill } from './fill'
 
-/** Kept from one run to the next; delete it after a change to `fill.ts`. */
+/** Reused by the next run. Delete it after a change to `fill.ts`. */
 const DATA_DIR = '.cache/bench-server'
 const FILLED_MARKER = `${DATA_DIR}/filled`
 
-/** What one request may cost, since everybody waits for it. */
+/** Maximum processor time of a request, since all others wait meanwhile. */
 const MAX_PROCESSOR_MS = 20
 const ROUNDS = 4
 const REQUESTS = 10
 const CLIENTS = 50
 
-/** Ends the bench even when a query never does: nothing else runs beside one on the main thread. */
+/** Timeout of the whole run. It needs a worker, since a slow query blocks the main thread. */
 const MAX_RUN_MS = 15 * MINUTE_MS
 new Worker(`setTimeout(() => process.kill(process.pid), ${MAX_RUN_MS})`, { eval: true }).unref()
 
 const { app, context } = await openFilledServer()
-context.rateLimiter.consume = () => {} // nobody asks as often as this
+context.rateLimiter.consume = () => {} // no rate limits
 const newestUser = context.db.value('SELECT max(id) FROM users')!
 const logins = [1, newestUser].map((id) => ({ authorization: startSession(context, id) }))
 const contentOf = (kind: number): number =>
@@ -63,7 +63,7 @@ const skippedPaths = allPaths().filter(
 if (!process.argv[2]) console.log(`\nNot measured: ${skippedPaths.map(({ url }) => url).join(' ')}`)
 await app.close()
 
-/** Of one request, when nobody else asks; the best of a few rounds, because the machine has other things to do too. */
+/** Processor time of a single request: the best of a few rounds, because other programs run, too. */
 async function processorMs(url: string, headers: { authorization: string }): Promise<number> {
   let best = Infinity
   for (let round = 0; round < ROUNDS; round++) {
@@ -75,7 +75,7 @@ async function processorMs(url: string, headers: { authorization: string }): Pro
   return best
 }
 
-/** Until the last of many clients that ask at the same time has its answer. */
+/** Time until all of many concurrent clients have their answer. */
 async function concurrentMs(url: string): Promise<number> {
   const start = performance.now()
   await Promise.all(Array.from({ length: CLIENTS }, () => app.inject({ url, headers: logins[0] })))

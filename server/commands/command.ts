@@ -1,26 +1,24 @@
 import type { TransitionContext } from '../services/orders/transitions'
 
-/** What a command works with, beside the running server. */
+/** Dependencies of the commands, which run beside the server. */
 export interface CommandContext extends TransitionContext {
-  /** Key of the signatures that this server gives out. */
+  /** Key for signed URLs. */
   secret: string
-  /** Folder of the database. */
   dataDir: string
-  /** Where the app is reached. */
   appUrl: string
 }
 
-/** Told what stands behind its name, a command gives what is to be read: rows, or a sentence. */
+/** An admin command. `run` gets the arguments after its name, and returns the output: rows or a message. */
 export interface Command {
-  /** What it asks for, as an example: '12 "why"'. */
+  /** Example of its arguments: '12 "why"'. */
   usage: string
   run: (context: CommandContext, args: string[]) => object[] | string | Promise<string>
 }
 
-/** By name; a name may have two words. */
+/** Commands by name, which may have two words. */
 export type Commands = Record<string, Command>
 
-/** A command that is written wrongly. The message says what is wrong, in front of how it is written. */
+/** A wrong command or argument. The message is printed above the usage. */
 export class UsageError extends Error {}
 
 export const listCommand = (rows: (context: CommandContext) => object[]): Command => ({
@@ -31,7 +29,7 @@ export const listCommand = (rows: (context: CommandContext) => object[]): Comman
   },
 })
 
-/** Does something with one record; what stands behind its number is a text, such as a reason. */
+/** A command for one record. The arguments after its id form a text, such as a reason. */
 export const recordCommand = (
   work: (context: CommandContext, id: number, text: string) => void | Promise<void>,
   textExample = '',
@@ -53,7 +51,7 @@ export function parseId(arg?: string): number {
   return Number(arg)
 }
 
-/** Otherwise the operator would take it for done, too. */
+/** Otherwise the operator would assume that they were processed, too. */
 export function refuseExtraArguments([arg]: string[]): void {
   if (arg !== undefined) throw new UsageError(`"${arg}" is one argument too many: nothing was done.`)
 }

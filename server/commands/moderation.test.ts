@@ -10,7 +10,7 @@ import { openReports } from '../services/reports'
 import { hashPassword } from '../services/secrets'
 import { moderation } from './moderation'
 
-/** As `npm run admin` does it, which has less at hand than the server. */
+/** Runs a command like `npm run admin`, with only a part of the server's context. */
 async function run({ db, now, pushFrame, secret, filesDir }: Context, command: string): Promise<void> {
   const commandContext = { db, now, pushFrame, secret, dataDir: dirname(filesDir), appUrl: '' }
   const [, name, args] = /^([a-z ]+) (.*)$/.exec(command)!

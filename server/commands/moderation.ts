@@ -18,24 +18,23 @@ import {
   refuseExtraArguments,
 } from './command'
 
-/** For what users do themselves, too. Where that needs the connections, the running server has them. */
+/** The context that the server's own services need. Frames go through the running server, which has the connections. */
 function serverContextOf(context: CommandContext): Context {
   const serverContext: Partial<Context> = {
     ...context,
     filesDir: join(context.dataDir, 'files'),
-    /** An app that asks for its counts learns that its session has ended. */
+    /** The app then requests its counts, and learns that its session has ended. */
     disconnectSignedOut: (userId) => context.pushFrame(userId, { type: 'unread' }),
   }
-  return serverContext as Context // the rest is for requests
+  return serverContext as Context // the rest is only for requests
 }
 
-/** Does something to a content, comment or user, who reads the reason. */
+/** A command with a reason, which is shown to the affected user. */
 const moderationCommand = (
   work: (context: Context, id: number, reason?: string) => void | Promise<void>,
 ): Command =>
   recordCommand((context, id, reason) => work(serverContextOf(context), id, reason || undefined), '"why"')
 
-/** What users have reported, and what is done about it. */
 export const moderation: Commands = {
   reports: listCommand((context) => openReports(context, context.appUrl)),
   dismiss: recordCommand(dismissReport),

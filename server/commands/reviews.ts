@@ -2,7 +2,6 @@ import { reviewApplication, waitingApplications } from '../services/accounts/app
 import { reviewProduct, waitingProducts } from '../services/products/publishing'
 import { recordCommand, type Commands, listCommand } from './command'
 
-/** What waits to be put on sale or to be verified. */
 export const reviews: Commands = {
   products: listCommand((context) => waitingProducts(context, context.appUrl)),
   approve: recordCommand((context, id) => reviewProduct(context, id)),
@@ -11,7 +10,7 @@ export const reviews: Commands = {
     '"why"',
   ),
 
-  /** Their documents open by these addresses for ten minutes. */
+  /** Includes URLs of the documents, which expire after ten minutes. */
   verification: listCommand((context) => waitingApplications(context, context.appUrl)),
   'approve verification': recordCommand((context, id) => reviewApplication(context, id)),
   'reject verification': recordCommand(

@@ -6,10 +6,10 @@ import { DEFAULT_BODY_LIMIT } from './rateLimits'
 import { ApiError } from './reply'
 import { waitForTurn } from './fairQueue'
 
-/** Names beyond these are left out: no form has so many. */
+/** Further fields of a form are ignored: no form of the app has as many. */
 const MAX_FIELDS = 300
 
-/** Reads forms and JSON, whoever sends them, at no more cost than what people write. */
+/** Parses forms and JSON, and limits the cost of hostile bodies. Long ones wait for their turn in the fair queue. */
 export async function addBodyParsers(app: FastifyInstance): Promise<void> {
   await app.register(formBodies, { parser: (text) => parse(text, '&', '=', { maxKeys: MAX_FIELDS }) })
 

@@ -4,13 +4,13 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 
 export type Encoding = 'br' | 'gzip'
 
-/** What fits into one packet arrives no sooner when it is shorter. */
+/** Smaller replies fit into one network packet, so compressing them saves no time. */
 const MIN_COMPRESSED_BYTES = 1400
 
 const brotliAsync = promisify(brotliCompress)
 const gzipAsync = promisify(gzip)
 
-/** The best encoding that the client reads, if any. */
+/** The best encoding that the client accepts, if any. */
 export function encodingFor({ headers }: FastifyRequest): Encoding | undefined {
   const accepted = String(headers['accept-encoding'] ?? '')
     .split(',')
@@ -19,7 +19,7 @@ export function encodingFor({ headers }: FastifyRequest): Encoding | undefined {
   return (['br', 'gzip'] as const).find((encoding) => accepted.includes(encoding))
 }
 
-/** `effort` runs from 1 to 9. */
+/** `level` runs from 1 to 9. */
 export function compress(data: Buffer, encoding: Encoding, level: number): Promise<Buffer> {
   if (encoding === 'gzip') return gzipAsync(data, { level })
   const { BROTLI_PARAM_QUALITY, BROTLI_PARAM_SIZE_HINT } = constants
@@ -28,7 +28,7 @@ export function compress(data: Buffer, encoding: Encoding, level: number): Promi
   })
 }
 
-/** Sends the texts of a scope compressed. Little effort: each is made for one reader. */
+/** Compresses text replies. The level is low, because each reply is compressed for a single reader. */
 export function compressReplies(app: FastifyInstance): void {
   app.addHook('onSend', async (request, reply, payload) => {
     if (typeof payload !== 'string' || Buffer.byteLength(payload) < MIN_COMPRESSED_BYTES) return payload

@@ -6,26 +6,26 @@ import { text } from './input'
 import { requireUser } from './login'
 import { replyWith } from './reply'
 
-/** Nobody sends a request again after so long. */
+/** How long an answer is stored. No request is repeated later. */
 const ANSWER_TTL_MS = DAY_MS
 
 const ALREADY_SENT = '您已提交过，以首次提交的内容为准'
 
-/** What was answered may name people, who may have gone since. */
+/** Old answers may name users who have deleted their account since. */
 export const deleteExpiredAnswers = ({ db, now }: Context): void =>
   void db.run('DELETE FROM answered WHERE at < ?', now() - ANSWER_TTL_MS)
 
 interface IdempotencyOptions<Data> {
-  /** Whether what the first one did still stands. Left out where nothing takes it back. */
+  /** Whether the first result still exists. Omitted if nothing can undo it. */
   isStillValid?: (answer: Data) => boolean
 }
 
 /**
- * Does a write once for each `clientId` that its sender gives it: sent again after a lost reply, or tapped five
- * times, it answers what it answered first, and says so when something has been changed since. `write` gives plain
- * data, and what comes out is the route's reply.
+ * Idempotency: runs a write once per user, path and `clientId`, the key that the app sends. A repeated request (lost
+ * reply, double tap) gets the stored answer, and a message if its form was changed meanwhile. If the first result no
+ * longer exists, such as a cancelled order, `isStillValid` returns false and the write runs again.
  *
- * What has been taken back since, such as an order that was cancelled, is done anew: `isStillValid` tells.
+ * `write` must return plain data, since its answer is stored as JSON.
  */
 export function idempotent<Data>(
   context: Context,
@@ -56,7 +56,7 @@ export function idempotent<Data>(
   })
 }
 
-/** For a GET at the address of such a write, by which somebody who got no reply asks whether it has arrived. */
+/** Whether a write has arrived. The app asks with a GET at the same path if it got no reply. */
 export function hasArrived<Data>(
   context: Context,
   request: FastifyRequest,
@@ -70,7 +70,6 @@ const clientIdOf = (request: FastifyRequest): string => text(request, 'clientId'
 
 const requestKey = (request: FastifyRequest): string => `${request.routeOptions.url} ${clientIdOf(request)}`
 
-/** What was answered under this name, and to what. */
 function storedAnswer<Data>(
   { db }: Context,
   request: FastifyRequest,

@@ -5,16 +5,16 @@ import { fail } from './reply'
 
 const MAX_LIST_LENGTH = 500
 
-/** Everything that was sent by name, in the body or the query. For single names, the functions below cost less. */
+/** All fields of the body and the query. For single fields, the functions below are cheaper. */
 export const fields = (request: FastifyRequest): Record<string, unknown> => ({
   ...(request.query as object),
   ...namedBody(request),
 })
 
-/** Whether a form says anything about this. */
+/** Whether the request contains this field, even if it is empty. */
 export const isSent = (request: FastifyRequest, name: string): boolean => field(request, name) !== undefined
 
-/** Reads one name without copying the others, of which there may be thousands. */
+/** Reads one field without copying the others, of which there may be thousands. */
 function field(request: FastifyRequest, name: string): unknown {
   const body = namedBody(request)
   return (Object.hasOwn(body, name) ? body : (request.query as Record<string, unknown>))[name]
@@ -23,15 +23,15 @@ function field(request: FastifyRequest, name: string): unknown {
 const namedBody = ({ body }: FastifyRequest): Record<string, unknown> =>
   body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : {}
 
-/** A text without blanks around it, cut to `max` characters; "" when absent. */
+/** A trimmed text, truncated to `max` characters; "" if missing. */
 export function text(request: FastifyRequest, name: string, max = 200): string {
   return truncate(rawText(request, name).trim(), max)
 }
 
-/** A text exactly as it was sent (a password). */
+/** A text exactly as it was sent, such as a password. */
 export const rawText = (request: FastifyRequest, name: string): string => plainText(field(request, name))
 
-/** The texts of a form, under the names that `empty` has, none longer than `limits` allows. */
+/** Reads the texts of a form: the fields of `empty`, truncated to `limits`. */
 export function readForm<Form extends object>(
   empty: Form,
   sent: unknown,
@@ -45,17 +45,17 @@ export function readForm<Form extends object>(
   return Object.fromEntries(texts) as Form
 }
 
-/** A finite number; `fallback` when absent or no number. */
+/** A finite number, or `fallback`. */
 export function number(request: FastifyRequest, name: string, fallback = 0): number {
   const value = rawText(request, name).trim()
   return value !== '' && Number.isFinite(Number(value)) ? Number(value) : fallback
 }
 
-/** The same for what need not be sent: undefined when it isn't. */
+/** A number, or undefined if the request doesn't contain it. */
 export const optionalNumber = (request: FastifyRequest, name: string): number | undefined =>
   isSent(request, name) ? number(request, name) : undefined
 
-/** A whole number held between `min` and `max`. */
+/** An integer, clamped to `min` and `max`. */
 export function integer(
   request: FastifyRequest,
   name: string,
@@ -66,11 +66,11 @@ export function integer(
   return Math.min(max, Math.max(min, Math.trunc(number(request, name, fallback))))
 }
 
-/** A flag, sent as 1, true or their texts. */
+/** A boolean, sent as 1 or true. */
 export const flag = (request: FastifyRequest, name: string): boolean =>
   ['1', 'true'].includes(rawText(request, name).trim())
 
-/** The id that a request is about; refused when missing. */
+/** A required id. */
 export function id(request: FastifyRequest, name: string): number {
   return optionalId(request, name) || fail(400, '参数错误')
 }
@@ -78,7 +78,7 @@ export function id(request: FastifyRequest, name: string): number {
 /** An id, or 0. */
 export const optionalId = (request: FastifyRequest, name: string): number => toId(rawText(request, name))
 
-/** Several ids: joined by ",", as a JSON list, or (without a name) the body itself. No id comes twice. */
+/** Distinct ids: joined by ",", as a JSON list, or (without a name) the body itself. */
 export function ids(request: FastifyRequest, name?: string, max = MAX_LIST_LENGTH): number[] {
   const value = name ? field(request, name) : request.body
   const list = Array.isArray(value)
@@ -89,7 +89,7 @@ export function ids(request: FastifyRequest, name?: string, max = MAX_LIST_LENGT
   return [...new Set(list.map((item) => toId(plainText(item))).filter(Boolean))]
 }
 
-/** A record or list, sent as JSON or as JSON text; undefined when absent. Longer lists than people make are refused. */
+/** An object or list, sent as JSON or as JSON text; undefined if missing. Very long lists are refused. */
 export function json(request: FastifyRequest, name: string): unknown {
   const value = parseJson(field(request, name))
   return Array.isArray(value) && value.length > MAX_LIST_LENGTH ? fail(400, '数量过多') : value
@@ -110,6 +110,6 @@ function toId(value: string): number {
   return Number.isSafeInteger(number) ? number : 0
 }
 
-/** Lists and records count as nothing: turning them into text is up to their sender. */
+/** Objects and lists become "": the sender could make their conversion throw. */
 export const plainText = (value: unknown): string =>
   ['string', 'number', 'boolean'].includes(typeof value) ? `${value}` : ''

@@ -1,14 +1,14 @@
 import { DEFAULT_BODY_LIMIT } from './rateLimits'
 
-/** The app's forms lay lists of records into a record. Thousands of lists within each other take ten times as long to read. */
+/** Maximum nesting depth. The app's forms need less, and deeply nested lists take ten times as long to parse. */
 const MAX_DEPTH = 10
 
-/** So much of a long JSON text may stand between its strings. Lists and records take a hundred times as long to read. */
+/** Maximum number of characters outside strings in a long text. Objects take a hundred times as long to parse. */
 const MAX_CHARS_OUTSIDE_STRINGS = 16 * 1024
 
 /**
- * Whether a JSON text is built as nobody's form is. Looks at each letter once: a pattern takes ten times as long where
- * strings are short.
+ * Protection against JSON bombs: whether a text would take too long to parse. Loops over its characters, since a
+ * regular expression takes ten times as long if the strings are short.
  */
 export function isTooComplex(text: string): boolean {
   const maxOutsideStrings = text.length > DEFAULT_BODY_LIMIT ? MAX_CHARS_OUTSIDE_STRINGS : Infinity
@@ -19,7 +19,7 @@ export function isTooComplex(text: string): boolean {
     const char = text[i]
     if (char === '"') isString = !isString
     else if (isString) {
-      if (char === '\\') i += 1 // what follows ends no string
+      if (char === '\\') i += 1 // skips the escaped character
     } else {
       outsideStrings += 1
       if (char === '[' || char === '{') depth += 1

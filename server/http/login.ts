@@ -10,10 +10,7 @@ declare module 'fastify' {
   }
 }
 
-/**
- * The token is looked up whenever the user is asked for. Between a request's first byte and its last the session
- * may have ended, so that nothing read earlier counts.
- */
+/** Looks up the token whenever `userId` is read: the session may end while the body of a request is still arriving. */
 export function resolveLogins(app: FastifyInstance, context: Context): void {
   app.decorateRequest('userId', {
     getter(this: FastifyRequest) {
@@ -23,14 +20,14 @@ export function resolveLogins(app: FastifyInstance, context: Context): void {
   })
 }
 
-/** The user's id, for what needs a login. */
+/** The signed-in user's id. Refuses guests. */
 export function requireUser(request: FastifyRequest): number {
   const { userId } = request
   if (userId) return userId
-  // Without a token the app opens its login page; with a stale one it also drops the session.
+  // The app opens its login page. If the token has expired, it also drops the session.
   if (!request.headers.authorization) throw new ApiError(401, '请先登录', 401)
   throw new ApiError(401, '登录已过期，请重新登录')
 }
 
-/** The user's id, or 0: for what everybody may read. */
+/** The signed-in user's id, or 0 for a guest. */
 export const viewer = (request: FastifyRequest): number => request.userId

@@ -8,13 +8,13 @@ const KEY_PATTERN = '[0-9a-f]{32}(?:_cover)?\\.[a-z0-9]{1,5}'
 const OWN_FILE_URL = new RegExp(`^https?://[^/]+/files/(${KEY_PATTERN})(?:[?#].*)?$`)
 const KEY_IN_HTML = new RegExp(`(src=["'])(${KEY_PATTERN})(?=["'])`, 'g')
 
-/** The keys of our files that a text names, each once. */
+/** Distinct keys of stored files in a text. */
 export const fileKeysIn = (text: string): string[] => [...new Set(text.match(new RegExp(KEY_PATTERN, 'g')))]
 
-/** No longer than names are: it stands before each picture of a list. */
+/** Limits the length of the host, which is repeated for each picture of a list. */
 const HOST_PATTERN = /^([\w.-]{1,253}|\[[\da-f:]{2,39}\])(:\d{1,5})?$/i
 
-/** The address by which the running request reached this server. */
+/** Origin under which the current request's client reaches the server. */
 const origins = new AsyncLocalStorage<string>()
 
 export function rememberOrigins(app: FastifyInstance): void {
@@ -26,16 +26,16 @@ export function rememberOrigins(app: FastifyInstance): void {
 
 export const origin = (): string => origins.getStore() ?? settings.publicUrl
 
-/** The address of a stored file; addresses of other hosts and the app's own pictures stay as they are. */
+/** URL of a stored file. Other URLs and the app's own pictures stay as they are. */
 export function mediaUrl(key: string | null | undefined): string {
   return key && FILE_KEY.test(key) ? `${origin()}/files/${key}` : (key ?? '')
 }
 
-/** The same for several, joined by ";". */
+/** URLs of several files, joined by ";". */
 export const mediaUrls = (keys: string | null | undefined): string =>
   (keys ?? '').split(';').map(mediaUrl).join(';')
 
-/** What is stored of a picture, video or file that the app names: the bare key of ours, else a web address, else "". */
+/** Value to store for a picture, video or file: the key of an own file, another URL as it is, or "" if invalid. */
 export function mediaKey(value: string): string {
   const media = value.trim()
   if (FILE_KEY.test(media)) return media
@@ -44,5 +44,5 @@ export function mediaKey(value: string): string {
   )
 }
 
-/** Stored HTML names our files by key, so that it outlives a change of address. */
+/** Stored HTML contains only the keys of files, so it stays valid when the server's address changes. */
 export const resolveHtmlMedia = (html: string): string => html.replace(KEY_IN_HTML, `$1${origin()}/files/$2`)

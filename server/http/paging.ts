@@ -2,24 +2,24 @@ import type { FastifyRequest } from 'fastify'
 import type { Database } from '../db/database'
 import { integer } from './input'
 
-/** No list shows more at once. Times the longest row, it stays below `MAX_LIST_BYTES`. */
+/** Maximum page size. Even with the longest rows, a page stays below `MAX_LIST_BYTES`. */
 export const MAX_PAGE_SIZE = 50
-/** The same for rows that weigh much, or for each of which the database is asked again. */
+/** Maximum page size for large rows, and for rows that need further queries. */
 export const MAX_HEAVY_PAGE_SIZE = 20
-/** What the rows of a list may weigh: everybody waits while they are written. */
+/** Maximum size of the rows in a reply: writing them blocks the server. */
 export const MAX_LIST_BYTES = 200_000
 const MAX_PAGE = 100_000
-/** So many rows beyond the page are counted: the longest list need not be read to its end for every page. */
+/** Number of rows counted beyond a page, so that a long list isn't read to its end for every page. */
 const MAX_ROWS_COUNTED_AHEAD = 1000
 
 export interface Paging {
-  /** As it was asked for, so that the app can ask for the next one. */
+  /** Page number as requested, so that the app can continue with the next one. */
   page: number
   size: number
   offset: number
 }
 
-/** What every paged list answers. */
+/** Reply format of all paged lists. */
 export interface Page<Item> {
   list: Item[]
   total: number
@@ -29,13 +29,13 @@ export interface Page<Item> {
   pageInfo: { hasMore: boolean }
 }
 
-/** Pages counted from 0, under `name` ("p" or "page"). */
+/** Page number counted from 0, sent as `name` ("p" or "page"). */
 export function pagesFrom0(request: FastifyRequest, name = 'p', size = 10, maxSize = MAX_PAGE_SIZE): Paging {
   const page = integer(request, name, 0, 0, MAX_PAGE)
   return readPaging(request, page, page, size, maxSize)
 }
 
-/** Pages counted from 1, under `name`. */
+/** Page number counted from 1, sent as `name`. */
 export function pagesFrom1(
   request: FastifyRequest,
   size = 20,
@@ -46,7 +46,7 @@ export function pagesFrom1(
   return readPaging(request, page, page - 1, size, maxSize)
 }
 
-/** Nobody looks further, and every row before the page has to be read. */
+/** Maximum number of rows that can be paged through, since the database reads all rows before a page. */
 export const MAX_ROWS = 5000
 
 function readPaging(
@@ -61,7 +61,7 @@ function readPaging(
   return { page, size: Math.min(size, MAX_ROWS - offset), offset }
 }
 
-/** A page of rows that are selected already. */
+/** A page of rows that are already selected. */
 export function pageWithTotal<Item>(
   list: Item[],
   rowCount: number,
@@ -73,11 +73,11 @@ export function pageWithTotal<Item>(
   return { list, total, page, totalPages, hasMore, pageInfo: { hasMore } }
 }
 
-/** For lists whose length nobody shows: `rows` are those of the page and one more, when there is one. */
+/** A page without a total count: `rows` has one row more if another page follows. */
 export const pageWithMore = <Item>(rows: Item[], paging: Paging): Page<Item> =>
   pageWithTotal(rows.slice(0, paging.size), paging.offset + rows.length, paging)
 
-/** As many of the first rows as fit into a reply: for lists that don't go on. */
+/** The first items that fit into a reply, for lists without paging. */
 export function fitReplySize<Item>(items: Item[], bytes = MAX_LIST_BYTES): Item[] {
   let left = bytes
   const end = items.findIndex((item) => (left -= bytesOf(item) + 1) < 0)
@@ -86,7 +86,7 @@ export function fitReplySize<Item>(items: Item[], bytes = MAX_LIST_BYTES): Item[
 
 export const bytesOf = (item: unknown): number => Buffer.byteLength(JSON.stringify(item))
 
-/** The same for several lists in one reply: short ones come whole, and the room that they leave is for the long. */
+/** Shares the size of a reply between several lists: short ones are complete, long ones get the remaining space. */
 export function shareReplySize<Key, Item>(lists: Map<Key, Item[]>, bytes = MAX_LIST_BYTES): Map<Key, Item[]> {
   let left = bytes
   const shortestFirst = [...lists].sort(([, a], [, b]) => a.length - b.length)
@@ -99,7 +99,7 @@ export function shareReplySize<Key, Item>(lists: Map<Key, Item[]>, bytes = MAX_L
   )
 }
 
-/** One page of a query's rows, each turned into its wire record. The query uses named values (":me"). */
+/** Selects one page of a query and converts its rows. The query uses named parameters (":me"). */
 export function selectPage<Row, Item>(
   db: Database,
   sql: string,

@@ -13,7 +13,7 @@ async function startWithSender() {
   const { app, codes } = server
   const me = server.user({ phone: PHONE, password: await hashPassword('harbour-7') })
   const lordid = addContent(server.context, { kind: KIND.picturePost, user_id: me.id })
-  /** `code` in the form stands for the last one that was sent. */
+  /** `code` in the form is replaced by the last code that was sent. */
   const send = async (url: string, form: object = {}, key = 'a', token = me.token) => {
     const payload = { ...form, ...('code' in form && { code: codes.at(-1)?.code }) }
     const headers = { authorization: token, 'idempotency-key': key }

@@ -7,13 +7,13 @@ import { sha256 } from '../services/secrets'
 const ANSWER_TTL_MS = 2 * MINUTE_MS
 
 /**
- * Idempotency for every write: a request that is repeated with the same `Idempotency-Key`, because its reply was lost,
- * gets the answer of the first one. That one may still be running, or have ended the session that both were sent with.
- * Answers stay in memory, since some hold a login token; refusals don't, since a flood of them would fill it. What is
- * repeated hours later has a `clientId`: see `once`.
+ * Idempotency for all writes: a request that is repeated with the same `Idempotency-Key`, because its reply was lost,
+ * gets the first answer. The first request may still be running, or have ended the session of both. Answers stay in
+ * memory, since some contain a login token; refusals aren't kept, since a flood of them would fill it. For requests
+ * that are repeated hours later, see `idempotent`.
  */
 export function replayAnswers(app: FastifyInstance, { now }: Pick<Context, 'now'>): void {
-  const answers = new Map<string, { answer: unknown; at: number }>() // the oldest first
+  const answers = new Map<string, { answer: unknown; at: number }>() // oldest first
 
   app.addHook('onRoute', (route) => {
     if (route.method === 'GET' || route.method === 'HEAD') return

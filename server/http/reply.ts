@@ -1,4 +1,4 @@
-/** A request that is turned down. The app shows `message` to its user. */
+/** A refused request. The app shows `message` to the user. */
 export class ApiError extends Error {
   constructor(
     readonly code: number,
@@ -12,15 +12,15 @@ export class ApiError extends Error {
 }
 
 /**
- * Turns a request down: 400 bad input, 404 gone, 409 already done, 429 too often, 460 not allowed or taken offline.
- * Never 401 or 403, nor a text about logging in: they end the app's session (see `requireUser`). `field` names the one
- * of a form that is wrong, as the app does; `data` is what the app needs to go on.
+ * Refuses a request: 400 invalid input, 404 not found, 409 already done, 429 too many requests, 460 not allowed or
+ * offline. Never 401 or 403, nor a text about logging in: they end the app's session (see `requireUser`). `field` is
+ * the app's name for the invalid field of a form; `data` is what the app needs to continue.
  */
 export function fail(code: number, text: string, field?: string, data?: object): never {
   throw new ApiError(code, text, 200, field, data)
 }
 
-/** A reply that is not just `data`: with a text to show, or a field beside `data`. */
+/** A reply that isn't just `data`, but has a message or further fields. */
 export class RawReply {
   constructor(readonly body: unknown) {}
 }

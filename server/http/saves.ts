@@ -2,24 +2,23 @@ import { createHash } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import { fields, flag, isSent, text } from './input'
 
-/** What a form says of itself each time that it is saved, beside its words. */
+/** Metadata of a save, for optimistic concurrency control. */
 export interface Save {
-  /** A form that got no reply sends the same again. */
+  /** Id of this save. A form that got no reply sends the same one again. */
   version: string
-  /** The names of the saves that it may replace. Apps that don't say so yet send the `id` of what they have. */
+  /** Ids of the saves that it may replace. Older apps send the `id` of the entry instead. */
   over?: string[]
   id: number
-  /** Its author was told that the entry is public. */
+  /** Whether the author was told that the entry is public. */
   knows: boolean
-  /** Of these facts, by the names that are sent, those that it says anything of. An older app doesn't know them all. */
+  /** Picks the fields that the form contains. Older apps don't know all of them. */
   pickSent: (facts: object) => Record<string, unknown>
-  /** Stands for all that it says, apart from the names: to the letter the same for the same. */
+  /** Hash of all fields except the save ids. */
   contentHash: string
 }
 
 const MAX_VERSIONS_CHARS = 10_000
 
-/** Joined by ",". */
 export const readVersions = (request: FastifyRequest, name: string): string[] =>
   text(request, name, MAX_VERSIONS_CHARS).split(',').filter(Boolean)
 

@@ -3,7 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { compress, type Encoding, encodingFor } from './compression'
 
-/** Sends a file, or the part that the request asks for (players seek that way). */
+/** Sends a file with ETag, or the requested range of it, which players need for seeking. */
 export async function sendFile(
   request: FastifyRequest,
   reply: FastifyReply,
@@ -31,7 +31,7 @@ export async function sendFile(
     .send(createReadStream(path, range))
 }
 
-/** "bytes=0-99", "bytes=100-" or "bytes=-100"; anything else asks for the whole file, and so does an older one's rest. */
+/** Parses "bytes=0-99", "bytes=100-" or "bytes=-100". Null: the whole file, also if `If-Range` names an old version. */
 function readRange(
   { headers }: FastifyRequest,
   size: number,
@@ -44,7 +44,7 @@ function readRange(
   return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 }
 }
 
-/** More makes the app 1 % shorter, and the first visitor wait for 40 times the work. */
+/** A higher level makes the app 1 % smaller, and takes 40 times as long for the first visitor. */
 const COMPRESSION_LEVEL = 6
 
 interface CompressedFile {
@@ -52,12 +52,10 @@ interface CompressedFile {
   data: Promise<Buffer>
 }
 
-/** By path and encoding. */
 const compressedFiles = new Map<string, CompressedFile>()
 
 /**
- * The same for a text, which travels compressed where the client reads that. Only for files that are few: each
- * stays in memory in its short form.
+ * Sends a text file, compressed if the client accepts it. Only for a few files, since compressed ones stay in memory.
  */
 export async function sendCompressed(
   request: FastifyRequest,

@@ -3,8 +3,8 @@ import { text } from './input'
 import { timeText } from '../time'
 
 /**
- * Tells when something has happened by the clock of whoever asks, "2026-03-05 14:03", where the server writes out what
- * the app can't. The app names its `zone`; without one that is known it is China's.
+ * Formats times in the user's time zone, such as "2026-03-05 14:03", for files that the server writes. The app sends
+ * its `zone`; the default is China's time.
  */
 export function userTimeFormat(request: FastifyRequest): (ms: number) => string {
   try {
