@@ -6,11 +6,10 @@ import { storageRoutes } from './files/storage'
 export interface Path {
   method: 'GET' | 'POST' | 'DELETE'
   url: string
-  /** Whether only so many requests a minute are taken. */
   isRateLimited: boolean
 }
 
-/** Every path that there is, whoever adds it: for the checks that leave none out. */
+/** All endpoints, for tests that cover every one. */
 export function allPaths(): Path[] {
   const paths: Path[] = []
   const record = (method: Path['method']) => (url: string, options: RouteShorthandOptions) =>

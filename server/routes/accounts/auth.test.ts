@@ -76,7 +76,7 @@ test('a QR login belongs to the first user who confirms it, and may be confirmed
   expect(context.db.value("SELECT user_id FROM codes WHERE purpose = 'qr'")).toBe(me.id)
   clock.now = times.expires_at
   expect(await confirm(me)).toBe(404)
-  endSessions(context, me.id) // as with a new password
+  endSessions(context, me.id) // as after a password change
   expect(context.db.value('SELECT count(*) FROM codes')).toBe(0)
 })
 
@@ -162,7 +162,7 @@ test("wrong guesses and requests from other IP addresses don't block a user's co
   const { code } = codes[0]
   const wrong = code === '000000' ? '111111' : '000000'
   for (let i = 0; i < 30; i++) await ask('loginByCode', `10.0.1.${i % 6}`, { code: wrong })
-  expect(await ask('loginByCode', '10.0.2.1', { code })).toBe(400) // chance would find it in the end
+  expect(await ask('loginByCode', '10.0.2.1', { code })).toBe(400) // with more guesses, one would be right
   clock.now += MINUTE_MS
   await ask('sendCode', '10.0.1.1')
   expect(await ask('loginByCode', HOME_IP, { code })).toBe(0)
@@ -201,7 +201,7 @@ test("deleting an account deletes its own pictures, except another user's avatar
   expect(context.db.column('SELECT key FROM files').sort()).toEqual([foreign, shared].sort())
 })
 
-/** What tells nothing of a person. The last two count marks, which go by themselves. */
+/** Columns without personal data. The last two are counters that follow the deleted marks. */
 const KEPT_COLUMNS = ['id', 'created_at', 'deleted_at', 'fans', 'follows']
 
 test('deleting an account clears every personal column of its row', async () => {

@@ -13,7 +13,7 @@ import { KIND } from '../../services/content/kinds'
 import { sha256 } from '../../services/secrets'
 import { countPaidOrders } from '../../services/orders/bought'
 
-/** "/open/auth": signing in and out. */
+/** "/open/auth": login, logout and deletion of the account. */
 export const authRoutes: Routes = (app, context) => {
   app.post('/open/auth/login', (request) =>
     signInByPassword(context, text(request, 'phone'), rawText(request, 'password'), request.ip),
@@ -34,7 +34,7 @@ export const authRoutes: Routes = (app, context) => {
     endSession(context, sha256(request.headers.authorization ?? ''))
   })
 
-  /** A phone without a network has ended this session, and tells it now. */
+  /** Late logout: the phone was offline when its user logged out. */
   app.post('/open/auth/logout/late', (request) => {
     endSession(context, text(request, 'session'))
   })
@@ -50,7 +50,7 @@ export const authRoutes: Routes = (app, context) => {
     await deleteAccount(context, requireUser(request), rawText(request, 'keepContent') !== 'false', token)
   })
 
-  /** What nobody could be asked to refund after that. */
+  /** Paid orders and tickets, for which nobody can request a refund after the account is deleted. */
   app.get('/open/auth/paidAhead', (request) => {
     const me = requireUser(request)
     return {
@@ -64,7 +64,7 @@ export const authRoutes: Routes = (app, context) => {
     exists: isUsernameTaken(context, requireUser(request), text(request, 'username')),
   }))
 
-  /** A phone confirms the login that a computer shows as a QR code. */
+  /** Confirms a login on a computer, which shows a QR code. */
   app.post('/open/auth/qrconfirm', (request) =>
     confirmQrLogin(context, requireUser(request), text(request, 'token')),
   )

@@ -4,7 +4,7 @@ import { requireUser } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { blacklist, block, unblock } from '../../services/accounts/blacklist'
 
-/** "/open/mine/blacklist": whom the user wants to have nothing to do with. */
+/** "/open/mine/blacklist": blocked users. */
 export const blacklistRoutes: Routes = (app, context) => {
   app.get('/open/mine/blacklist', (request) => blacklist(context, requireUser(request), pagesFrom1(request)))
   app.post('/open/mine/blacklist/add', (request) =>

@@ -39,7 +39,7 @@ test.each([
 ])('a login that is running while the $column changes is refused', async ({ column, value }) => {
   const { context, user } = await startServer()
   const { id } = user({ phone: OLD, password: await hashPassword('harbour-7') })
-  const thief = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // compares by now
+  const thief = signInByPassword(context, OLD, 'harbour-7', '10.0.0.1') // is checking the password now
   context.db.run(`UPDATE users SET ${column} = ? WHERE id = ?`, value, id)
   endSessions(context, id)
 
@@ -83,7 +83,7 @@ test('a phone number is changed by a code sent to the new one, unless another ac
   const change = (newPhone: string, code: string) => me.post('/open/mine/phone/update', { newPhone, code })
 
   expect([(await send('12800000001')).code, (await send(OLD)).code]).toEqual([400, 460])
-  expect(await send(TAKEN)).toMatchObject({ code: 0 }) // a stranger learns nothing
+  expect(await send(TAKEN)).toMatchObject({ code: 0 }) // doesn't reveal that the number is taken
   expect(await change(TAKEN, codes[0].code)).toMatchObject({ msg: '该手机号已绑定其他账号' })
 
   await send(NEW)
@@ -93,7 +93,7 @@ test('a phone number is changed by a code sent to the new one, unless another ac
     { code: 0 },
     { code: 0 },
   ])
-  // Whoever has it in hand may not be its owner.
+  // Other sessions end, since they may not be the owner's.
   expect(await other.get('/open/mine/userinfo')).toMatchObject({ code: 401 })
   expect(await me.get('/open/mine/userinfo')).toMatchObject({ code: 0 })
   expect(messages).toEqual([{ phone: OLD, text: expect.stringContaining('138****0002') }])

@@ -16,7 +16,7 @@ import type { Asker } from '../../services/accounts/sessions'
 
 const askerOf = ({ headers, ip }: FastifyRequest): Asker => ({ token: headers.authorization!, ip })
 
-/** What the user signs in with, and is reached by. A code confirms every change. */
+/** Password, phone number and e-mail address. Every change requires a verification code. */
 export const credentialRoutes: Routes = (app, context) => {
   app.post('/open/mine/password/send-code', (request) =>
     sendPasswordCode(context, requireUser(request), request.ip),

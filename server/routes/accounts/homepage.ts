@@ -10,13 +10,13 @@ import { exhibitionsBy } from '../../services/exhibitions/lists'
 import { viewedExhibitions } from '../../services/exhibitions/viewed'
 import { productsBy } from '../../services/products/lists'
 
-/** What stands on a homepage: "/open/user" for anybody's, "/open/mine" for one's own. */
+/** Profile and works on a homepage: "/open/user" for any user's, "/open/mine" for one's own. */
 export const homepageRoutes: Routes = (app, context) => {
   app.get('/open/user/info', (request) => publicRecord(context, viewer(request), id(request, 'userId')))
 
   app.get('/open/user/lord', perMinute(120), (request) => {
     const [me, userId, paging] = [viewer(request), id(request, 'userId'), pagesFrom0(request, 'page')]
-    if (!paging.offset) addHomeVisit(context, me, userId) // only a homepage asks for these
+    if (!paging.offset) addHomeVisit(context, me, userId) // only homepages request this list
     return worksOf(context, me, userId, paging)
   })
 

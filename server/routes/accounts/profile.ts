@@ -6,7 +6,7 @@ import { changeProfile } from '../../services/accounts/profileChanges'
 import { ownProfile } from '../../services/accounts/profiles'
 import { ownRecord } from '../../services/accounts/users'
 
-/** The signed-in user's own record and profile. */
+/** The signed-in user's own profile and settings. */
 export const profileRoutes: Routes = (app, context) => {
   app.get('/open/mine/userinfo', (request) => ownRecord(context, requireUser(request)))
   app.get('/open/mine/profile', (request) => ownProfile(context, requireUser(request)))

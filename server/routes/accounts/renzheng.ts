@@ -14,7 +14,7 @@ import {
 } from '../../services/accounts/applications'
 import { APPLICATION_LIMITS } from '#shared/verification'
 
-/** "/open/renzheng": being verified. */
+/** "/open/renzheng": verification of people, enterprises and roles. */
 export const renzhengRoutes: Routes = (app, context) => {
   app.get('/open/renzheng/status', (request) => ownStates(context, requireUser(request)))
   app.get('/open/renzheng/list', (request) => ownApplications(context, requireUser(request)))

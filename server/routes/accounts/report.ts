@@ -7,7 +7,7 @@ import { fail } from '../../http/reply'
 import { addReport, isReportType } from '../../services/reports'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
-/** "/open/mine/report": what a user thinks should not be here. */
+/** "/open/mine/report": reports of content and users. */
 export const reportRoutes: Routes = (app, context) => {
   app.post('/open/mine/report', perMinute(10), (request) =>
     idempotent(context, request, () => {

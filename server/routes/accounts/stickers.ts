@@ -5,7 +5,7 @@ import { requireUser } from '../../http/login'
 import { idempotent } from '../../http/idempotency'
 import { addSticker, hasSticker, listStickers, removeSticker } from '../../services/accounts/stickers'
 
-/** "/open/mine/sticker": the pictures with which a user comments. */
+/** "/open/mine/sticker": the user's own stickers for comments. */
 export const stickerRoutes: Routes = (app, context) => {
   app.get('/open/mine/sticker/list', (request) => listStickers(context, requireUser(request)))
 

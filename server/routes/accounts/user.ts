@@ -7,7 +7,7 @@ import { type Circle, listPeople, recommendPeople } from '../../services/account
 import { follow, unfollow } from '../../services/content/marks'
 import { newestPictures } from '../../services/content/works'
 
-/** "/open/user": other people. */
+/** "/open/user": following, friends and recommended users. */
 export const userRoutes: Routes = (app, context) => {
   app.post('/open/user/follow', (request) =>
     follow(context, requireUser(request), id(request, 'targetUserId')),
@@ -20,7 +20,7 @@ export const userRoutes: Routes = (app, context) => {
   app.get('/open/user/following', (request) =>
     listCircle(request, 'following', optionalId(request, 'userId')),
   )
-  // Nobody else's business.
+  // Only the user's own friends: those of others are private.
   for (const path of ['/open/user/friends', '/open/chat/friends'])
     app.get(path, (request) => listCircle(request, 'friends'))
   app.get('/open/user/pending', (request) => listCircle(request, 'pending'))

@@ -6,7 +6,7 @@ import { startServer, type TestServer } from '../../testing'
 
 const registrant = { name: '林小舟', certType: '护照', certNo: 'E1', phone: '13800000001' }
 
-/** `from`: hours until it begins; it lasts two. */
+/** Adds an activity of two hours. */
 function addActivity(
   { context, clock }: TestServer,
   user_id: number,
@@ -229,7 +229,7 @@ test('an activity is drafted, published with a group chat, taken offline and del
   expect(await save({ statusId: 0, clientId: 'tap' })).toBe(id)
   const detail = async (who: typeof me) => who.get(`/open/api/activity/detail/${id}`)
   expect((await detail(other)).msg).toBe('活动尚未公开')
-  expect(await save({ statusId: 1, clientId: 'tap', title: '晚茶会' })).toBe(id) // no reply had come to the draft
+  expect(await save({ statusId: 1, clientId: 'tap', title: '晚茶会' })).toBe(id) // the reply to the draft was lost
   expect((await detail(other)).data.title).toBe('晚茶会')
 
   expect(await save({ id, statusId: 1 })).toBe(id)
@@ -247,14 +247,14 @@ test('an activity is drafted, published with a group chat, taken offline and del
     expect((await me.post('/open/api/activity/save', { ...form, statusId: 1, feeAmount })).msg).toBe(
       '请填写活动费用',
     )
-  const moment = { ...form, statusId: 1, endTime: form.startTime } // as its form lets one choose
+  const moment = { ...form, statusId: 1, endTime: form.startTime } // the form allows it
   expect((await me.post('/open/api/activity/save', moment)).code).toBe(0)
 
   expect((await other.post('/open/api/activity/offline', { id })).code).toBe(404)
   await me.post('/open/api/activity/offline', { id })
   expect((await detail(other)).msg).toBe('活动已下架')
   server.clock.now += 9 * DAY_MS
-  expect(await save({ id, statusId: 1 })).toBe(id) // what took place may be corrected
+  expect(await save({ id, statusId: 1 })).toBe(id) // past activities can be corrected
   const late = await me.post('/open/api/activity/save', { ...form, statusId: 1 })
   expect(late.msg).toBe('活动时间已过，请重新选择')
   await me.post('/open/api/activity/delete', { id })

@@ -39,7 +39,7 @@ const position = (request: FastifyRequest): Point => ({
   longitude: number(request, 'longitude'),
 })
 
-/** Undefined for a viewer who doesn't say where they are. */
+/** The viewer's position, or undefined if they don't share it. */
 function viewpoint(request: FastifyRequest): Point | undefined {
   const point = position(request)
   return point.latitude && point.longitude ? point : undefined
@@ -68,7 +68,7 @@ const activityForm = (request: FastifyRequest): ActivityForm => ({
   feeAmount: flag(request, 'feeType') ? Math.min(MAX_YUAN, Math.max(0, number(request, 'feeAmount'))) : 0,
 })
 
-/** "/open/api/activity": activities. */
+/** "/open/api/activity": lists, details, sign-up and publishing of activities. */
 export const activityRoutes: Routes = (app, context) => {
   app.get('/open/api/activity/clock', (request) => {
     const { latitude, longitude } = position(request)

@@ -6,7 +6,7 @@ import { startServer } from '../../testing'
 
 const guest = (name: string) => ({ name, certType: '护照', certNo: 'E1', phone: '13800000001' })
 
-/** A tea party in two days, to which a user has signed up with a friend. Host and guest want no system notices. */
+/** An activity in two days, with two tickets of one buyer. Host and buyer have turned system notices off. */
 async function teaParty(row: Partial<NewContent> = {}) {
   const server = await startServer()
   const { context, clock, user } = server
@@ -103,7 +103,7 @@ test('a ticket can be refunded until 24 hours before the start, which frees the 
   const [, { id: friends }] = await wallet()
   expect(await refund(first, host)).toBe('票券不存在')
   expect(await refund(first)).toBe('')
-  expect(await refund(first)).toBe('') // its reply was lost
+  expect(await refund(first)).toBe('') // repeated after a lost reply
   expect(context.db.value('SELECT sold FROM content WHERE id = ?', activityId)).toBe(1)
   expect((await host.post('/open/mine/ticket/checkin', { id: first })).msg).toBe('票券已退款，无法验票')
 
@@ -154,7 +154,7 @@ test('guests are notified when an activity is moved or cancelled, and can get a 
       link: `/pages/durad/activeinfo?id=${activityId}`,
     },
   ])
-  expect(notifiedUsers).toEqual([buyer.id]) // which renew the tickets that they keep
+  expect(notifiedUsers).toEqual([buyer.id]) // the app updates its stored tickets
   expect(await refund()).toBe('')
 
   await host.post('/open/api/activity/delete', { id: activityId })

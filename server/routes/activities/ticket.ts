@@ -12,7 +12,7 @@ import {
   ticketDetail,
 } from '../../services/activities/tickets'
 
-/** "/open/mine/ticket": the wallet, and the entrance of an activity. A ticket's `id` is its random number. */
+/** "/open/mine/ticket": the user's tickets, and check-in by the organiser. A ticket's `id` is a random number. */
 export const ticketRoutes: Routes = (app, context) => {
   app.get('/open/mine/ticket/list', (request) => {
     const paging = pagesFrom1(request, 10, 'page', MAX_HEAVY_PAGE_SIZE)
@@ -27,7 +27,7 @@ export const ticketRoutes: Routes = (app, context) => {
   app.post('/open/mine/ticket/delete', (request) =>
     hideTicket(context, requireUser(request), text(request, 'id')),
   )
-  // A queue moves faster than people write, but nobody tries numbers.
+  // Fast enough for a queue at the entrance, too slow for guessing numbers.
   app.post('/open/mine/ticket/checkin', perMinute(120), (request) =>
     idempotent(context, request, () => checkInTicket(context, requireUser(request), text(request, 'id'))),
   )

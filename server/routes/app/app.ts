@@ -10,11 +10,11 @@ interface Version {
   updateType: string
   forceUpdate: boolean
   updateLog: string
-  /** May be a path of this server. */
+  /** URL, or a path on this server. */
   downloadUrl: string
 }
 
-/** "/open/app", "/open/legal": what the app asks before anybody has signed in. */
+/** "/open/app", "/open/legal": data that the app needs before a login. */
 export const appRoutes: Routes = (app, context) => {
   app.get('/open/app/config', () => {
     const { name, icp, psb } = settings.operator
@@ -25,7 +25,7 @@ export const appRoutes: Routes = (app, context) => {
     const update = config<Version>(context, 'version')
     if (!update) return undefined
 
-    // A native package is newer than the installed package, anything else than the running app.
+    // An APK is compared with the installed package, other updates with the running app.
     const installed = update.updateType === 'apk' ? number(request, 'pkgVersionCode') : 0
     if (update.versionCode <= (installed || number(request, 'versionCode'))) return undefined
     return { ...update, downloadUrl: new URL(update.downloadUrl, origin()).href }

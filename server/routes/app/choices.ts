@@ -3,7 +3,7 @@ import { id, optionalId } from '../../http/input'
 import { choicesBelow, choicesOf, choiceTree } from '../../services/choices'
 import { citiesOf, provinces } from '../../services/places'
 
-/** What users choose from: "/open/dics" and the places of "/open/china-region". */
+/** Options of form fields: "/open/dics", and provinces and cities in "/open/china-region". */
 export const choiceRoutes: Routes = (app, context) => {
   app.get('/open/dics/list', (request) => choicesOf(context, optionalId(request, 'type')))
   app.get('/open/dics/tree', (request) => choiceTree(context, optionalId(request, 'type')))

@@ -3,7 +3,7 @@ import type { Context } from '../../context'
 import { optionalId } from '../../http/input'
 import { sharedPage } from '../../services/content/content'
 
-/** Where the links lead that people share out of the app. One path may stand for several kinds of content. */
+/** Paths of links that users share. One path may be used for several kinds of content. */
 const CONTENT_LINKS = [
   '/info/txt',
   '/info/wenda',
@@ -14,7 +14,7 @@ const CONTENT_LINKS = [
   '/visa/info',
 ]
 
-/** Leads shared links to their pages in the app. */
+/** Redirects shared links to the pages of the app. */
 export function sharedLinks(app: FastifyInstance, context: Context): void {
   for (const path of CONTENT_LINKS)
     app.get(path, (request, reply) => {

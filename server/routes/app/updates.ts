@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import { sendFile } from '../../http/sendFile'
 
-/** "/updates/1251.wgt": the update packages in `folder`. */
+/** Serves the update packages in `folder`, such as "/updates/1251.wgt". */
 export function serveUpdates(app: FastifyInstance, folder: string): void {
   app.get<{ Params: { name: string } }>('/updates/:name', (request, reply) => {
     const { name } = request.params

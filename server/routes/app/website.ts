@@ -22,10 +22,9 @@ const TYPES: Record<string, string> = {
   wasm: 'application/wasm',
 }
 
-/** The path of everything that belongs to the app. */
+/** Route of all files of the app. */
 export const WEBSITE = '/*'
 
-/** Serves the built app from `folder`. */
 export function serveWebsite(app: FastifyInstance, folder: string): void {
   const root = resolve(folder)
 
@@ -39,7 +38,7 @@ export function serveWebsite(app: FastifyInstance, folder: string): void {
     const send = /charset|svg|wasm/.test(type) ? sendCompressed : sendFile
     return send(request, reply, path, {
       'content-type': type,
-      // Built files carry a hash in their names; the others must be asked for anew after an update.
+      // Built files have a hash in their names. The others must be revalidated after an update.
       'cache-control': name.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
     })
   })

@@ -6,7 +6,6 @@ import { startServer, type TestServer, type TestUser } from '../../testing'
 
 const LIST = '/open/mine/card/match/list'
 const AT_FAIR = { lat: 31.19, lng: 121.3, seen_at: 1 }
-/** So far north of the fair, in metres. */
 const northOfFair = (metres: number) => ({ ...AT_FAIR, lat: AT_FAIR.lat + metres / 111_000 })
 
 const drawMatches = async (me: Awaited<ReturnType<TestServer['user']>>, count = 20) =>
@@ -47,7 +46,7 @@ test('a match finds nearby users whose privacy settings allow it, and no blocked
 
 test('distances from many positions do not reveal where a user is within a grid cell of 2 km', async () => {
   const { context, user } = await startServer()
-  // Corners of one square.
+  // Two corners of one grid cell.
   const [here, there] = [
     { lat: 31.1941, lng: 121.3001 },
     { lat: 31.2059, lng: 121.3159 },
@@ -85,7 +84,7 @@ test('users have ten matches a day, and a search without a result does not count
   expect([await drawMatches(me), await remain()]).toEqual([[], 10])
 
   user(AT_FAIR)
-  const again = { count: 20, clientId: 'one' } // its reply was lost
+  const again = { count: 20, clientId: 'one' } // repeated after a lost reply
   const [first, second] = [await me.get(LIST, again), await me.get(LIST, again)]
   expect([second, await remain()]).toEqual([first, 9])
   for (let i = 0; i < 9; i++) await drawMatches(me)
@@ -113,7 +112,7 @@ test("matches are sorted by the user's preferences", async () => {
   })
   const colleague = user({ ...AT_FAIR, industry: '家居' })
   const visitor = user(AT_FAIR)
-  const lastDay = clock.now + DAY_MS / 2 // it ends at midnight
+  const lastDay = clock.now + DAY_MS / 2 // midnight
   const exhibition = addContent(context, { kind: KIND.exhibition, user_id: exhibitor.id, end_at: lastDay })
   for (const { id } of [me, visitor]) addMark(context, id, 'collect', exhibition)
   expect(await drawMatches(me, 3)).toEqual([exhibitor.id, colleague.id, visitor.id])

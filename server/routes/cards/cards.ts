@@ -20,7 +20,7 @@ import {
 import { changeMatchSettings, matchSettings } from '../../services/cards/ownSettings'
 import { rainStats } from '../../services/cards/stats'
 
-/** Business cards: whom one meets, and with whom one exchanges them. */
+/** Business cards: matches, card requests and exchanged cards. */
 export const cardRoutes: Routes = (app, context) => {
   app.get('/open/mine/card/stat', () => rainStats(context))
 

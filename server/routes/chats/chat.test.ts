@@ -14,7 +14,7 @@ const texts = async (user: TestUser, sessionId: number, query = {}): Promise<str
     (message: { content: string }) => message.content,
   )
 
-/** A group as its columns say, with these members; the first one owns it. */
+/** Adds a group with these members. The first one is its owner. */
 function addGroup({ db, now }: Context, members: TestUser[], row: object = {}): number {
   const group = db.insert('chats', {
     kind: 'group',
@@ -82,7 +82,7 @@ test('messages count as read only when the app confirms that they were seen', as
   await send(anna)
   expect(await unread(anna)).toBe(3)
   await read(second)
-  await read(first) // a late request takes nothing back
+  await read(first) // an outdated request changes nothing
   expect(await unread(anna)).toBe(1)
   await ben.post('/open/chat/recall', { messageId: third })
   expect(await unread(anna)).toBe(0)
@@ -90,7 +90,7 @@ test('messages count as read only when the app confirms that they were seen', as
   await send(ben)
   const pushed: number[] = []
   context.pushFrame = (userId) => void pushed.push(userId)
-  await read('') // without a word about it, all of it
+  await read('') // without an id, all messages count as seen
   expect([await unread(anna), pushed]).toEqual([0, [anna.id]])
 })
 
@@ -159,7 +159,7 @@ test('200 messages sent by 20 users at once arrive exactly once and in order', a
     writers.map(async (writer, w) => {
       for (let n = 0; n < 10; n++) {
         const form = { sessionId, content: `${w}:${n}`, clientMsgId: `c${n}` }
-        // Some phones hear no answer and send again.
+        // Some messages are sent twice, as after a lost reply.
         await Promise.all([1, ...(n % 3 ? [] : [2])].map(() => writer.post('/open/chat/send', form)))
       }
     }),

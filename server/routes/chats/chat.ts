@@ -19,7 +19,7 @@ import { searchChat, searchChats } from '../../services/chats/messageSearch'
 import { peerRecord } from '../../services/chats/peers'
 import { listSessions } from '../../services/chats/sessions'
 
-/** "/open/chat": conversations. */
+/** "/open/chat": conversations and their messages. */
 export const chatRoutes: Routes = (app, context) => {
   app.get('/open/chat/unread', (request) => ({ count: countUnread(context, requireUser(request)) }))
 

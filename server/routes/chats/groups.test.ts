@@ -4,7 +4,7 @@ import { MINUTE_MS } from '#shared/durations'
 import { addMark, addUser } from '../../db/seed/insert'
 import { startServer, type TestUser } from '../../testing'
 
-/** A group of an owner, an administrator and a member; a follower of the first two stands outside. */
+/** A group with an owner, an administrator and a member, and a follower who isn't in it. */
 async function groupOfThree(isPublic = 0) {
   const { clock, context, user } = await startServer()
   const [owner, admin, member, fan] = [user(), user(), user(), user({ nickname: '粉丝' })]
@@ -105,7 +105,7 @@ test.each(['the friend', 'the owner'])(
     context.db.insert('cards', { from_id: from.id, to_id: to.id, created_at: 0 })
     const friends = async () => (await owner.get('/open/user/friends', { userId: owner.id })).data.list
     const create = () => owner.post('/open/chat/group', { name: '早餐会', memberIds: friend.id })
-    expect([(await friends()).length, (await create()).code]).toEqual([0, 460]) // the card waits for its answer
+    expect([(await friends()).length, (await create()).code]).toEqual([0, 460]) // the card isn't accepted yet
     context.db.run('UPDATE cards SET status = 1, handled_at = 0')
     expect([(await friends()).length, (await create()).code]).toEqual([1, 0])
 
@@ -306,7 +306,6 @@ test('message search covers only the messages that the user can see', async () =
       ({ content }: { content: string }) => content,
     )
 
-  // Conversation "1" with a text that begins like the number of another one.
   const [ours, theirs] = [await open(anna, ben), await open(ben, cara)]
   await send(ben, ours, '展位 A12 已定 "100%"')
   await send(anna, ours, '定金付了')
@@ -330,7 +329,7 @@ test('message search covers only the messages that the user can see', async () =
   expect([await texts(anna, ours, '定'), (await texts(ben, ours, '定')).length]).toEqual([[], 2])
   expect((await anna.get('/open/chat/messages', { sessionId: ours })).data).toEqual([])
 
-  // Who takes part in very many conversations searches them all.
+  // The search also works for members of very many conversations.
   for (let i = 0; i < 1500; i++) {
     const chat_id = context.db.insert('chats', { kind: 'group', name: `群${i}`, created_at: 0 })
     context.db.insert('members', { chat_id, user_id: ben.id, joined_at: 0 })

@@ -17,7 +17,7 @@ import { saveAnnouncement, saveGroup } from '../../services/chats/groupSettings'
 import { searchGroups } from '../../services/chats/messageSearch'
 import { TEXT_LIMITS } from '#shared/textLimits'
 
-/** "/open/chat": groups, their members and who may do what in them. */
+/** "/open/chat": groups, their members and permissions. */
 export const groupRoutes: Routes = (app, context) => {
   app.post('/open/chat/group', perMinute(10), (request) => {
     const me = requireUser(request)

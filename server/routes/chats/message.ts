@@ -13,7 +13,6 @@ import {
 } from '../../services/noticeList'
 import { unreadNotices } from '../../services/notices'
 
-/** What each list of the notice centre holds. */
 const NOTICE_LISTS: Record<string, NoticeType[]> = {
   follow: [NOTICE.follow],
   like: [NOTICE.like],
@@ -24,7 +23,7 @@ const NOTICE_LISTS: Record<string, NoticeType[]> = {
   activity: [NOTICE.activity],
 }
 
-/** "/open/message": notices. */
+/** "/open/message": lists of notices. */
 export const messageRoutes: Routes = (app, context) => {
   const list = (request: FastifyRequest, types: NoticeType[]) =>
     listNotices(context, requireUser(request), types, pagesFrom1(request))

@@ -4,7 +4,7 @@ import { text } from '../../http/input'
 import { type WebSocketConnections, SIGNED_OUT } from '../../services/chats/webSockets'
 import { userOfToken } from '../../services/accounts/sessions'
 
-/** "/ws/unread": tells an open app at once that something new is there. */
+/** "/ws/unread": WebSocket that notifies an open app of news. */
 export function webSocketRoute(
   app: FastifyInstance,
   context: Context,

@@ -27,7 +27,7 @@ test('comments are listed newest first with their replies in order, on both path
   await write(reader, 'second')
   const answer = await write(author, 'answer', { parentid: first })
   await write(reader, 'answer to the answer', { parentid: first, replytoid: answer })
-  // Below an answer nobody would find it.
+  // Replies have only one level.
   expect((await reader.post(ADD, { lordid, content: 'lost', parentid: answer })).code).toBe(400)
 
   const { data } = await guest.get(LIST, { lordid, p: 1, pageSize: 10 })
@@ -174,7 +174,7 @@ test('a like counts once, and only its author can delete a comment, together wit
 
   expect((await remove(author)).code).toBe(460)
   expect((await remove(reader)).code).toBe(0)
-  expect((await remove(reader)).code).toBe(0) // the first reply may have been lost
+  expect((await remove(reader)).code).toBe(0) // repeated after a lost reply
   expect((await author.post(ADD, { lordid, content: 'late', parentid: reviewid })).code).toBe(404)
   expect((await guest.get(LIST, { lordid })).data).toEqual({
     pinglunlist: [],

@@ -19,7 +19,7 @@ export const commentRoutes: Routes = (app, context) => {
     listComments(context, viewer(request), id(request, 'lordid'), pagesFrom1(request, 10, 'p')),
   )
 
-  // An older path: all at once, as far as one reply should go.
+  // An older path without paging: returns a single, long page.
   app.get('/info/addreview_list', (request) =>
     listComments(context, viewer(request), id(request, 'id'), { page: 1, size: MAX_PAGE_SIZE, offset: 0 }),
   )

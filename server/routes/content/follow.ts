@@ -6,9 +6,9 @@ import { hearsOfFollowed } from '../../services/accounts/ownSettings'
 import { countNewOfFollowed, listOfFollowed } from '../../services/content/homeFeed'
 import { hasMark } from '../../services/content/marks'
 
-/** "/open/home/follow": the feed of those whom the user follows. */
+/** "/open/home/follow": the feed of followed users. */
 export const followRoutes: Routes = (app, context) => {
-  // With the server's time, so that the app knows what is new on a phone whose clock is wrong.
+  // Includes the server's time, because the phone's clock may be wrong when the app looks for new posts.
   app.get('/open/home/follow/list', (request) => ({
     ...listOfFollowed(context, requireUser(request), pagesFrom0(request, 'p', 10, MAX_HEAVY_PAGE_SIZE)),
     now: context.now(),

@@ -8,7 +8,7 @@ import { KIND } from '../../services/content/kinds'
 import { postsNear } from '../../services/exhibitions/lists'
 import { postDetail } from '../../services/content/postDetail'
 
-/** "/open/home": what the home pages show. */
+/** "/open/home": feeds and details of posts. */
 export const homeRoutes: Routes = (app, context) => {
   app.get('/open/home/index', (request) => {
     const me = viewer(request)
@@ -23,7 +23,7 @@ export const homeRoutes: Routes = (app, context) => {
     if (!flag(request, 'istuijian')) return newest(context, me, KIND.picturePost, paging)
 
     const seed = integer(request, 'seed', 0, 0, MAX_SEED)
-    // Without a scene the app sends no seed either, and its pages have to fit together all the same.
+    // The app sends no seed without a scene. A fixed one keeps the order across its pages.
     return recommend(context, me, seed || Number(!text(request, 'scene')), paging)
   })
 
@@ -35,7 +35,7 @@ export const homeRoutes: Routes = (app, context) => {
     randomAvatars(context, integer(request, 'count', 9, 1, MAX_PAGE_SIZE)),
   )
 
-  // The page of a public post says 0 and gets what everybody sees; forms and previews get their author's changes.
+  // `preview=0` returns the public version of a post. Forms and previews get its author's unpublished changes.
   app.get('/open/home/detail', (request) =>
     postDetail(context, viewer(request), id(request, 'lordid'), text(request, 'preview') !== '0'),
   )

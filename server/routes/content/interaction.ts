@@ -14,7 +14,7 @@ import {
   unfollow,
 } from '../../services/content/marks'
 
-/** "/open/interaction": what users do with content and with each other. */
+/** "/open/interaction": likes, favourites, views, shares and follows. */
 export const interactionRoutes: Routes = (app, context) => {
   app.post('/open/interaction/like', (request) => {
     toggleMark(context, requireUser(request), 'like', id(request, 'lordid'), flag(request, 'state'))

@@ -29,7 +29,7 @@ const FORMS = [
   { form: 'a visa', path: '/open/visa/save', sent: { name: '德国签证', specs, statusid: 1 }, name: 'name' },
 ]
 
-/** A server that offers what the forms name, and an author with a way to upload. */
+/** Starts a server with the options that the forms use, and an author who can upload files. */
 async function startWithAuthor() {
   const server = await startServer()
   server.context.db.insert('dics', { id: REGION, type: 3, name: '亚洲' })
@@ -68,7 +68,7 @@ test.each(FORMS)('$form replaces only the version that it was based on', async (
     version: 'e',
     isOut: true,
   })
-  expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // it never heard that this is out
+  expect(idOf(await save('g', 'c,e', title('己')))).toBe(id) // the app doesn't know that the post is public
   expect(context.db.get('SELECT title, status FROM content')).toEqual({ title: '己', status: 0 })
   const arrived = { a: true, g: true, 'same from the tablet': true }
   expect((await me.get('/open/home/saves', { names: `z,${Object.keys(arrived)}` })).data).toEqual(arrived)
@@ -148,7 +148,7 @@ test.each(FORMS)(
     const { path, sent, name } = row
     const { context, user, clock, me, upload } = await startWithAuthor()
     const other = user()
-    /** With its pictures uploaded anew, as after a restart. */
+    /** Uploads its pictures again, like a restarted app. */
     const send = async (more: object = {}) => {
       const reply = await me.postJson(path, { ...sent, ...upload(), clientId: 'a', ...more })
       expect(reply).toMatchObject({ code: 0 })

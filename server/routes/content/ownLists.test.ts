@@ -34,7 +34,7 @@ test('drafts are listed by kind, newest first with their picture, and users can 
 
   const remove = (ids: number[]) => me.postJson('/open/mine/draft/batch-delete?type=work', ids)
   expect((await remove([post, foreign, published])).data).toBe(1)
-  expect((await remove([post])).data).toBe(1) // its reply was lost
+  expect((await remove([post])).data).toBe(1) // repeated after a lost reply
   expect((await listed('work')).map(idOf)).toEqual([video])
   expect((await other.get('/open/mine/draft', { type: 'work' })).data.list.map(idOf)).toEqual([foreign])
   expect((await me.get('/open/home/detail', { lordid: published })).code).toBe(0)
@@ -139,7 +139,7 @@ test('plans are grouped by publisher, and the exported sheet contains exactly th
   expect((await me.get('/open/mine/plan')).data.list).toHaveLength(1)
 })
 
-/** The texts of a workbook's first sheet. Fails on a cell that holds anything else, such as a formula. */
+/** Texts in the first sheet of a workbook. Fails if a cell contains anything else, such as a formula. */
 function readSheet(file: Uint8Array): string[][] {
   const parts = unzipSync(file)
   const xml = (path: string) => new TextDecoder().decode(parts[path])

@@ -6,7 +6,7 @@ import { MAX_ROWS, pagesFrom1 } from '../../http/paging'
 import { clearMarks } from '../../services/content/marks'
 import { draftsOf, markedBy, removeDrafts } from '../../services/content/ownLists'
 
-/** The signed-in user's drafts, favourites and history, each in parts: work, zhan, product and activity. */
+/** The signed-in user's drafts, favourites and history, by type: work, zhan, product and activity. */
 export const ownListRoutes: Routes = (app, context) => {
   app.get('/open/mine/draft', (request) =>
     draftsOf(context, requireUser(request), text(request, 'type'), pagesFrom1(request)),
@@ -30,5 +30,4 @@ export const ownListRoutes: Routes = (app, context) => {
   )
 }
 
-/** As many as the longest list has. */
 const selectedIds = (request: FastifyRequest): number[] => ids(request, undefined, MAX_ROWS)

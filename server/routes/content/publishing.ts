@@ -23,7 +23,6 @@ import { emptyFacts, FACT_LIMITS, saveExhibition } from '../../services/exhibiti
 import { sentFiles, sentPictures } from '../../services/files/files'
 import { storedPoint } from '../../services/places'
 
-/** In characters, as their forms count them. */
 const MAX_TITLE_CHARS: Partial<Record<Kind, number>> = {
   [KIND.question]: TEXT_LIMITS.title.question,
   [KIND.picturePost]: TEXT_LIMITS.title.post,
@@ -31,7 +30,7 @@ const MAX_TITLE_CHARS: Partial<Record<Kind, number>> = {
   [KIND.exhibition]: TEXT_LIMITS.title.exhibition,
 }
 
-/** What all posts have in common. Who sends it is the login's to say, not the form's. */
+/** Columns of all posts. Their author comes from the login, never from the form. */
 function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: number): PostColumns {
   const power = integer(request, 'datapower', SEEN_BY.all, SEEN_BY.all, SEEN_BY.allBut)
   const userListName = { [SEEN_BY.some]: 'useryes', [SEEN_BY.allBut]: 'userno' }[power]
@@ -44,7 +43,7 @@ function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: num
     who_comment: integer(request, 'whocanping', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
     who_share: integer(request, 'whocanzhuan', OPEN_TO.all, OPEN_TO.all, OPEN_TO.author),
     download: integer(request, 'allowdownload', 1, 0, 1),
-    // The device's own position is nobody's business: only a marked place is kept.
+    // Privacy: only a place that the user has marked is stored, not the device's position.
     place: text(request, 'locationName', 100) || null,
     address: text(request, 'locationAdd') || null,
     ...storedPoint(number(request, 'locationLat'), number(request, 'locationLng')),
@@ -53,7 +52,7 @@ function columnsOf(context: Context, request: FastifyRequest, maxTitleChars: num
   }
 }
 
-/** The film of a video post, which is stored here as well. */
+/** Data of a video post. Its file must be stored on this server. */
 function videoDataOf(context: Context, request: FastifyRequest) {
   const [videos = ''] = sentFiles(context, rawText(request, 'videos'), 'video', () => '视频')
   return {
@@ -63,7 +62,7 @@ function videoDataOf(context: Context, request: FastifyRequest) {
   }
 }
 
-/** An exhibition's facts, as texts; what its form doesn't know, such as the price of a ticket, isn't touched. */
+/** Data of an exhibition. Fields that its form lacks, such as the price of a ticket, stay unchanged. */
 function readExhibition(request: FastifyRequest) {
   return {
     title2: text(request, 'title2', TEXT_LIMITS.title.inEnglish),
@@ -72,7 +71,7 @@ function readExhibition(request: FastifyRequest) {
   }
 }
 
-/** Ids come as numbers or texts. */
+/** Ids are sent as numbers or texts. */
 const numbersToTexts = (record: unknown): Record<string, unknown> =>
   Object.fromEntries(
     Object.entries(Object(record)).map(([name, value]) => [
@@ -81,7 +80,7 @@ const numbersToTexts = (record: unknown): Record<string, unknown> =>
     ]),
   )
 
-/** Forms check the same before they send; the texts are theirs. */
+/** Repeats the validation of the forms, with their messages. */
 function requirePublishable(kind: Kind, { title, body, imgs }: PostColumns, videos?: string): void {
   if (kind === KIND.picturePost && !imgs) fail(400, '请选择图片')
   if (kind === KIND.video && !videos) fail(400, '请选择视频')
@@ -90,13 +89,13 @@ function requirePublishable(kind: Kind, { title, body, imgs }: PostColumns, vide
   if (kind === KIND.question && !body) fail(400, '请输入问答描述')
 }
 
-/** "/open/home/txtadd": what people write, from the first draft to every later change. */
+/** "/open/home/txtadd": saves drafts and publishes posts and exhibitions. */
 export const publishingRoutes: Routes = (app, context) => {
   app.get('/open/home/saves', (request) =>
     findStoredSaves(context, requireUser(request), readVersions(request, 'names')),
   )
 
-  /** Apps that don't ask for that yet ask whether a new form is out. */
+  /** For older apps: whether a new form has been published. */
   app.get('/open/home/sent', (request) =>
     hasPublished(context, requireUser(request), text(request, 'clientId', 64)),
   )

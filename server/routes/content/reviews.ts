@@ -4,7 +4,6 @@ import { viewer } from '../../http/login'
 import { pagesFrom1 } from '../../http/paging'
 import { listReviews } from '../../services/content/reviews'
 
-/** One path for each kind of what people review. */
 const PATHS = ['/open/exhibition/reviews', '/open/durad/pro/reviews', '/open/visa/reviews']
 
 export const reviewRoutes: Routes = (app, context) => {

@@ -87,7 +87,7 @@ test('a search is stored once until the history is cleared, and is hot if severa
     headers: { authorization: me.token },
   })
   expect(await history()).toEqual([])
-  expect(context.db.column('SELECT word FROM search_words')).not.toContain('我的邻居') // nobody else's
+  expect(context.db.column('SELECT word FROM search_words')).not.toContain('我的邻居') // no other user searched for it
   expect((await guest.get('/open/api/search/hot')).data).toEqual([])
   await me.get('/open/api/search', { keyword: '照明展' })
   expect(await history()).toEqual(['照明展'])

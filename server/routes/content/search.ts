@@ -10,7 +10,7 @@ import { clearSearchHistory, hotWords, rememberSearch, searchHistory } from '../
 
 const MAX_KEYWORD_CHARS = 50
 
-/** Finds people, topics and all that is published. */
+/** Full-text search for content, users and topics. */
 export const searchRoutes: Routes = (app, context) => {
   app.get('/open/api/search', SEARCH, (request) => {
     const me = viewer(request)
@@ -64,7 +64,7 @@ export const searchRoutes: Routes = (app, context) => {
     const me = viewer(request)
     return me ? searchHistory(context, me, integer(request, 'limit', 20, 1, MAX_PAGE_SIZE)) : []
   })
-  // A guest has none on the server.
+  // Guests have no history on the server.
   app.delete('/open/api/search/history', (request) => {
     const me = viewer(request)
     if (me) clearSearchHistory(context, me)

@@ -4,10 +4,10 @@ import { viewer } from '../../http/login'
 import { MAX_HEAVY_PAGE_SIZE, MAX_ROWS, MAX_PAGE_SIZE, pageWithTotal, pagesFrom0 } from '../../http/paging'
 import { countTopics, listTopics, topicDetail, topicsNear } from '../../services/content/topics'
 
-/** The nearby pages ask for so many at a time, and count their pages from 1. */
+/** The nearby list requests pages of this size, and counts them from 1. */
 const NEARBY_PAGE_SIZE = 10
 
-/** "/open/home/huati": what people gather around. */
+/** "/open/home/huati": topics. */
 export const topicRoutes: Routes = (app, context) => {
   app.get('/open/home/huati/top', (request) =>
     listTopics(context, 'hottest', { size: integer(request, 'limit', 12, 1, MAX_PAGE_SIZE), offset: 0 }),

@@ -6,7 +6,6 @@ import { deleteAccount } from '../../services/accounts/deletion'
 import { KIND } from '../../services/content/kinds'
 import { startServer, type TestUser } from '../../testing'
 
-/** An author with a video, and people who come to it. */
 async function startWithVideo() {
   const server = await startServer()
   const author = server.user()

@@ -9,10 +9,9 @@ import { deleteWork, hotWorks, ownWorks, pinWork } from '../../services/creator/
 const WEEK_DAYS = 7
 const YEAR_DAYS = 365
 
-/** So many days up to today. */
 const periodDays = (request: FastifyRequest): number => integer(request, 'days', WEEK_DAYS, 1, YEAR_DAYS)
 
-/** "/open/creator": a creator's figures and works. */
+/** "/open/creator": a creator's statistics and works. */
 export const creatorRoutes: Routes = (app, context) => {
   app.get('/open/creator/dashboard', (request) =>
     dashboard(context, requireUser(request), periodDays(request)),

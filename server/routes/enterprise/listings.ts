@@ -9,7 +9,7 @@ import { enterpriseDashboard, isShelf, ownActivities, ownListings } from '../../
 import { putExhibitionOnline } from '../../services/exhibitions/publishing'
 import { submitProduct } from '../../services/products/publishing'
 
-/** What an enterprise has published. How it is taken offline or deleted stands beside the forms. */
+/** An enterprise's listings. The routes that take them offline or delete them are next to those of the forms. */
 export const listingRoutes: Routes = (app, context) => {
   app.get('/open/qiyehao/dashboard', (request) => enterpriseDashboard(context, requireUser(request)))
 

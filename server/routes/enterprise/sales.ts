@@ -14,7 +14,7 @@ import {
 } from '../../services/orders/sold'
 import { isTransitionDone } from '../../services/orders/transitions'
 
-/** "/open/qiyehao/orders": what the user has sold, and what buyers want back. */
+/** "/open/qiyehao/orders": the seller's orders and refund requests. */
 export const saleRoutes: Routes = (app, context) => {
   app.get('/open/qiyehao/orders/sold', (request) =>
     soldOrders(

@@ -7,9 +7,9 @@ import { bookBooth, bookTickets } from '../../services/exhibitions/bookings'
 import { exhibitionDetail } from '../../services/exhibitions/detail'
 import { similarExhibitions } from '../../services/exhibitions/lists'
 
-/** "/open/exhibition": what the page of an exhibition shows, and what one books there. */
+/** "/open/exhibition": details and bookings of an exhibition. */
 export const exhibitionRoutes: Routes = (app, context) => {
-  // Whether it is a preview does not matter: only its author sees what is not public.
+  // `preview` is ignored, since only its author can see an exhibition that isn't public.
   app.get('/open/exhibition/detail', (request) =>
     exhibitionDetail(context, viewer(request), id(request, 'id')),
   )

@@ -153,7 +153,7 @@ test('a city is recognised in an address, and added if the country has none of t
 test('a user can only add a limited number of cities', async () => {
   const { china, clock, organiser, reader } = await startWithOrganiser()
   const add = async (who: TestUser, name: string) => {
-    clock.now += MINUTE_MS // as fast as a minute allows
+    clock.now += MINUTE_MS // stays within the rate limit
     return (await who.postJson('/open/durad/region/city/resolve', { countryId: china, name })).code
   }
   const letters = [...'甲乙丙丁戊己庚辛壬癸']

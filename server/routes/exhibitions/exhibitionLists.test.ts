@@ -13,7 +13,7 @@ beforeEach(async () => {
   author = server.user()
 })
 
-/** An exhibition that begins so many days from today, for three days. */
+/** Adds an exhibition of three days. */
 function add(startsInDays: number, row = {}): number {
   const midnight = Date.parse('2026-03-10T00:00:00+08:00') + startsInDays * DAY_MS
   const times = { start_at: midnight, end_at: midnight + 3 * DAY_MS - 1000 }

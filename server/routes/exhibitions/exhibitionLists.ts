@@ -15,9 +15,9 @@ import {
 } from '../../services/exhibitions/lists'
 import { cityInAddress, citiesWithExhibitions, findOrAddCity } from '../../services/exhibitions/cities'
 
-/** "/open/durad/zhan": the ways to an exhibition, and the trees from which one filters them. */
+/** "/open/durad/zhan": lists of exhibitions, and the options of their filters. */
 export const exhibitionListRoutes: Routes = (app, context) => {
-  // The strip of the week and the whole ranking have one order: who opens the ranking finds the same first ten.
+  // The weekly top ten and the full ranking have the same order, so both begin with the same exhibitions.
   app.get('/open/durad/zhan/rank', (request) => {
     const size = integer(request, 'limit', 10, 1, 50)
     return ranking(context, viewer(request), pagesFrom1(request, size))
@@ -42,7 +42,7 @@ export const exhibitionListRoutes: Routes = (app, context) => {
     return exhibitionsNear(context, viewer(request), place, pagesFrom1(request))
   })
 
-  // An id names its region alone, so "regionType" says nothing new.
+  // `regionType` is ignored, since an id identifies its region.
   app.get('/open/durad/zhan/list', (request) => {
     const filter = {
       region: optionalId(request, 'regionId'),

@@ -12,7 +12,7 @@ import { chosenPlans, plans } from '../../services/exhibitions/plans'
 const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 const FILE_NAME = encodeURIComponent('展会计划表.xlsx')
 
-/** "/open/mine/plan": the exhibitions that a user wants to visit. */
+/** "/open/mine/plan": exhibitions that the user plans to visit. */
 export const planRoutes: Routes = (app, context) => {
   app.get('/open/mine/plan', (request) => plans(context, requireUser(request), pagesFrom1(request)))
 
@@ -21,7 +21,7 @@ export const planRoutes: Routes = (app, context) => {
   })
 
   app.get('/open/mine/plan/export', perMinute(20), async (request, reply) => {
-    // The app doesn't read this reply as it reads others: only the status tells it of a missing login.
+    // For this download, the app recognises a missing login only by the status.
     if (!request.userId) return reply.code(401).type('text/plain; charset=utf-8').send('请先登录后再下载')
 
     const selected = chosenPlans(context, request.userId, ids(request, 'ids'))

@@ -7,7 +7,7 @@ import { findFile, receiveUpload, signedUrl } from '../../services/files/files'
 import { kindOf } from '../../services/files/fileTypes'
 import { signUploadPolicy } from '../../services/files/uploadPolicy'
 
-/** "/open/file": uploads through the API, and the permits for direct ones. */
+/** "/open/file": uploads through the API, and signed policies for direct uploads. */
 export const fileRoutes: Routes = (app, context) => {
   app.post('/open/file/oss-signature', (request) => ({
     host: `${origin()}/upload`,
@@ -29,7 +29,7 @@ export const fileRoutes: Routes = (app, context) => {
   app.get('/open/file/sign-url', (request) => readableUrl(context, viewer(request), text(request, 'key')))
 }
 
-/** Private files open for their owner alone. */
+/** Only its owner can open a private file. */
 function readableUrl(context: Context, viewerId: number, key: string): string {
   const file = findFile(context, key) ?? fail(404, '文件不存在')
   if (!file.private) return mediaUrl(key)

@@ -74,7 +74,7 @@ test.each([
   expect([readdirSync(server.context.filesDir), readdirSync(server.context.tempDir)]).toEqual([[], []])
 })
 
-/** A small file that says it holds a picture of this size. */
+/** A small file that claims to be a picture of this size. */
 async function pictureOf(width: number, height: number): Promise<Buffer> {
   const bytes = await picture()
   bytes.writeUInt32BE(width, 16)
@@ -118,13 +118,13 @@ test('the same file can be uploaded again under its key, a different one cannot'
     (await send(server, '/upload', { key, ...(await uploadPolicy(anna, 'image')) }, 'a.png', bytes))
       .statusCode
 
-  // Twice at once, as after a reply that came late.
+  // Twice at once, as after a late reply.
   expect(await Promise.all([upload(approved), upload(approved)])).toEqual([204, 204])
   expect([await upload(other), await upload(approved)]).toEqual([400, 204])
   expect((await server.app.inject(`/files/${key}`)).rawPayload).toEqual(approved)
 })
 
-/** Small, but with words that take half a minute to unpack. */
+/** A small file with texts that take half a minute to decompress. */
 async function busyPicture(): Promise<Buffer> {
   const packed = Buffer.concat([Buffer.from('zTXta\0\0'), deflateSync(Buffer.alloc(40_000_000))])
   const part = Buffer.alloc(packed.length + 8)
@@ -213,7 +213,7 @@ test("the file of a recalled photo is deleted; one that may be a sticker stays u
   const photo = `${'ab'.repeat(16)}.png`
   await send(server, '/upload', { key: photo, ...(await uploadPolicy(anna, 'image')) }, 'a.png', bytes)
   const sticker = await upload({ type: 'image' })
-  const old = addFile(server.context, anna.id, 'old.png', bytes) // of an earlier version, which noted nothing
+  const old = addFile(server.context, anna.id, 'old.png', bytes) // uploaded to an earlier version
   const sent = [photo, await upload({ type: 'image', direct: '1' }), sticker, old]
 
   const { sessionId } = (await anna.get('/open/chat/chat', { userId: ben.id })).data
@@ -287,7 +287,7 @@ test('a private file can only be opened by its owner, with a URL that expires af
   expect(await open(url)).toBe(404)
 
   const { filesDir, tempDir } = server.context
-  const forOthers = 0o077 // who else has an account on this machine
+  const forOthers = 0o077 // permissions of other users on this machine
   for (const folder of [filesDir, tempDir]) expect(statSync(folder).mode & forOthers).toBe(0)
 })
 

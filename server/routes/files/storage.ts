@@ -18,7 +18,7 @@ import { blankCover, renditionOf } from '../../services/files/renditions'
 
 const CACHE_FOREVER = 'public, max-age=31536000, immutable'
 
-/** The object store: "/upload" takes files with a permit, "/files" gives them out. Its replies have no envelope. */
+/** The object store: "/upload" accepts files with a signed policy, "/files" serves them. Its replies aren't wrapped. */
 export const storageRoutes: Routes = (app, context) => {
   app.post('/upload', { errorHandler: sendRefusal }, async (request, reply) => {
     await receiveUpload(context, request, (fields) => uploadTarget(context, fields))
@@ -51,7 +51,7 @@ export const storageRoutes: Routes = (app, context) => {
   })
 }
 
-/** The uploader names the key, and may send the same file again under it. A cover is named after its film. */
+/** The app chooses the key, and can upload the same file again. A cover has the key of its video. */
 function uploadTarget(context: Context, { key = '', ...fields }: Record<string, string>): UploadTarget {
   const { userId, kind } = verifyUploadPolicy(context, fields)
   const isAllowedKey = FILE_KEY.test(key) && (!key.includes('_') || ownsVideoOf(context, userId, key))
@@ -64,8 +64,8 @@ const FORBIDDEN = 403
 const NO_SPACE = 507
 
 /**
- * In the words of the object store, which the app turns into its own. It takes every answer with status 200 for a
- * stored file, so no refusal may have that.
+ * Sends errors in the format of an object store, which the app translates. Never with status 200, which means to the
+ * app that the file is stored.
  */
 function sendRefusal(error: FastifyError | ApiError, _request: unknown, reply: FastifyReply): FastifyReply {
   const code = error instanceof ApiError ? error.code : (error.statusCode ?? 500)

@@ -7,14 +7,14 @@ import { savePosition } from '../../services/accounts/sessions'
 import { config } from '../../services/config'
 import { reverseGeocode } from '../../services/places'
 
-/** Where somebody is. */
+/** Positions of users, and the city at a position. */
 export const locationRoutes: Routes = (app, context) => {
   app.get('/open/durad/zhan/location', (request) => {
     const { latitude, longitude } = point(request)
     return reverseGeocode(context, latitude, longitude)
   })
 
-  // This server knows no list of network addresses: it stands where its users are.
+  // The server can't locate IP addresses. It returns its own place, since its users are nearby.
   app.get('/open/durad/ip-location', () => config(context, 'place'))
 
   app.post('/open/user/location', (request) => {

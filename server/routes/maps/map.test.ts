@@ -17,8 +17,8 @@ const HALL = {
 }
 
 /**
- * A server that knows a hall in Shanghai, near it a café that only friends may see and a point that is no house, and
- * the cities of the world.
+ * A server with the cities of the world, a hall in Shanghai, a café nearby that only friends can see, and a place
+ * that is only a street.
  */
 async function startWithPlaces() {
   const { context, guest, app, user } = await startServer()
@@ -36,7 +36,7 @@ async function startWithPlaces() {
   return { app, ask: query }
 }
 
-/** A map service in place of the real one; it hears what it is asked. */
+/** A fake map service, which records its requests. */
 async function startMapService(answer: {
   status?: number
   type: string
@@ -109,7 +109,7 @@ test('a query with an object in place of a text finds nothing', async () => {
   expect(answer).toEqual({ status: 0, message: '', data: [] })
 })
 
-/** The square with the hall. */
+/** The tile with the hall. */
 const TILE = '/open/map/tiles/14/13712/6696'
 
 test('tiles come from the tile service and are cached, else the server draws its own', async () => {

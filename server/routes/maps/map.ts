@@ -8,7 +8,7 @@ import { drawTile, fetchTile, type Tile } from '../../services/maps/tiles'
 
 const MAX_ZOOM = 19
 
-/** The map, so that no phone has to ask another host, and nobody sees the key to it. */
+/** Proxy for map tiles and place search: phones need no other host, and the key of the map service stays secret. */
 export const mapRoutes: Routes = (app, context) => {
   app.get('/open/map/tiles/:z/:x/:y', perMinute(1200), async (request, reply) => {
     const tile = tileOf(request)

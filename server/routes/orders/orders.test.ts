@@ -67,7 +67,7 @@ test('after 200 random actions of several users, stock and sold places still add
   for (let i = 0; i < 200; i++) {
     const orderId = Math.max(1, context.db.value('SELECT ifnull(max(id), 1) FROM orders')! - random(5))
     const step = steps[random(steps.length)]
-    // Twice at once, as an impatient finger does it.
+    // Sometimes twice at once, like a double tap.
     await Promise.all([
       step(buyers[random(3)], orderId),
       ...(random(3) ? [] : [step(buyers[random(3)], orderId)]),
@@ -103,7 +103,7 @@ test('buyer and seller see the status of an order, each with their own text', as
   await actAsBuyer(buyer, orderId, 'refund')
   expect((await actAsSeller(seller, orderId, 'aftersale/delete')).code).toBe(409)
   expect(await statusTexts()).toEqual(['7 退款审核中', '4 买家申请退款', '4 买家申请退款'])
-  expect((await actAsBuyer(buyer, orderId, 'delete')).code).toBe(0) // a refusal brings it back to his list
+  expect((await actAsBuyer(buyer, orderId, 'delete')).code).toBe(0) // listed again if the refund is refused
   await actAsSeller(seller, orderId, 'aftersale/reject')
   expect(await statusTexts()).toEqual(['1 待出行', '1 待出行', '1 已拒绝退款'])
   expect((await buyer.get('/open/mine/order/detail', { orderId })).data).toMatchObject({
@@ -115,7 +115,7 @@ test('buyer and seller see the status of an order, each with their own text', as
     travelers: [{ name: '林小舟', cardNo: 'E1' }, {}],
   })
 
-  // What the seller has put aside comes back with the next wish.
+  // A hidden refund request returns with the next one.
   await actAsSeller(seller, orderId, 'aftersale/delete')
   expect(await statusTexts()).toEqual(['1 待出行', '1 待出行'])
   await actAsBuyer(buyer, orderId, 'refund')
@@ -179,7 +179,7 @@ test('an order keeps its travel dates when the tour is changed, and the new date
   expect(await loadOrder()).toMatchObject({ chuxingTime: '2026-04-09至2026-04-16', statusName: '待出行' })
   await actAsBuyer(friend, friends, 'refund')
   await actAsSeller(seller, friends, 'aftersale/confirm')
-  expect(currentStock()).toBe(3) // a place of the last season is none of the next
+  expect(currentStock()).toBe(3) // places of the old dates are not added to the new ones
 
   clock.now += 9 * DAY_MS + HOUR_MS
   expect((await actAsBuyer(buyer, mine, 'refund')).msg).toBe('出行前24小时内不可取消')
@@ -280,7 +280,7 @@ test('a buyer can review each paid order once, and each booked exhibition except
     { lordId: lordid, userId: buyer.id, comname: '一苇' },
   ])
 
-  // Bookings cost nothing, and organisers can book too.
+  // Bookings are free, and organisers can book, too.
   await buyer.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
   await organiser.post('/open/exhibition/book/ticket', { lordid, visitors: JSON.stringify([visitor]) })
   const canReview = async (who: TestUser) =>

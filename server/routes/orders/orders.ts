@@ -23,7 +23,7 @@ import { TEXT_LIMITS } from '#shared/textLimits'
 
 const { text: MAX_CHARS, pictures: MAX_PICTURES, stars: MAX_STARS } = TEXT_LIMITS.review
 
-/** "/open/mine/order" and "/open/mine/book": what the user has ordered and booked. */
+/** "/open/mine/order", "/open/mine/book": the buyer's orders and bookings. */
 export const orderRoutes: Routes = (app, context) => {
   app.get('/open/mine/order', (request) =>
     boughtOrders(
@@ -34,7 +34,7 @@ export const orderRoutes: Routes = (app, context) => {
       pagesFrom1(request),
     ),
   )
-  // Tours and visas had pages of their own.
+  // Older apps use separate paths for tours and visas.
   for (const path of ['/open/mine/order/detail', '/open/group/order/detail', '/open/visa/order/detail'])
     app.get(path, (request) => orderDetail(context, requireUser(request), id(request, 'orderId')))
 

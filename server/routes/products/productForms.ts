@@ -24,7 +24,7 @@ import {
 
 const MAX_NUMBER = 1_000_000
 
-/** What publishers do with their group tours and visa services. */
+/** Forms of group tours and visa services, and actions of their publishers. */
 export const productFormRoutes: Routes = (app, context) => {
   for (const [path, kind] of [
     ['group', KIND.groupTour],

@@ -26,7 +26,7 @@ const orderOf = (productid: number, skuid: number, people = 1, more = {}) => ({
 test('recommended products of both kinds are sorted by sales, with their lowest price', async () => {
   const server = await startServer()
   const seller = server.user()
-  addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY_MS }) // it has left
+  addProduct(server, seller.id, { sold: 99, start_at: server.context.now() - 2 * DAY_MS }) // departed
   const tour = addProduct(server, seller.id)
   const visa = addProduct(server, seller.id, { kind: KIND.visa, sold: 7 })
   addProduct(server, seller.id, { status: 1 })

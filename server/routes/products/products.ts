@@ -13,7 +13,7 @@ import { isHeldByBuyer } from '../../services/orders/transitions'
 import { createOrder, readBooker, readTravelers } from '../../services/products/orders'
 import { listSkus } from '../../services/products/skus'
 
-/** Group tours and visa services: from the lists to an order. */
+/** Lists, details and orders of group tours and visa services. */
 export const productRoutes: Routes = (app, context) => {
   app.get('/open/durad/pro/recommend', (request) =>
     recommendProducts(context, viewer(request), pagesFrom1(request, 10)),
