@@ -17,7 +17,7 @@ async function run({ db, now, pushFrame, secret, filesDir }: Context, command: s
   await moderation[name].run(commandContext, args.split(' '))
 }
 
-test('removed content disappears for everyone, and its author gets the reason even with notices turned off', async () => {
+test('removed content disappears, and its author gets the reason even with notices turned off', async () => {
   const { context, user } = await startServer()
   const [anna, ben] = [user({ settings: '{"systemNotify":false}' }), user()]
   const id = addContent(context, { kind: KIND.picturePost, user_id: anna.id, title: '展位转让' })

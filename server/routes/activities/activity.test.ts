@@ -88,7 +88,7 @@ test('activities are filtered by tab, type, tag and date', async () => {
   ])
 })
 
-test('a sign-up checks the shown price and time, the free places and repeated sign-ups, and lists the participants', async () => {
+test('a sign-up checks the shown price and time, free places and earlier sign-ups', async () => {
   const server = await startServer()
   const { user, context } = server
   const [organiser, me, other] = [user(), user({ nickname: '小林' }), user()]
@@ -295,7 +295,7 @@ test('an activity keeps its link to an exhibition that became hidden, but a new 
   expect(await linked(me)).toEqual([null, ''])
 })
 
-test('a public activity becomes a draft again only if the reply to its publishing was lost and nobody has signed up', async () => {
+test('a public activity can only become a draft if its author got no reply and nobody signed up', async () => {
   const server = await startServer()
   const [me, guest] = [server.user(), server.user()]
   const form = { title: '茶会', startTime: '2026-03-11 15:00' }

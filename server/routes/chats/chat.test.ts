@@ -182,7 +182,7 @@ test('200 messages sent by 20 users at once arrive exactly once and in order', a
   expect(await unread(reader)).toBe(0)
 })
 
-test('in the history own messages are marked, recalled ones emptied and deleted ones omitted, and quotes name their sender', async () => {
+test('the history marks own messages, empties recalled ones and omits deleted ones', async () => {
   const { user } = await startServer()
   const [anna, ben] = [user({ nickname: '安娜' }), user({ nickname: '本' })]
   const sessionId = await open(anna, ben)

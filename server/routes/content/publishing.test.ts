@@ -17,7 +17,7 @@ async function startWithAuthor() {
   return { ...server, author, reader, save, look: loadDetail }
 }
 
-test('a draft is only visible to its author, and publishing it with the same client id creates no second post', async () => {
+test('a draft is only visible to its author, and publishing it again creates no second post', async () => {
   const { author, reader, save, look: loadDetail } = await startWithAuthor()
   const { data: id } = await save({ statusid: 0, clientId: 'one' })
   expect((await loadDetail(reader, id)).code).toBe(404)

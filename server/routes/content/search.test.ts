@@ -3,7 +3,7 @@ import { addContent, addMark } from '../../db/seed/insert'
 import { KIND } from '../../services/content/kinds'
 import { startServer } from '../../testing'
 
-test('exact names come first, then names beginning with the keyword; usernames and ids must match completely', async () => {
+test('exact names come first, then names that begin with the keyword; usernames and ids must match', async () => {
   const { guest, user, context } = await startServer()
   for (const nickname of ['小王子', '老王', '王', '王敏', '100%']) user({ nickname })
   user({ nickname: 'Anna', username: 'wangan' })
@@ -38,7 +38,7 @@ test('users do not find each other if one has blocked the other', async () => {
   expect([await finds(anna, 'ben'), await finds(ben, 'anna'), await finds(guest, 'anna')]).toEqual([0, 0, 1])
 })
 
-test('matches in titles come before those in texts; hidden posts, other kinds and HTML tags are not found', async () => {
+test('matches in titles come before those in texts; hidden posts and HTML tags are not found', async () => {
   const { guest, user, context } = await startServer()
   const author = user()
   const add = (title: string, row = {}) =>
@@ -67,7 +67,7 @@ test('matches in titles come before those in texts; hidden posts, other kinds an
   expect(await find('夏天')).toEqual([])
 })
 
-test('a search is stored once until the history is cleared, and is hot if several users search and find it', async () => {
+test('a search is stored once, and becomes hot if several users search and find it', async () => {
   const { guest, user, app, context } = await startServer()
   const people = [user(), user(), user()]
   const [me] = people

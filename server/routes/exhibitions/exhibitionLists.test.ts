@@ -29,7 +29,7 @@ async function listIds(path: string, query = {}): Promise<number[]> {
   return (data.list ?? data).map((exhibition: { id: number }) => exhibition.id)
 }
 
-test('ongoing exhibitions include those that begin or end today, upcoming ones are sorted by their first day', async () => {
+test('ongoing exhibitions include those that begin or end today, upcoming ones start later', async () => {
   const [lastDay, opensTonight, tomorrow] = [add(-2), add(0), add(1)]
   const [over, nextWeek, nextSeason] = [add(-3), add(7), add(90)]
   for (const hour of ['00:10', '23:50']) {

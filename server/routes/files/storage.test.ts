@@ -204,7 +204,7 @@ test('the key of a deleted file cannot be used again', async () => {
   expect([await upload(ben), (await server.app.inject(`/files/${key}`)).statusCode]).toEqual([400, 404])
 })
 
-test("the file of a recalled photo is deleted; one that may be a sticker stays until its sender's account is deleted", async () => {
+test('recalling a photo deletes its file, unless it may be a sticker of its sender', async () => {
   const server = await startServer()
   const [anna, ben] = [server.user(), server.user()]
   const bytes = await picture()

@@ -155,7 +155,7 @@ test("actions that do not fit an order's state or owner are refused", async () =
   expect((await seller.get('/open/qiyehao/orders/sold', { typeId: 1 })).data.list).toHaveLength(1)
 })
 
-test('an order keeps its travel dates when the tour is changed, and the new dates start with all places free', async () => {
+test('an order keeps its travel dates when the tour changes, and new dates start with all places free', async () => {
   const server = await startServer()
   const { context, clock } = server
   const { seller, id, order, currentStock } = await startShop(server, { seats: 6, stock: 6 })
@@ -199,7 +199,7 @@ test('buyers waiting for a refund are notified when the seller deletes the accou
   expect((await buyer.get('/open/message/system')).data[0].content).toContain('的发布者已注销账号')
 })
 
-test('paid orders of a deleted account can be refunded by a command, and the seller is notified of both', async () => {
+test('a command can refund paid orders of a deleted account, and the seller is notified', async () => {
   const server = await startServer()
   const { context, user } = server
   const { seller, order } = await startShop(server)
