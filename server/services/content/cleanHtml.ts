@@ -3,15 +3,17 @@ import { fail } from '../../http/reply'
 import { sentFiles } from '../files/files'
 
 /** Of an article with its tags: before it is cleaned, and again when each "<" has become four characters. */
-const MAX_HTML = 100_000
+const MAX_HTML_CHARS = 100_000
 
-const KEPT = new Set('p br div span b strong i em u h1 h2 h3 h4 h5 h6 ul ol li blockquote img'.split(' '))
-const UNSEEN = /<(script|style|iframe|object|template)\b[\s\S]*?(<\/\1\s*>|$)|<!--[\s\S]*?(-->|$)/gi
+const ALLOWED_TAGS = new Set(
+  'p br div span b strong i em u h1 h2 h3 h4 h5 h6 ul ol li blockquote img'.split(' '),
+)
+const REMOVED_ELEMENTS = /<(script|style|iframe|object|template)\b[\s\S]*?(<\/\1\s*>|$)|<!--[\s\S]*?(-->|$)/gi
 /** A tag with its attributes; what else begins with "<" is text. A name ends where it ends: no part of it is tried. */
 const TAG = /<(\/?)([a-z][a-z0-9]*)(?![a-z0-9])((?:"[^"]*"|'[^']*'|[^'"<>])*)>|</gi
-const SOURCE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
+const SRC_ATTRIBUTE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
 /** Of a picture beside the text, such as a sticker. */
-const WIDTH = /\swidth\s*=\s*["']?(\d{1,4}(?:px|%)?)["'\s/]/i
+const WIDTH_ATTRIBUTE = /\swidth\s*=\s*["']?(\d{1,4}(?:px|%)?)["'\s/]/i
 
 /** Each is looked up; no article has so many. */
 const MAX_PICTURES = 500
@@ -22,21 +24,23 @@ const MAX_PICTURES = 500
  */
 export function cleanHtml(context: Context, html: string): string {
   let pictures = 0
-  holdLength(html)
-  const clean = html.replace(UNSEEN, '').replace(TAG, (_tag, end = '', name = '', attributes = '') => {
-    const tag = name.toLowerCase()
-    if (!tag) return '&lt;'
-    if (!KEPT.has(tag)) return ''
-    if (tag !== 'img') return `<${end}${tag}>`
+  checkLength(html)
+  const clean = html
+    .replace(REMOVED_ELEMENTS, '')
+    .replace(TAG, (_tag, end = '', name = '', attributes = '') => {
+      const tag = name.toLowerCase()
+      if (!tag) return '&lt;'
+      if (!ALLOWED_TAGS.has(tag)) return ''
+      if (tag !== 'img') return `<${end}${tag}>`
 
-    if (++pictures > MAX_PICTURES) return ''
-    const source = SOURCE.exec(attributes)?.slice(1).find(Boolean) ?? ''
-    const [picture] = sentFiles(context, source, 'content', () => '正文里有图片')
-    const width = WIDTH.exec(`${attributes} `)?.[1]
-    return picture ? `<img src="${picture}"${width ? ` width="${width}"` : ''}>` : ''
-  })
-  return holdLength(clean)
+      if (++pictures > MAX_PICTURES) return ''
+      const source = SRC_ATTRIBUTE.exec(attributes)?.slice(1).find(Boolean) ?? ''
+      const [picture] = sentFiles(context, source, 'content', () => '正文里有图片')
+      const width = WIDTH_ATTRIBUTE.exec(`${attributes} `)?.[1]
+      return picture ? `<img src="${picture}"${width ? ` width="${width}"` : ''}>` : ''
+    })
+  return checkLength(clean)
 }
 
-const holdLength = (html: string): string =>
-  html.length <= MAX_HTML ? html : fail(400, '正文过长，请删减后重试')
+const checkLength = (html: string): string =>
+  html.length <= MAX_HTML_CHARS ? html : fail(400, '正文过长，请删减后重试')

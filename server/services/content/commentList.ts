@@ -13,10 +13,10 @@ interface ListedRow extends CommentRow {
 }
 
 /** What ":me" reads below a content: not those whom ":me" has blocked. */
-const SHOWN = `c.content_id = :contentId AND ${LIVE}
+const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${LIVE}
   AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')`
 
-const LISTED = `SELECT c.*, u.nickname, u.avatar,
+const SELECT_COMMENTS = `SELECT c.*, u.nickname, u.avatar,
   (SELECT a.nickname FROM comments r JOIN users a ON a.id = r.user_id WHERE r.id = c.reply_to) AS answered,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
   FROM comments c JOIN users u ON u.id = c.user_id`
@@ -24,8 +24,8 @@ const LISTED = `SELECT c.*, u.nickname, u.avatar,
 /** A comment comes with its newest answers, up to so many. */
 const MAX_ANSWERS = 500
 /** When so many have come together, the comments further down bring only a few. */
-const MANY_ANSWERS = 600
-const FEW_ANSWERS = 10
+const MAX_ANSWERS_PER_PAGE = 600
+const MIN_ANSWERS = 10
 
 /** Comments, the newest first, each with its answers in the order in which they were written. */
 export function listComments(context: Context, me: number, contentId: number, { size, offset }: Paging) {
@@ -33,7 +33,7 @@ export function listComments(context: Context, me: number, contentId: number, { 
   if (!canSee(context, me, contentId)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
 
   const comments = db.all<ListedRow>(
-    `${LISTED} WHERE ${SHOWN} AND c.parent_id = 0
+    `${SELECT_COMMENTS} WHERE ${VISIBLE_COMMENTS} AND c.parent_id = 0
      ORDER BY c.created_at DESC, c.id DESC LIMIT :size OFFSET :offset`,
     { me, contentId, size, offset },
   )
@@ -42,7 +42,7 @@ export function listComments(context: Context, me: number, contentId: number, { 
   const answers = shareReplySize(answersTo(context, me, contentId, ids), MAX_LIST_BYTES - bytesOf(items))
   return {
     pinglunlist: items.map((item) => ({ ...item, childlist: (answers.get(item.reviewid) ?? []).reverse() })),
-    ...countShown(context, me, contentId),
+    ...countVisible(context, me, contentId),
   }
 }
 
@@ -61,11 +61,11 @@ function answersTo(
     { contentId, ids: JSON.stringify(ids) },
   )
   const answers = new Map<number, CommentItem[]>()
-  let left = MANY_ANSWERS
+  let left = MAX_ANSWERS_PER_PAGE
   for (const parent of answered) {
-    const limit = Math.min(MAX_ANSWERS, Math.max(FEW_ANSWERS, left))
+    const limit = Math.min(MAX_ANSWERS, Math.max(MIN_ANSWERS, left))
     const newest = db.all<ListedRow>(
-      `${LISTED} WHERE ${SHOWN} AND c.parent_id = :parent ORDER BY c.created_at DESC, c.id DESC LIMIT :limit`,
+      `${SELECT_COMMENTS} WHERE ${VISIBLE_COMMENTS} AND c.parent_id = :parent ORDER BY c.created_at DESC, c.id DESC LIMIT :limit`,
       { me, contentId, parent, limit },
     )
     answers.set(parent, newest.map(commentItem))
@@ -76,12 +76,12 @@ function answersTo(
 
 /** How many comments and answers `me` finds below a content. */
 export function commentCount(context: Context, me: number, contentId: number): number {
-  const { pingluncount, childcount } = countShown(context, me, contentId)
+  const { pingluncount, childcount } = countVisible(context, me, contentId)
   return pingluncount + childcount
 }
 
 /** The stored counts without what "SHOWN" hides: a reader blocks few, so those few are counted. */
-function countShown({ db }: Context, me: number, contentId: number) {
+function countVisible({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(
     `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b
        JOIN comments c ON c.user_id = b.target_id AND c.content_id = :contentId

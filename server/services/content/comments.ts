@@ -60,23 +60,23 @@ export function addComment(context: Context, me: number, comment: NewComment): n
       city: comment.city || null,
       created_at: now(),
     })
-    announce(context, me, content, { ...comment, id }, answered)
+    notifyUsers(context, me, content, { ...comment, id }, answered)
     return id
   })
 }
 
 /** Everybody hears of a comment once: as the one it answers, as one it mentions, or as the author. */
-function announce(
+function notifyUsers(
   context: Context,
   me: number,
   content: ContentRow,
   { id, body, mentioned }: NewComment & { id: number },
   answered?: CommentRow,
 ): void {
-  const told = new Set<number>()
-  const tell = (userId: number, type: NoticeType, answer?: CommentRow): void => {
-    if (told.has(userId) || !canHear(context, userId, me, content)) return
-    told.add(userId)
+  const notified = new Set<number>()
+  const notify = (userId: number, type: NoticeType, answer?: CommentRow): void => {
+    if (notified.has(userId) || !mayNotify(context, userId, me, content)) return
+    notified.add(userId)
     addNotice(context, {
       user_id: userId,
       type,
@@ -90,13 +90,13 @@ function announce(
     })
   }
 
-  if (answered) tell(answered.user_id, NOTICE.comment, answered)
-  for (const userId of mentioned) tell(userId, NOTICE.at)
-  tell(content.user_id, NOTICE.comment)
+  if (answered) notify(answered.user_id, NOTICE.comment, answered)
+  for (const userId of mentioned) notify(userId, NOTICE.at)
+  notify(content.user_id, NOTICE.comment)
 }
 
 /** Not of what the user may not see, nor from somebody the user has blocked. */
-function canHear(context: Context, userId: number, from: number, content: ContentRow): boolean {
+function mayNotify(context: Context, userId: number, from: number, content: ContentRow): boolean {
   return (
     findUser(context.db, userId) !== undefined &&
     canSee(context, userId, content.id) &&
@@ -137,12 +137,12 @@ export async function removeComment(
   { id, content_id }: Pick<CommentRow, 'id' | 'content_id'>,
 ): Promise<void> {
   const { db, now } = context
-  const gone = db.column(
+  const removed = db.column(
     `UPDATE comments SET deleted_at = :now
      WHERE content_id = :content_id AND (id = :id OR parent_id = :id) AND deleted_at IS NULL RETURNING id`,
     { id, content_id, now: now() },
   )
-  await removeLeftovers(context, 'comment', gone)
+  await removeLeftovers(context, 'comment', removed)
 }
 
 export const hasComment = ({ db }: Context, id: number): boolean =>

@@ -6,7 +6,7 @@ import { canSee, visibleContent } from './content'
 import { KIND } from './kinds'
 
 /** More would never find room over a video. */
-const MAX = 1000
+const MAX_DANMAKU = 1000
 
 interface Danmaku {
   content: string
@@ -21,8 +21,8 @@ export function listDanmaku(context: Context, me: number, contentId: number): Da
     `SELECT c.body AS content, c.second AS time FROM comments c
      WHERE c.content_id = :contentId AND c.kind = 'danmu' AND c.parent_id = 0 AND c.deleted_at IS NULL
        AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')
-     ORDER BY c.created_at DESC LIMIT :most`,
-    { contentId, me, most: MAX },
+     ORDER BY c.created_at DESC LIMIT :limit`,
+    { contentId, me, limit: MAX_DANMAKU },
   )
   return fitReplySize(rows).sort((one, other) => one.time - other.time)
 }

@@ -2,19 +2,19 @@ import { truncate } from '#shared/characters'
 import { protectTypedEntities } from '#shared/htmlEntities'
 import { editorHtmlToText } from '#shared/htmlText'
 
-const MAX = 500
+const MAX_CHARS = 500
 /** A text of nothing but "<" takes four characters for each. */
-const READ = 4 * MAX
+const MAX_SOURCE_CHARS = 4 * MAX_CHARS
 
 /** For a query: how the text of the content "c" begins. */
-export const EXCERPT_SOURCE = `substr(c.body, 1, ${READ})`
+export const EXCERPT_SOURCE = `substr(c.body, 1, ${MAX_SOURCE_CHARS})`
 
-const REFERENCES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 
 /** How an HTML text begins, for lists: as HTML with its lines, but without a tag in it. */
-export function excerpt(html: string, most = MAX): string {
-  const text = editorHtmlToText(html.slice(0, READ).replace(/(<[^>]*|&[#\w]*)$/, ''))
-  const shown = truncate(text, most)
-  const all = shown.length < text.length ? `${shown}…` : shown
-  return protectTypedEntities(all.replace(/[&<>]/g, (sign) => REFERENCES[sign]))
+export function excerpt(html: string, maxChars = MAX_CHARS): string {
+  const text = editorHtmlToText(html.slice(0, MAX_SOURCE_CHARS).replace(/(<[^>]*|&[#\w]*)$/, ''))
+  const truncated = truncate(text, maxChars)
+  const result = truncated.length < text.length ? `${truncated}…` : truncated
+  return protectTypedEntities(result.replace(/[&<>]/g, (sign) => ENTITIES[sign]))
 }

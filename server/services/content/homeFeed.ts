@@ -9,9 +9,9 @@ import { listPostRows, type PostRowItem } from './postRows'
 import { type PostItem, postsOf } from './posts'
 
 /** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
-const MIXED_MS = 30 * DAY_MS
+const MAX_SHUFFLE_MS = 30 * DAY_MS
 /** Nobody looks further than so many of the newest posts, so the rest is neither mixed nor counted. */
-const LATEST = 2000
+const MAX_POSTS = 2000
 /** A prime, so that the products below meet every rest. */
 export const MAX_SEED = 2_147_483_647
 
@@ -22,22 +22,22 @@ export interface Recommended extends Page<PostItem> {
 
 /** Posts of every kind in an order of chance, which stays the same for one `seed`; 0 draws a new one. */
 export function recommend(context: Context, me: number, seed: number, paging: Paging): Recommended {
-  const order = seed || randomInt(1, MAX_SEED)
+  const usedSeed = seed || randomInt(1, MAX_SEED)
   const newest = context.db.all<{ id: number; at: number }>(
     `SELECT id, published_at AS at FROM content WHERE public = 1 AND kind IN(${POSTS})
-     ORDER BY published_at DESC LIMIT ${LATEST}`,
+     ORDER BY published_at DESC LIMIT ${MAX_POSTS}`,
   )
-  const mixed = newest
-    .map(({ id, at }) => ({ id, at: at - seededRandom(id, order) * MIXED_MS }))
+  const shuffled = newest
+    .map(({ id, at }) => ({ id, at: at - seededRandom(id, usedSeed) * MAX_SHUFFLE_MS }))
     .sort((one, other) => other.at - one.at || one.id - other.id)
-  const ids = mixed.map(({ id }) => id)
-  return { ...listPosts(context, me, ids, paging), seed: order }
+  const ids = shuffled.map(({ id }) => id)
+  return { ...listPosts(context, me, ids, paging), seed: usedSeed }
 }
 
 /** From 0 to 1, always the same for one content and order. The second round keeps neighbours apart. */
-export function seededRandom(id: number, order: number): number {
+export function seededRandom(id: number, seed: number): number {
   const mix = (value: number) => Math.imul(value ^ (value >>> 15), 0x2c1b3c6d) ^ (value >>> 13)
-  return (mix(mix(id * 31 + order)) >>> 0) / 2 ** 32
+  return (mix(mix(id * 31 + seed)) >>> 0) / 2 ** 32
 }
 
 /** One kind alone, the newest first. The index has this order, so that only the rows up to the page are looked at. */
@@ -52,7 +52,7 @@ export function newest(context: Context, me: number, kind: Kind, paging: Paging)
 
 /** Who follows more people than this finds their posts among everybody's latest, others go from author to author. */
 const MANY_FOLLOWED = 200
-const SEARCHED = 20_000
+const MAX_SCANNED_POSTS = 20_000
 
 /** What those whom the user follows have published, the newest first. */
 export function listOfFollowed(context: Context, me: number, paging: Paging): Page<PostRowItem> {
@@ -60,12 +60,12 @@ export function listOfFollowed(context: Context, me: number, paging: Paging): Pa
   const newest = 'ORDER BY published_at DESC'
   const followed = "SELECT target_id FROM marks WHERE user_id = :me AND kind = 'follow'"
   const posts = `WHERE public = 1 AND kind IN(${POSTS})`
-  const isBusy = db.value('SELECT follows FROM users WHERE id = ?', me)! > MANY_FOLLOWED
+  const followsMany = db.value('SELECT follows FROM users WHERE id = ?', me)! > MANY_FOLLOWED
   const ids = db.column(
-    isBusy
-      ? `SELECT id FROM (SELECT id, user_id FROM content ${posts} ${newest} LIMIT ${SEARCHED})
-         WHERE user_id IN (${followed}) LIMIT ${LATEST}`
-      : `SELECT id FROM content INDEXED BY content_a ${posts} AND user_id IN (${followed}) ${newest} LIMIT ${LATEST}`,
+    followsMany
+      ? `SELECT id FROM (SELECT id, user_id FROM content ${posts} ${newest} LIMIT ${MAX_SCANNED_POSTS})
+         WHERE user_id IN (${followed}) LIMIT ${MAX_POSTS}`
+      : `SELECT id FROM content INDEXED BY content_a ${posts} AND user_id IN (${followed}) ${newest} LIMIT ${MAX_POSTS}`,
     { me },
   )
   return listPostRows(context, me, ids, paging)
@@ -77,7 +77,7 @@ export function countNewOfFollowed({ db }: Context, me: number, since: number): 
   return db.value(
     `SELECT count(*) FROM content c
      WHERE c.id IN (SELECT id FROM content WHERE public = 1 AND published_at > :since AND kind IN(${POSTS})
-         ORDER BY published_at DESC LIMIT ${LATEST})
+         ORDER BY published_at DESC LIMIT ${MAX_POSTS})
        AND c.user_id IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'follow') AND ${LISTED}`,
     { me, since },
   )!

@@ -10,14 +10,14 @@ import { entryOfVersions, isPublicOrInReview } from './saveVersions'
 export type EntryText = Pick<ContentRow, 'title' | 'body'> &
   Partial<Pick<ContentRow, 'start_at' | 'end_at' | 'price'>>
 
-type Unsaid = Pick<Save, 'id' | 'version'>
+type LegacySave = Pick<Save, 'id' | 'version'>
 
 /**
  * What an app doesn't say yet: which entry a form writes over, and whether its user knows that this is out. He doesn't
  * while the save that brought it out has no reply, for it comes again under the same name.
  */
-export const inferLegacySave = (context: Context, me: number, save: Unsaid, words: EntryText) => ({
-  entry: save.id ? ownEntry(context, me, save.id) : madeBefore(context, me, save.version, words),
+export const inferLegacySave = (context: Context, me: number, save: LegacySave, text: EntryText) => ({
+  entry: save.id ? ownEntry(context, me, save.id) : storedByEarlierTry(context, me, save.version, text),
   knows: !context.db.value(
     'SELECT was_published FROM saves WHERE user_id = ? AND name = ?',
     me,
@@ -33,29 +33,34 @@ const ownEntry = ({ db }: Context, me: number, id: number): ContentRow =>
  * What a new form has made already, if only its reply got lost. One that says something else than what it has brought out
  * makes another: whoever filled it in anew doesn't know of the first.
  */
-function madeBefore(context: Context, me: number, name: string, words: EntryText): ContentRow | undefined {
+function storedByEarlierTry(
+  context: Context,
+  me: number,
+  version: string,
+  text: EntryText,
+): ContentRow | undefined {
   const { db } = context
-  const made = entryOfVersions(context, me, [name])
-  if (!made || (!made.deleted_at && (made.status === DRAFT || hasSameText(made, words)))) return made
-  db.run('UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = ?', made.id)
-  db.run('DELETE FROM saves WHERE user_id = ? AND name = ?', me, name)
+  const stored = entryOfVersions(context, me, [version])
+  if (!stored || (!stored.deleted_at && (stored.status === DRAFT || hasSameText(stored, text)))) return stored
+  db.run('UPDATE content SET client_id = lower(hex(randomblob(16))) WHERE id = ?', stored.id)
+  db.run('DELETE FROM saves WHERE user_id = ? AND name = ?', me, version)
 }
 
-export function hasSameText(made: ContentRow, { body, ...facts }: EntryText): boolean {
-  const names = ['title', 'start_at', 'end_at', 'price'] as const
-  const isChanged = names.some((name) => name in facts && facts[name] !== made[name])
-  return !isChanged && htmlToLine(body) === htmlToLine(made.body)
+export function hasSameText(stored: ContentRow, { body, ...facts }: EntryText): boolean {
+  const fields = ['title', 'start_at', 'end_at', 'price'] as const
+  const isChanged = fields.some((name) => name in facts && facts[name] !== stored[name])
+  return !isChanged && htmlToLine(body) === htmlToLine(stored.body)
 }
 
 /** Remembers the save that has brought an entry out, if this one has. */
-export function recordPublishingSave({ db }: Context, me: number, id: number, name: string): void {
+export function recordPublishingSave({ db }: Context, me: number, id: number, version: string): void {
   const entry = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   if (isPublicOrInReview(entry))
-    db.run('UPDATE saves SET was_published = 1 WHERE user_id = ? AND name = ?', me, name)
+    db.run('UPDATE saves SET was_published = 1 WHERE user_id = ? AND name = ?', me, version)
 }
 
 /** Whether a new form has brought something out already. */
-export function hasPublished(context: Context, me: number, name: string): boolean {
-  const entry = entryOfVersions(context, me, [name])
+export function hasPublished(context: Context, me: number, version: string): boolean {
+  const entry = entryOfVersions(context, me, [version])
   return Boolean(entry && entry.status !== DRAFT && !entry.deleted_at)
 }

@@ -3,7 +3,7 @@ import { type Page, pageWithMore, type Paging } from '../../http/paging'
 import { LISTED } from './content'
 import { type PostItem, postsOf } from './posts'
 
-const ALLOWED = `SELECT c.id FROM content c WHERE ${LISTED}`
+const SELECT_LISTED = `SELECT c.id FROM content c WHERE ${LISTED}`
 
 /**
  * One page of the contents `ids` that the viewer may see, in their order. A list finds its ids by an index, up to
@@ -17,17 +17,17 @@ export function listPosts(context: Context, me: number, ids: number[], paging: P
 /** The same for records of another shape: the ids alone. */
 export function listIds({ db }: Context, me: number, ids: number[], paging: Paging): Page<number> {
   if (!paging.size) return pageWithMore([], paging)
-  const wanted = paging.offset + paging.size + 1
+  const needed = paging.offset + paging.size + 1
   const listed: number[] = []
-  for (let asked = 0; asked < ids.length && listed.length < wanted;) {
-    const some = ids.slice(asked, (asked += wanted))
-    const allowed = new Set(
-      db.column(`${ALLOWED} AND c.id IN (SELECT value FROM json_each(:some))`, {
+  for (let checked = 0; checked < ids.length && listed.length < needed;) {
+    const batch = ids.slice(checked, (checked += needed))
+    const visible = new Set(
+      db.column(`${SELECT_LISTED} AND c.id IN (SELECT value FROM json_each(:batch))`, {
         me,
-        some: JSON.stringify(some),
+        batch: JSON.stringify(batch),
       }),
     )
-    listed.push(...some.filter((id) => allowed.has(id)))
+    listed.push(...batch.filter((id) => visible.has(id)))
   }
-  return pageWithMore(listed.slice(paging.offset, wanted), paging)
+  return pageWithMore(listed.slice(paging.offset, needed), paging)
 }

@@ -55,7 +55,7 @@ export function addEvent({ db, now }: Context, event: NewEvent): void {
 }
 
 /** What the app reads in a refusal to correct its own mark ("已点赞": it is on). */
-const REFUSALS = {
+const CONFLICTS = {
   like: { on: '已点赞', off: '未点赞' },
   collect: { on: '已收藏', off: '未收藏' },
 }
@@ -70,12 +70,12 @@ export function toggleMark(
 ): void {
   context.db.transaction(() => {
     if (!on) {
-      if (!clearMark(context, userId, kind, id)) fail(409, REFUSALS[kind].off)
+      if (!clearMark(context, userId, kind, id)) fail(409, CONFLICTS[kind].off)
       return
     }
 
     const content = visibleContent(context, userId, id)
-    if (!setMark(context, userId, kind, id)) fail(409, REFUSALS[kind].on)
+    if (!setMark(context, userId, kind, id)) fail(409, CONFLICTS[kind].on)
     addNotice(context, {
       user_id: content.user_id,
       type: NOTICE[kind],

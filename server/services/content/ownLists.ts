@@ -13,7 +13,7 @@ import { discardEdits } from './publishing'
 import { removeContent } from './removal'
 
 /** What the lists of a user's own are divided into, with how the app reads each part. */
-const PARTS: Record<string, { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => object[] }> =
+const TABS: Record<string, { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => object[] }> =
   {
     work: { kinds: [KIND.question, KIND.picturePost, KIND.video], read: postsOf },
     zhan: { kinds: [KIND.exhibition], read: exhibitionsOf },
@@ -21,11 +21,11 @@ const PARTS: Record<string, { kinds: readonly Kind[]; read: (context: Context, i
     activity: { kinds: [KIND.activity], read: activitiesOf },
   }
 
-const partOf = (type: string) => (Object.hasOwn(PARTS, type) ? PARTS[type] : PARTS.work)
+const tabOf = (type: string) => (Object.hasOwn(TABS, type) ? TABS[type] : TABS.work)
 
 /** What is not published yet, and the changes of published things that are not, the newest first. */
 export function draftsOf(context: Context, me: number, type: string, paging: Paging): Page<object> {
-  const { kinds, read } = partOf(type)
+  const { kinds, read } = tabOf(type)
   const ids = context.db.column(
     `SELECT id FROM (
        SELECT id, created_at AS at FROM content INDEXED BY content_u
@@ -44,7 +44,7 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
  * them: what has been published meanwhile is not.
  */
 export async function removeDrafts(context: Context, me: number, ids: number[]): Promise<number> {
-  const changes = discardEdits(context, me, ids)
+  const discarded = discardEdits(context, me, ids)
   const drafts = context.db.column(
     `SELECT id FROM content WHERE user_id = ? AND id IN (SELECT value FROM json_each(?))
        AND (status = ${DRAFT} OR deleted_at IS NOT NULL)`,
@@ -52,8 +52,8 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
     JSON.stringify(ids),
   )
   await removeContent(context, me, drafts)
-  await removeUnusedFiles(context, me, fileKeysIn(changes.join(' ')))
-  return changes.length + drafts.length
+  await removeUnusedFiles(context, me, fileKeysIn(discarded.join(' ')))
+  return discarded.length + drafts.length
 }
 
 /** What a user has collected or looked at, the last one first, as far as it can still be seen. */
@@ -64,7 +64,7 @@ export function markedBy(
   type: string,
   paging: Paging,
 ): Page<object> {
-  const { kinds, read } = partOf(type)
+  const { kinds, read } = tabOf(type)
   const ids = context.db.column(
     `SELECT c.id FROM marks m INDEXED BY marks_u CROSS JOIN content c ON c.id = m.target_id
      WHERE m.user_id = :me AND m.kind = :mark AND c.kind IN(${kinds}) AND ${LISTED}

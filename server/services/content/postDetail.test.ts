@@ -19,18 +19,19 @@ async function startWithPosts() {
       body: SECRET,
       ...row,
     })
-  const look = (who: { get: typeof viewer.get }, lordid: number) => who.get('/open/home/detail', { lordid })
-  return { ...server, author, viewer, add, look }
+  const getDetail = (user: { get: typeof viewer.get }, lordid: number) =>
+    user.get('/open/home/detail', { lordid })
+  return { ...server, author, viewer, add, getDetail }
 }
 
 test('a post comes with its author, the marks of the viewer and the exhibition it belongs to', async () => {
-  const { context, author, viewer, guest, add, look } = await startWithPosts()
+  const { context, author, viewer, guest, add, getDetail } = await startWithPosts()
   const expo = add({ kind: KIND.exhibition, title: '茶业展', imgs: `${'a'.repeat(32)}.jpg` })
   const post = add({ link_id: expo, city: '上海市', data: { extraData: [{ type: 'summary' }] } })
   addMark(context, viewer.id, 'like', post)
   addMark(context, viewer.id, 'follow', author.id)
 
-  expect((await look(viewer, post)).data).toMatchObject({
+  expect((await getDetail(viewer, post)).data).toMatchObject({
     content: SECRET,
     addname: '林小舟',
     authortitle: '策展人',
@@ -46,21 +47,21 @@ test('a post comes with its author, the marks of the viewer and the exhibition i
     tipimg: expect.stringMatching(/^http.*\/files\/a+\.jpg$/),
     extraData: [{ type: 'summary' }],
   })
-  expect((await look(guest, post)).data).toMatchObject({ isdianzan: false, guanzhuta: false })
+  expect((await getDetail(guest, post)).data).toMatchObject({ isdianzan: false, guanzhuta: false })
 })
 
 test.each([
   { rule: 'friends', power: 1 },
-  { rule: 'its author', power: 2 },
-  { rule: 'some', power: 3, listed: 'other' },
+  { rule: 'its author only', power: 2 },
+  { rule: 'some users', power: 3, listed: 'other' },
   { rule: 'all but the viewer', power: 4, listed: 'viewer' },
-])('a post for $rule tells others why it stays closed, and nothing of itself', async ({ power, listed }) => {
-  const { user, author, viewer, add, look } = await startWithPosts()
+])('a post visible to $rule gives others the reason, and no content', async ({ power, listed }) => {
+  const { user, author, viewer, add, getDetail } = await startWithPosts()
   const other = user()
   const power_ids = listed ? [{ other, viewer }[listed]!.id] : []
   const post = add({ power, power_ids })
 
-  const hidden = await look(viewer, post)
+  const hidden = await getDetail(viewer, post)
   expect(hidden.data).toEqual({
     lordid: post,
     typeid: 31,
@@ -72,38 +73,38 @@ test.each([
     guanzhuta: false,
     authorFollowsMe: false,
   })
-  expect((await look(author, post)).data).toMatchObject({ content: SECRET })
+  expect((await getDetail(author, post)).data).toMatchObject({ content: SECRET })
 })
 
-test('a viewer who is listed learns only of being listed', async () => {
-  const { user, author, viewer, add, look } = await startWithPosts()
+test("a user on a post's list of viewers sees nobody else on it", async () => {
+  const { user, author, viewer, add, getDetail } = await startWithPosts()
   const all = [viewer.id, user().id]
   const post = add({ power: 3, power_ids: all })
-  expect((await look(viewer, post)).data).toMatchObject({ content: SECRET, useryes: `${viewer.id}` })
-  expect((await look(author, post)).data).toMatchObject({ useryes: all.join() })
+  expect((await getDetail(viewer, post)).data).toMatchObject({ content: SECRET, useryes: `${viewer.id}` })
+  expect((await getDetail(author, post)).data).toMatchObject({ useryes: all.join() })
 })
 
 test.each([
   { what: 'a draft', row: { status: 0 }, code: 404 },
   { what: 'a deleted post', row: { deleted_at: 1 }, code: 404, authorToo: true },
   { what: 'a post taken offline', row: { status: 6 }, code: 460 },
-  { what: 'a post of somebody who blocks the viewer', row: {}, blocks: true, code: 460 },
+  { what: 'a post by a user who blocks the viewer', row: {}, blocks: true, code: 460 },
 ])('$what is refused', async ({ row, code, blocks, authorToo }) => {
-  const { context, author, viewer, add, look } = await startWithPosts()
+  const { context, author, viewer, add, getDetail } = await startWithPosts()
   const post = add(row)
   if (blocks) addMark(context, author.id, 'block', viewer.id)
 
-  const refused = await viewer.get('/open/home/detail', { lordid: post, preview: 1 })
-  expect(refused).toMatchObject({ code })
-  expect(JSON.stringify(refused)).not.toContain(SECRET)
-  expect((await look(author, post)).code).toBe(authorToo ? 404 : 0)
+  const reply = await viewer.get('/open/home/detail', { lordid: post, preview: 1 })
+  expect(reply).toMatchObject({ code })
+  expect(JSON.stringify(reply)).not.toContain(SECRET)
+  expect((await getDetail(author, post)).code).toBe(authorToo ? 404 : 0)
 })
 
-test('a linked exhibition keeps its name from those who may not see it', async () => {
-  const { viewer, add, look } = await startWithPosts()
+test('the name of a linked exhibition is hidden from users who may not see it', async () => {
+  const { viewer, add, getDetail } = await startWithPosts()
   const linkTo = async (row: object) => {
     const { tipname, tipdesc } = (
-      await look(viewer, add({ link_id: add({ kind: KIND.exhibition, ...row }) }))
+      await getDetail(viewer, add({ link_id: add({ kind: KIND.exhibition, ...row }) }))
     ).data
     return tipname + tipdesc
   }

@@ -13,7 +13,7 @@ interface PostRow {
   user_id: number
   title: string
   /** Where there is no title, how the text begins. */
-  beginning: string
+  bodyStart: string
   imgs: string
   nickname: string
   avatar: string | null
@@ -32,23 +32,23 @@ interface PostRow {
 
 const COLUMNS = `
   c.id, c.kind, c.user_id, c.title, c.imgs, c.top_at, c.published_at, c.start_at, c.end_at, c.zone, u.nickname, u.avatar, f.width, f.height,
-  iif(c.title = '', substr(c.body, 1, 1000), '') AS beginning, film.seconds,
+  iif(c.title = '', substr(c.body, 1, 1000), '') AS bodyStart, video.seconds,
   c.likes, c.collects, c.comments + c.answers AS comments`
 
-const MAX_WORDS = 40
-const OPEN_TAG = /<[^>]*$/
+const MAX_TITLE_CHARS = 40
+const CUT_OFF_TAG = /<[^>]*$/
 
 /** These posts as the app lists them, in this order. */
 export function postsOf({ db }: Context, ids: number[]): PostItem[] {
   const posts = db.all<PostRow>(
     `SELECT ${COLUMNS} FROM content c JOIN users u ON u.id = c.user_id
      LEFT JOIN files f ON f.key = substr(c.imgs, 1, instr(c.imgs || ';', ';') - 1)
-     LEFT JOIN files film ON film.key = c.data ->> 'videos'
+     LEFT JOIN files video ON video.key = c.data ->> 'videos'
      WHERE c.id IN (SELECT value FROM json_each(?))`,
     JSON.stringify(ids),
   )
-  const places = new Map(ids.map((id, i) => [id, i]))
-  return posts.sort((one, other) => places.get(one.id)! - places.get(other.id)!).map(postItem)
+  const positions = new Map(ids.map((id, i) => [id, i]))
+  return posts.sort((one, other) => positions.get(one.id)! - positions.get(other.id)!).map(postItem)
 }
 
 export type PostItem = ReturnType<typeof postItem>
@@ -57,7 +57,7 @@ function postItem(post: PostRow) {
   return {
     lordid: post.id,
     typeid: post.kind,
-    title: post.title || truncate(htmlToLine(post.beginning.replace(OPEN_TAG, '')), MAX_WORDS),
+    title: post.title || truncate(htmlToLine(post.bodyStart.replace(CUT_OFF_TAG, '')), MAX_TITLE_CHARS),
     imgs: mediaUrls(post.imgs),
     cover: mediaUrl(firstPicture(post)),
     /** Of the first picture, so that its place can be kept free. */

@@ -12,7 +12,7 @@ import { hasMark } from './marks'
 import { type ReplacedEntry, saveWithVersionCheck } from './saves'
 
 /** So many topics and so many people one text may name. */
-const MAX_NAMES = 20
+const MAX_MENTIONS = 20
 
 /** What a form may set, under the names of the columns. */
 export type PostColumns = Partial<
@@ -26,7 +26,7 @@ export interface PostForm {
   data?: Record<string, unknown>
 }
 
-interface Standing {
+interface KindAndStatus {
   kind: Kind
   status: number
 }
@@ -36,7 +36,7 @@ export const savePost = (
   context: Context,
   me: number,
   save: Save,
-  { kind, status, read }: Standing & { read: () => PostForm },
+  { kind, status, read }: KindAndStatus & { read: () => PostForm },
 ): number =>
   saveWithVersionCheck(context, me, save, {
     kind,
@@ -51,12 +51,12 @@ export const savePost = (
 export function writePost(
   context: Context,
   me: number,
-  { kind, status, columns, data }: Standing & PostForm,
+  { kind, status, columns, data }: KindAndStatus & PostForm,
   before: ReplacedEntry | undefined,
 ): number {
   const { db, now } = context
-  const known = before && (editOf(context, before) ?? before)
-  const row = { ...columns, data: JSON.stringify({ ...JSON.parse(known?.data ?? '{}'), ...data }) }
+  const current = before && (editOf(context, before) ?? before)
+  const row = { ...columns, data: JSON.stringify({ ...JSON.parse(current?.data ?? '{}'), ...data }) }
   if (before?.authorKnowsIsPublic && status === DRAFT) {
     db.run(
       'INSERT OR REPLACE INTO edits(content_id, user_id, row, at) VALUES(?, ?, ?, ?)',
@@ -105,18 +105,18 @@ export function announce(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id:
   const post = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   const { user_id: me } = post
   const text = `${post.title}\n${editorHtmlToText(post.body)}`
-  fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MAX_NAMES))
+  fileUnderTopics(context, post, matchedNames(text, TOPIC_PATTERN, MAX_MENTIONS))
 
   const link = pageOfContent(post)
-  for (const fan of fansCalled(context, me, mentionCandidates(text, MAX_NAMES))) {
-    const isTold = db.value(
+  for (const fan of mentionedFans(context, me, mentionCandidates(text, MAX_MENTIONS))) {
+    const isNotified = db.value(
       'SELECT 1 FROM notices WHERE user_id = ? AND actor_id = ? AND type = ? AND link = ?',
       fan,
       me,
       NOTICE.at,
       link,
     )
-    if (isTold || !canSee(context, fan, id) || hasMark(context, fan, 'block', me)) continue
+    if (isNotified || !canSee(context, fan, id) || hasMark(context, fan, 'block', me)) continue
     addNotice(context, {
       user_id: fan,
       type: NOTICE.at,
@@ -147,15 +147,15 @@ function fileUnderTopics({ db }: Pick<Context, 'db'>, { id, power }: ContentRow,
  * The author's fans behind each "@", by the longest name that fits. One that several have means each of them; nobody
  * else hears of it.
  */
-function fansCalled({ db }: Pick<Context, 'db'>, me: number, calls: string[][]): Set<number> {
+function mentionedFans({ db }: Pick<Context, 'db'>, me: number, mentions: string[][]): Set<number> {
   const fans = db.all<{ id: number; name: string }>(
     `SELECT u.id, name.value AS name FROM json_each(:names) name
      JOIN users u ON u.nickname = name.value OR u.username = name.value
      JOIN marks f ON f.user_id = u.id AND f.kind = 'follow' AND f.target_id = :me
      WHERE u.deleted_at IS NULL`,
-    { me, names: JSON.stringify([...new Set(calls.flat())]) },
+    { me, names: JSON.stringify([...new Set(mentions.flat())]) },
   )
   const isFan = (name: string): boolean => fans.some((fan) => fan.name === name)
-  const called = new Set(calls.map((names) => names.find(isFan)))
-  return new Set(fans.filter(({ name }) => called.has(name)).map(({ id }) => id))
+  const matched = new Set(mentions.map((names) => names.find(isFan)))
+  return new Set(fans.filter(({ name }) => matched.has(name)).map(({ id }) => id))
 }

@@ -27,23 +27,23 @@ const FILTERS = new Map([
 ])
 
 /** What ":me" reads of a content's reviews: not those of people whom ":me" has blocked. */
-const SHOWN = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL
+const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
 
 /** Reviews, the newest first. The average and the numbers beside them belong to all, whatever the filter. */
 export function listReviews(context: Context, me: number, contentId: number, filter: string, paging: Paging) {
   const { db } = context
-  const about = { contentId: canSee(context, me, contentId) ? contentId : 0, me }
+  const values = { contentId: canSee(context, me, contentId) ? contentId : 0, me }
   const counts = [...FILTERS].map(([name, rule]) => `count(*) FILTER (WHERE ${rule}) AS "${name}"`)
   const all = db.get<{ average: number | null } & Record<string, number>>(
-    `SELECT avg(r.score) AS average, ${counts.join()} FROM comments r WHERE ${SHOWN}`,
-    about,
+    `SELECT avg(r.score) AS average, ${counts.join()} FROM comments r WHERE ${VISIBLE_REVIEWS}`,
+    values,
   )!
   const page = selectPage(
     db,
     `SELECT r.*, u.nickname, u.avatar FROM comments r JOIN users u ON u.id = r.user_id
-     WHERE ${SHOWN} AND ${FILTERS.get(filter) ?? 'TRUE'} ORDER BY r.created_at DESC, r.id DESC`,
-    about,
+     WHERE ${VISIBLE_REVIEWS} AND ${FILTERS.get(filter) ?? 'TRUE'} ORDER BY r.created_at DESC, r.id DESC`,
+    values,
     paging,
     reviewItem,
   )

@@ -13,7 +13,7 @@ export interface ReplacedEntry extends ContentRow {
   authorKnowsIsPublic: boolean
 }
 
-interface Storing<Form> {
+interface FormHandler<Form> {
   kind: Kind
   /** Gives what is to be stored: only looked at when it will be. */
   read: () => Form
@@ -30,25 +30,28 @@ export const saveWithVersionCheck = <Form extends { columns: EntryText }>(
   context: Context,
   me: number,
   save: Save,
-  { kind, read, write }: Storing<Form>,
+  { kind, read, write }: FormHandler<Form>,
 ): number =>
   context.db.transaction(() => {
     const { version, over } = save
-    const taken = over && entryOfVersions(context, me, [version])
-    if (taken) return stillThere(taken, kind).id
+    const stored = over && entryOfVersions(context, me, [version])
+    if (stored) return requireExisting(stored, kind).id
 
-    const last = over && entryOfVersions(context, me, over)
-    if (last && !over.includes(stillThere(last, kind).client_id!))
-      return askUnlessSame(context, me, last, save)
+    const current = over && entryOfVersions(context, me, over)
+    if (current && !over.includes(requireExisting(current, kind).client_id!))
+      return refuseUnlessIdentical(context, me, current, save)
 
     const form = read()
     const { entry, knows } = over
-      ? { ...save, entry: last }
+      ? { ...save, entry: current }
       : inferLegacySave(context, me, save, form.columns)
-    const wasOut = Boolean(entry && isPublicOrInReview(entry))
-    const id = write(form, entry && { ...stillThere(entry, kind), authorKnowsIsPublic: wasOut && knows })
-    remember(context, me, id, save)
-    if (!over && !wasOut) recordPublishingSave(context, me, id, version)
+    const wasPublic = Boolean(entry && isPublicOrInReview(entry))
+    const id = write(
+      form,
+      entry && { ...requireExisting(entry, kind), authorKnowsIsPublic: wasPublic && knows },
+    )
+    recordSave(context, me, id, save)
+    if (!over && !wasPublic) recordPublishingSave(context, me, id, version)
     return id
   })
 
@@ -56,7 +59,7 @@ export const saveWithVersionCheck = <Form extends { columns: EntryText }>(
  * Something newer stands where the form would go, and its user chooses. If that went out within a day, and says the same
  * to the letter, there is nothing to choose: as with a draft that is published on two devices.
  */
-function askUnlessSame(
+function refuseUnlessIdentical(
   context: Context,
   me: number,
   newer: ContentRow,
@@ -66,39 +69,45 @@ function askUnlessSame(
   const sent = context.db.value<string>(
     'SELECT sent FROM answered WHERE user_id = ? AND request = ?',
     me,
-    nameOf(version),
+    requestKey(version),
   )
   if (!isPublicOrInReview(newer) || sent !== contentHash)
     fail(409, '内容已在别处修改', 'version', { id: newer.id, version, isOut: isPublicOrInReview(newer) })
-  noteNames(context, me, newer.id, [ownVersion, ...over])
+  recordVersions(context, me, newer.id, [ownVersion, ...over])
   return newer.id
 }
 
-function stillThere(entry: ContentRow, kind: Kind): ContentRow {
+function requireExisting(entry: ContentRow, kind: Kind): ContentRow {
   if (entry.deleted_at || entry.kind !== kind) fail(404, '内容不存在或已删除', 'version')
   return entry
 }
 
 /** The entry bears the name of this save. Those that it replaces may still be on their way: they come too late. */
-function remember(context: Context, me: number, id: number, { over = [], contentHash, ...save }: Save): void {
+function recordSave(
+  context: Context,
+  me: number,
+  id: number,
+  { over = [], contentHash, ...save }: Save,
+): void {
   const { db, now } = context
-  const isOthers = 'SELECT 1 FROM saves WHERE user_id = ? AND name = ? AND content_id <> ?'
-  const name = save.version && !db.value(isOthers, me, save.version, id) ? save.version : randomUUID()
-  db.run('UPDATE content SET client_id = ? WHERE id = ?', name, id)
-  noteNames(context, me, id, over)
+  const belongsToOther = 'SELECT 1 FROM saves WHERE user_id = ? AND name = ? AND content_id <> ?'
+  const version =
+    save.version && !db.value(belongsToOther, me, save.version, id) ? save.version : randomUUID()
+  db.run('UPDATE content SET client_id = ? WHERE id = ?', version, id)
+  recordVersions(context, me, id, over)
   db.run(
     'INSERT OR REPLACE INTO answered(user_id, request, sent, at) VALUES(?, ?, ?, ?)',
     me,
-    nameOf(name),
+    requestKey(version),
     contentHash,
     now(),
   )
 }
 
 /** Under which it is noted for a day what a save has said. */
-const nameOf = (version: string | null): string => `save ${version}`
+const requestKey = (version: string | null): string => `save ${version}`
 
-function noteNames({ db }: Context, me: number, id: number, names: string[]): void {
-  for (const name of names)
+function recordVersions({ db }: Context, me: number, id: number, versions: string[]): void {
+  for (const name of versions)
     db.run('INSERT OR IGNORE INTO saves(user_id, name, content_id) VALUES(?, ?, ?)', me, name, id)
 }

@@ -10,10 +10,10 @@ import { listIds } from './listing'
 import { postsOf } from './posts'
 
 /** Nobody looks further. */
-const MAX_FOUND = 1000
+const MAX_RESULTS = 1000
 
 /** What the app's search distinguishes, by the number that it sends; each kind as its own lists show it. */
-const SEARCHES: readonly {
+const SEARCH_TYPES: readonly {
   kinds: readonly Kind[]
   records: typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
 }[] = [
@@ -29,9 +29,9 @@ const SEARCHES: readonly {
 
 /** What contains every word of `keyword`: first where the title does, and of those the newest. */
 export function searchContent(context: Context, me: number, keyword: string, type: number, paging: Paging) {
-  const { kinds, records } = SEARCHES[type] ?? SEARCHES[0]
+  const { kinds, records } = SEARCH_TYPES[type] ?? SEARCH_TYPES[0]
   const found = findIds(context, keyword, kinds)
-  const ids = POSTS === kinds ? found : overLast(context, found)
+  const ids = POSTS === kinds ? found : pastLast(context, found)
   const { list, ...page } = listIds(context, me, ids, paging)
   return { ...page, list: records(context, list) }
 }
@@ -52,14 +52,14 @@ function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): numb
 
   const find = (...parts: ('title' | 'body')[]): number[] =>
     db.column(
-      `SELECT rowid FROM content_words WHERE content_words MATCH ? ORDER BY rowid DESC LIMIT ${MAX_FOUND}`,
+      `SELECT rowid FROM content_words WHERE content_words MATCH ? ORDER BY rowid DESC LIMIT ${MAX_RESULTS}`,
       contentPhrase(words, kinds, parts),
     )
-  return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MAX_FOUND)
+  return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MAX_RESULTS)
 }
 
 /** What is over is of little use to somebody who wants to go there. */
-function overLast({ db, now }: Context, ids: number[]): number[] {
+function pastLast({ db, now }: Context, ids: number[]): number[] {
   const over = new Set(
     db.column('SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids)) AND end_at < :now', {
       ids: JSON.stringify(ids),

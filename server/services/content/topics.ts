@@ -7,11 +7,11 @@ import { CHOICE } from '../choices'
 import { POSTS } from './kinds'
 import { listPostRows } from './postRows'
 
-const FOUND_LIMIT = 20
+const MAX_RESULTS = 20
 
 /** So many of its newest posts are searched for pictures. */
-const LOOKED_AT = 30
-const THUMBS = 3
+const MAX_SCANNED_POSTS = 30
+const MAX_THUMBS = 3
 
 interface TopicRow {
   id: number
@@ -28,8 +28,8 @@ interface TopicRow {
 const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
   (SELECT json_group_array(imgs) FROM (
     SELECT imgs FROM (SELECT c.imgs, c.public, c.power FROM topic_content tc JOIN content c ON c.id = tc.content_id
-      WHERE tc.topic_id = t.id ORDER BY tc.at DESC LIMIT ${LOOKED_AT})
-    WHERE public = 1 AND power = ${SEEN_BY.all} AND imgs <> '' LIMIT ${THUMBS})) AS albums,
+      WHERE tc.topic_id = t.id ORDER BY tc.at DESC LIMIT ${MAX_SCANNED_POSTS})
+    WHERE public = 1 AND power = ${SEEN_BY.all} AND imgs <> '' LIMIT ${MAX_THUMBS})) AS albums,
   (SELECT json_group_array(avatar) FROM (
     SELECT u.avatar FROM topic_watchers w JOIN users u ON u.id = w.user_id
     WHERE w.topic_id = t.id ORDER BY w.at DESC LIMIT 3)) AS avatars`
@@ -53,7 +53,7 @@ export function listTopics(
 }
 
 /** So many of a city's latest posts say what it talks about. */
-const LATEST_THERE = 100
+const MAX_POSTS_PER_CITY = 100
 
 /** First what people of this province write about, then what everybody looks at. */
 export function topicsNear(
@@ -66,7 +66,7 @@ export function topicsNear(
     `SELECT tc.topic_id FROM dics p JOIN dics city ON city.parent_id = p.id
        JOIN topic_content tc ON tc.content_id IN (
          SELECT id FROM content INDEXED BY content_c
-         WHERE content.city = city.name AND public = 1 AND kind IN(${POSTS}) ORDER BY published_at DESC LIMIT ${LATEST_THERE})
+         WHERE content.city = city.name AND public = 1 AND kind IN(${POSTS}) ORDER BY published_at DESC LIMIT ${MAX_POSTS_PER_CITY})
      WHERE p.type = ${CHOICE.region} AND city.type = p.type AND substr(p.name, 1, length(:province)) = :province
      GROUP BY tc.topic_id ORDER BY count(*) DESC, tc.topic_id`,
     { province },
@@ -81,7 +81,7 @@ export const countTopics = ({ db }: Context): number => db.value('SELECT count(*
 export function searchTopics(context: Context, word: string) {
   const found = context.db.column(
     `SELECT id FROM topics WHERE :word <> '' AND instr(lower(name), lower(:word))
-     ORDER BY lower(name) = lower(:word) DESC, instr(lower(name), lower(:word)) = 1 DESC, id LIMIT ${FOUND_LIMIT}`,
+     ORDER BY lower(name) = lower(:word) DESC, instr(lower(name), lower(:word)) = 1 DESC, id LIMIT ${MAX_RESULTS}`,
     { word },
   )
   return topicsOf(context, found)
@@ -126,6 +126,6 @@ function thumbsOf(albums: string[]): string[] {
   const pictures = albums.map((album) => album.split(';'))
   return [...pictures.map(([first]) => first), ...pictures.flatMap(([, ...others]) => others)].slice(
     0,
-    THUMBS,
+    MAX_THUMBS,
   )
 }

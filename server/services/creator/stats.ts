@@ -9,7 +9,7 @@ import { postsOf } from '../content/posts'
 type Counts = Partial<Record<string, number>>
 
 /** What the app shows, by its names. */
-const FIGURES = {
+const METRICS = {
   fensi: ({ follow = 0, unfollow = 0 }: Counts) => follow - unfollow,
   liulan: ({ view = 0 }: Counts) => view,
   pinglun: ({ comment = 0 }: Counts) => comment,
@@ -20,10 +20,10 @@ const FIGURES = {
   zhuye: ({ home = 0 }: Counts) => home,
 }
 
-export type Metric = keyof typeof FIGURES
-type Figures = Record<Metric, number>
+export type Metric = keyof typeof METRICS
+type Totals = Record<Metric, number>
 
-export const isMetric = (name: string): name is Metric => Object.hasOwn(FIGURES, name)
+export const isMetric = (name: string): name is Metric => Object.hasOwn(METRICS, name)
 
 export interface TrendPoint {
   dateriqi: string
@@ -48,14 +48,14 @@ function daysOf({ db, now }: Context, userId: number, length: number): Day[] {
   return days
 }
 
-const sum = (days: Day[], figure: (counts: Counts) => number): number =>
-  days.reduce((total, { counts }) => total + figure(counts), 0)
+const sum = (days: Day[], metric: (counts: Counts) => number): number =>
+  days.reduce((total, { counts }) => total + metric(counts), 0)
 
-const trend = (days: Day[], figure: (counts: Counts) => number): TrendPoint[] =>
-  days.map(({ label, counts }) => ({ dateriqi: label, num: figure(counts) }))
+const trend = (days: Day[], metric: (counts: Counts) => number): TrendPoint[] =>
+  days.map(({ label, counts }) => ({ dateriqi: label, num: metric(counts) }))
 
-const totals = (days: Day[]): Figures =>
-  Object.fromEntries(Object.entries(FIGURES).map(([name, figure]) => [name, sum(days, figure)])) as Figures
+const totals = (days: Day[]): Totals =>
+  Object.fromEntries(Object.entries(METRICS).map(([name, metric]) => [name, sum(days, metric)])) as Totals
 
 /** Who the author is, and what the last days have brought. */
 export function dashboard(context: Context, me: number, length: number) {
@@ -72,7 +72,7 @@ export function overview(context: Context, me: number, length: number, metric: M
   return {
     metric,
     stats: totals(days),
-    report: trend(days, FIGURES[metric]),
+    report: trend(days, METRICS[metric]),
     topWork: mostRead(context, me, length),
   }
 }
@@ -102,7 +102,7 @@ export function worksStats({ db, now }: Context, ids: number[], length: number) 
     ids.map((id) => {
       const own = rows.filter((row) => row.id === id)
       const counts: Counts = Object.fromEntries(own.map(({ kind, n }) => [kind, n]))
-      const { liulan, zan, pinglun, shoucang, fenxiang } = FIGURES
+      const { liulan, zan, pinglun, shoucang, fenxiang } = METRICS
       return [
         id,
         {
@@ -124,25 +124,25 @@ const lost = ({ unfollow = 0 }: Counts): number => unfollow
 export function fansAnalysis(context: Context, me: number, length: number, metric: string) {
   const days = daysOf(context, me, length)
   const fans = context.db.value('SELECT fans FROM users WHERE id = ?', me)!
-  const courses = new Map([
+  const trends = new Map([
     ['new', gained],
     ['lost', lost],
-    ['net', FIGURES.fensi],
+    ['net', METRICS.fensi],
   ])
-  const course = courses.get(metric)
+  const chosen = trends.get(metric)
   return {
     stats: {
       fensizongnum: fans,
       xinzengnum: sum(days, gained),
       quguannum: sum(days, lost),
-      jinzengnum: sum(days, FIGURES.fensi),
+      jinzengnum: sum(days, METRICS.fensi),
     },
-    report: course ? trend(days, course) : fansByDay(days, fans),
+    report: chosen ? trend(days, chosen) : fansByDay(days, fans),
   }
 }
 
 /** How many there were at the end of each day, counted back from now. */
 function fansByDay(days: Day[], fans: number): TrendPoint[] {
-  let num = fans - sum(days, FIGURES.fensi)
-  return days.map(({ label, counts }) => ({ dateriqi: label, num: (num += FIGURES.fensi(counts)) }))
+  let num = fans - sum(days, METRICS.fensi)
+  return days.map(({ label, counts }) => ({ dateriqi: label, num: (num += METRICS.fensi(counts)) }))
 }

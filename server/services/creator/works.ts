@@ -9,7 +9,7 @@ import { publishedBy } from '../content/works'
 import { worksStats } from './stats'
 
 /** Of so many of the latest posts the most liked come first. */
-const LATEST = 2000
+const MAX_RANKED_POSTS = 2000
 
 /** So many works of one kind may stand before the others. */
 const MAX_PINNED = 3
@@ -25,7 +25,7 @@ const ALL_KINDS = [...KINDS.values()].flat()
 export function hotWorks(context: Context, me: number, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
     `SELECT id FROM (SELECT id, likes FROM content WHERE public = 1 AND kind IN(${POSTS})
-       ORDER BY published_at DESC LIMIT ${LATEST}) ORDER BY likes DESC, id DESC`,
+       ORDER BY published_at DESC LIMIT ${MAX_RANKED_POSTS}) ORDER BY likes DESC, id DESC`,
   )
   return listPosts(context, me, ids, paging)
 }

@@ -27,7 +27,7 @@ const LIMITS = { ...BOOKING_LIMITS, lxrphone: Infinity }
 export function bookTickets(context: Context, me: number, id: number, sent: unknown): void {
   const visitors = (Array.isArray(sent) ? sent : []).map((one) => readForm(emptyVisitor(), one, LIMITS))
   if (!visitors.length) fail(400, '请填写观展人信息')
-  refuseFault(ticketError(visitors))
+  refuseInvalid(ticketError(visitors))
 
   const exhibition = bookableExhibition(context, me, id)
   addBooking(context, me, exhibition, {
@@ -41,14 +41,14 @@ export function bookTickets(context: Context, me: number, id: number, sent: unkn
 
 export function bookBooth(context: Context, me: number, id: number, sent: unknown): void {
   const form = readForm(emptyBoothForm(), sent, LIMITS)
-  refuseFault(boothError(form))
+  refuseInvalid(boothError(form))
 
   const contact = { ...storedVisitor(form), zhanType: form.zhantype, zhanMianJi: form.zhanmianji }
   addBooking(context, me, bookableExhibition(context, me, id), { kind: 'booth', qty: 1, unit: 0, contact })
 }
 
-function refuseFault(fault: FieldError | undefined): void {
-  if (fault) fail(400, fault.text)
+function refuseInvalid(error: FieldError | undefined): void {
+  if (error) fail(400, error.text)
 }
 
 function bookableExhibition(context: Context, me: number, id: number): ContentRow {

@@ -64,21 +64,22 @@ export function cityInAddress(
   address: string,
 ): City | undefined {
   const text = address.toLowerCase()
-  const placeOf = ({ name }: City): number => {
+  const positionOf = ({ name }: City): number => {
     const whole = text.indexOf(name.toLowerCase())
     if (whole >= 0) return whole - text.length
     const short = shortName(name)
-    const place = text.indexOf(short)
-    return place < 0 || /^[省区县镇路街大]/.test(text.slice(place + short.length)) ? Infinity : place
+    const position = text.indexOf(short)
+    return position < 0 || /^[省区县镇路街大]/.test(text.slice(position + short.length)) ? Infinity : position
   }
   return citiesIn(context, me, countryId, false)
-    .map((city) => ({ city, place: placeOf(city) }))
-    .filter(({ place }) => place < Infinity)
-    .sort((one, other) => one.place - other.place || other.city.name.length - one.city.name.length)[0]?.city
+    .map((city) => ({ city, position: positionOf(city) }))
+    .filter(({ position }) => position < Infinity)
+    .sort((one, other) => one.position - other.position || other.city.name.length - one.city.name.length)[0]
+    ?.city
 }
 
 /** Everybody reads a country's cities to their end, so nobody adds more than any organiser needs. */
-const MAX_ADDED = 100
+const MAX_ADDED_CITIES = 100
 
 /** The city of this name, which is new when the country has none. */
 export function findOrAddCity(context: Context, me: number, countryId: number, name: string): City {
@@ -91,11 +92,11 @@ export function findOrAddCity(context: Context, me: number, countryId: number, n
   if (!isCountry) fail(404, '国家不存在')
   if (!/^[\p{L}\p{M}][\p{L}\p{M} .'’·-]+$/u.test(name)) fail(400, '请填写完整城市名')
 
-  const known = citiesIn(context, me, countryId, true).find(
+  const existing = citiesIn(context, me, countryId, true).find(
     (city) => shortName(city.name) === shortName(name),
   )
-  if (known) return known
-  if (db.value('SELECT count(*) FROM dics WHERE added_by = ?', me)! >= MAX_ADDED)
-    fail(429, `最多新增${MAX_ADDED}个城市`)
+  if (existing) return existing
+  if (db.value('SELECT count(*) FROM dics WHERE added_by = ?', me)! >= MAX_ADDED_CITIES)
+    fail(429, `最多新增${MAX_ADDED_CITIES}个城市`)
   return { id: db.insert('dics', { type: CHOICE.region, parent_id: countryId, name, added_by: me }), name }
 }

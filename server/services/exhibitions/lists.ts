@@ -14,14 +14,14 @@ import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 type ExhibitionPage = Page<ExhibitionItem>
 
-const SOON_MS = 30 * DAY_MS
+const UPCOMING_MS = 30 * DAY_MS
 const MAX_UPCOMING = 30
 const MAX_SIMILAR = 6
 /** The mixed list ends after so many of the next ones: nobody looks further. */
-const MIXED = 1000
+const MAX_SHUFFLED = 1000
 
-const MAX_FOLLOWED = 'collects DESC, id'
-const FIRST_TO_CLOSE = 'end_at, id'
+const MOST_FOLLOWED_FIRST = 'collects DESC, id'
+const EARLIEST_END_FIRST = 'end_at, id'
 
 /**
  * Public exhibitions that are not over at `:from`: one lasts until its last day ends. Left to itself, SQLite would take the
@@ -30,8 +30,14 @@ const FIRST_TO_CLOSE = 'end_at, id'
 export const NOT_OVER = `FROM content INDEXED BY content_ahead
   WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :from`
 
-function idsAhead(context: Context, order: string, rule = 'TRUE', values = {}, most = MAX_ROWS): number[] {
-  const sql = `SELECT id ${NOT_OVER} AND ${rule} ORDER BY ${order} LIMIT ${most}`
+function idsNotOver(
+  context: Context,
+  order: string,
+  condition = 'TRUE',
+  values = {},
+  limit = MAX_ROWS,
+): number[] {
+  const sql = `SELECT id ${NOT_OVER} AND ${condition} ORDER BY ${order} LIMIT ${limit}`
   return context.db.column(sql, { from: context.now(), ...values })
 }
 
@@ -42,7 +48,7 @@ function listExhibitions(context: Context, me: number, ids: number[], paging: Pa
 
 /** The exhibitions that most people follow. */
 export const ranking = (context: Context, me: number, paging: Paging): ExhibitionPage =>
-  listExhibitions(context, me, idsAhead(context, MAX_FOLLOWED), paging)
+  listExhibitions(context, me, idsNotOver(context, MOST_FOLLOWED_FIRST), paging)
 
 /** The next ones in an order of chance, which stays the same for one `seed`; 0 draws a new one. */
 export function recommendExhibitions(
@@ -51,32 +57,32 @@ export function recommendExhibitions(
   seed: number,
   paging: Paging,
 ): ExhibitionPage & { seed: number } {
-  const order = seed || randomInt(1, MAX_SEED)
-  const mixed = idsAhead(context, FIRST_TO_CLOSE, undefined, {}, MIXED)
-    .map((id) => ({ id, place: seededRandom(id, order) }))
-    .sort((one, other) => one.place - other.place || one.id - other.id)
-  const ids = mixed.map(({ id }) => id)
-  return { ...listExhibitions(context, me, ids, paging), seed: order }
+  const usedSeed = seed || randomInt(1, MAX_SEED)
+  const shuffled = idsNotOver(context, EARLIEST_END_FIRST, undefined, {}, MAX_SHUFFLED)
+    .map((id) => ({ id, rank: seededRandom(id, usedSeed) }))
+    .sort((one, other) => one.rank - other.rank || one.id - other.id)
+  const ids = shuffled.map(({ id }) => id)
+  return { ...listExhibitions(context, me, ids, paging), seed: usedSeed }
 }
 
 /** What somebody who looks at one of them may like too: first those of its industry. */
 export function similarExhibitions(context: Context, me: number, id: number): ExhibitionItem[] {
   const category = context.db.value<number | null>('SELECT cat_id FROM content WHERE id = ?', id) ?? null
-  const order = `cat_id IS :category DESC, ${MAX_FOLLOWED}`
-  const ids = idsAhead(context, order, 'id <> :id', { id, category }, MAX_SIMILAR * 4)
+  const order = `cat_id IS :category DESC, ${MOST_FOLLOWED_FIRST}`
+  const ids = idsNotOver(context, order, 'id <> :id', { id, category }, MAX_SIMILAR * 4)
   return listExhibitions(context, me, ids, { page: 1, size: MAX_SIMILAR, offset: 0 }).list
 }
 
 /** Open today, whatever the hour. */
 export function ongoing(context: Context, me: number, paging: Paging): ExhibitionPage {
-  const ids = idsAhead(context, MAX_FOLLOWED, 'start_at <= :from')
+  const ids = idsNotOver(context, MOST_FOLLOWED_FIRST, 'start_at <= :from')
   return listExhibitions(context, me, ids, paging)
 }
 
 /** Those that begin in the next weeks, the soonest first. */
 export function upcoming(context: Context, me: number): ExhibitionItem[] {
-  const soon = dayStart(context.now()) + SOON_MS
-  const ids = idsAhead(context, 'start_at, id', 'start_at > :from AND start_at < :soon', { soon })
+  const soon = dayStart(context.now()) + UPCOMING_MS
+  const ids = idsNotOver(context, 'start_at, id', 'start_at > :from AND start_at < :soon', { soon })
   return listExhibitions(context, me, ids, { page: 1, size: MAX_UPCOMING, offset: 0 }).list
 }
 
@@ -94,9 +100,9 @@ const IN_PROVINCE = `region_id IN (SELECT r.id FROM dics p JOIN dics r ON r.pare
 function idsNear(context: Context, place: Place): number[] {
   const isLocated = place.latitude && place.longitude
   const rules = [place.city && 'substr(city, 1, length(:city)) = :city', place.province && IN_PROVINCE]
-  return idsAhead(
+  return idsNotOver(
     context,
-    isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude) NULLS LAST, end_at, id' : FIRST_TO_CLOSE,
+    isLocated ? 'abs(lat - :latitude) + abs(lng - :longitude) NULLS LAST, end_at, id' : EARLIEST_END_FIRST,
     rules.filter(Boolean).join(' AND ') || undefined,
     place,
   )
@@ -150,6 +156,11 @@ export function filteredExhibitions(
     industry && 'cat_id IN (SELECT id FROM dics WHERE id = :industry OR parent_id = :industry)',
   ]
   const values = { ...days.values, region, industry, part }
-  const ids = idsAhead(context, FIRST_TO_CLOSE, rules.filter(Boolean).join(' AND ') || undefined, values)
+  const ids = idsNotOver(
+    context,
+    EARLIEST_END_FIRST,
+    rules.filter(Boolean).join(' AND ') || undefined,
+    values,
+  )
   return listExhibitions(context, me, ids, paging)
 }

@@ -6,11 +6,11 @@ interface Column {
   title: string
   /** In characters. */
   width: number
-  text: (plan: PlannedExhibition, clock: Clock) => string
+  text: (plan: PlannedExhibition, formatTime: FormatTime) => string
 }
 
 /** Tells a moment as its reader's clock had it. */
-type Clock = (ms: number) => string
+type FormatTime = (ms: number) => string
 
 const COLUMNS: Column[] = [
   { title: '展会名称', width: 36, text: ({ name }) => name },
@@ -19,11 +19,11 @@ const COLUMNS: Column[] = [
   { title: '场馆', width: 22, text: ({ place }) => place },
   { title: '地址', width: 36, text: ({ addr }) => addr },
   { title: '类别', width: 20, text: ({ keyword }) => keyword.replace(',', ' / ') },
-  { title: '加入计划', width: 18, text: ({ addtime }, clock) => clock(parseTime(addtime)!) },
+  { title: '加入计划', width: 18, text: ({ addtime }, formatTime) => formatTime(parseTime(addtime)!) },
 ]
 
 /** A spreadsheet with one line for each exhibition. Every cell is a text, also one that looks like a formula. */
-export function planSheet(plans: PlannedExhibition[], clock: Clock): Promise<Buffer> {
+export function planSheet(plans: PlannedExhibition[], formatTime: FormatTime): Promise<Buffer> {
   const head = COLUMNS.map(({ title }) => ({
     value: title,
     type: String,
@@ -31,7 +31,7 @@ export function planSheet(plans: PlannedExhibition[], clock: Clock): Promise<Buf
     backgroundColor: '#EBF1FF',
   }))
   const lines = plans.map((plan) =>
-    COLUMNS.map(({ text }) => ({ value: text(plan, clock), type: String, wrap: true })),
+    COLUMNS.map(({ text }) => ({ value: text(plan, formatTime), type: String, wrap: true })),
   )
   const columns = COLUMNS.map(({ width }) => ({ width }))
   return writeExcelFile([head, ...lines], { columns, sheet: '展会计划', stickyRowsCount: 1 }).toBuffer()

@@ -52,7 +52,7 @@ interface ExhibitionForm {
   facts: Facts
 }
 
-interface Saving {
+interface SaveOptions {
   isPublished: boolean
   /** Its form knows it as taken offline. */
   wasOffline: boolean
@@ -64,14 +64,14 @@ export const saveExhibition = (
   context: Context,
   me: number,
   save: Save,
-  { isPublished, wasOffline, read }: Saving,
+  { isPublished, wasOffline, read }: SaveOptions,
 ): number =>
   saveWithVersionCheck(context, me, save, {
     kind: KIND.exhibition,
     read() {
       const form = read()
       const columns = { ...form.columns, ...columnsOf(context, form.facts, form.columns) }
-      if (isPublished) holdPublished(columns, form)
+      if (isPublished) requireComplete(columns, form)
       return { ...form, columns }
     },
     write({ columns, facts, title2, syncbaizhou }, before) {
@@ -79,8 +79,8 @@ export const saveExhibition = (
 
       const { addrName: _place, ...shows } = facts
       // Who never heard that it is public keeps it as it was before.
-      const unheard = wasOffline ? POST_STATE.offline : POST_STATE.draft
-      const keptStatus = before?.public ? unheard : (before?.status ?? POST_STATE.draft)
+      const previousStatus = wasOffline ? POST_STATE.offline : POST_STATE.draft
+      const keptStatus = before?.public ? previousStatus : (before?.status ?? POST_STATE.draft)
       const status = isPublished ? POST_STATE.public : keptStatus
       const data = { title2, syncbaizhou, shows: { ...(before && factsOf(before)), ...shows } }
       const id = writePost(context, me, { kind: KIND.exhibition, status, columns, data }, before)
@@ -114,11 +114,11 @@ function columnsOf({ db }: Context, facts: Facts, point: Partial<PostColumns>): 
   }
 }
 
-function holdPublished(
+function requireComplete(
   { imgs, title, body, start_at, end_at, address, region_id, cat_id }: PostColumns,
   { title2, facts }: { title2: string; facts: Partial<ExhibitionNumbers> },
 ): void {
-  const fault = firstError([
+  const error = firstError([
     ...neededRules({
       images: imgs,
       title,
@@ -131,7 +131,7 @@ function holdPublished(
     }),
     ...numberRules(facts),
   ])
-  if (fault) fail(400, fault.text, fault.field)
+  if (error) fail(400, error.text, error.field)
 }
 
 const ownExhibition = ({ db }: Context, me: number, id: number): ContentRow =>
@@ -147,7 +147,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   const stored = ownExhibition(context, me, id)
   if (stored.public) fail(409, '展会已上架')
   const { title2 = '' } = JSON.parse(stored.data) as { title2?: string }
-  holdPublished(stored, { title2, facts: factsOf(stored) })
+  requireComplete(stored, { title2, facts: factsOf(stored) })
   context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.public, id)
   announce(context, id)
 }

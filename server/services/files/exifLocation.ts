@@ -2,8 +2,8 @@ import { setImmediate } from 'node:timers/promises'
 
 /** Blanks the place in what a camera writes beside its pictures: a small TIFF file, and text. */
 export async function blankExifLocation(bytes: Buffer): Promise<boolean> {
-  let isChanged = await blankText(bytes)
-  for (const order of BYTE_ORDERS) isChanged = (await blankNotes(bytes, order)) || isChanged
+  let isChanged = await blankXmpLocation(bytes)
+  for (const order of BYTE_ORDERS) isChanged = (await blankGpsDirectories(bytes, order)) || isChanged
   return isChanged
 }
 
@@ -18,35 +18,35 @@ const TYPE_BYTES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8]
 const ENTRY_BYTES = 12
 const MAX_ENTRIES = 100
 /** No camera writes more notes, or a longer one. A file may be made of nothing else, and everybody waits for its end. */
-const MAX_NOTES = 100
-const LONGEST_NOTE = 64 * 1024
+const MAX_DIRECTORIES = 100
+const MAX_VALUE_BYTES = 64 * 1024
 
-async function blankNotes(
+async function blankGpsDirectories(
   bytes: Buffer,
   { header, pointer, isLittle }: (typeof BYTE_ORDERS)[number],
 ): Promise<boolean> {
-  const short = (at: number): number => (isLittle ? bytes.readUInt16LE(at) : bytes.readUInt16BE(at))
-  const long = (at: number): number => (isLittle ? bytes.readUInt32LE(at) : bytes.readUInt32BE(at))
+  const uint16 = (at: number): number => (isLittle ? bytes.readUInt16LE(at) : bytes.readUInt16BE(at))
+  const uint32 = (at: number): number => (isLittle ? bytes.readUInt32LE(at) : bytes.readUInt32BE(at))
   let isChanged = false
-  let notes = -1
-  let passed = 0
-  for await (const at of offsetsOf(bytes, pointer, MAX_NOTES)) {
+  let tiffStart = -1
+  let searched = 0
+  for await (const at of offsetsOf(bytes, pointer, MAX_DIRECTORIES)) {
     // Only what lies behind the last pointer: nothing is looked at twice.
-    const nearest = await lastPlaceOf(bytes.subarray(passed, at + header.length), header)
-    if (nearest >= 0) notes = passed + nearest
-    passed = at + 1
-    if (notes < 0 || at + ENTRY_BYTES > bytes.length) continue
-    const list = notes + long(at + pointer.length)
-    const count = list + 2 <= bytes.length ? short(list) : 0
-    const end = list + 2 + count * ENTRY_BYTES
+    const lastHeader = await lastOffsetOf(bytes.subarray(searched, at + header.length), header)
+    if (lastHeader >= 0) tiffStart = searched + lastHeader
+    searched = at + 1
+    if (tiffStart < 0 || at + ENTRY_BYTES > bytes.length) continue
+    const directory = tiffStart + uint32(at + pointer.length)
+    const count = directory + 2 <= bytes.length ? uint16(directory) : 0
+    const end = directory + 2 + count * ENTRY_BYTES
     if (!count || count > MAX_ENTRIES || end > bytes.length) continue
 
-    for (let entry = list + 2; entry < end; entry += ENTRY_BYTES) {
-      const size = Math.min((TYPE_BYTES[short(entry + 2)] ?? 0) * long(entry + 4), LONGEST_NOTE)
-      const value = notes + long(entry + 8)
+    for (let entry = directory + 2; entry < end; entry += ENTRY_BYTES) {
+      const size = Math.min((TYPE_BYTES[uint16(entry + 2)] ?? 0) * uint32(entry + 4), MAX_VALUE_BYTES)
+      const value = tiffStart + uint32(entry + 8)
       if (size > 4) bytes.fill(0, Math.min(value, bytes.length), Math.min(value + size, bytes.length))
     }
-    bytes.fill(0, list, end)
+    bytes.fill(0, directory, end)
     isChanged = true
   }
   return isChanged
@@ -56,37 +56,41 @@ async function blankNotes(
 export const CHUNK_BYTES = 1024 * 1024
 
 /** Where something stands in a file, from its beginning on. */
-export async function* offsetsOf(bytes: Buffer, what: Buffer | string, most: number): AsyncIterable<number> {
+export async function* offsetsOf(
+  bytes: Buffer,
+  pattern: Buffer | string,
+  limit: number,
+): AsyncIterable<number> {
   let found = 0
   for (let start = 0; start < bytes.length; start += CHUNK_BYTES) {
-    const part = bytes.subarray(start, start + CHUNK_BYTES + what.length - 1)
-    for (let at = part.indexOf(what); at >= 0; at = part.indexOf(what, at + 1)) {
+    const chunk = bytes.subarray(start, start + CHUNK_BYTES + pattern.length - 1)
+    for (let at = chunk.indexOf(pattern); at >= 0; at = chunk.indexOf(pattern, at + 1)) {
       yield start + at
-      if (++found === most) return
+      if (++found === limit) return
     }
     await setImmediate()
   }
 }
 
-async function lastPlaceOf(bytes: Buffer, what: string): Promise<number> {
+async function lastOffsetOf(bytes: Buffer, pattern: string): Promise<number> {
   for (let end = bytes.length; end > 0; end -= CHUNK_BYTES) {
     const start = Math.max(0, end - CHUNK_BYTES)
-    const at = bytes.subarray(start, end + what.length - 1).lastIndexOf(what, undefined, 'latin1')
+    const at = bytes.subarray(start, end + pattern.length - 1).lastIndexOf(pattern, undefined, 'latin1')
     if (at >= 0) return start + at
     await setImmediate()
   }
   return -1
 }
 
-const TEXT_NAME = 'exif:GPS'
-const LONGEST_TEXT = 200
-const MAX_TEXTS = 1000
+const XMP_PREFIX = 'exif:GPS'
+const MAX_XMP_CHARS = 200
+const MAX_XMP_FIELDS = 1000
 
 /** Such as exif:GPSLatitude="31,14.2N", or the same as an element. */
-async function blankText(bytes: Buffer): Promise<boolean> {
+async function blankXmpLocation(bytes: Buffer): Promise<boolean> {
   let isChanged = false
-  for await (const at of offsetsOf(bytes, TEXT_NAME, MAX_TEXTS)) {
-    const text = bytes.toString('latin1', at, at + LONGEST_TEXT)
+  for await (const at of offsetsOf(bytes, XMP_PREFIX, MAX_XMP_FIELDS)) {
+    const text = bytes.toString('latin1', at, at + MAX_XMP_CHARS)
     const [whole, before] = /^([\w:]+\s*(?:=\s*["']|>))[^"'<]+/.exec(text) ?? ['', '']
     bytes.fill(' ', at + before.length, at + whole.length)
     isChanged ||= whole !== ''

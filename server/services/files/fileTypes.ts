@@ -10,23 +10,23 @@ export const SIZE_LIMITS: Record<FileKind, number> = {
 }
 
 /** What the first bytes of a file look like. */
-type Look = 'picture' | 'film' | 'sound' | 'pdf' | 'zip' | 'rar' | '7z' | 'ole' | 'text' | 'unknown'
+type Signature = 'image' | 'mp4' | 'audio' | 'pdf' | 'zip' | 'rar' | '7z' | 'ole' | 'text' | 'unknown'
 
 /** Extension → kind, type when served, and the first bytes that go with it. */
-const TYPES: Record<string, [kind: FileKind, mime: string, look: Look]> = {
-  jpg: ['image', 'image/jpeg', 'picture'],
-  jpeg: ['image', 'image/jpeg', 'picture'],
-  png: ['image', 'image/png', 'picture'],
-  gif: ['image', 'image/gif', 'picture'],
-  webp: ['image', 'image/webp', 'picture'],
-  heic: ['image', 'image/heic', 'picture'],
-  mp4: ['video', 'video/mp4', 'film'],
-  mov: ['video', 'video/quicktime', 'film'],
-  m4a: ['audio', 'audio/mp4', 'film'],
-  mp3: ['audio', 'audio/mpeg', 'sound'],
-  aac: ['audio', 'audio/aac', 'sound'],
-  amr: ['audio', 'audio/amr', 'sound'],
-  wav: ['audio', 'audio/wav', 'sound'],
+const TYPES: Record<string, [kind: FileKind, mime: string, signature: Signature]> = {
+  jpg: ['image', 'image/jpeg', 'image'],
+  jpeg: ['image', 'image/jpeg', 'image'],
+  png: ['image', 'image/png', 'image'],
+  gif: ['image', 'image/gif', 'image'],
+  webp: ['image', 'image/webp', 'image'],
+  heic: ['image', 'image/heic', 'image'],
+  mp4: ['video', 'video/mp4', 'mp4'],
+  mov: ['video', 'video/quicktime', 'mp4'],
+  m4a: ['audio', 'audio/mp4', 'mp4'],
+  mp3: ['audio', 'audio/mpeg', 'audio'],
+  aac: ['audio', 'audio/aac', 'audio'],
+  amr: ['audio', 'audio/amr', 'audio'],
+  wav: ['audio', 'audio/wav', 'audio'],
   pdf: ['file', 'application/pdf', 'pdf'],
   doc: ['file', 'application/msword', 'ole'],
   docx: ['file', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document', 'zip'],
@@ -64,18 +64,18 @@ export const mimeOf = (key: string): string =>
 
 /** Whether a file with this extension and these first bytes may be stored as `kind`. */
 export function matchesType(kind: FileKind, extension: string, head: Buffer): boolean {
-  const [allowed, , look] = TYPES[extension] ?? []
-  return allowed === kind && look === lookOf(head)
+  const [allowed, , signature] = TYPES[extension] ?? []
+  return allowed === kind && signature === signatureOf(head)
 }
 
-function lookOf(head: Buffer): Look {
+function signatureOf(head: Buffer): Signature {
   const text = head.toString('latin1')
   const box = text.slice(4, 8)
-  if (/^(\xff\xd8\xff|\x89PNG\r\n\x1a\n|GIF8)/.test(text)) return 'picture'
-  if (text.startsWith('RIFF')) return text.slice(8, 12) === 'WEBP' ? 'picture' : 'sound'
-  if (box === 'ftyp') return /^(hei|hev|mif1|msf1)/.test(text.slice(8)) ? 'picture' : 'film'
-  if (['moov', 'mdat', 'wide', 'free', 'skip'].includes(box)) return 'film'
-  if (/^(ID3|\xff[\xe0-\xff]|#!AMR)/.test(text)) return 'sound'
+  if (/^(\xff\xd8\xff|\x89PNG\r\n\x1a\n|GIF8)/.test(text)) return 'image'
+  if (text.startsWith('RIFF')) return text.slice(8, 12) === 'WEBP' ? 'image' : 'audio'
+  if (box === 'ftyp') return /^(hei|hev|mif1|msf1)/.test(text.slice(8)) ? 'image' : 'mp4'
+  if (['moov', 'mdat', 'wide', 'free', 'skip'].includes(box)) return 'mp4'
+  if (/^(ID3|\xff[\xe0-\xff]|#!AMR)/.test(text)) return 'audio'
   if (text.startsWith('%PDF')) return 'pdf'
   if (text.startsWith('PK')) return 'zip'
   if (text.startsWith('Rar!')) return 'rar'

@@ -20,10 +20,10 @@ import { constantTimeEqual, signature } from '../secrets'
 /** Enough for ten posts with all their pictures. */
 const UPLOADS_PER_MINUTE = 100
 
-const SIGNED_FOR_MS = 10 * MINUTE_MS
+const SIGNED_URL_TTL_MS = 10 * MINUTE_MS
 
 /** Of one request; the size of the file is counted in `write`. */
-const PARTS = { files: 1, fileSize: Infinity, fields: 10, fieldSize: 10_000 }
+const MULTIPART_LIMITS = { files: 1, fileSize: Infinity, fields: 10, fieldSize: 10_000 }
 
 export interface StoredFile {
   key: string
@@ -54,31 +54,31 @@ export interface UploadTarget {
 export async function receiveUpload(
   context: Context,
   request: FastifyRequest,
-  placeOf: (fields: Record<string, string>) => UploadTarget,
+  targetOf: (fields: Record<string, string>) => UploadTarget,
 ): Promise<string> {
   const path = join(context.tempDir, randomBytes(16).toString('hex'))
   const fields: Record<string, string> = {}
-  let upload: { place: UploadTarget; name: string; size: number; hash: string } | undefined
+  let upload: { target: UploadTarget; name: string; size: number; hash: string } | undefined
   await mkdir(context.tempDir, { recursive: true })
   try {
-    for await (const part of request.parts({ limits: PARTS })) {
+    for await (const part of request.parts({ limits: MULTIPART_LIMITS })) {
       if (part.type === 'field') {
         fields[part.fieldname] = plainText(part.value)
         continue
       }
-      const place = placeOf(fields)
-      context.rateLimiter.consume('upload', place.userId, UPLOADS_PER_MINUTE)
-      const sent = enforceQuota(context, place.userId, part.file)
-      const written = await write(sent, path, SIZE_LIMITS[place.kind])
-      upload = { place, name: part.filename ?? '', ...written }
+      const target = targetOf(fields)
+      context.rateLimiter.consume('upload', target.userId, UPLOADS_PER_MINUTE)
+      const sent = enforceQuota(context, target.userId, part.file)
+      const written = await writeToDisk(sent, path, SIZE_LIMITS[target.kind])
+      upload = { target, name: part.filename ?? '', ...written }
     }
     // Only now is it sure that nothing further in the request refuses it.
     if (!upload) return fail(400, '请选择要上传的文件')
-    return await keep(context, upload.place, { ...upload, path })
+    return await storeFile(context, upload.target, { ...upload, path })
   } catch (error) {
     // The parser's own errors are plain ones: the request was never whole.
-    const isCutOff = (error as Error).constructor === Error && !('code' in (error as Error))
-    throw isCutOff ? new ApiError(400, '上传内容不完整，请重试') : error
+    const isIncomplete = (error as Error).constructor === Error && !('code' in (error as Error))
+    throw isIncomplete ? new ApiError(400, '上传内容不完整，请重试') : error
   } finally {
     // A refused upload is read to its end all the same, or the app would not hear why.
     request.raw.unpipe().resume()
@@ -87,7 +87,7 @@ export async function receiveUpload(
 }
 
 /** Writes a stream to `path`, up to `limit` bytes, and tells what it was. */
-async function write(
+async function writeToDisk(
   source: AsyncIterable<Buffer>,
   path: string,
   limit: number,
@@ -117,7 +117,7 @@ async function write(
 }
 
 /** Keeps a written file when it is what it says it is. */
-async function keep(
+async function storeFile(
   context: Context,
   { userId, kind, key: wanted, isPrivate = false, mayBeSticker = false }: UploadTarget,
   { name, path, size, hash }: { name: string; path: string; size: number; hash: string },
@@ -135,10 +135,10 @@ async function keep(
   // Nothing may come between these looks and the new file, so this waits for nothing.
   const mayUpload = 'SELECT 1 FROM users WHERE id = ? AND deleted_at IS NULL AND suspended IS NULL'
   if (!db.value(mayUpload, userId)) fail(460, '账号已注销或停用，无法上传')
-  const known = findFile(context, key)
+  const existing = findFile(context, key)
   // Sent again after a lost reply, it is there already. Another one would change what others have approved or shown.
-  if (known?.user_id === userId && known.hash === hash && !known.private) return key
-  if (known || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
+  if (existing?.user_id === userId && existing.hash === hash && !existing.private) return key
+  if (existing || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
   if (size > quotaLeft(context, userId)) refuseOverQuota()
   renameSync(path, join(filesDir, key))
   db.insert('files', {
@@ -157,25 +157,30 @@ async function keep(
     created_at: now(),
   })
   // A film can't be measured here, but its cover has the same size.
-  if (key.endsWith(COVER))
-    db.run('UPDATE files SET width = ?, height = ? WHERE key > ? AND key < ?', width, height, ...filmOf(key))
+  if (key.endsWith(COVER_SUFFIX))
+    db.run(
+      'UPDATE files SET width = ?, height = ? WHERE key > ? AND key < ?',
+      width,
+      height,
+      ...videoKeyRange(key),
+    )
   return key
 }
 
-const COVER = '_cover.jpg'
+const COVER_SUFFIX = '_cover.jpg'
 
 /** The film's key lies between these: it is the cover's, up to the extension. */
-const filmOf = (cover: string): [after: string, before: string] => {
-  const name = cover.slice(0, -COVER.length)
+const videoKeyRange = (cover: string): [after: string, before: string] => {
+  const name = cover.slice(0, -COVER_SUFFIX.length)
   return [`${name}.`, `${name}/`]
 }
 
 /** Whether a cover is that of a film which the user has uploaded, before anybody gave another film the same name. */
 export const ownsVideoOf = ({ db }: Context, userId: number, cover: string): boolean =>
-  cover.endsWith(COVER) &&
+  cover.endsWith(COVER_SUFFIX) &&
   db.value(
     "SELECT user_id FROM files WHERE key > ? AND key < ? AND kind = 'video' ORDER BY created_at, rowid",
-    ...filmOf(cover),
+    ...videoKeyRange(cover),
   ) === userId
 
 export function findFile({ db }: Context, key: string): StoredFile | undefined {
@@ -214,8 +219,8 @@ export function sentFiles(
 ): string[] {
   const stored = storedPictures(context, files)
   const sent = files.split(';', MAX_PICTURES).map(mediaKey)
-  const lost = sent.findIndex((key) => FILE_KEY.test(key) && !stored.includes(key))
-  if (lost >= 0) fail(404, `${nameOf(lost + 1)}已失效，请重试或重新添加`, field)
+  const missing = sent.findIndex((key) => FILE_KEY.test(key) && !stored.includes(key))
+  if (missing >= 0) fail(404, `${nameOf(missing + 1)}已失效，请重试或重新添加`, field)
   return stored
 }
 
@@ -252,19 +257,19 @@ export async function removeFile(context: Context, userId: number, key: string):
 export function signedUrl(
   { secret, now }: Pick<Context, 'secret' | 'now'>,
   key: string,
-  home = origin(),
+  baseUrl = origin(),
 ): string {
-  const end = now() + SIGNED_FOR_MS
-  return `${home}/files/${key}?e=${end}&s=${signature(secret, `${key}:${end}`)}`
+  const expiresAt = now() + SIGNED_URL_TTL_MS
+  return `${baseUrl}/files/${key}?e=${expiresAt}&s=${signature(secret, `${key}:${expiresAt}`)}`
 }
 
 export function isSignatureValid(
   { secret, now }: Context,
   key: string,
-  end: number,
+  expiresAt: number,
   signed: string,
 ): boolean {
-  return end > now() && constantTimeEqual(signed, signature(secret, `${key}:${end}`))
+  return expiresAt > now() && constantTimeEqual(signed, signature(secret, `${key}:${expiresAt}`))
 }
 
 async function readHead(path: string): Promise<Buffer> {

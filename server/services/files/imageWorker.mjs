@@ -8,13 +8,13 @@ process.on('message', async (task) => {
 })
 
 // The server has ended, in whatever way.
-process.on('disconnect', end)
+process.on('disconnect', killSelf)
 
 async function read({ path, copy, seconds }) {
   const { default: sharp } = await import('sharp') // it may be missing for a moment, while a new version is installed
   sharp.concurrency(1)
   sharp.cache(false) // it keeps decoded pictures in memory, and saves no time here
-  const watch = endAfter(seconds)
+  const timer = limitTime(seconds)
   try {
     if (!copy) return (await sharp(path).metadata()).autoOrient
     const { to, format, maxPixels, width, height } = copy
@@ -24,22 +24,22 @@ async function read({ path, copy, seconds }) {
       .toFormat(format, { quality: 85 })
       .toFile(to)
   } finally {
-    clearInterval(watch)
+    clearInterval(timer)
   }
 }
 
 /** Counts the processor's time, which a busy machine doesn't stretch. A reader that does nothing any more ends later. */
-function endAfter(seconds) {
-  const [begun, before] = [performance.now(), process.cpuUsage()]
+function limitTime(seconds) {
+  const [startMs, cpuBefore] = [performance.now(), process.cpuUsage()]
   return setInterval(() => {
-    const { user, system } = process.cpuUsage(before)
-    const worked = (user + system) / 1e6
-    const waited = (performance.now() - begun) / 1e3
-    if (worked > seconds || waited > 20 * seconds) end()
+    const { user, system } = process.cpuUsage(cpuBefore)
+    const cpuSeconds = (user + system) / 1e6
+    const elapsedSeconds = (performance.now() - startMs) / 1e3
+    if (cpuSeconds > seconds || elapsedSeconds > 20 * seconds) killSelf()
   }, 100)
 }
 
 /** At once: an ordinary exit waits for the picture that is being read. */
-function end() {
+function killSelf() {
   process.kill(process.pid, 'SIGKILL')
 }

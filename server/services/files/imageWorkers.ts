@@ -16,7 +16,7 @@ interface Task {
 }
 
 /** Gives the size of a picture as it is shown, or that of its copy; nothing where it can't be read. Fails when it takes too long. */
-type Read = (task: Task) => Promise<Partial<Size>>
+type ReadImage = (task: Task) => Promise<Partial<Size>>
 
 /** Of processor time. A slow machine measures the largest photo in 0.1 s, and makes it smaller in 7 s. */
 export const MAX_CPU_SECONDS = { measure: 2, copy: 10 }
@@ -25,11 +25,11 @@ export const MAX_CPU_SECONDS = { measure: 2, copy: 10 }
 export const MAX_WORKER_MEMORY = { bytes: 300_000_000 }
 
 /** Each has a process as long as that lives. */
-const places: { reader?: ChildProcess }[] = [{}, {}, {}]
-const turns = new FairQueue(places.length)
+const slots: { worker?: ChildProcess }[] = [{}, {}, {}]
+const queue = new FairQueue(slots.length)
 
 /** Smaller copies never take the last place: an upload is only measured, and must not wait for seconds of resizing. */
-const copyTurns = new FairQueue(places.length - 1)
+const copyQueue = new FairQueue(slots.length - 1)
 
 /**
  * The pictures of users are read in processes of their own, each one by one: some are made to keep their reader busy for
@@ -37,54 +37,54 @@ const copyTurns = new FairQueue(places.length - 1)
  */
 export async function withImageWorker<Result>(
   owner: number,
-  work: (read: Read) => Promise<Result>,
+  work: (read: ReadImage) => Promise<Result>,
 ): Promise<Result> {
-  const end = await turns.acquire(owner)
-  const place = places.pop()!
+  const release = await queue.acquire(owner)
+  const slot = slots.pop()!
   try {
     return await work(async (task) => {
-      const reader = (place.reader ??= beginReader(place))
-      reader.send({ ...task, seconds: task.copy ? MAX_CPU_SECONDS.copy : MAX_CPU_SECONDS.measure })
-      const [{ memory, ...size }] = await once(reader, 'message')
+      const worker = (slot.worker ??= startWorker(slot))
+      worker.send({ ...task, seconds: task.copy ? MAX_CPU_SECONDS.copy : MAX_CPU_SECONDS.measure })
+      const [{ memory, ...size }] = await once(worker, 'message')
       if (memory > MAX_WORKER_MEMORY.bytes) {
-        place.reader = beginReader(place)
-        reader.kill()
+        slot.worker = startWorker(slot)
+        worker.kill()
       }
       return size
     })
   } finally {
-    places.push(place)
-    end()
+    slots.push(slot)
+    release()
   }
 }
 
 /** `withImageWorker` for work that makes smaller copies. */
 export async function withCopyWorker<Result>(
   owner: number,
-  work: (read: Read) => Promise<Result>,
+  work: (read: ReadImage) => Promise<Result>,
 ): Promise<Result> {
-  const end = await copyTurns.acquire(owner)
-  return withImageWorker(owner, work).finally(end)
+  const release = await copyQueue.acquire(owner)
+  return withImageWorker(owner, work).finally(release)
 }
 
 /** The first visitors of a new server would wait for it, and their connections with them. */
 export function startImageWorkers(): void {
-  for (const place of places) place.reader ??= beginReader(place)
+  for (const slot of slots) slot.worker ??= startWorker(slot)
 }
 
-const PROGRAM = fileURLToPath(new URL('./imageWorker.mjs', import.meta.url))
+const WORKER_FILE = fileURLToPath(new URL('./imageWorker.mjs', import.meta.url))
 
-function beginReader(place: { reader?: ChildProcess }): ChildProcess {
+function startWorker(slot: { worker?: ChildProcess }): ChildProcess {
   // `node --watch` asks for messages of its own by this name.
   const env = { ...process.env, WATCH_REPORT_DEPENDENCIES: undefined }
-  const begun = fork(PROGRAM, { execArgv: [], env })
-  begun
-    .on('spawn', () => setPriority(begun.pid!, constants.priority.PRIORITY_BELOW_NORMAL)) // logins come first
-    .on('exit', () => begun.emit('error', new Error('The process has ended.'))) // whoever waits for it hears that
+  const worker = fork(WORKER_FILE, { execArgv: [], env })
+  worker
+    .on('spawn', () => setPriority(worker.pid!, constants.priority.PRIORITY_BELOW_NORMAL)) // logins come first
+    .on('exit', () => worker.emit('error', new Error('The process has ended.'))) // whoever waits for it hears that
     .on('error', () => {
-      if (place.reader === begun) place.reader = undefined
+      if (slot.worker === worker) slot.worker = undefined
     })
-  begun.unref()
-  begun.channel?.unref()
-  return begun
+  worker.unref()
+  worker.channel?.unref()
+  return worker
 }

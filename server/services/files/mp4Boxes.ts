@@ -14,14 +14,14 @@ export interface Box extends FilePart {
 /** Players pass over boxes of this name. */
 export const FREE_BOX = 'free'
 
-const HEAD_BYTES = 8
-const LONG_HEAD_BYTES = 16
+const HEADER_BYTES = 8
+const LONG_HEADER_BYTES = 16
 const MAX_BOXES = 1000
 
 /** Films, and the photos of some phones, are rows of boxes, each of which begins with its length and name. */
 export async function* boxesOf(file: FileHandle, { start, end }: FilePart): AsyncIterable<Box> {
-  const head = Buffer.alloc(LONG_HEAD_BYTES)
-  for (let count = 0; start + HEAD_BYTES <= end && count < MAX_BOXES; count++) {
+  const head = Buffer.alloc(LONG_HEADER_BYTES)
+  for (let count = 0; start + HEADER_BYTES <= end && count < MAX_BOXES; count++) {
     await file.read(head, 0, head.length, start)
     const box = boxAt(head, { start, end })
     if (!box) return
@@ -32,8 +32,8 @@ export async function* boxesOf(file: FileHandle, { start, end }: FilePart): Asyn
 
 /** The same in a part that has been read. */
 export function* boxesWithin(bytes: Buffer, { start, end }: FilePart): Iterable<Box> {
-  for (let count = 0; start + HEAD_BYTES <= end && count < MAX_BOXES; count++) {
-    const head = bytes.subarray(start, start + LONG_HEAD_BYTES)
+  for (let count = 0; start + HEADER_BYTES <= end && count < MAX_BOXES; count++) {
+    const head = bytes.subarray(start, start + LONG_HEADER_BYTES)
     const box = boxAt(head, { start, end })
     if (!box) return
     yield box
@@ -42,13 +42,13 @@ export function* boxesWithin(bytes: Buffer, { start, end }: FilePart): Iterable<
 }
 
 function boxAt(head: Buffer, { start, end }: FilePart): Box | undefined {
-  const stated = head.readUInt32BE(0)
-  const isLong = stated === 1 && head.length === LONG_HEAD_BYTES
-  const length = isLong ? Number(head.readBigUInt64BE(HEAD_BYTES)) : stated || end - start
-  const inside = start + (isLong ? LONG_HEAD_BYTES : HEAD_BYTES)
+  const declared = head.readUInt32BE(0)
+  const isLong = declared === 1 && head.length === LONG_HEADER_BYTES
+  const length = isLong ? Number(head.readBigUInt64BE(HEADER_BYTES)) : declared || end - start
+  const inside = start + (isLong ? LONG_HEADER_BYTES : HEADER_BYTES)
   if (start + length < inside) return undefined
   return {
-    name: head.toString('latin1', 4, HEAD_BYTES),
+    name: head.toString('latin1', 4, HEADER_BYTES),
     start,
     inside,
     end: Math.min(start + length, end),

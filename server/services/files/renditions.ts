@@ -31,23 +31,24 @@ export async function renditionOf(
   const pixels = SIZES_PX.find((step) => step >= Number(size)) ?? SIZES_PX.at(-1)!
   const path = join(renditionsOf(context, key), `${side}${pixels}`)
   if (existsSync(path)) return path
-  if (isDiskFull(context) || givenUp.has(original)) return original
+  if (isDiskFull(context) || unreadable.has(original)) return original
 
   const running =
-    making.get(path) ?? make(context, original, path, owner, { [side === 'w' ? 'width' : 'height']: pixels })
-  making.set(path, running)
-  return running.finally(() => making.delete(path))
+    inProgress.get(path) ??
+    makeRendition(context, original, path, owner, { [side === 'w' ? 'width' : 'height']: pixels })
+  inProgress.set(path, running)
+  return running.finally(() => inProgress.delete(path))
 }
 
 /** What is being made, by its path: who asks for the same waits for the same. */
-const making = new Map<string, Promise<string>>()
+const inProgress = new Map<string, Promise<string>>()
 
 /** Pictures that can't be made smaller. Nobody tries again before the next start, where these are forgotten. */
-const givenUp = new Set<string>()
-const MAX_GIVEN_UP = 10_000
+const unreadable = new Set<string>()
+const MAX_UNREADABLE = 10_000
 
 /** Makes a smaller copy, and gives the original's path when it can't be read here, or not soon enough. */
-const make = (
+const makeRendition = (
   { tempDir }: Context,
   original: string,
   path: string,
@@ -55,25 +56,25 @@ const make = (
   size: Partial<Size>,
 ): Promise<string> =>
   withCopyWorker(owner, async (read) => {
-    if (givenUp.has(original)) return original
+    if (unreadable.has(original)) return original
     const to = join(tempDir, randomToken())
     const format = original.endsWith('png') ? 'png' : original.endsWith('webp') ? 'webp' : 'jpeg'
     try {
       await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
       const { width } = await read({ path: original, copy: { ...size, to, format, maxPixels: MAX_PIXELS } })
-      if (!width) return giveUp(original)
+      if (!width) return markUnreadable(original)
       await rename(to, path) // its folder may have gone with the original
       return path
     } catch {
-      return giveUp(original)
+      return markUnreadable(original)
     } finally {
       await rm(to, { force: true })
     }
   })
 
-function giveUp(original: string): string {
-  if (givenUp.size >= MAX_GIVEN_UP) givenUp.clear()
-  givenUp.add(original)
+function markUnreadable(original: string): string {
+  if (unreadable.size >= MAX_UNREADABLE) unreadable.clear()
+  unreadable.add(original)
   return original
 }
 

@@ -9,28 +9,28 @@ const MB = 1024 * 1024
 const NO_SPACE = 507
 
 /** Of what uploads leave free, this part is for logins and for reading, which write a little too. */
-const KEPT_FOR_LOGINS = 0.2
+const RESERVED_SHARE = 0.2
 
 /** What is on its way here, in bytes by user: somebody may send many films at once. */
-const arriving = new Map<number, number>()
+const incomingBytes = new Map<number, number>()
 
 export const isDiskFull = ({ freeBytes }: Context): boolean => freeBytes() < settings.spareDiskMb * MB
 
 /** Texts take little, so they stop long after the uploads. */
 export function requireFreeDisk(context: Context): void {
-  if (context.freeBytes() < settings.spareDiskMb * MB * KEPT_FOR_LOGINS) refuseForDisk(context)
+  if (context.freeBytes() < settings.spareDiskMb * MB * RESERVED_SHARE) refuseForDisk(context)
 }
 
-const TOLD_EVERY_MS = 10 * MINUTE_MS
-let toldAt = -TOLD_EVERY_MS
+const LOG_INTERVAL_MS = 10 * MINUTE_MS
+let loggedAt = -LOG_INTERVAL_MS
 
 /** Whoever runs the server reads of it, but not at every try. */
 function refuseForDisk({ freeBytes }: Context): never {
-  if (performance.now() - toldAt > TOLD_EVERY_MS) {
-    toldAt = performance.now()
+  if (performance.now() - loggedAt > LOG_INTERVAL_MS) {
+    loggedAt = performance.now()
     const free = Math.round(freeBytes() / MB)
     console.error(
-      `The disk is nearly full (${free} MB free, SPARE_DISK_MB=${settings.spareDiskMb}): people are turned away.`,
+      `The disk is nearly full (${free} MB free, SPARE_DISK_MB=${settings.spareDiskMb}): uploads or other writes are refused.`,
     )
   }
   return fail(NO_SPACE, '服务器空间不足，请稍后再试')
@@ -48,22 +48,22 @@ export async function* enforceQuota(
   userId: number,
   chunks: AsyncIterable<Buffer>,
 ): AsyncIterable<Buffer> {
-  const room = quotaLeft(context, userId)
-  const count = (bytes: number): number => {
-    const all = (arriving.get(userId) ?? 0) + bytes
-    if (all) arriving.set(userId, all)
-    else arriving.delete(userId)
-    return all
+  const quota = quotaLeft(context, userId)
+  const addIncoming = (bytes: number): number => {
+    const total = (incomingBytes.get(userId) ?? 0) + bytes
+    if (total) incomingBytes.set(userId, total)
+    else incomingBytes.delete(userId)
+    return total
   }
   let size = 0
   try {
     for await (const chunk of chunks) {
       if (isDiskFull(context)) refuseForDisk(context)
       size += chunk.length
-      if (count(chunk.length) > room) refuseOverQuota()
+      if (addIncoming(chunk.length) > quota) refuseOverQuota()
       yield chunk
     }
   } finally {
-    count(-size)
+    addIncoming(-size)
   }
 }

@@ -5,7 +5,7 @@ import type { FileKind } from './fileTypes'
 import { stripVideoLocation } from './stripVideoLocation'
 
 /** A photo may have a film behind it; one that is made of boxes looks like a film itself. */
-const MAX_FILMS = 3
+const MAX_VIDEOS = 3
 
 /**
  * Blanks in a photo, film or sound where it was taken. Everything else stays as it was, byte for byte: its size, its
@@ -20,7 +20,7 @@ export async function stripLocation(path: string, kind: FileKind): Promise<void>
     const bytes = Buffer.alloc(end)
     await file.read(bytes, 0, end, 0)
     if (await blankPhoto(bytes)) await file.write(bytes, 0, end, 0)
-    for await (const at of offsetsOf(bytes, 'ftyp', MAX_FILMS))
+    for await (const at of offsetsOf(bytes, 'ftyp', MAX_VIDEOS))
       if (at >= 4) await stripVideoLocation(file, { start: at - 4, end })
   } finally {
     await file.close()
@@ -30,27 +30,27 @@ export async function stripLocation(path: string, kind: FileKind): Promise<void>
 async function blankPhoto(bytes: Buffer): Promise<boolean> {
   const isChanged = await blankExifLocation(bytes)
   if (bytes.toString('latin1', 1, 4) !== 'PNG') return isChanged
-  blankPackedWords(bytes)
+  blankPngTexts(bytes)
   return true
 }
 
 /** What such parts of a PNG file say may be packed, so that nobody sees what it is. */
-const PACKED_WORDS = /^(XML:com\.adobe\.xmp|Raw profile type )/
+const METADATA_TEXT = /^(XML:com\.adobe\.xmp|Raw profile type )/
 /** Readers pass over parts that they don't know. */
-const NOTHING = 'noTe'
-const MAX_PARTS = 100_000
+const IGNORED_CHUNK = 'noTe'
+const MAX_CHUNKS = 100_000
 
 /** A PNG file is a row of parts: length, name, content, checksum of the last two. */
-function blankPackedWords(bytes: Buffer): void {
-  for (let at = 8, part = 0; at + 12 <= bytes.length && part < MAX_PARTS; part++) {
-    const [name, words] = [at + 4, at + 8]
-    const end = words + bytes.readUInt32BE(at)
+function blankPngTexts(bytes: Buffer): void {
+  for (let at = 8, count = 0; at + 12 <= bytes.length && count < MAX_CHUNKS; count++) {
+    const [name, content] = [at + 4, at + 8]
+    const end = content + bytes.readUInt32BE(at)
     if (end + 4 > bytes.length) return
-    if (PACKED_WORDS.test(bytes.toString('latin1', words, words + 20))) {
-      bytes.fill(0, words, end)
-      bytes.write(NOTHING, name)
+    if (METADATA_TEXT.test(bytes.toString('latin1', content, content + 20))) {
+      bytes.fill(0, content, end)
+      bytes.write(IGNORED_CHUNK, name)
     }
-    if (/eXIf|noTe/.test(bytes.toString('latin1', name, words)))
+    if (/eXIf|noTe/.test(bytes.toString('latin1', name, content)))
       bytes.writeUInt32BE(crc32(bytes.subarray(name, end)), end)
     at = end + 4
   }

@@ -5,22 +5,22 @@ import { blankExifLocation, offsetsOf, CHUNK_BYTES } from './exifLocation'
 import { blankGpsTracks } from './gpsTracks'
 
 /** The parts of a film that tell about it. */
-const DESCRIBING = ['moov', 'meta', 'uuid', 'udta']
+const METADATA_BOXES = ['moov', 'meta', 'uuid', 'udta']
 /** Of all of them. An hour of film has 6 MB, mostly where each of its pictures lies. */
-const MAX_DESCRIBED = 16 * 1024 * 1024
+const MAX_METADATA_BYTES = 16 * 1024 * 1024
 
 /** Blanks where a film was taken: in its words, and in tracks that say it second by second. */
-export async function stripVideoLocation(file: FileHandle, film: FilePart): Promise<void> {
-  let room = MAX_DESCRIBED
-  for await (const { name, start, end } of boxesOf(file, film)) {
-    if (!DESCRIBING.includes(name) || end - start > room) continue
-    room -= end - start
+export async function stripVideoLocation(file: FileHandle, video: FilePart): Promise<void> {
+  let bytesLeft = MAX_METADATA_BYTES
+  for await (const { name, start, end } of boxesOf(file, video)) {
+    if (!METADATA_BOXES.includes(name) || end - start > bytesLeft) continue
+    bytesLeft -= end - start
     const bytes = Buffer.alloc(end - start)
     await file.read(bytes, 0, bytes.length, start)
     const changes = [
-      name === 'moov' && (await blankGpsTracks(file, film, bytes)),
+      name === 'moov' && (await blankGpsTracks(file, video, bytes)),
       await blankPositions(bytes),
-      await blankPlaceBoxes(bytes),
+      await blankLocationBoxes(bytes),
       await blankExifLocation(bytes),
     ]
     if (changes.includes(true)) await file.write(bytes, 0, bytes.length, start)
@@ -33,12 +33,12 @@ const POSITION = /[+-]\d\d(?:\.\d+)?[+-]\d{3}(?:\.\d+)?(?:[+-]\d+(?:\.\d+)?)?\//
 /** No film has more; a file may be made of nothing else, and everybody waits for its end. */
 const MAX_POSITIONS = 100
 
-const LONGEST_POSITION = 100
+const MAX_POSITION_CHARS = 100
 
 async function blankPositions(bytes: Buffer): Promise<boolean> {
   let found = 0
   for (let start = 0; start < bytes.length && found < MAX_POSITIONS; start += CHUNK_BYTES) {
-    const text = bytes.toString('latin1', start, start + CHUNK_BYTES + LONGEST_POSITION)
+    const text = bytes.toString('latin1', start, start + CHUNK_BYTES + MAX_POSITION_CHARS)
     for (const { 0: position, index } of text.matchAll(POSITION)) {
       bytes.write(position.replace(/\d/g, '0'), start + index, 'latin1')
       if (++found === MAX_POSITIONS) break
@@ -49,7 +49,7 @@ async function blankPositions(bytes: Buffer): Promise<boolean> {
 }
 
 /** "loci" has a place in numbers, and its name. */
-async function blankPlaceBoxes(bytes: Buffer): Promise<boolean> {
+async function blankLocationBoxes(bytes: Buffer): Promise<boolean> {
   let isChanged = false
   for await (const at of offsetsOf(bytes, 'loci', MAX_POSITIONS)) {
     const end = at < 4 ? 0 : at - 4 + bytes.readUInt32BE(at - 4)

@@ -3,10 +3,10 @@ import type { Context } from '../../context'
 import { removeFile } from './files'
 import { kindOfFile } from './fileTypes'
 
-const COVER = '_cover.jpg'
-const coverOf = (film: string): string => film.replace(/\.\w+$/, COVER)
+const COVER_SUFFIX = '_cover.jpg'
+const coverOf = (video: string): string => video.replace(/\.\w+$/, COVER_SUFFIX)
 
-const SHOWN = `
+const IN_USE = `
   EXISTS(SELECT 1 FROM shown_files s JOIN content c ON c.id = s.id WHERE s.key = f.key AND s.place = 'content'
     AND instr(c.imgs || ' ' || c.body || ' ' || c.data, f.key))
   OR EXISTS(SELECT 1 FROM shown_files s JOIN edits e ON e.content_id = s.id WHERE s.key = f.key AND s.place = 'edit'
@@ -24,23 +24,23 @@ const SHOWN = `
   OR EXISTS(SELECT 1 FROM users WHERE cover = f.key)
   OR EXISTS(SELECT 1 FROM users WHERE trail_cover = f.key)
   OR EXISTS(SELECT 1 FROM applications WHERE user_id = f.user_id AND instr(data, f.key))
-  OR f.key GLOB '*${COVER}' AND EXISTS(SELECT 1 FROM files film WHERE film.kind = 'video'
-    AND film.key > substr(f.key, 1, 32) || '.' AND film.key < substr(f.key, 1, 32) || '/')`
+  OR f.key GLOB '*${COVER_SUFFIX}' AND EXISTS(SELECT 1 FROM files video WHERE video.kind = 'video'
+    AND video.key > substr(f.key, 1, 32) || '.' AND video.key < substr(f.key, 1, 32) || '/')`
 
 /**
  * Gives back the room of those of a user's files that nothing shows any longer. The cover of a film goes with it. Each is
  * looked at right before it goes: somebody may have passed it on while the others went.
  */
 export async function removeUnusedFiles(context: Context, userId: number, keys: string[]): Promise<void> {
-  const isCover = (key: string): boolean => key.endsWith(COVER)
-  for (const asked of [
+  const isCover = (key: string): boolean => key.endsWith(COVER_SUFFIX)
+  for (const batch of [
     keys.filter((key) => !isCover(key)),
     [...keys.filter(isCover), ...keys.filter((key) => kindOfFile(key) === 'video').map(coverOf)],
   ]) {
-    for (const key of asked) if (isUnshown(context, userId, key)) await removeFile(context, userId, key)
+    for (const key of batch) if (isUnused(context, userId, key)) await removeFile(context, userId, key)
   }
 }
 
 /** Also one without a record: a server was stopped between the two. */
-const isUnshown = ({ db }: Context, userId: number, key: string): boolean =>
-  !db.value(`SELECT 1 FROM files f WHERE f.key = ? AND (f.user_id <> ? OR ${SHOWN})`, key, userId)
+const isUnused = ({ db }: Context, userId: number, key: string): boolean =>
+  !db.value(`SELECT 1 FROM files f WHERE f.key = ? AND (f.user_id <> ? OR ${IN_USE})`, key, userId)

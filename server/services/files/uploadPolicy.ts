@@ -4,9 +4,9 @@ import { ApiError } from '../../http/reply'
 import type { FileKind } from './fileTypes'
 import { constantTimeEqual, signature } from '../secrets'
 
-const LIFETIME_MS = 30 * MINUTE_MS
+const POLICY_TTL_MS = 30 * MINUTE_MS
 
-interface Permit {
+interface UploadPolicy {
   userId: number
   kind: FileKind
   end: number
@@ -14,8 +14,8 @@ interface Permit {
 
 /** Lets its holder upload files of one kind without a login, for a while. */
 export function signUploadPolicy({ secret, now }: Context, userId: number, kind: FileKind) {
-  const permit: Permit = { userId, kind, end: now() + LIFETIME_MS }
-  const policy = Buffer.from(JSON.stringify(permit)).toString('base64')
+  const content: UploadPolicy = { userId, kind, end: now() + POLICY_TTL_MS }
+  const policy = Buffer.from(JSON.stringify(content)).toString('base64')
   return { policy, signature: signature(secret, policy), accessKeyId: 'local' }
 }
 
@@ -23,11 +23,11 @@ export function signUploadPolicy({ secret, now }: Context, userId: number, kind:
 export function verifyUploadPolicy(
   { secret, now }: Context,
   fields: { policy?: string; signature?: string },
-): Permit {
+): UploadPolicy {
   const { policy = '', signature: signed = '' } = fields
-  const permit = constantTimeEqual(signed, signature(secret, policy))
-    ? (JSON.parse(Buffer.from(policy, 'base64').toString()) as Permit)
+  const content = constantTimeEqual(signed, signature(secret, policy))
+    ? (JSON.parse(Buffer.from(policy, 'base64').toString()) as UploadPolicy)
     : null
-  if (!permit || permit.end < now()) throw new ApiError(403, '上传签名已失效，请重试', 403)
-  return permit
+  if (!content || content.end < now()) throw new ApiError(403, '上传签名已失效，请重试', 403)
+  return content
 }

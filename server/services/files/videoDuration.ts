@@ -10,11 +10,11 @@ export async function videoSeconds(path: string): Promise<number> {
   try {
     const { size } = await file.stat()
     const moov = await findBox(file, { start: 0, end: size }, 'moov')
-    const head = moov && (await findBox(file, { start: moov.inside, end: moov.end }, 'mvhd'))
-    if (!head) return 0
-    const facts = Buffer.alloc(32)
-    await file.read(facts, 0, facts.length, head.inside)
-    return secondsIn(facts)
+    const header = moov && (await findBox(file, { start: moov.inside, end: moov.end }, 'mvhd'))
+    if (!header) return 0
+    const fields = Buffer.alloc(32)
+    await file.read(fields, 0, fields.length, header.inside)
+    return secondsIn(fields)
   } finally {
     await file.close()
   }
@@ -25,14 +25,14 @@ async function findBox(file: FileHandle, part: FilePart, name: string): Promise<
   return undefined
 }
 
-const LONGEST_SECONDS = 24 * 3600
+const MAX_SECONDS = 24 * 3600
 
 /** Its length, counted in parts of a second, stands behind their number in one. */
-function secondsIn(facts: Buffer): number {
-  const isLong = facts[0] === 1
-  const length = isLong ? Number(facts.readBigUInt64BE(24)) : facts.readUInt32BE(16)
-  const seconds = length / facts.readUInt32BE(isLong ? 20 : 12)
-  return seconds > 0 && seconds < LONGEST_SECONDS ? Math.max(1, Math.round(seconds)) : 0
+function secondsIn(fields: Buffer): number {
+  const isLong = fields[0] === 1
+  const length = isLong ? Number(fields.readBigUInt64BE(24)) : fields.readUInt32BE(16)
+  const seconds = length / fields.readUInt32BE(isLong ? 20 : 12)
+  return seconds > 0 && seconds < MAX_SECONDS ? Math.max(1, Math.round(seconds)) : 0
 }
 
 /** "00:24", as lists show it; "" where nobody knows. */

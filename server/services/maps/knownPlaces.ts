@@ -21,23 +21,23 @@ export interface Box {
   east: number
 }
 
-const MAX = 300
-const ROW = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
+const MAX_PLACES = 300
+const COLUMNS = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
 /** As in the index of places. A point that somebody has marked between them is called by its address. */
-const HOUSES = `public = 1 AND kind IN(${KIND.exhibition}, ${KIND.activity}) AND place <> ''
+const VENUES = `public = 1 AND kind IN(${KIND.exhibition}, ${KIND.activity}) AND place <> ''
   AND power = ${SEEN_BY.all} AND place <> ifnull(address, '')`
 /** A house stands where the first have found it, not where somebody has marked a point near it. */
-const EACH_ONCE = 'GROUP BY place HAVING min(id)'
+const ONCE_PER_NAME = 'GROUP BY place HAVING min(id)'
 const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics
   WHERE type = ${CHOICE.region} AND lat IS NOT NULL`
 
 /** As far as half an hour by car, in degrees. */
-const NEAR = 0.25
+const NEAR_DEGREES = 0.25
 
 export function venuesIn({ db }: Context, box: Box): KnownPlace[] {
   return db.all(
-    `SELECT ${ROW} FROM content WHERE ${HOUSES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
-     ${EACH_ONCE} LIMIT ${MAX}`,
+    `SELECT ${COLUMNS} FROM content WHERE ${VENUES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east
+     ${ONCE_PER_NAME} LIMIT ${MAX_PLACES}`,
     { ...box },
   )
 }
@@ -50,10 +50,10 @@ export function citiesIn({ db }: Context, box: Box): KnownPlace[] {
 export function placesNear(context: Context, at: Point, count: number): (KnownPlace & { metres: number })[] {
   const { latitude, longitude } = at
   const found = venuesIn(context, {
-    south: latitude - NEAR,
-    north: latitude + NEAR,
-    west: longitude - NEAR,
-    east: longitude + NEAR,
+    south: latitude - NEAR_DEGREES,
+    north: latitude + NEAR_DEGREES,
+    west: longitude - NEAR_DEGREES,
+    east: longitude + NEAR_DEGREES,
   })
   return found
     .map((place) => ({ ...place, metres: Math.round(distanceKm(at, place) * 1000) }))
@@ -66,21 +66,21 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
   if (!word) return []
 
   const phrase = contentPhrase([word], [KIND.exhibition, KIND.activity], ['body'])
-  const houses = db.all<KnownPlace>(
-    `SELECT ${ROW} FROM content
-     WHERE id IN (SELECT rowid FROM content_words WHERE content_words MATCH :phrase ORDER BY rowid DESC LIMIT ${MAX})
-       AND ${HOUSES} AND lat IS NOT NULL AND instr(place, :word) ${EACH_ONCE} LIMIT :count`,
+  const venues = db.all<KnownPlace>(
+    `SELECT ${COLUMNS} FROM content
+     WHERE id IN (SELECT rowid FROM content_words WHERE content_words MATCH :phrase ORDER BY rowid DESC LIMIT ${MAX_PLACES})
+       AND ${VENUES} AND lat IS NOT NULL AND instr(place, :word) ${ONCE_PER_NAME} LIMIT :count`,
     { phrase, word, count },
   )
   const cities = db.all<KnownPlace>(`${CITIES} AND instr(name, :word) LIMIT :count`, { word, count })
-  return [...houses, ...cities].slice(0, count)
+  return [...venues, ...cities].slice(0, count)
 }
 
 /** The house that stands there, if one is known, and the city around it. */
-export function addressAt(context: Context, at: Point): { house: string; address: string } {
+export function addressAt(context: Context, at: Point): { venue: string; address: string } {
   const [nearest] = placesNear(context, at, 1)
   const isThere = nearest?.metres < 300
   const { province = '', city = '' } = reverseGeocode(context, at.latitude, at.longitude) ?? {}
   const region = province === city ? city : province + city
-  return { house: isThere ? nearest.name : '', address: (isThere && nearest.address) || region }
+  return { venue: isThere ? nearest.name : '', address: (isThere && nearest.address) || region }
 }

@@ -7,34 +7,36 @@ import { addressAt, type KnownPlace, placesNamed, placesNear } from './knownPlac
 const TIMEOUT_MS = 8000
 
 /** What the app's map asks for, with the parameters that go on to the service. */
-const QUESTIONS: Record<
+const QUERIES: Record<
   string,
-  { parameters: string[]; answer: (context: Context, asked: Asked) => object }
+  { parameters: string[]; answer: (context: Context, values: QueryValues) => object }
 > = {
   '/ws/place/v1/search': {
     parameters: ['boundary', 'page_size', 'orderby', 'page_index'],
-    answer: (context, { boundary }) => ({ data: placesNear(context, pointIn(boundary), COUNT).map(asRow) }),
+    answer: (context, { boundary }) => ({
+      data: placesNear(context, pointIn(boundary), MAX_RESULTS).map(placeRecord),
+    }),
   },
   '/ws/place/v1/suggestion': {
     parameters: ['keyword', 'region', 'page_size'],
     answer: (context, { keyword = '' }) => ({
-      data: placesNamed(context, truncate(keyword.trim(), 50), COUNT).map(asRow),
+      data: placesNamed(context, truncate(keyword.trim(), 50), MAX_RESULTS).map(placeRecord),
     }),
   },
   '/ws/geocoder/v1/': {
     parameters: ['location', 'get_poi'],
     answer(context, { location }) {
-      const { house, address } = addressAt(context, pointIn(location))
-      return { result: { address, formatted_addresses: { recommend: house || address } } }
+      const { venue, address } = addressAt(context, pointIn(location))
+      return { result: { address, formatted_addresses: { recommend: venue || address } } }
     },
   },
 }
 
-type Asked = Record<string, string>
+type QueryValues = Record<string, string>
 
-const COUNT = 10
+const MAX_RESULTS = 10
 
-export const isMapQuery = (path: string): boolean => Object.hasOwn(QUESTIONS, path)
+export const isMapQuery = (path: string): boolean => Object.hasOwn(QUERIES, path)
 
 /** The answer of the map service; when there is none, the same from what this server knows. */
 export async function queryMap(
@@ -42,17 +44,17 @@ export async function queryMap(
   path: string,
   given: Record<string, unknown>,
 ): Promise<unknown> {
-  const { parameters, answer } = QUESTIONS[path]
-  const asked = Object.fromEntries(
+  const { parameters, answer } = QUERIES[path]
+  const values = Object.fromEntries(
     parameters.filter((name) => name in given).map((name) => [name, plainText(given[name])]),
   )
-  return (await askService(path, asked)) ?? { status: 0, message: '', ...answer(context, asked) }
+  return (await fetchFromService(path, values)) ?? { status: 0, message: '', ...answer(context, values) }
 }
 
-async function askService(path: string, asked: Asked): Promise<unknown> {
+async function fetchFromService(path: string, values: QueryValues): Promise<unknown> {
   if (!settings.mapService) return null
 
-  const query = new URLSearchParams({ ...asked, key: settings.mapKey })
+  const query = new URLSearchParams({ ...values, key: settings.mapKey })
   try {
     const reply = await fetch(`${settings.mapService}${path}?${query}`, {
       signal: AbortSignal.timeout(TIMEOUT_MS),
@@ -70,7 +72,7 @@ function pointIn(text = ''): { latitude: number; longitude: number } {
   return { latitude, longitude }
 }
 
-const asRow = ({ name, address, latitude, longitude, metres }: KnownPlace & { metres?: number }) => ({
+const placeRecord = ({ name, address, latitude, longitude, metres }: KnownPlace & { metres?: number }) => ({
   title: name,
   address,
   location: { lat: latitude, lng: longitude },

@@ -15,11 +15,11 @@ interface Picture {
 
 const TILE_PX = 256
 const TIMEOUT_MS = 8000
-const LARGEST_BYTES = 500_000
+const MAX_TILE_BYTES = 500_000
 
 /** So many stay in memory: the surroundings that people look at just now. */
-const MAX_KEPT = 1000
-const kept = new Map<string, Picture>()
+const MAX_CACHED_TILES = 1000
+const cache = new Map<string, Picture>()
 
 /** One square of the map as the tile service draws it; null without a service, or when it doesn't answer. */
 export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
@@ -28,17 +28,17 @@ export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
   const address = settings.mapTiles.replace(/\{([zxy])\}/g, (_, name) =>
     String({ z, x, y }[name as keyof Tile]),
   )
-  const known = kept.get(address)
-  if (known) return known
+  const cached = cache.get(address)
+  if (cached) return cached
 
   try {
     const reply = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT_MS) })
     const type = reply.headers.get('content-type') ?? ''
     const data = Buffer.from(await reply.arrayBuffer())
-    if (!reply.ok || !/^image\/(png|jpeg|webp)\b/.test(type) || data.length > LARGEST_BYTES) return null
+    if (!reply.ok || !/^image\/(png|jpeg|webp)\b/.test(type) || data.length > MAX_TILE_BYTES) return null
 
-    kept.set(address, { type, data })
-    if (kept.size > MAX_KEPT) kept.delete(kept.keys().next().value!)
+    cache.set(address, { type, data })
+    if (cache.size > MAX_CACHED_TILES) cache.delete(cache.keys().next().value!)
     return { type, data }
   } catch {
     return null
@@ -46,7 +46,7 @@ export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
 }
 
 /** Below this, cities give the direction; above, one looks for a house. */
-const HOUSES_FROM_ZOOM = 9
+const VENUES_FROM_ZOOM = 9
 
 /** The same square as a quiet ground with the names of what this server knows. */
 export function drawTile(context: Context, tile: Tile): string {
@@ -79,7 +79,7 @@ const LABEL_PX = { width: 110, height: 30 }
 /** No name stands on another. All tiles around see the same names, so one that crosses an edge is whole. */
 function labelsAround(context: Context, tile: Tile): Label[] {
   const box = boxOf(tile, 1)
-  const places = [...citiesIn(context, box), ...(tile.z < HOUSES_FROM_ZOOM ? [] : venuesIn(context, box))]
+  const places = [...citiesIn(context, box), ...(tile.z < VENUES_FROM_ZOOM ? [] : venuesIn(context, box))]
   const labels: Label[] = []
   for (const place of places) {
     const label = { ...place, ...positionOn(tile, place) }
@@ -113,7 +113,7 @@ function positionOn({ z, x, y }: Tile, { latitude, longitude }: KnownPlace): { x
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 
 /** One character that no drawing may hold, in a name that somebody has given, would blank the map around it. */
-const UNDRAWABLE = /[\p{Cc}\ufffe\uffff]/gu
+const INVALID_IN_XML = /[\p{Cc}\ufffe\uffff]/gu
 
 const escape = (text: string): string =>
-  text.replace(UNDRAWABLE, '').replace(/[&<>"]/g, (sign) => ESCAPES[sign])
+  text.replace(INVALID_IN_XML, '').replace(/[&<>"]/g, (sign) => ESCAPES[sign])

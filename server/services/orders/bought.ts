@@ -18,7 +18,7 @@ import {
 import { canReview } from './review'
 import { type OrderRow, ownOrder, applyTransition } from './transitions'
 
-const REFUND_UNTIL_MS = DAY_MS
+const REFUND_DEADLINE_MS = DAY_MS
 
 /** The tours or visa services that the user has ordered, the latest first; `status` is a number of the buyer's side. */
 export function boughtOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
@@ -66,7 +66,7 @@ export const cancelOrder = (context: Context, me: number, id: number): void =>
 
 export function askRefund(context: Context, me: number, id: number): void {
   const order = ownOrder(context, me, id, 'buyer')
-  if (order.leaves_at && order.leaves_at - context.now() < REFUND_UNTIL_MS)
+  if (order.leaves_at && order.leaves_at - context.now() < REFUND_DEADLINE_MS)
     fail(409, '出行前24小时内不可取消')
   applyTransition(context, id, 'askRefund')
 }

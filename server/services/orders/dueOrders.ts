@@ -4,21 +4,21 @@ import { settings } from '../../settings'
 import { type TransitionContext, applyTransition } from './transitions'
 
 /** So many at a time, that nobody waits for it. */
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
 /** Those of the demo wait for the next start, which makes them young again. */
-const BY_PEOPLE = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
+const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 
 /** Does what time does to orders: those that stay unpaid end, and a tour that has come home is done. */
 export function processDueOrders(context: TransitionContext): void {
   const { db, now } = context
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS
   const unpaid = `SELECT id FROM orders WHERE status = 'unpaid' AND kind = 'product' AND created_at <= ?
-    AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
+    AND ${NOT_DEMO} LIMIT ${BATCH_SIZE}`
   for (const id of db.column(unpaid, unpaidSince)) applyTransition(context, id, 'expire')
 
   const travelled = `SELECT id FROM orders WHERE kind = 'product' AND status = 'open' AND returns_at <= ?
-    AND ${BY_PEOPLE} LIMIT ${AT_ONCE}`
+    AND ${NOT_DEMO} LIMIT ${BATCH_SIZE}`
   for (const id of db.column(travelled, now() - DAY_MS)) applyTransition(context, id, 'finish')
 }
 

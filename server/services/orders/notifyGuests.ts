@@ -15,22 +15,27 @@ export function notifyMoved(context: Context, before: ContentRow): void {
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
   const time = timeOf(after)
   const place = newPlace(before, after)
-  const news = [time && time !== timeOf(before) && `时间改为${time}`, place && `地点改为${place}`].filter(
+  const changes = [time && time !== timeOf(before) && `时间改为${time}`, place && `地点改为${place}`].filter(
     Boolean,
   )
-  if (!news.length || !isAhead(context, before)) return
+  if (!changes.length || !isAhead(context, before)) return
 
   const tickets = "content_id = ? AND kind = 'signup' AND status = 'open'"
   if (db.run(`UPDATE orders SET moved = 1 WHERE ${tickets}`, after.id))
-    news.push('如不便参加，活动结束前未验票的都可以退票')
-  tellGuests(context, after, () => news.join('，'), pageOfContent(after))
+    changes.push('如不便参加，活动结束前未验票的都可以退票')
+  notifyGuests(context, after, () => changes.join('，'), pageOfContent(after))
 }
 
 /** Tells them that it doesn't take place. */
-export function notifyCancelled(context: Context, gone: ContentRow): void {
-  if (!isAhead(context, gone)) return
-  const news = (fee: number): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
-  tellGuests(context, gone, news, gone.kind === KIND.activity ? '/pages/mine/piaojia' : undefined)
+export function notifyCancelled(context: Context, cancelled: ContentRow): void {
+  if (!isAhead(context, cancelled)) return
+  const textFor = (fee: number): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
+  notifyGuests(
+    context,
+    cancelled,
+    textFor,
+    cancelled.kind === KIND.activity ? '/pages/mine/piaojia' : undefined,
+  )
 }
 
 /** Tells those who still expect something of a seller that his account has ended, and what they can do. */
@@ -61,7 +66,7 @@ export function notifySellerGone(context: Context, sellerId: number, keepsConten
       img: firstPicture({ imgs }),
     }
   })
-  tellPhones(context, notices)
+  refreshOrders(context, notices)
   void addEssentialNotices(context, notices)
 }
 
@@ -83,7 +88,7 @@ export function notifyBuyerGone(context: Context, buyerId: number): void {
 }
 
 /** What they have booked stands on their phones, for halls without a network, also where they want no notice. */
-const tellPhones = ({ pushFrame }: Context, guests: { user_id: number }[]): void =>
+const refreshOrders = ({ pushFrame }: Context, guests: { user_id: number }[]): void =>
   guests.forEach(({ user_id }) => pushFrame(user_id, { type: 'order' }))
 
 /** Exhibitions last whole days. */
@@ -100,7 +105,7 @@ function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
 const placeOf = ({ place, address }: ContentRow): string => place || address || ''
 
 /** A pin that is set more exactly moves nobody. */
-const MOVED_KM = 0.1
+const MIN_MOVE_KM = 0.1
 
 /** Where it takes place instead, if it has moved: under the same name, it may be another hotel of the chain. */
 function newPlace(before: ContentRow, after: ContentRow): string {
@@ -108,21 +113,21 @@ function newPlace(before: ContentRow, after: ContentRow): string {
   if (place !== placeOf(before)) return place
 
   const isElsewhere = before.address && after.address && before.address !== after.address
-  const [from, to] = [pinOf(before), pinOf(after)]
-  const isFar = from && to && distanceKm(from, to) > MOVED_KM
+  const [from, to] = [pointOf(before), pointOf(after)]
+  const isFar = from && to && distanceKm(from, to) > MIN_MOVE_KM
   if (!isElsewhere && !isFar) return ''
   return after.address && after.address !== place
     ? `${place}（${after.address}）`
     : `${place}（地图位置有变动）`
 }
 
-const pinOf = ({ lat, lng }: ContentRow): Point | null =>
+const pointOf = ({ lat, lng }: ContentRow): Point | null =>
   lat === null || lng === null ? null : { latitude: lat, longitude: lng }
 
-function tellGuests(
+function notifyGuests(
   context: Context,
   content: ContentRow,
-  news: (fee: number) => string,
+  textFor: (fee: number) => string,
   link: string | undefined,
 ): void {
   const guests = context.db.all<{ user_id: number; fee: number }>(
@@ -134,10 +139,10 @@ function tellGuests(
     user_id,
     type: content.kind === KIND.activity ? NOTICE.activity : NOTICE.system,
     actor_id: content.user_id,
-    content: `《${content.title}》${news(fee)}`,
+    content: `《${content.title}》${textFor(fee)}`,
     link,
     img: firstPicture(content),
   }))
-  tellPhones(context, notices)
+  refreshOrders(context, notices)
   void addEssentialNotices(context, notices)
 }

@@ -2,13 +2,15 @@ import type { Context } from '../../context'
 import { dayStart } from '../../time'
 
 /** So many at a time, that nobody waits for it. */
-const AT_ONCE = 50
+const BATCH_SIZE = 50
 
 /** What tells who came and what was booked. The rest, such as numbers of documents and phones, is for the journey. */
-const KEPT = ['name', 'lxrName', 'yudingName', 'comName', 'zhanType', 'zhanMianJi']
+const KEPT_FIELDS = ['name', 'lxrName', 'yudingName', 'comName', 'zhanType', 'zhanMianJi']
 
 const withoutDetails = (person: object): object =>
-  Object.fromEntries(Object.entries(person).map(([name, value]) => [name, KEPT.includes(name) ? value : '']))
+  Object.fromEntries(
+    Object.entries(person).map(([name, value]) => [name, KEPT_FIELDS.includes(name) ? value : '']),
+  )
 
 /**
  * Removes what buyers without an account have told of themselves and their company. As long as the journey or the visit
@@ -19,7 +21,7 @@ export function redactBuyers({ db, now }: Pick<Context, 'db' | 'now'>): boolean 
     `SELECT o.id, o.people, o.contact FROM orders o JOIN content c ON c.id = o.content_id
      WHERE o.buyer_gone = 1 AND (o.status NOT IN('unpaid', 'open', 'refunding')
        OR CASE o.kind WHEN 'product' THEN o.returns_at ELSE c.end_at END < :today
-       OR o.kind <> 'product' AND c.deleted_at IS NOT NULL) LIMIT ${AT_ONCE}`,
+       OR o.kind <> 'product' AND c.deleted_at IS NOT NULL) LIMIT ${BATCH_SIZE}`,
     { today: dayStart(now()) },
   )
   db.transaction(() => {
@@ -31,5 +33,5 @@ export function redactBuyers({ db, now }: Pick<Context, 'db' | 'now'>): boolean 
         id,
       )
   })
-  return orders.length === AT_ONCE
+  return orders.length === BATCH_SIZE
 }

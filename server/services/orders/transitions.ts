@@ -157,10 +157,10 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
     if (name === 'refuseRefund')
       db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
 
-    if (buyerReads) tell(context, order, buyer_id, buyerReads, `/pages/create/orderinfo?orderId=${id}`)
-    if (sellerReads) tell(context, order, seller_id, sellerReads, sellerPage(name, id))
+    if (buyerReads) notify(context, order, buyer_id, buyerReads, `/pages/create/orderinfo?orderId=${id}`)
+    if (sellerReads) notify(context, order, seller_id, sellerReads, sellerPage(name, id))
     if (debtorReads && total)
-      tell(context, order, seller_id, `${debtorReads}，如已收款请退还¥${toYuan(total)}`, SOLD_TICKETS)
+      notify(context, order, seller_id, `${debtorReads}，如已收款请退还¥${toYuan(total)}`, SOLD_TICKETS_PAGE)
   })
   for (const side of new Set([buyer_id, seller_id])) pushFrame(side, { type: 'order' })
 }
@@ -176,16 +176,16 @@ export const isHeldByBuyer = ({ db }: TransitionContext, id: number): boolean =>
   db.value("SELECT 1 FROM orders WHERE id = ? AND status NOT IN('cancelled', 'refunded')", id) === 1
 
 /** Where an organiser finds who it was, and writes to him. */
-const SOLD_TICKETS = '/pages/create/qiyehao_list_maichu?tab=activity'
+const SOLD_TICKETS_PAGE = '/pages/create/qiyehao_list_maichu?tab=activity'
 
 const sellerPage = (step: TransitionName, id: number): string =>
   step === 'askRefund' ? '/pages/create/qiyehao_list_shouhou' : `/pages/create/orderinfo?orderId=${id}`
 
-function tell(
+function notify(
   context: TransitionContext,
   order: OrderRow,
   user_id: number,
-  what: string,
+  text: string,
   link: string,
 ): void {
   const imgs = context.db.value<string>('SELECT imgs FROM content WHERE id = ?', order.content_id)
@@ -193,7 +193,7 @@ function tell(
     user_id,
     type: order.kind === 'signup' ? NOTICE.activity : NOTICE.system,
     actor_id: user_id === order.buyer_id ? order.seller_id : order.buyer_id,
-    content: noticeTexts.orderChanged(order.title, what),
+    content: noticeTexts.orderChanged(order.title, text),
     link,
     img: imgs?.split(';')[0],
   }

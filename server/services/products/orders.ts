@@ -47,7 +47,7 @@ export function createOrder(context: Context, me: number, order: NewOrder) {
   return context.db.transaction(() => {
     const product = productOnSale(context, me, order.productId)
     requireSeller(context, product.user_id)
-    refuse(orderError(travelers, booker, product.kind === KIND.groupTour)?.text)
+    refuseInvalid(orderError(travelers, booker, product.kind === KIND.groupTour)?.text)
     if ((departedAt(product) ?? Infinity) <= context.now()) fail(409, '该展团已出发，无法预订')
 
     refuseChangedTime(order.shownDates, factsOf(product).groupchuxingtime ?? '')
@@ -61,7 +61,7 @@ function takeStock(context: Context, me: number, product: ContentRow, { skuId, p
   const { db } = context
   const ofProduct = 'SELECT * FROM skus WHERE id = ? AND content_id = ? AND gone = 0'
   const sku = db.get<SkuRow>(ofProduct, skuId, product.id) ?? fail(409, '所选规格已变更，请返回重新选择')
-  refuse(stockError(Math.min(sku.stock, seatsLeft(context, product)), people))
+  refuseInvalid(stockError(Math.min(sku.stock, seatsLeft(context, product)), people))
   refuseHoarding(context, me, product, people)
 
   db.run('UPDATE skus SET stock = stock - ? WHERE id = ?', people, skuId)
@@ -69,7 +69,7 @@ function takeStock(context: Context, me: number, product: ContentRow, { skuId, p
 }
 
 /** So many places anybody may keep without having paid; of a product with many, half of what is free. */
-const FEW_PLACES = 3
+const MIN_HOLDABLE_PLACES = 3
 
 /** Nobody keeps a product from all others by ordering and not paying. */
 function refuseHoarding(context: Context, me: number, product: ContentRow, people: number): void {
@@ -86,12 +86,12 @@ function refuseHoarding(context: Context, me: number, product: ContentRow, peopl
     product.id,
   )!
   const free = Math.min(stock, seatsLeft(context, product)) + held
-  const most = Math.max(FEW_PLACES, Math.floor(free / 2))
-  if (held + people > most) fail(409, `未支付的名额最多保留${most}个，请先支付已有订单或减少数量`)
+  const limit = Math.max(MIN_HOLDABLE_PLACES, Math.floor(free / 2))
+  if (held + people > limit) fail(409, `未支付的名额最多保留${limit}个，请先支付已有订单或减少数量`)
 }
 
-function refuse(fault: string | undefined): void {
-  if (fault) fail(409, fault)
+function refuseInvalid(error: string | undefined): void {
+  if (error) fail(409, error)
 }
 
 function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow, order: NewOrder) {

@@ -64,8 +64,8 @@ export function saveProduct(
     write({ columns }, before) {
       const { db, now } = context
       // An app that doesn't tell what it writes over sends the same again until it hears that this is on sale.
-      const isUnsaid = !save.over && before?.public && !before.authorKnowsIsPublic
-      if (isUnsaid) return hasSameText(before, columns) ? before.id : fail(409, ON_SALE)
+      const isLegacyRetry = !save.over && before?.public && !before.authorKnowsIsPublic
+      if (isLegacyRetry) return hasSameText(before, columns) ? before.id : fail(409, ON_SALE)
 
       const { groupchuxingtime }: Partial<TourFacts> = form.facts // its dates stand in columns, too
       const facts = { ...JSON.parse(before?.data ?? '{}'), ...save.pickSent(form.facts), groupchuxingtime }
@@ -74,7 +74,7 @@ export function saveProduct(
       const id = before?.id ?? db.insert('content', { ...row, kind, user_id: me, created_at: now() })
       const changes = Object.keys(row).map((column) => `${column} = :${column}`)
       if (before) db.run(`UPDATE content SET ${changes.join()} WHERE id = :id`, { ...row, id })
-      if (before) keepBooked(context, before, columns)
+      if (before) moveBookings(context, before, columns)
       saveSpecs(context, id, specs, form.isSubmitted)
       if (form.isSubmitted) refuseUnpriced(context, id)
       if (form.isSubmitted && settings.autoReview) reviewProduct(context, id)
@@ -106,7 +106,7 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
 type Dates = Pick<ContentRow, 'start_at' | 'zone'>
 
 /** Who has booked these days is still on the tour when it leaves from a place with another clock. */
-function keepBooked({ db }: Context, before: ContentRow, after: Dates): void {
+function moveBookings({ db }: Context, before: ContentRow, after: Dates): void {
   const dayOf = ({ start_at, zone }: Dates): string => dateText(start_at, zone)
   if (before.start_at === after.start_at || dayOf(before) !== dayOf(after)) return
   db.run(
@@ -117,7 +117,7 @@ function keepBooked({ db }: Context, before: ContentRow, after: Dates): void {
 }
 
 /** Where a product stood before it was handed in, or put on sale. */
-const TAKEN_BACK: Record<number, number> = {
+const WITHDRAWN_STATUS: Record<number, number> = {
   [STATE.inReview]: STATE.draft,
   [STATE.offlineInReview]: STATE.offline,
   [STATE.public]: STATE.draft,
@@ -128,7 +128,7 @@ function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): n
   const { status = STATE.draft, authorKnowsIsPublic } = before ?? {}
   if (authorKnowsIsPublic)
     fail(409, status === STATE.public ? ON_SALE : '商品正在审核中，请先撤回审核后再修改')
-  const kept = TAKEN_BACK[status] ?? status
+  const kept = WITHDRAWN_STATUS[status] ?? status
   if (!isSubmitted) return kept
   return kept === STATE.offline ? STATE.offlineInReview : STATE.inReview
 }
@@ -138,14 +138,14 @@ function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): n
  * have sold out; a new one can't.
  */
 function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isSubmitted: boolean): void {
-  const known = db.all<{ id: number; name: string | null; item: string | null }>(
+  const existing = db.all<{ id: number; name: string | null; item: string | null }>(
     'SELECT id, name, item FROM skus WHERE content_id = ? ORDER BY gone, id',
     contentId,
   )
   db.run('UPDATE skus SET gone = 1 WHERE content_id = ?', contentId)
   for (const [place, { name, item, yuan, stock }] of specs.entries()) {
-    const index = known.findIndex((sku) => sku.name === name && (sku.item ?? '') === item)
-    const [same] = index < 0 ? [] : known.splice(index, 1)
+    const index = existing.findIndex((sku) => sku.name === name && (sku.item ?? '') === item)
+    const [same] = index < 0 ? [] : existing.splice(index, 1)
     const price = toFen(yuan)
     const change = 'UPDATE skus SET price = ?, stock = ?, place = ?, gone = 0 WHERE id = ?'
     if (same) db.run(change, price, stock, place, same.id)
@@ -210,31 +210,37 @@ export function productForm(context: Context, me: number, kind: ProductKind, id:
   }
 }
 
-interface Moved {
+interface StatusChange {
   statusId: number
 }
 
 /** Moves an own product on, if it stands where that is possible, and tells where it stands then. */
-function move(context: Context, me: number, id: number, moves: Record<number, number>, fault: string): Moved {
+function changeStatus(
+  context: Context,
+  me: number,
+  id: number,
+  nextStatuses: Record<number, number>,
+  refusal: string,
+): StatusChange {
   const { status } = ownProduct(context, me, id)
-  const next = moves[status] ?? fail(409, fault)
+  const next = nextStatuses[status] ?? fail(409, refusal)
   context.db.run('UPDATE content SET status = ? WHERE id = ?', next, id)
   return { statusId: next }
 }
 
 /** Sends a product that is complete to the review. */
-export function submitProduct(context: Context, me: number, id: number): Moved {
+export function submitProduct(context: Context, me: number, id: number): StatusChange {
   const { title } = ownProduct(context, me, id)
   const hasSpecs = context.db.value('SELECT 1 FROM skus WHERE content_id = ? AND gone = 0', id)
   if (!title || !hasSpecs) fail(400, INCOMPLETE)
   refuseUnpriced(context, id)
   return context.db.transaction(() => {
-    const moves = {
+    const nextStatuses = {
       [STATE.draft]: STATE.inReview,
       [STATE.rejected]: STATE.inReview,
       [STATE.offline]: STATE.offlineInReview,
     }
-    const moved = move(context, me, id, moves, '商品已上架或正在审核中')
+    const moved = changeStatus(context, me, id, nextStatuses, '商品已上架或正在审核中')
     if (!settings.autoReview) return moved
 
     reviewProduct(context, id)
@@ -242,8 +248,8 @@ export function submitProduct(context: Context, me: number, id: number): Moved {
   })
 }
 
-export const withdrawProduct = (context: Context, me: number, id: number): Moved =>
-  move(
+export const withdrawProduct = (context: Context, me: number, id: number): StatusChange =>
+  changeStatus(
     context,
     me,
     id,
@@ -251,8 +257,14 @@ export const withdrawProduct = (context: Context, me: number, id: number): Moved
     '商品不在审核中',
   )
 
-export const takeProductOffline = (context: Context, me: number, id: number): Moved =>
-  move(context, me, id, { [STATE.public]: STATE.offline, [STATE.offline]: STATE.offline }, '商品未上架')
+export const takeProductOffline = (context: Context, me: number, id: number): StatusChange =>
+  changeStatus(
+    context,
+    me,
+    id,
+    { [STATE.public]: STATE.offline, [STATE.offline]: STATE.offline },
+    '商品未上架',
+  )
 
 export const deleteProduct = (context: Context, me: number, id: number): Promise<void> =>
   removeOwn(context, me, id, PRODUCTS)
