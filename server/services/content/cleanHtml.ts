@@ -2,25 +2,25 @@ import type { Context } from '../../context'
 import { fail } from '../../http/reply'
 import { sentFiles } from '../files/files'
 
-/** Of an article with its tags: before it is cleaned, and again when each "<" has become four characters. */
+/** Maximum length, before and after cleaning: each "<" in the text becomes four characters. */
 const MAX_HTML_CHARS = 100_000
 
 const ALLOWED_TAGS = new Set(
   'p br div span b strong i em u h1 h2 h3 h4 h5 h6 ul ol li blockquote img'.split(' '),
 )
 const REMOVED_ELEMENTS = /<(script|style|iframe|object|template)\b[\s\S]*?(<\/\1\s*>|$)|<!--[\s\S]*?(-->|$)/gi
-/** A tag with its attributes; what else begins with "<" is text. A name ends where it ends: no part of it is tried. */
+/** A tag with its attributes, or a single "<". The lookahead prevents backtracking into the tag name. */
 const TAG = /<(\/?)([a-z][a-z0-9]*)(?![a-z0-9])((?:"[^"]*"|'[^']*'|[^'"<>])*)>|</gi
 const SRC_ATTRIBUTE = /\ssrc\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
-/** Of a picture beside the text, such as a sticker. */
+/** Inline images, such as stickers, keep their width. */
 const WIDTH_ATTRIBUTE = /\swidth\s*=\s*["']?(\d{1,4}(?:px|%)?)["'\s/]/i
 
-/** Each is looked up; no article has so many. */
+/** Maximum number of images in a text: each one costs a database query. */
 const MAX_PICTURES = 500
 
 /**
- * A text as a user's editor made it, with nothing in it but plain tags and pictures that are stored here. One that is
- * too long is refused: without its end it would be another text.
+ * HTML sanitizer: keeps only plain tags and images that are stored on this server. A text that is too long is
+ * refused, since cutting off its end could change its meaning.
  */
 export function cleanHtml(context: Context, html: string): string {
   let pictures = 0

@@ -12,7 +12,7 @@ interface ListedRow extends CommentRow {
   liked: number
 }
 
-/** What ":me" reads below a content: not those whom ":me" has blocked. */
+/** SQL condition: the comments on a content that ":me" may see, without those of blocked users. */
 const VISIBLE_COMMENTS = `c.content_id = :contentId AND ${LIVE}
   AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block')`
 
@@ -21,13 +21,13 @@ const SELECT_COMMENTS = `SELECT c.*, u.nickname, u.avatar,
   EXISTS(SELECT 1 FROM marks WHERE kind = 'clike' AND target_id = c.id AND user_id = :me) AS liked
   FROM comments c JOIN users u ON u.id = c.user_id`
 
-/** A comment comes with its newest answers, up to so many. */
+/** Maximum number of answers listed below one comment: the newest ones. */
 const MAX_ANSWERS = 500
-/** When so many have come together, the comments further down bring only a few. */
+/** Once a page holds this many answers, each further comment gets only `MIN_ANSWERS`. */
 const MAX_ANSWERS_PER_PAGE = 600
 const MIN_ANSWERS = 10
 
-/** Comments, the newest first, each with its answers in the order in which they were written. */
+/** A page of comments, newest first, each with its answers, oldest first. */
 export function listComments(context: Context, me: number, contentId: number, { size, offset }: Paging) {
   const { db } = context
   if (!canSee(context, me, contentId)) return { pinglunlist: [], pingluncount: 0, childcount: 0 }
@@ -48,7 +48,7 @@ export function listComments(context: Context, me: number, contentId: number, { 
 
 type CommentItem = ReturnType<typeof commentItem>
 
-/** The answers to each of these comments that has some, the newest first. */
+/** Answers by comment id, newest first. Comments without answers are missing. */
 function answersTo(
   { db }: Context,
   me: number,
@@ -74,13 +74,13 @@ function answersTo(
   return answers
 }
 
-/** How many comments and answers `me` finds below a content. */
+/** Number of comments and answers on a content that `me` may see. */
 export function commentCount(context: Context, me: number, contentId: number): number {
   const { pingluncount, childcount } = countVisible(context, me, contentId)
   return pingluncount + childcount
 }
 
-/** The stored counts without what "SHOWN" hides: a reader blocks few, so those few are counted. */
+/** Takes the stored counters and subtracts the comments of blocked users, which are few. */
 function countVisible({ db }: Context, me: number, contentId: number) {
   return db.get<{ pingluncount: number; childcount: number }>(
     `WITH blocked AS MATERIALIZED (SELECT c.id, c.parent_id FROM marks b

@@ -14,11 +14,11 @@ export interface NewComment {
   /** File keys joined by ";". */
   imgs: string
   city: string
-  /** The comment it stands under; 0: none. */
+  /** The top-level comment that this one answers, or 0. */
   parentId: number
-  /** The reply it answers; 0: none. */
+  /** The answer below `parentId` that this one replies to, or 0. */
   replyTo: number
-  /** Users it mentions. */
+  /** Ids of mentioned users. */
   mentioned: number[]
 }
 
@@ -37,14 +37,14 @@ export interface CommentRow {
 
 export const LIVE = "c.kind = 'comment' AND c.deleted_at IS NULL"
 
-/** Publishes a comment and tells whom it concerns. */
+/** Publishes a comment or an answer, and notifies the users concerned. */
 export function addComment(context: Context, me: number, comment: NewComment): number {
   const { db, now } = context
   const content = visibleContent(context, me, comment.contentId)
   requireCommentRight(context, me, content)
 
   const parent = comment.parentId ? findComment(context, comment.parentId, content.id) : undefined
-  if (parent?.parent_id) fail(400, '参数错误') // nobody would see it: answers have no answers below them
+  if (parent?.parent_id) fail(400, '参数错误') // answers have no answers of their own
   const answered = parent && comment.replyTo ? findComment(context, comment.replyTo, content.id) : parent
   if (answered && answered !== parent && answered.parent_id !== parent?.id) fail(400, '参数错误')
 
@@ -65,7 +65,7 @@ export function addComment(context: Context, me: number, comment: NewComment): n
   })
 }
 
-/** Everybody hears of a comment once: as the one it answers, as one it mentions, or as the author. */
+/** Notifies each user once, also if they are answered, mentioned and the author of the content. */
 function notifyUsers(
   context: Context,
   me: number,
@@ -95,7 +95,6 @@ function notifyUsers(
   notify(content.user_id, NOTICE.comment)
 }
 
-/** Not of what the user may not see, nor from somebody the user has blocked. */
 function mayNotify(context: Context, userId: number, from: number, content: ContentRow): boolean {
   return (
     findUser(context.db, userId) !== undefined &&
@@ -104,12 +103,11 @@ function mayNotify(context: Context, userId: number, from: number, content: Cont
   )
 }
 
-/** For everything that others write below a content, or over it. */
+/** Also applies to danmaku. */
 export function requireCommentRight(context: Context, me: number, content: ContentRow): void {
   if (!mayComment(context, me, content)) fail(460, '无权评论')
 }
 
-/** Who may comment is the author's choice. */
 function mayComment(context: Context, me: number, { user_id: author, who_comment }: ContentRow): boolean {
   if (author === me || who_comment === OPEN_TO.all) return true
   if (who_comment === OPEN_TO.author || !hasMark(context, me, 'follow', author)) return false
@@ -123,7 +121,7 @@ export function likeComment(context: Context, me: number, id: number, on: boolea
   else clearMark(context, me, 'clike', id)
 }
 
-/** Removes an own comment and with it the answers to it. Who has heard no reply may remove it again. */
+/** Deletes an own comment with its answers. Idempotent, since the reply may get lost. */
 export async function deleteComment(context: Context, me: number, id: number): Promise<void> {
   const comment = context.db.get<CommentRow>("SELECT * FROM comments WHERE id = ? AND kind = 'comment'", id)
   if (!comment) return fail(404, '评论不存在或已删除')
@@ -131,7 +129,7 @@ export async function deleteComment(context: Context, me: number, id: number): P
   await removeComment(context, comment)
 }
 
-/** Also a review, or what flies across a film. */
+/** Also removes reviews and danmaku. */
 export async function removeComment(
   context: Context,
   { id, content_id }: Pick<CommentRow, 'id' | 'content_id'>,

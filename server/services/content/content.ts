@@ -17,7 +17,7 @@ export interface ContentRow {
   /** One of `SEEN_BY`. */
   power: number
   power_ids: string
-  /** One of `OPEN_TO`, like the next. */
+  /** `who_comment` and `who_share`: one of `OPEN_TO`. */
   who_comment: number
   who_share: number
   download: number
@@ -28,7 +28,7 @@ export interface ContentRow {
   lng: number | null
   start_at: number | null
   end_at: number | null
-  /** By whose clocks it begins and ends. */
+  /** Time zone of `start_at` and `end_at`. */
   zone: TimeZone
   cat_id: number | null
   region_id: number | null
@@ -54,8 +54,8 @@ export interface ContentRow {
 }
 
 /**
- * Whether the viewer ":me" (0: nobody) may see the row "c" of `content`. Every read of others' content asks this. It
- * only judges rows: the "+" keeps SQLite from looking for them among all that is public.
+ * Access control as an SQL condition: whether ":me" (0 for a guest) may see the row "c" of `content`. Every
+ * query for other users' content uses it. The "+" keeps SQLite from using an index on `public`.
  */
 export const VISIBLE = `(+c.public = 1 AND (c.user_id = :me OR
   c.user_id NOT IN (SELECT user_id FROM marks WHERE kind = 'block' AND target_id = :me)
@@ -67,7 +67,7 @@ export const VISIBLE = `(+c.public = 1 AND (c.user_id = :me OR
     WHEN ${SEEN_BY.allBut} THEN :me NOT IN (SELECT value FROM json_each(c.power_ids))
     ELSE 0 END))`
 
-/** The same for lists, which also leave out what the viewer dislikes and whom the viewer blocks. */
+/** `VISIBLE` for lists: also leaves out disliked content and blocked users. */
 export const LISTED = `(${VISIBLE}
   AND c.id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'nolike')
   AND c.user_id NOT IN (SELECT target_id FROM marks WHERE user_id = :me AND kind = 'block'))`
@@ -75,7 +75,7 @@ export const LISTED = `(${VISIBLE}
 export const canSee = ({ db }: Pick<Context, 'db'>, me: number, id: number): boolean =>
   db.value(`SELECT 1 FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) === 1
 
-/** What the viewer acts on; refused when it is gone or hidden. */
+/** The content, or a 404 if the viewer may not see it. */
 export function visibleContent({ db }: Context, me: number, id: number): ContentRow {
   return (
     db.get<ContentRow>(`SELECT * FROM content c WHERE c.id = :id AND ${VISIBLE}`, { id, me }) ??
@@ -83,11 +83,10 @@ export function visibleContent({ db }: Context, me: number, id: number): Content
   )
 }
 
-/** The app's page of a content, for links in notices. */
 export const pageOfContent = ({ kind, id }: Pick<ContentRow, 'kind' | 'id'>): string =>
   `${CONTENT_PAGES[kind]}?id=${id}`
 
-/** The page of whatever has this id; the app says there when it is gone. */
+/** The page for a content id. If the content doesn't exist, the page says so. */
 export const sharedPage = ({ db }: Context, id: number): string =>
   pageOfContent({ kind: db.value<Kind>('SELECT kind FROM content WHERE id = ?', id) ?? KIND.picturePost, id })
 

@@ -5,7 +5,7 @@ import { requireCommentRight } from './comments'
 import { canSee, visibleContent } from './content'
 import { KIND } from './kinds'
 
-/** More would never find room over a video. */
+/** Maximum number of danmaku for a video. More would find no room on the screen. */
 const MAX_DANMAKU = 1000
 
 interface Danmaku {
@@ -13,7 +13,7 @@ interface Danmaku {
   time: number
 }
 
-/** The newest lines over a video in the order of their seconds, without those of users whom `me` has blocked. */
+/** The newest danmaku of a video, sorted by their second, without those of blocked users. */
 export function listDanmaku(context: Context, me: number, contentId: number): Danmaku[] {
   if (!canSee(context, me, contentId)) return []
 

@@ -3,15 +3,15 @@ import { protectTypedEntities } from '#shared/htmlEntities'
 import { editorHtmlToText } from '#shared/htmlText'
 
 const MAX_CHARS = 500
-/** A text of nothing but "<" takes four characters for each. */
+/** A "<" takes four characters in HTML ("&lt;"). */
 const MAX_SOURCE_CHARS = 4 * MAX_CHARS
 
-/** For a query: how the text of the content "c" begins. */
+/** SQL expression: the start of the text of the content "c", as input for `excerpt`. */
 export const EXCERPT_SOURCE = `substr(c.body, 1, ${MAX_SOURCE_CHARS})`
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' }
 
-/** How an HTML text begins, for lists: as HTML with its lines, but without a tag in it. */
+/** Start of an HTML text for lists. The result is HTML with line breaks, but without tags. */
 export function excerpt(html: string, maxChars = MAX_CHARS): string {
   const text = editorHtmlToText(html.slice(0, MAX_SOURCE_CHARS).replace(/(<[^>]*|&[#\w]*)$/, ''))
   const truncated = truncate(text, maxChars)

@@ -8,19 +8,22 @@ import { listPosts } from './listing'
 import { listPostRows, type PostRowItem } from './postRows'
 import { type PostItem, postsOf } from './posts'
 
-/** So much older than it is may a post be taken for: chance mixes the recent posts and leaves old ones behind. */
+/**
+ * How far the feed is shuffled: a seeded random value makes each post count as up to 30 days older. Recent
+ * posts are mixed, old ones stay at the end.
+ */
 const MAX_SHUFFLE_MS = 30 * DAY_MS
-/** Nobody looks further than so many of the newest posts, so the rest is neither mixed nor counted. */
+/** Maximum length of a feed: older posts are neither shuffled nor counted. */
 const MAX_POSTS = 2000
-/** A prime, so that the products below meet every rest. */
+/** Maximum seed: a signed 32-bit integer. */
 export const MAX_SEED = 2_147_483_647
 
 export interface Recommended extends Page<PostItem> {
-  /** Asks for the next page of the same order. */
+  /** Seed of this order, for requesting the next page. */
   seed: number
 }
 
-/** Posts of every kind in an order of chance, which stays the same for one `seed`; 0 draws a new one. */
+/** Recommended posts of all kinds, in a random order that is the same for one `seed`. 0 starts a new one. */
 export function recommend(context: Context, me: number, seed: number, paging: Paging): Recommended {
   const usedSeed = seed || randomInt(1, MAX_SEED)
   const newest = context.db.all<{ id: number; at: number }>(
@@ -34,13 +37,13 @@ export function recommend(context: Context, me: number, seed: number, paging: Pa
   return { ...listPosts(context, me, ids, paging), seed: usedSeed }
 }
 
-/** From 0 to 1, always the same for one content and order. The second round keeps neighbours apart. */
+/** Seeded hash of an id, from 0 to 1. The second round keeps neighbouring ids apart. */
 export function seededRandom(id: number, seed: number): number {
   const mix = (value: number) => Math.imul(value ^ (value >>> 15), 0x2c1b3c6d) ^ (value >>> 13)
   return (mix(mix(id * 31 + seed)) >>> 0) / 2 ** 32
 }
 
-/** One kind alone, the newest first. The index has this order, so that only the rows up to the page are looked at. */
+/** Posts of one kind, newest first. The index has this order, so SQLite reads no rows after the page. */
 export function newest(context: Context, me: number, kind: Kind, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
     `SELECT c.id FROM content c WHERE c.public = 1 AND c.kind = :kind AND ${LISTED}
@@ -50,11 +53,11 @@ export function newest(context: Context, me: number, kind: Kind, paging: Paging)
   return pageWithMore(postsOf(context, ids), paging)
 }
 
-/** Who follows more people than this finds their posts among everybody's latest, others go from author to author. */
+/** Above this number of followed users, it is faster to filter everybody's newest posts. */
 const MANY_FOLLOWED = 200
 const MAX_SCANNED_POSTS = 20_000
 
-/** What those whom the user follows have published, the newest first. */
+/** Posts of followed users, newest first. */
 export function listOfFollowed(context: Context, me: number, paging: Paging): Page<PostRowItem> {
   const { db } = context
   const newest = 'ORDER BY published_at DESC'
@@ -71,7 +74,7 @@ export function listOfFollowed(context: Context, me: number, paging: Paging): Pa
   return listPostRows(context, me, ids, paging)
 }
 
-/** How many of the latest posts are by somebody whom the user follows and newer than `since`; 0 when that was never. */
+/** Number of posts by followed users since `since` (ms; 0 for never), among the newest `MAX_POSTS`. */
 export function countNewOfFollowed({ db }: Context, me: number, since: number): number {
   if (since <= 0) return 0
   return db.value(

@@ -3,12 +3,12 @@ import { ACTIVITY_STATE, POST_STATE, PRODUCT_STATE } from '#shared/states'
 
 export { KIND, type Kind }
 
-/** What the feeds mix. In SQL: `kind IN(${POSTS})`. */
+/** The kinds of posts in the feeds. In SQL: `kind IN(${POSTS})`. */
 export const POSTS: readonly Kind[] = [KIND.question, KIND.exhibition, KIND.picturePost, KIND.video]
 
 export const PRODUCTS: readonly Kind[] = [KIND.groupTour, KIND.visa]
 
-/** The number of `status` that makes a content of this kind public. */
+/** The `status` in which a content of this kind is public. */
 export function publicStatus(kind: Kind): number {
   if (PRODUCTS.includes(kind)) return PRODUCT_STATE.public
   return kind === KIND.activity ? ACTIVITY_STATE.public : POST_STATE.public

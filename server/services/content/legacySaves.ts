@@ -6,15 +6,15 @@ import type { Save } from '../../http/saves'
 import type { ContentRow } from './content'
 import { entryOfVersions, isPublicOrInReview } from './saveVersions'
 
-/** By which the text of a form is known again. Its pictures may go up anew, under other names. */
+/** The text by which a repeated form is recognized. A retry may upload its images again under new keys. */
 export type EntryText = Pick<ContentRow, 'title' | 'body'> &
   Partial<Pick<ContentRow, 'start_at' | 'end_at' | 'price'>>
 
 type LegacySave = Pick<Save, 'id' | 'version'>
 
 /**
- * What an app doesn't say yet: which entry a form writes over, and whether its user knows that this is out. He doesn't
- * while the save that brought it out has no reply, for it comes again under the same name.
+ * Compatibility with older apps, which don't send `over`: infers which entry a form replaces, and whether its
+ * author knows that this is public. They don't if the same save published it and now arrives again.
  */
 export const inferLegacySave = (context: Context, me: number, save: LegacySave, text: EntryText) => ({
   entry: save.id ? ownEntry(context, me, save.id) : storedByEarlierTry(context, me, save.version, text),
@@ -30,8 +30,8 @@ const ownEntry = ({ db }: Context, me: number, id: number): ContentRow =>
   fail(404, '内容不存在或已删除')
 
 /**
- * What a new form has made already, if only its reply got lost. One that says something else than what it has brought out
- * makes another: whoever filled it in anew doesn't know of the first.
+ * The entry that an earlier try of a new form created, if its reply was lost. If that entry was deleted, or
+ * is no draft any more and has another text, the form counts as new: its version is detached from the entry.
  */
 function storedByEarlierTry(
   context: Context,
@@ -52,14 +52,14 @@ export function hasSameText(stored: ContentRow, { body, ...facts }: EntryText): 
   return !isChanged && htmlToLine(body) === htmlToLine(stored.body)
 }
 
-/** Remembers the save that has brought an entry out, if this one has. */
+/** Remembers that this save published the entry, if it did. */
 export function recordPublishingSave({ db }: Context, me: number, id: number, version: string): void {
   const entry = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', id)!
   if (isPublicOrInReview(entry))
     db.run('UPDATE saves SET was_published = 1 WHERE user_id = ? AND name = ?', me, version)
 }
 
-/** Whether a new form has brought something out already. */
+/** Whether the entry of a new form exists and is no longer a draft. */
 export function hasPublished(context: Context, me: number, version: string): boolean {
   const entry = entryOfVersions(context, me, [version])
   return Boolean(entry && entry.status !== DRAFT && !entry.deleted_at)

@@ -6,15 +6,14 @@ import { type PostItem, postsOf } from './posts'
 const SELECT_LISTED = `SELECT c.id FROM content c WHERE ${LISTED}`
 
 /**
- * One page of the contents `ids` that the viewer may see, in their order. A list finds its ids by an index, up to
- * `MAX_ROWS` of them; who may see a content is asked here, and only as far as the page goes.
+ * A page of the posts `ids` that the viewer may see, in this order. Access is only checked up to this page.
  */
 export function listPosts(context: Context, me: number, ids: number[], paging: Paging): Page<PostItem> {
   const { list, ...page } = listIds(context, me, ids, paging)
   return { ...page, list: postsOf(context, list) }
 }
 
-/** The same for records of another shape: the ids alone. */
+/** Like `listPosts`, but only the ids, for lists with other records. */
 export function listIds({ db }: Context, me: number, ids: number[], paging: Paging): Page<number> {
   if (!paging.size) return pageWithMore([], paging)
   const needed = paging.offset + paging.size + 1

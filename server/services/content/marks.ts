@@ -9,27 +9,27 @@ export type MarkKind = 'like' | 'collect' | 'go' | 'nolike' | 'view' | 'clike' |
 
 export interface NewEvent {
   kind: 'view' | 'home' | 'share' | 'follow' | 'unfollow' | 'match'
-  /** Of a match. Who reads, shares and follows is nobody's business: the figures count how often. */
+  /** Only set for matches. Views, shares and follows are counted anonymously. */
   user_id?: number
-  /** Whose content or homepage it was. */
+  /** Owner of the content or homepage. */
   owner_id?: number
   content_id?: number
 }
 
-/** Whether the mark is new. */
+/** Returns whether the mark is new. */
 export function setMark({ db, now }: Context, userId: number, kind: MarkKind, targetId: number): boolean {
   const sql = 'INSERT OR IGNORE INTO marks(user_id, kind, target_id, at) VALUES(?, ?, ?, ?)'
   return db.run(sql, userId, kind, targetId, now()) > 0
 }
 
-/** Whether there was one. */
+/** Returns whether there was a mark. */
 export function clearMark({ db }: Context, userId: number, kind: MarkKind, targetId: number): boolean {
   return (
     db.run('DELETE FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) > 0
   )
 }
 
-/** Takes off several. Those that were gone already count too: tells for how many there is none now. */
+/** Removes several marks. Idempotent: marks that were already removed count, too. */
 export function clearMarks({ db }: Context, userId: number, kind: MarkKind, targetIds: number[]): number {
   db.run(
     'DELETE FROM marks WHERE user_id = ? AND kind = ? AND target_id IN (SELECT value FROM json_each(?))',
@@ -49,18 +49,17 @@ export const hasMark = (
   db.value('SELECT 1 FROM marks WHERE user_id = ? AND kind = ? AND target_id = ?', userId, kind, targetId) ===
   1
 
-/** Writes down what leaves no lasting mark; the figures count it. */
+/** Records an event for the statistics. */
 export function addEvent({ db, now }: Context, event: NewEvent): void {
   db.insert('events', { ...event, at: now() })
 }
 
-/** What the app reads in a refusal to correct its own mark ("已点赞": it is on). */
+/** Messages from which the app reads the real state of a mark, to correct its button. */
 const CONFLICTS = {
   like: { on: '已点赞', off: '未点赞' },
   collect: { on: '已收藏', off: '未收藏' },
 }
 
-/** Likes or collects a content, or takes that back. */
 export function toggleMark(
   context: Context,
   userId: number,
@@ -86,7 +85,7 @@ export function toggleMark(
   })
 }
 
-/** Notes whether a user has been to an exhibition, and tells how many have. What is said twice stays as it is. */
+/** Marks an exhibition as visited or not, and returns its number of visitors. Idempotent. */
 export function markVisited(context: Context, userId: number, id: number, on: boolean): number {
   visibleContent(context, userId, id)
   const change = on ? setMark : clearMark
@@ -94,12 +93,12 @@ export function markVisited(context: Context, userId: number, id: number, on: bo
   return context.db.value('SELECT visits FROM content WHERE id = ?', id) ?? 0
 }
 
-/** Keeps a content out of the user's lists. */
+/** Hides a content from the user's lists. */
 export function dislike(context: Context, userId: number, id: number): void {
   setMark(context, userId, 'nolike', visibleContent(context, userId, id).id)
 }
 
-/** Notes that a user has opened a content, now. */
+/** Adds a view to the user's history and to the statistics. */
 export function addView(context: Context, userId: number, id: number): void {
   const { db, now } = context
   const { user_id: owner_id } = visibleContent(context, userId, id)
@@ -115,18 +114,17 @@ export function addView(context: Context, userId: number, id: number): void {
   })
 }
 
-/** Notes that a signed-in user has come to somebody else's homepage. */
+/** Counts a signed-in user's visit to another user's homepage. */
 export function addHomeVisit(context: Context, userId: number, ownerId: number): void {
   if (userId && userId !== ownerId) addEvent(context, { kind: 'home', owner_id: ownerId })
 }
 
-/** Notes that a content was passed on, by a user or (0) a guest. */
+/** Counts a share by a user or a guest (0). */
 export function addShare(context: Context, userId: number, id: number): void {
   const { user_id: owner_id } = visibleContent(context, userId, id)
   addEvent(context, { kind: 'share', owner_id, content_id: id })
 }
 
-/** Which of these the user has liked and collected. */
 export function ownMarks({ db }: Context, userId: number, ids: number[]) {
   const marks = db.all<{ kind: string; target_id: number }>(
     `SELECT m.kind, m.target_id FROM json_each(?) asked CROSS JOIN marks m

@@ -12,7 +12,7 @@ import { postsOf } from './posts'
 import { discardEdits } from './publishing'
 import { removeContent } from './removal'
 
-/** What the lists of a user's own are divided into, with how the app reads each part. */
+/** The tabs of a user's own lists: the kinds in each, and the function that loads their records. */
 const TABS: Record<string, { kinds: readonly Kind[]; read: (context: Context, ids: number[]) => object[] }> =
   {
     work: { kinds: [KIND.question, KIND.picturePost, KIND.video], read: postsOf },
@@ -23,7 +23,7 @@ const TABS: Record<string, { kinds: readonly Kind[]; read: (context: Context, id
 
 const tabOf = (type: string) => (Object.hasOwn(TABS, type) ? TABS[type] : TABS.work)
 
-/** What is not published yet, and the changes of published things that are not, the newest first. */
+/** Drafts and unpublished changes of published entries, newest first. */
 export function draftsOf(context: Context, me: number, type: string, paging: Paging): Page<object> {
   const { kinds, read } = tabOf(type)
   const ids = context.db.column(
@@ -40,8 +40,8 @@ export function draftsOf(context: Context, me: number, type: string, paging: Pag
 }
 
 /**
- * Deletes drafts; of a published thing only what was changed since. Tells how many are gone, whoever has deleted
- * them: what has been published meanwhile is not.
+ * Deletes drafts, and the unpublished changes of published entries. Returns how many are gone, including
+ * those deleted earlier. Drafts published in the meantime stay.
  */
 export async function removeDrafts(context: Context, me: number, ids: number[]): Promise<number> {
   const discarded = discardEdits(context, me, ids)
@@ -56,7 +56,7 @@ export async function removeDrafts(context: Context, me: number, ids: number[]):
   return discarded.length + drafts.length
 }
 
-/** What a user has collected or looked at, the last one first, as far as it can still be seen. */
+/** The user's favourites or history, newest first, without entries that they may no longer see. */
 export function markedBy(
   context: Context,
   me: number,
@@ -83,7 +83,7 @@ interface Cover {
   height: number | null
 }
 
-/** Adds what every kind of card shows. With an `editor`, as that user has changed it since. */
+/** Adds the fields that all cards share. With `editor`, they include that user's unpublished changes. */
 function withCovers({ db }: Context, ids: number[], records: object[], editor = 0): object[] {
   const covers = db.all<Cover>(
     `SELECT c.title, c.imgs, c.isEdited, f.width, f.height
@@ -102,7 +102,7 @@ function withCovers({ db }: Context, ids: number[], records: object[], editor = 
     cover: mediaUrl(firstPicture(covers[i])),
     imgWidth: covers[i].width,
     imgHeight: covers[i].height,
-    /** Published, and this is what its author has changed since. */
+    /** The card shows unpublished changes of a published entry. */
     isEdited: Boolean(covers[i].isEdited),
   }))
 }

@@ -13,8 +13,8 @@ import { editOf } from './publishing'
 import { DELETED_NAME, findUser, visibleField } from '../accounts/users'
 
 /**
- * One post, question, exhibition or video with everything that its page shows. Whoever may not see it gets
- * only what the app needs to say why. `edited`: its author gets it as he is changing it.
+ * A post, question, exhibition or video with all that its page shows. Users who may not see it only get the
+ * reason. With `edited`, the author gets their unpublished changes.
  */
 export function postDetail(context: Context, me: number, id: number, edited = false) {
   const { db } = context
@@ -34,7 +34,10 @@ export function postDetail(context: Context, me: number, id: number, edited = fa
   return isOwn || canSee(context, me, id) ? { ...access, ...wholePost(context, me, post) } : access
 }
 
-/** Only the author learns whom a list of viewers names; everybody else, whether it names them. */
+/**
+ * Only the author gets the whole list of users who may, or may not, see the post. Others just find
+ * themselves.
+ */
 function accessOf(context: Context, me: number, post: ContentRow) {
   const listed = (JSON.parse(post.power_ids) as number[]).filter((id) => post.user_id === me || id === me)
   return {
@@ -51,7 +54,7 @@ function accessOf(context: Context, me: number, post: ContentRow) {
 }
 
 function wholePost(context: Context, me: number, post: ContentRow) {
-  // Named one by one: what else is kept with a post, such as a change not yet published, is for its author.
+  // An allowlist: other stored fields may be private to the author.
   const facts = JSON.parse(post.data)
   const { title2, syncbaizhou, shows, videos, videoWidth, videoHeight, tags, extraData } = facts
   return {
@@ -104,7 +107,7 @@ function authorOf({ db }: Context, userId: number) {
   }
 }
 
-/** The exhibition that the post belongs to. A hidden one keeps its name to itself; a deleted one has none. */
+/** The post's exhibition. Its name is hidden from users who may not see it, and empty if it was deleted. */
 function linkOf({ db }: Context, me: number, linkId: number | null) {
   if (!linkId) return {}
 

@@ -12,7 +12,7 @@ interface PostRow {
   kind: number
   user_id: number
   title: string
-  /** Where there is no title, how the text begins. */
+  /** Start of the text, if there is no title. */
   bodyStart: string
   imgs: string
   nickname: string
@@ -38,7 +38,7 @@ const COLUMNS = `
 const MAX_TITLE_CHARS = 40
 const CUT_OFF_TAG = /<[^>]*$/
 
-/** These posts as the app lists them, in this order. */
+/** Posts as list records, in the order of `ids`. */
 export function postsOf({ db }: Context, ids: number[]): PostItem[] {
   const posts = db.all<PostRow>(
     `SELECT ${COLUMNS} FROM content c JOIN users u ON u.id = c.user_id
@@ -60,7 +60,7 @@ function postItem(post: PostRow) {
     title: post.title || truncate(htmlToLine(post.bodyStart.replace(CUT_OFF_TAG, '')), MAX_TITLE_CHARS),
     imgs: mediaUrls(post.imgs),
     cover: mediaUrl(firstPicture(post)),
-    /** Of the first picture, so that its place can be kept free. */
+    /** Size of the first image: the app reserves its space, which avoids a layout shift. */
     width: post.width,
     height: post.height,
     imgurl: mediaUrl(post.avatar),

@@ -11,18 +11,17 @@ import { KIND, type Kind, publicStatus } from './kinds'
 import { hasMark } from './marks'
 import { type ReplacedEntry, saveWithVersionCheck } from './saves'
 
-/** So many topics and so many people one text may name. */
+/** Maximum number of topics, and of mentions, that are read from a text. */
 const MAX_MENTIONS = 20
 
-/** What a form may set, under the names of the columns. */
+/** The columns that a form may set. */
 export type PostColumns = Partial<
   Omit<ContentRow, 'id' | 'kind' | 'user_id' | 'status' | 'data' | 'public' | 'deleted_at'>
 > & { title: string; body: string; imgs: string }
 
-/** What a form has to store. */
 export interface PostForm {
   columns: PostColumns
-  /** Fields of its kind alone. What is not named stays. */
+  /** Fields of this kind without a column of their own. Missing ones keep their stored value. */
   data?: Record<string, unknown>
 }
 
@@ -31,7 +30,6 @@ interface KindAndStatus {
   status: number
 }
 
-/** Stores a post as its author's form has it, and gives its id. */
 export const savePost = (
   context: Context,
   me: number,
@@ -45,8 +43,9 @@ export const savePost = (
   })
 
 /**
- * A public one saved as a draft stays as it is for everybody else until it is published anew, unless its author never
- * heard that it is public.
+ * Stores a post from its form, and returns its id. A public post that is saved as a draft stays the same for
+ * others: the changes go to `edits` until it is published again. If its author doesn't know that it is
+ * public, the post itself becomes a draft.
  */
 export function writePost(
   context: Context,
@@ -80,17 +79,17 @@ export function writePost(
   return id
 }
 
-/** What a post may belong to: only an exhibition. */
+/** The id, if it is that of an exhibition: posts can't be linked to anything else. */
 export const linkedExhibition = ({ db }: Context, id: number): number | null =>
   db.value('SELECT id FROM content WHERE id = ? AND kind = ?', id, KIND.exhibition) ?? null
 
-/** The post as its author has changed it since; undefined when he hasn't. */
+/** The post with its author's unpublished changes, or undefined if there are none. */
 export function editOf({ db }: Context, post: ContentRow): ContentRow | undefined {
   const row = db.value<string>('SELECT row FROM edits WHERE content_id = ?', post.id)
   return row ? { ...post, ...JSON.parse(row) } : undefined
 }
 
-/** Drops what its author has changed, and gives it back; what others see stays. */
+/** Deletes unpublished changes and returns them. The public version stays. */
 export const discardEdits = ({ db }: Context, me: number, ids: number[]): string[] =>
   db.column(
     'DELETE FROM edits WHERE user_id = ? AND content_id IN (SELECT value FROM json_each(?)) RETURNING row',
@@ -98,7 +97,7 @@ export const discardEdits = ({ db }: Context, me: number, ids: number[]): string
     JSON.stringify(ids),
   )
 
-/** Files what is public now under its topics, and tells those whom it names. */
+/** Links a newly public post to its topics, and notifies the users it mentions. */
 export function announce(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id: number): void {
   const { db, now } = context
   db.run('UPDATE content SET published_at = ? WHERE id = ? AND published_at IS NULL', now(), id)
@@ -128,7 +127,7 @@ export function announce(context: Pick<Context, 'db' | 'now' | 'pushFrame'>, id:
   }
 }
 
-/** Everybody finds a topic by its name, so only what everybody may read makes a new one. */
+/** Anybody can find a topic by its name, so only posts for everybody create new ones. */
 function fileUnderTopics({ db }: Pick<Context, 'db'>, { id, power }: ContentRow, names: string[]): void {
   const topics = names.flatMap((name) => {
     if (power === SEEN_BY.all) db.run('INSERT OR IGNORE INTO topics(name) VALUES(?)', name)
@@ -144,8 +143,8 @@ function fileUnderTopics({ db }: Pick<Context, 'db'>, { id, power }: ContentRow,
 }
 
 /**
- * The author's fans behind each "@", by the longest name that fits. One that several have means each of them; nobody
- * else hears of it.
+ * The author's followers behind each "@": the longest name that matches. Several followers may share a name.
+ * Other users are never notified.
  */
 function mentionedFans({ db }: Pick<Context, 'db'>, me: number, mentions: string[][]): Set<number> {
   const fans = db.all<{ id: number; name: string }>(

@@ -5,7 +5,7 @@ import { notifyCancelled } from '../orders/notifyGuests'
 import type { ContentRow } from './content'
 import { KIND, type Kind } from './kinds'
 
-/** Deletes one own content of these kinds. If it is deleted already, the user has heard no reply: that is a success. */
+/** Deletes an own entry of one of these kinds. Idempotent, since the reply may get lost. */
 export async function removeOwn(
   context: Context,
   me: number,
@@ -17,7 +17,7 @@ export async function removeOwn(
   await removeContent(context, me, [id])
 }
 
-/** Deletes own content: its guests hear of it, and nothing that it has said or shown is left. */
+/** Deletes own entries with all that depends on them, and notifies guests who have booked. */
 export async function removeContent(context: Context, me: number, ids: number[]): Promise<void> {
   const { db, now } = context
   const own = 'user_id = :me AND id IN (SELECT value FROM json_each(:ids))'

@@ -4,7 +4,7 @@ import { type Paging, selectPage } from '../../http/paging'
 import { timeText } from '../../time'
 import { canSee } from './content'
 
-/** As many as a detail page shows. */
+/** The page of reviews that a detail page shows. */
 export const FIRST_REVIEWS = { page: 1, size: 2, offset: 0 }
 
 interface ReviewRow {
@@ -26,11 +26,11 @@ const FILTERS = new Map([
   ['not', 'r.score <= 2'],
 ])
 
-/** What ":me" reads of a content's reviews: not those of people whom ":me" has blocked. */
+/** SQL condition: the reviews of a content that ":me" may see, without those of blocked users. */
 const VISIBLE_REVIEWS = `r.content_id = :contentId AND r.kind = 'review' AND r.deleted_at IS NULL
   AND NOT EXISTS(SELECT 1 FROM marks WHERE user_id = :me AND kind = 'block' AND target_id = r.user_id)`
 
-/** Reviews, the newest first. The average and the numbers beside them belong to all, whatever the filter. */
+/** A page of reviews, newest first. The average and the counts ignore the filter. */
 export function listReviews(context: Context, me: number, contentId: number, filter: string, paging: Paging) {
   const { db } = context
   const values = { contentId: canSee(context, me, contentId) ? contentId : 0, me }

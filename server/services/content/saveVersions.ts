@@ -5,11 +5,10 @@ import { PRODUCTS } from './kinds'
 
 const IN_REVIEW: number[] = [PRODUCT_STATE.inReview, PRODUCT_STATE.offlineInReview]
 
-/** Published, or handed to a review. */
 export const isPublicOrInReview = ({ kind, status, public: isPublic }: ContentRow): boolean =>
   Boolean(isPublic) || (PRODUCTS.includes(kind) && IN_REVIEW.includes(status))
 
-/** A user's entry that these names of saves belong to, also if deleted: those of a form belong to the same. */
+/** The entry of these versions, also if it was deleted. All versions of a form belong to one entry. */
 export const entryOfVersions = ({ db }: Context, me: number, versions: string[]): ContentRow | undefined =>
   db.get(
     `SELECT * FROM content WHERE id =
@@ -18,7 +17,7 @@ export const entryOfVersions = ({ db }: Context, me: number, versions: string[])
     JSON.stringify(versions),
   )
 
-/** What has become of these saves, by name: whether their entry is still there. Those that never came are missing. */
+/** The saves that have reached the server: version → whether their entry still exists. */
 export const findStoredSaves = ({ db }: Context, me: number, versions: string[]): Record<string, boolean> =>
   Object.fromEntries(
     db

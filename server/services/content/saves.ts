@@ -7,24 +7,24 @@ import { recordPublishingSave, inferLegacySave, type EntryText } from './legacyS
 import type { Kind } from './kinds'
 import { entryOfVersions, isPublicOrInReview } from './saveVersions'
 
-/** An entry that a form may write over, as it stands. */
+/** The stored entry that a form replaces. */
 export interface ReplacedEntry extends ContentRow {
-  /** Published or in review, and its author has been told so. */
+  /** The entry is public or in review, and its author has been told so. */
   authorKnowsIsPublic: boolean
 }
 
 interface FormHandler<Form> {
   kind: Kind
-  /** Gives what is to be stored: only looked at when it will be. */
+  /** Reads and checks the form. Not called for a repeated save or a conflict. */
   read: () => Form
-  /** Stores it over what it replaces, and gives the id. */
+  /** Stores the form over the entry it replaces, and returns the id. */
   write: (form: Form, before: ReplacedEntry | undefined) => number
 }
 
 /**
- * Takes each save of a form once, and gives the id of its entry. A save has a name, and names those whose place it may
- * take; to which entry a name belongs is remembered for good. So a form writes over what its user has seen or sent,
- * however many replies got lost. Where something else stands by now nothing changes, and the user is asked.
+ * Saves a form with optimistic concurrency control, and returns the entry's id. Each save has a random id,
+ * `version`, and lists in `over` the versions that it may replace. If the entry has another version by now,
+ * nothing is written: the reply is 409, and the app asks its user. Repeated saves are idempotent.
  */
 export const saveWithVersionCheck = <Form extends { columns: EntryText }>(
   context: Context,
@@ -56,8 +56,8 @@ export const saveWithVersionCheck = <Form extends { columns: EntryText }>(
   })
 
 /**
- * Something newer stands where the form would go, and its user chooses. If that went out within a day, and says the same
- * to the letter, there is nothing to choose: as with a draft that is published on two devices.
+ * Resolves a conflict without asking if the newer version is public and was sent with the same content within
+ * a day, such as a draft that was published on two devices.
  */
 function refuseUnlessIdentical(
   context: Context,
@@ -82,7 +82,10 @@ function requireExisting(entry: ContentRow, kind: Kind): ContentRow {
   return entry
 }
 
-/** The entry bears the name of this save. Those that it replaces may still be on their way: they come too late. */
+/**
+ * Makes this save the entry's latest version. The versions it replaces are recorded, too: if their requests
+ * arrive late, they change nothing.
+ */
 function recordSave(
   context: Context,
   me: number,
@@ -104,7 +107,7 @@ function recordSave(
   )
 }
 
-/** Under which it is noted for a day what a save has said. */
+/** Key in `answered`, where the content hash of a save is kept for a day. */
 const requestKey = (version: string | null): string => `save ${version}`
 
 function recordVersions({ db }: Context, me: number, id: number, versions: string[]): void {

@@ -9,10 +9,9 @@ import { KIND, type Kind, POSTS } from './kinds'
 import { listIds } from './listing'
 import { postsOf } from './posts'
 
-/** Nobody looks further. */
 const MAX_RESULTS = 1000
 
-/** What the app's search distinguishes, by the number that it sends; each kind as its own lists show it. */
+/** Search types by the number that the app sends, each with the records that its list shows. */
 const SEARCH_TYPES: readonly {
   kinds: readonly Kind[]
   records: typeof postsOf | typeof exhibitionsOf | typeof productsOf | typeof activitiesOf
@@ -27,7 +26,7 @@ const SEARCH_TYPES: readonly {
   { kinds: [KIND.question], records: postsOf },
 ]
 
-/** What contains every word of `keyword`: first where the title does, and of those the newest. */
+/** Full-text search for content with all words of `keyword`: matches in titles first, then the newest. */
 export function searchContent(context: Context, me: number, keyword: string, type: number, paging: Paging) {
   const { kinds, records } = SEARCH_TYPES[type] ?? SEARCH_TYPES[0]
   const found = findIds(context, keyword, kinds)
@@ -38,7 +37,7 @@ export function searchContent(context: Context, me: number, keyword: string, typ
 
 const wordsIn = (keyword: string): string[] => keyword.split(/\s+/).filter(Boolean)
 
-/** Whether the search's first tab shows anything to everybody. */
+/** Whether the first search tab has results that everybody may see. */
 export const findsPosts = ({ db }: Context, keyword: string): boolean =>
   db.value(
     `SELECT 1 FROM content_words JOIN content ON id = content_words.rowid
@@ -58,7 +57,7 @@ function findIds({ db }: Context, keyword: string, kinds: readonly Kind[]): numb
   return [...new Set([...find('title'), ...find('title', 'body')])].slice(0, MAX_RESULTS)
 }
 
-/** What is over is of little use to somebody who wants to go there. */
+/** Moves past events to the end: users search for something they can still visit. */
 function pastLast({ db, now }: Context, ids: number[]): number[] {
   const over = new Set(
     db.column('SELECT id FROM content WHERE id IN (SELECT value FROM json_each(:ids)) AND end_at < :now', {

@@ -9,7 +9,7 @@ import { listPostRows } from './postRows'
 
 const MAX_RESULTS = 20
 
-/** So many of its newest posts are searched for pictures. */
+/** Maximum number of a topic's newest posts that are searched for images. */
 const MAX_SCANNED_POSTS = 30
 const MAX_THUMBS = 3
 
@@ -19,12 +19,14 @@ interface TopicRow {
   cover: string | null
   info: string | null
   watchers: number
-  /** JSON lists: the pictures of each of its newest posts that have some, and its newest watchers' pictures. */
+  /**
+   * JSON lists: the images of each of the newest posts with images, and the avatars of the newest viewers.
+   */
   albums: string
   avatars: string
 }
 
-/** A topic with all that a list shows of it; the table is "t". */
+/** The columns of a `TopicRow`; the table is "t". */
 const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
   (SELECT json_group_array(imgs) FROM (
     SELECT imgs FROM (SELECT c.imgs, c.public, c.power FROM topic_content tc JOIN content c ON c.id = tc.content_id
@@ -35,9 +37,9 @@ const COLUMNS = `t.id, t.name, t.cover, t.info, t.watchers,
     WHERE w.topic_id = t.id ORDER BY w.at DESC LIMIT 3)) AS avatars`
 
 const ORDERS = {
-  /** What people have come to in the last weeks. */
+  /** Most views lately: the weight of a view decays exponentially. */
   hottest: 't.heat DESC, t.id DESC',
-  /** What most people have ever looked at. */
+  /** Most views of all time. */
   mostWatched: 't.watchers DESC, t.id DESC',
 }
 
@@ -52,10 +54,10 @@ export function listTopics(
     .map((topic, i) => ({ ...topicItem(topic), rank: offset + i + 1 }))
 }
 
-/** So many of a city's latest posts say what it talks about. */
+/** Maximum number of a city's newest posts that are searched for topics. */
 const MAX_POSTS_PER_CITY = 100
 
-/** First what people of this province write about, then what everybody looks at. */
+/** Topics that users in this province write about, then the most viewed ones. */
 export function topicsNear(
   context: Context,
   province: string,
@@ -77,7 +79,7 @@ export function topicsNear(
 
 export const countTopics = ({ db }: Context): number => db.value('SELECT count(*) FROM topics')!
 
-/** Finds topics by name: the exact name first, then those that begin with the word. */
+/** Finds topics by name: the exact name first, then names that start with the word. */
 export function searchTopics(context: Context, word: string) {
   const found = context.db.column(
     `SELECT id FROM topics WHERE :word <> '' AND instr(lower(name), lower(:word))
@@ -90,7 +92,7 @@ export function searchTopics(context: Context, word: string) {
 const topicsOf = ({ db }: Context, ids: number[]) =>
   ids.map((id) => topicItem(db.get<TopicRow>(`SELECT ${COLUMNS} FROM topics t WHERE id = ?`, id)!))
 
-/** One topic, with a page of what belongs to it, the newest first. */
+/** A topic with one page of its posts, newest first. */
 export function topicDetail(context: Context, me: number, id: number, paging: Paging) {
   const topic = context.db.get<Pick<TopicRow, 'name' | 'info'>>(
     'SELECT name, info FROM topics WHERE id = ?',
@@ -121,7 +123,7 @@ function topicItem({ id, name, cover, info, watchers, albums, avatars }: TopicRo
   }
 }
 
-/** One picture of each post; where that is too few, more of the same posts. */
+/** First one image from each post, then further images of the same posts. */
 function thumbsOf(albums: string[]): string[] {
   const pictures = albums.map((album) => album.split(';'))
   return [...pictures.map(([first]) => first), ...pictures.flatMap(([, ...others]) => others)].slice(

@@ -6,7 +6,7 @@ import { KIND, type Kind } from './kinds'
 import { listIds } from './listing'
 import { type PostItem, postsOf } from './posts'
 
-/** The first pictures of a user's newest posts, as far as the viewer may see them. Those of a closed account are nobody's. */
+/** The first images of a user's newest posts that the viewer may see. A closed account has none. */
 export function newestPictures({ db }: Context, me: number, userId: number, limit: number): string[] {
   return db
     .all<{ imgs: string }>(
@@ -18,10 +18,7 @@ export function newestPictures({ db }: Context, me: number, userId: number, limi
     .map((post) => mediaUrl(firstPicture(post)))
 }
 
-/**
- * One page of what `userId` has published of these kinds: what they have pinned, then the newest. Nothing that is one's
- * own is left out.
- */
+/** Entries that a user has published: pinned ones first, then the newest. Owners see all of theirs. */
 export function publishedBy(
   context: Context,
   me: number,
@@ -42,7 +39,7 @@ export function publishedBy(
     : listIds(context, me, ids, paging)
 }
 
-/** Somebody's pictures, videos and questions. Their exhibitions are a list of their own. */
+/** A user's images, videos and questions. Their exhibitions have a list of their own. */
 export function worksOf(context: Context, me: number, userId: number, paging: Paging): Page<PostItem> {
   const works = [KIND.question, KIND.picturePost, KIND.video]
   const { list, ...page } = publishedBy(context, me, userId, works, paging)

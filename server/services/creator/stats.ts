@@ -5,10 +5,10 @@ import { findUser } from '../accounts/users'
 import { POSTS } from '../content/kinds'
 import { postsOf } from '../content/posts'
 
-/** How often each kind of thing has happened on one day, as `user_days` has it. */
+/** Number of events by kind, from `user_days`. */
 type Counts = Partial<Record<string, number>>
 
-/** What the app shows, by its names. */
+/** Metrics by the names that the app uses. */
 const METRICS = {
   fensi: ({ follow = 0, unfollow = 0 }: Counts) => follow - unfollow,
   liulan: ({ view = 0 }: Counts) => view,
@@ -35,7 +35,7 @@ interface Day {
   counts: Counts
 }
 
-/** So many days up to today, the first one first. */
+/** The last `length` days, oldest first. */
 function daysOf({ db, now }: Context, userId: number, length: number): Day[] {
   const first = dayOf(now()) - length + 1
   const days = Array.from({ length }, (_, i): Day => ({ label: dayLabel(first + i), counts: {} }))
@@ -57,16 +57,16 @@ const trend = (days: Day[], metric: (counts: Counts) => number): TrendPoint[] =>
 const totals = (days: Day[]): Totals =>
   Object.fromEntries(Object.entries(METRICS).map(([name, metric]) => [name, sum(days, metric)])) as Totals
 
-/** Who the author is, and what the last days have brought. */
+/** The author, and the totals of the last days. */
 export function dashboard(context: Context, me: number, length: number) {
   const { nickname, avatar } = findUser(context.db, me)!
   return {
-    user: { nickname, avatar: mediaUrl(avatar), status: '账号正常' }, // nobody else can sign in
+    user: { nickname, avatar: mediaUrl(avatar), status: '账号正常' }, // a suspended user can't sign in
     stats: totals(daysOf(context, me, length)),
   }
 }
 
-/** The same figures with the course of one figure, and what was read most. */
+/** The totals, the trend of one metric, and the most viewed post. */
 export function overview(context: Context, me: number, length: number, metric: Metric) {
   const days = daysOf(context, me, length)
   return {
@@ -90,7 +90,7 @@ function mostRead(context: Context, me: number, length: number) {
   return { ...post, ...worksStats(context, [id], length).get(id)! }
 }
 
-/** What the last days have brought each of these contents. */
+/** Statistics of each post for the last days, by post id. */
 export function worksStats({ db, now }: Context, ids: number[], length: number) {
   const rows = db.all<{ id: number; kind: string; n: number }>(
     `SELECT content_id AS id, kind, sum(n) AS n FROM content_days
@@ -120,7 +120,7 @@ export function worksStats({ db, now }: Context, ids: number[], length: number) 
 const gained = ({ follow = 0 }: Counts): number => follow
 const lost = ({ unfollow = 0 }: Counts): number => unfollow
 
-/** How an author's fans have come and gone; `metric`: "total", "new", "lost" or "net". */
+/** How the number of an author's followers changes. `metric`: "total", "new", "lost" or "net". */
 export function fansAnalysis(context: Context, me: number, length: number, metric: string) {
   const days = daysOf(context, me, length)
   const fans = context.db.value('SELECT fans FROM users WHERE id = ?', me)!
@@ -141,7 +141,7 @@ export function fansAnalysis(context: Context, me: number, length: number, metri
   }
 }
 
-/** How many there were at the end of each day, counted back from now. */
+/** Followers at the end of each day, counted back from the current number. */
 function fansByDay(days: Day[], fans: number): TrendPoint[] {
   let num = fans - sum(days, METRICS.fensi)
   return days.map(({ label, counts }) => ({ dateriqi: label, num: (num += METRICS.fensi(counts)) }))

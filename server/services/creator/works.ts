@@ -8,10 +8,10 @@ import { removeOwn } from '../content/removal'
 import { publishedBy } from '../content/works'
 import { worksStats } from './stats'
 
-/** Of so many of the latest posts the most liked come first. */
+/** Maximum number of the newest posts that are ranked by likes. */
 const MAX_RANKED_POSTS = 2000
 
-/** So many works of one kind may stand before the others. */
+/** Maximum number of pinned works of one kind. */
 const MAX_PINNED = 3
 
 const KINDS = new Map<string, readonly Kind[]>([
@@ -21,7 +21,6 @@ const KINDS = new Map<string, readonly Kind[]>([
 ])
 const ALL_KINDS = [...KINDS.values()].flat()
 
-/** What everybody likes at the moment. */
 export function hotWorks(context: Context, me: number, paging: Paging): Page<PostItem> {
   const ids = context.db.column(
     `SELECT id FROM (SELECT id, likes FROM content WHERE public = 1 AND kind IN(${POSTS})
@@ -30,7 +29,7 @@ export function hotWorks(context: Context, me: number, paging: Paging): Page<Pos
   return listPosts(context, me, ids, paging)
 }
 
-/** Own works of one kind, "tuwen", "video" or "wenda", with what the last days have brought each. */
+/** Own works of one `type` ("tuwen", "video" or "wenda") with their statistics for the last days. */
 export function ownWorks(context: Context, me: number, type: string, days: number, paging: Paging) {
   const { list, hasMore } = publishedBy(context, me, me, KINDS.get(type) ?? ALL_KINDS, paging)
   const figures = worksStats(context, list, days)
@@ -40,7 +39,6 @@ export function ownWorks(context: Context, me: number, type: string, days: numbe
   }
 }
 
-/** Puts an own work before the others of its kind, or back among them. */
 export function pinWork(context: Context, me: number, id: number, isPinned: boolean): void {
   const { db, now } = context
   const { kind, top_at } = ownWork(context, me, id)

@@ -10,7 +10,7 @@ import { FOLLOWER_AVATARS } from '../content/followers'
 import { KIND, type Kind, PRODUCTS } from '../content/kinds'
 import { LOWEST_PRICE, type ProductKind, productType } from '../products/lists'
 
-/** What a product's publisher reads of its `status`. */
+/** The `status` of a product, as its publisher sees it. */
 const PRODUCT_STATES: Record<number, string> = {
   [PRODUCT_STATE.draft]: '未发布',
   [PRODUCT_STATE.inReview]: '待审核',
@@ -34,7 +34,7 @@ interface ListingRow {
   at: number
 }
 
-/** Where a listing stands for its publisher: on sale, not yet, or no longer. A review counts for where it began. */
+/** Tabs of a seller's own listings. In review, a listing stays in the tab that it was submitted from. */
 export type Shelf = 'published' | 'draft' | 'offline'
 
 const SHELVES: Record<Shelf, { product: number[]; exhibition: number[] }> = {
@@ -51,7 +51,7 @@ const SHELVES: Record<Shelf, { product: number[]; exhibition: number[] }> = {
 
 export const isShelf = (name: string): name is Shelf => Object.hasOwn(SHELVES, name)
 
-/** Own exhibitions or (`kinds`) tours and visa services, the latest first. */
+/** Own listings of these kinds, newest first. */
 export function ownListings(
   { db }: Context,
   me: number,
@@ -82,7 +82,7 @@ function listingItem(row: ListingRow) {
     name: row.title,
     imgs: mediaUrls(row.imgs),
     addTime: timeText(row.at).slice(0, 16),
-    /** Readers of a product; of an exhibition those who want to go there. */
+    /** Viewers of a product, or followers of an exhibition. */
     lick: isProduct ? row.views : row.collects,
     avatars: isProduct ? [] : (JSON.parse(row.avatars) as string[]).map(mediaUrl),
     typeId: isProduct ? productType(row.kind as ProductKind) : 0,
@@ -93,7 +93,7 @@ function listingItem(row: ListingRow) {
   }
 }
 
-/** Own activities of one `status`, the latest first. */
+/** Own activities with this `status`, newest first. */
 export function ownActivities(
   context: Context,
   me: number,
@@ -113,7 +113,7 @@ export function ownActivities(
   return { ...page, list: activities.map((one) => ({ ...one, signupCount: one.joinedCount })) }
 }
 
-/** What an enterprise shows of itself, and what its products have brought so far. */
+/** Name and picture of an enterprise, with its sales figures. */
 export function enterpriseDashboard({ db }: Context, me: number) {
   const { nickname, avatar } = findUser(db, me)!
   const products = db.get<{ visitors: number; totalProducts: number; onlineProducts: number }>(
@@ -121,7 +121,7 @@ export function enterpriseDashboard({ db }: Context, me: number) {
      FROM content WHERE user_id = ? AND kind IN(${PRODUCTS}) AND deleted_at IS NULL`,
     me,
   )!
-  // Tickets of exhibitions are only booked here.
+  // Exhibition tickets are booked here, but not paid.
   const paid = db.get<{ payOrders: number; fen: number }>(
     `SELECT count(*) AS payOrders, ifnull(sum(total), 0) AS fen FROM orders
      WHERE seller_id = ? AND kind <> 'ticket' AND total > 0 AND status IN('open', 'used', 'done', 'refunding')`,
@@ -133,7 +133,7 @@ export function enterpriseDashboard({ db }: Context, me: number) {
   }
 }
 
-/** As it was verified. */
+/** The name from the latest successful verification. */
 const companyName = (db: Context['db'], userId: number): string | undefined =>
   db.value<string>(
     `SELECT data ->> 'companyName' FROM applications WHERE user_id = ? AND kind = 'qy' AND status = ${VERIFICATION.verified}

@@ -20,7 +20,7 @@ import { orderNumber } from '../orders/number'
 import { requireSeller } from '../orders/seller'
 import { factsOf } from './detail'
 
-/** A phone number is checked as a whole: a part of it is another. */
+/** Phone numbers are never cut to a length: a part of one may be another person's number. */
 const LIMITS = { ...BOOKING_LIMITS, lxrphone: Infinity }
 
 /** Books one ticket for each visitor. */
@@ -63,7 +63,7 @@ function bookableExhibition(context: Context, me: number, id: number): ContentRo
 interface Booking {
   kind: 'ticket' | 'booth'
   qty: number
-  /** In fen, for each. */
+  /** Price of one booth or ticket, in fen. */
   unit: number
   people?: StoredVisitor[]
   contact: object
@@ -71,7 +71,7 @@ interface Booking {
 
 type StoredVisitor = ReturnType<typeof storedVisitor>
 
-/** Under the names by which the buyer's orders show them. */
+/** A visitor, by the field names in the buyer's list of bookings. */
 const storedVisitor = (form: TicketVisitor) => ({
   comName: form.comname,
   lxrName: form.lxrname,

@@ -5,12 +5,12 @@ import { CHOICE, type ChoiceNode, choiceTree } from '../choices'
 import { NOT_OVER } from './lists'
 
 export interface CityNode extends Omit<ChoiceNode, 'children'> {
-  /** How many exhibitions are ahead there. */
+  /** Number of exhibitions that aren't over. */
   count: number
   children: CityNode[]
 }
 
-/** The cities of a country, in China below their provinces; those without an exhibition only when asked for. */
+/** Cities of a country with the number of their exhibitions, in China by province. */
 export function citiesWithExhibitions(
   context: Context,
   countryId: number,
@@ -25,7 +25,7 @@ export function citiesWithExhibitions(
   const counted = ({ children, ...node }: ChoiceNode): CityNode => {
     const inside = shown(children)
     const count = inside.reduce((sum, city) => sum + city.count, counts.get(node.id) ?? 0)
-    // Peking is a province and its only city: the list has the city.
+    // A municipality such as 北京市 is a province with only itself as a city. The list shows the city.
     const [only] = children
     const isCity = children.length === 1 && only.name === node.name
     return isCity ? { ...only, count, children: [] } : { ...node, count, children: inside }
@@ -41,7 +41,7 @@ interface City {
   name: string
 }
 
-/** The cities of a country, in China those of its provinces. */
+/** Cities of a country, or of its provinces. */
 const citiesIn = ({ db }: Context, me: number, countryId: number, addedByOthers: boolean): City[] =>
   db.all(
     `SELECT city.id, city.name FROM dics city JOIN dics above ON above.id = city.parent_id
@@ -54,8 +54,8 @@ const citiesIn = ({ db }: Context, me: number, countryId: number, addedByOthers:
 const shortName = (name: string): string => name.replace(/(?<=..)市$/, '').toLowerCase()
 
 /**
- * The city that an address names: "上海市" before "上海", and "南京路" is none. What other users call a city doesn't
- * count, or anybody could give a meaning to everybody's addresses.
+ * Finds the city in an address. "上海市" matches before "上海", and "南京路" isn't a city. Cities added by other
+ * users are ignored: such a name could match anybody's address.
  */
 export function cityInAddress(
   context: Context,
@@ -78,10 +78,10 @@ export function cityInAddress(
     ?.city
 }
 
-/** Everybody reads a country's cities to their end, so nobody adds more than any organiser needs. */
+/** Maximum number of cities that a user may add, since every user loads the whole list. */
 const MAX_ADDED_CITIES = 100
 
-/** The city of this name, which is new when the country has none. */
+/** Finds a country's city by name, or adds it. */
 export function findOrAddCity(context: Context, me: number, countryId: number, name: string): City {
   const { db } = context
   const isCountry = db.value(

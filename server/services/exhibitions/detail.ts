@@ -6,7 +6,7 @@ import { hasMark } from '../content/marks'
 import { postDetail } from '../content/postDetail'
 import { FIRST_REVIEWS, listReviews } from '../content/reviews'
 
-/** What its organiser has filled in; every field may be missing. */
+/** Details from the organiser's form, all of them optional. */
 interface Facts {
   showtime?: string
   period?: string
@@ -25,7 +25,7 @@ interface Facts {
 
 export const factsOf = ({ data }: Pick<ContentRow, 'data'>): Facts => JSON.parse(data).shows ?? {}
 
-/** An exhibition as its page shows it. Whoever may not see it gets only what the app needs to say why. */
+/** An exhibition with all that its page shows. Users who may not see it only get the reason. */
 export function exhibitionDetail(context: Context, me: number, id: number) {
   const post = postDetail(context, me, id)
   if (post.typeid !== KIND.exhibition) return fail(404, '内容不存在或已删除')
@@ -63,7 +63,7 @@ function shownFacts({ db }: Context, row: ContentRow) {
     listener: facts.listener ?? '',
     showarea: facts.showarea ?? '',
     partner: facts.partner ?? '',
-    showname: row.place ?? (row.lat === null ? address : ''), // what isn't marked on a map is known by one text
+    showname: row.place ?? (row.lat === null ? address : ''), // the address, if there is no map position
     goodprice: priceText(facts.goodprice),
     badprice: priceText(facts.badprice),
     zhubancompany: facts.zhubancompany ?? '',
@@ -73,5 +73,5 @@ function shownFacts({ db }: Context, row: ContentRow) {
   }
 }
 
-/** Organisers give the price of a square metre. */
+/** Organisers enter the price per square metre. */
 const priceText = (yuan = ''): string => (Number(yuan) ? `${yuan}元/㎡` : yuan)

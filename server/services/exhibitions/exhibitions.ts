@@ -29,7 +29,7 @@ interface ExhibitionRow {
 }
 
 const INTRO_CHARS = 100
-/** Of the English title, which may be a sentence. */
+/** Maximum length of the English title. */
 const TITLE_CHARS = 200
 
 const COLUMNS = `
@@ -38,7 +38,7 @@ const COLUMNS = `
   CASE WHEN top.id IS NOT NULL THEN leaf.name END AS leaf, ifnull(top.name, leaf.name) AS category,
   ${FOLLOWER_AVATARS} AS avatars`
 
-/** These exhibitions as the app lists them, in this order. With a `viewpoint` each tells how far it is. */
+/** Exhibitions as list records, in the order of `ids`. With a `viewpoint` they have a distance. */
 export function exhibitionsOf({ db }: Context, ids: number[], viewpoint?: Point): ExhibitionItem[] {
   const rows = db.all<ExhibitionRow>(
     `SELECT ${COLUMNS} FROM json_each(?) listed JOIN content c ON c.id = listed.value
@@ -86,7 +86,7 @@ function exhibitionItem(row: ExhibitionRow, from?: Point) {
   }
 }
 
-/** "3月5日-8日", "3月30日-4月2日"; a single day is named once. */
+/** "3月5日-8日", "3月30日-4月2日", or "3月5日" for one day. */
 function daysText(start: string, end: string): string {
   const [first, last] = [start, end].map((date) => date.split('-').map(Number))
   const day = `${first[1]}月${first[2]}日`

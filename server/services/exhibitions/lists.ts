@@ -17,15 +17,15 @@ type ExhibitionPage = Page<ExhibitionItem>
 const UPCOMING_MS = 30 * DAY_MS
 const MAX_UPCOMING = 30
 const MAX_SIMILAR = 6
-/** The mixed list ends after so many of the next ones: nobody looks further. */
+/** Maximum length of the shuffled list. */
 const MAX_SHUFFLED = 1000
 
 const MOST_FOLLOWED_FIRST = 'collects DESC, id'
 const EARLIEST_END_FIRST = 'end_at, id'
 
 /**
- * Public exhibitions that are not over at `:from`: one lasts until its last day ends. Left to itself, SQLite would take the
- * index of all posts and look at every exhibition that ever was.
+ * Public exhibitions whose last day isn't over at ":from". The index spares SQLite from reading all past
+ * ones.
  */
 export const NOT_OVER = `FROM content INDEXED BY content_ahead
   WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :from`
@@ -46,11 +46,11 @@ function listExhibitions(context: Context, me: number, ids: number[], paging: Pa
   return { ...page, list: exhibitionsOf(context, list) }
 }
 
-/** The exhibitions that most people follow. */
+/** Exhibitions with the most followers. */
 export const ranking = (context: Context, me: number, paging: Paging): ExhibitionPage =>
   listExhibitions(context, me, idsNotOver(context, MOST_FOLLOWED_FIRST), paging)
 
-/** The next ones in an order of chance, which stays the same for one `seed`; 0 draws a new one. */
+/** Exhibitions in a random order that is the same for one `seed`. 0 starts a new one. */
 export function recommendExhibitions(
   context: Context,
   me: number,
@@ -65,7 +65,7 @@ export function recommendExhibitions(
   return { ...listExhibitions(context, me, ids, paging), seed: usedSeed }
 }
 
-/** What somebody who looks at one of them may like too: first those of its industry. */
+/** Other exhibitions that a visitor may like, those of the same industry first. */
 export function similarExhibitions(context: Context, me: number, id: number): ExhibitionItem[] {
   const category = context.db.value<number | null>('SELECT cat_id FROM content WHERE id = ?', id) ?? null
   const order = `cat_id IS :category DESC, ${MOST_FOLLOWED_FIRST}`
@@ -73,13 +73,13 @@ export function similarExhibitions(context: Context, me: number, id: number): Ex
   return listExhibitions(context, me, ids, { page: 1, size: MAX_SIMILAR, offset: 0 }).list
 }
 
-/** Open today, whatever the hour. */
+/** Exhibitions that are open today, at any hour. */
 export function ongoing(context: Context, me: number, paging: Paging): ExhibitionPage {
   const ids = idsNotOver(context, MOST_FOLLOWED_FIRST, 'start_at <= :from')
   return listExhibitions(context, me, ids, paging)
 }
 
-/** Those that begin in the next weeks, the soonest first. */
+/** Exhibitions that start within the next 30 days, soonest first. */
 export function upcoming(context: Context, me: number): ExhibitionItem[] {
   const soon = dayStart(context.now()) + UPCOMING_MS
   const ids = idsNotOver(context, 'start_at, id', 'start_at > :from AND start_at < :soon', { soon })
@@ -96,7 +96,10 @@ export interface Place {
 const IN_PROVINCE = `region_id IN (SELECT r.id FROM dics p JOIN dics r ON r.parent_id = p.id
   WHERE p.type = ${CHOICE.region} AND r.type = p.type AND substr(p.name, 1, length(:province)) = :province)`
 
-/** The nearest first; without a position the first to close. A place without any has none: the app looks further. */
+/**
+ * Exhibitions in a city or province: nearest first, or without a position those that end first. If there are
+ * none, the app searches a larger area.
+ */
 function idsNear(context: Context, place: Place): number[] {
   const isLocated = place.latitude && place.longitude
   const rules = [place.city && 'substr(city, 1, length(:city)) = :city', place.province && IN_PROVINCE]
@@ -116,29 +119,28 @@ export function exhibitionsNear(context: Context, me: number, place: Place, pagi
   }
 }
 
-/** The same as the home pages list them. */
+/** Like `exhibitionsNear`, as records of the home feed. */
 export const postsNear = (context: Context, me: number, place: Place, paging: Paging): Page<PostItem> =>
   listPosts(context, me, idsNear(context, place), paging)
 
-/** Those that a user has published. */
 export function exhibitionsBy(context: Context, me: number, userId: number, paging: Paging): ExhibitionPage {
   const { list, ...page } = publishedBy(context, me, userId, [KIND.exhibition], paging)
   return { ...page, list: exhibitionsOf(context, list) }
 }
 
-/** What a list is narrowed to; 0 and "" for nothing. */
+/** Filters of a list. 0 and "" mean any. */
 export interface Filter {
-  /** A continent, a country, a province or a city: everything below it counts. */
+  /** Also matches all regions below this one. */
   region: number
   /** "2026-03-05" */
   startDate: string
   endDate: string
-  /** A whole industry, and one of its parts. */
+  /** `industry` matches all its categories, `part` only one of them. */
   industry: number
   part: number
 }
 
-/** The first to close first; without dates those that are not over. */
+/** Filtered exhibitions, those that end first at the top. Without dates, past ones are left out. */
 export function filteredExhibitions(
   context: Context,
   me: number,

@@ -4,12 +4,12 @@ import type { PlannedExhibition } from './plans'
 
 interface Column {
   title: string
-  /** In characters. */
+  /** Width in characters. */
   width: number
   text: (plan: PlannedExhibition, formatTime: FormatTime) => string
 }
 
-/** Tells a moment as its reader's clock had it. */
+/** Formats a time in the user's time zone. */
 type FormatTime = (ms: number) => string
 
 const COLUMNS: Column[] = [
@@ -22,7 +22,7 @@ const COLUMNS: Column[] = [
   { title: '加入计划', width: 18, text: ({ addtime }, formatTime) => formatTime(parseTime(addtime)!) },
 ]
 
-/** A spreadsheet with one line for each exhibition. Every cell is a text, also one that looks like a formula. */
+/** Excel file with a row for each exhibition. All cells are texts, which prevents formula injection. */
 export function planSheet(plans: PlannedExhibition[], formatTime: FormatTime): Promise<Buffer> {
   const head = COLUMNS.map(({ title }) => ({
     value: title,

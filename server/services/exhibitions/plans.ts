@@ -7,7 +7,6 @@ import { KIND } from '../content/kinds'
 import { listIds } from '../content/listing'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
-/** Nobody visits more. */
 const MAX_PLANNED = 500
 
 interface Planned {
@@ -17,17 +16,17 @@ interface Planned {
 }
 
 export interface PlannedExhibition extends ExhibitionItem {
-  /** When the user has put it on the plan. */
+  /** When the user added the exhibition. */
   addtime: string
   memberAvatars: string[]
-  /** What it is about, joined by ",". */
+  /** Industry and category, joined by ",". */
   keyword: string
-  /** Where it is, in parts: city and venue; `addr` is the third. */
+  /** City and venue. The address is in `addr`. */
   area1name: string
   area2name: string
 }
 
-/** The exhibitions that a user wants to visit, by their publishers; what was put there last comes first. */
+/** The user's exhibition plan, grouped by publisher, newest first. */
 export function plans(context: Context, me: number, paging: Paging) {
   const groups = new Map<number, Planned[]>()
   for (const plan of plannedBy(context, me))
@@ -45,7 +44,7 @@ export function plans(context: Context, me: number, paging: Paging) {
   }
 }
 
-/** Those of a user's plan that are named, in this order. */
+/** The exhibitions `ids`, if they are in the user's plan. */
 export function chosenPlans(context: Context, me: number, ids: number[]): PlannedExhibition[] {
   const planned = new Map(plannedBy(context, me).map((plan) => [plan.id, plan]))
   return plannedExhibitions(
@@ -73,7 +72,7 @@ function plannedExhibitions(context: Context, planned: Planned[]): PlannedExhibi
     const { cityName, place, typename1, typename2, participantAvatars } = exhibition
     return {
       ...exhibition,
-      // There may be hundreds of them, and none shows more than this.
+      // The list shows nothing else, and there may be hundreds of exhibitions.
       imgs: exhibition.coverImage,
       title2: '',
       intro: '',
@@ -86,7 +85,7 @@ function plannedExhibitions(context: Context, planned: Planned[]): PlannedExhibi
   })
 }
 
-/** Null when the account is gone. */
+/** Null if the account was closed. */
 function publisherOf({ db }: Context, userId: number) {
   const user = findUser(db, userId)
   return user

@@ -15,7 +15,7 @@ import { notifyMoved } from '../orders/notifyGuests'
 import { timeZoneOf } from '../timeZones'
 import { factsOf } from './detail'
 
-/** How long each fact may be, under the names of the form. */
+/** Maximum length of each field in the form. */
 export const FACT_LIMITS = {
   showtime: 30,
   addr: 200,
@@ -54,12 +54,12 @@ interface ExhibitionForm {
 
 interface SaveOptions {
   isPublished: boolean
-  /** Its form knows it as taken offline. */
+  /** The form shows the exhibition as taken offline. */
   wasOffline: boolean
   read: () => ExhibitionForm
 }
 
-/** Stores an exhibition as its organiser's form has it, and gives its id. A public one has to go offline first. */
+/** Saves an exhibition from its form, and returns its id. A public one must be taken offline first. */
 export const saveExhibition = (
   context: Context,
   me: number,
@@ -78,7 +78,7 @@ export const saveExhibition = (
       if (before?.authorKnowsIsPublic) fail(409, '已上架的展会不可编辑，请先下架')
 
       const { addrName: _place, ...shows } = facts
-      // Who never heard that it is public keeps it as it was before.
+      // If its author doesn't know that it is public, it returns to the status that the form shows.
       const previousStatus = wasOffline ? POST_STATE.offline : POST_STATE.draft
       const keptStatus = before?.public ? previousStatus : (before?.status ?? POST_STATE.draft)
       const status = isPublished ? POST_STATE.public : keptStatus
@@ -89,7 +89,7 @@ export const saveExhibition = (
     },
   })
 
-/** What lists and filters need to know. The most exact region counts. */
+/** Columns for lists and filters. The most exact region is stored. */
 function columnsOf({ db }: Context, facts: Facts, point: Partial<PostColumns>): Partial<PostColumns> {
   const choice = (type: number, id: string) =>
     db.get<{ id: number; name: string }>(
@@ -142,7 +142,7 @@ const ownExhibition = ({ db }: Context, me: number, id: number): ContentRow =>
     KIND.exhibition,
   ) ?? fail(404, '展会不存在或已删除')
 
-/** Publishes an own exhibition as it is stored, if that is complete. */
+/** Publishes an own exhibition as it is stored, if it is complete. */
 export function putExhibitionOnline(context: Context, me: number, id: number): void {
   const stored = ownExhibition(context, me, id)
   if (stored.public) fail(409, '展会已上架')
@@ -152,7 +152,7 @@ export function putExhibitionOnline(context: Context, me: number, id: number): v
   announce(context, id)
 }
 
-/** Takes an own exhibition from the lists, to be changed and published again. */
+/** Takes an own exhibition offline, so that it can be edited. */
 export function takeExhibitionOffline(context: Context, me: number, id: number): void {
   if (ownExhibition(context, me, id).status === POST_STATE.draft) fail(409, '展会未上架')
   context.db.run('UPDATE content SET status = ? WHERE id = ?', POST_STATE.offline, id)

@@ -7,12 +7,12 @@ import { listIds } from '../content/listing'
 import { type ExhibitionItem, exhibitionsOf } from './exhibitions'
 
 export interface ViewedExhibition extends ExhibitionItem {
-  /** When the user looked at it last. */
+  /** Time of the last view. */
   joinTime: string
   playAvatars: string[]
 }
 
-/** The exhibitions that a user has looked at, the last one first. Nothing for others when the user hides them. */
+/** The exhibitions that a user has viewed, latest first. Empty for others if the user hides them. */
 export function viewedExhibitions(
   context: Context,
   me: number,

@@ -1,23 +1,23 @@
 import { setImmediate } from 'node:timers/promises'
 
-/** Blanks the place in what a camera writes beside its pictures: a small TIFF file, and text. */
+/** Blanks the location in a camera's metadata: EXIF tags and XMP fields. */
 export async function blankExifLocation(bytes: Buffer): Promise<boolean> {
   let isChanged = await blankXmpLocation(bytes)
   for (const order of BYTE_ORDERS) isChanged = (await blankGpsDirectories(bytes, order)) || isChanged
   return isChanged
 }
 
-/** `pointer` is the entry that leads to the notes on the place: its tag, type and count. */
+/** `pointer` is the EXIF entry that leads to the GPS tags: its tag, type and count. */
 const BYTE_ORDERS = [
   { header: 'MM\0*', pointer: Buffer.from('8825000400000001', 'hex'), isLittle: false },
   { header: 'II*\0', pointer: Buffer.from('2588040001000000', 'hex'), isLittle: true },
 ]
 
-/** Bytes of a value, by the number of its type. */
+/** Size of a value in bytes, by the number of its type. */
 const TYPE_BYTES = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8]
 const ENTRY_BYTES = 12
 const MAX_ENTRIES = 100
-/** No camera writes more notes, or a longer one. A file may be made of nothing else, and everybody waits for its end. */
+/** No camera writes more or longer GPS tags, but a hostile file may consist of nothing else. */
 const MAX_DIRECTORIES = 100
 const MAX_VALUE_BYTES = 64 * 1024
 
@@ -31,7 +31,7 @@ async function blankGpsDirectories(
   let tiffStart = -1
   let searched = 0
   for await (const at of offsetsOf(bytes, pointer, MAX_DIRECTORIES)) {
-    // Only what lies behind the last pointer: nothing is looked at twice.
+    // Only searches what follows the last pointer, which keeps the time linear.
     const lastHeader = await lastOffsetOf(bytes.subarray(searched, at + header.length), header)
     if (lastHeader >= 0) tiffStart = searched + lastHeader
     searched = at + 1
@@ -52,10 +52,10 @@ async function blankGpsDirectories(
   return isChanged
 }
 
-/** So much of a file is searched at a time, between the requests of others: in a hostile one, each byte may begin a match. */
+/** Number of bytes that are searched at a time. Other requests run in between. */
 export const CHUNK_BYTES = 1024 * 1024
 
-/** Where something stands in a file, from its beginning on. */
+/** Finds a pattern in a file, at most `limit` times. */
 export async function* offsetsOf(
   bytes: Buffer,
   pattern: Buffer | string,
@@ -86,7 +86,7 @@ const XMP_PREFIX = 'exif:GPS'
 const MAX_XMP_CHARS = 200
 const MAX_XMP_FIELDS = 1000
 
-/** Such as exif:GPSLatitude="31,14.2N", or the same as an element. */
+/** Blanks fields such as exif:GPSLatitude="31,14.2N", or the same as an element. */
 async function blankXmpLocation(bytes: Buffer): Promise<boolean> {
   let isChanged = false
   for await (const at of offsetsOf(bytes, XMP_PREFIX, MAX_XMP_FIELDS)) {

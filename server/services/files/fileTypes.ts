@@ -9,10 +9,10 @@ export const SIZE_LIMITS: Record<FileKind, number> = {
   file: 50 * MB,
 }
 
-/** What the first bytes of a file look like. */
+/** File types that can be told apart by their magic number, the first bytes. */
 type Signature = 'image' | 'mp4' | 'audio' | 'pdf' | 'zip' | 'rar' | '7z' | 'ole' | 'text' | 'unknown'
 
-/** Extension → kind, type when served, and the first bytes that go with it. */
+/** Extension → kind, MIME type and expected magic number. */
 const TYPES: Record<string, [kind: FileKind, mime: string, signature: Signature]> = {
   jpg: ['image', 'image/jpeg', 'image'],
   jpeg: ['image', 'image/jpeg', 'image'],
@@ -42,12 +42,12 @@ const TYPES: Record<string, [kind: FileKind, mime: string, signature: Signature]
   '7z': ['file', 'application/x-7z-compressed', '7z'],
 }
 
-/** How many bytes `fits` wants to see. */
+/** Number of bytes that `matchesType` needs. */
 export const HEAD_BYTES = 512
 
 const DEFAULT_EXTENSIONS: Record<FileKind, string> = { image: 'jpg', video: 'mp4', audio: 'm4a', file: '' }
 
-/** The kind that an upload names: "avatar", "cover", "post" … are all pictures. */
+/** The kind of an upload by the `type` that the app sends: "avatar", "cover", "post" … are all images. */
 export function kindOf(type: string): FileKind {
   const name = type.toLowerCase()
   return name === 'video' || name === 'audio' || name === 'file' ? name : 'image'
@@ -56,13 +56,12 @@ export function kindOf(type: string): FileKind {
 export const extensionOf = (name: string, kind: FileKind): string =>
   /\.([a-z0-9]{1,5})$/.exec(name.toLowerCase())?.[1] ?? DEFAULT_EXTENSIONS[kind]
 
-/** The kind that a file is by its name. */
 export const kindOfFile = (name: string): FileKind => TYPES[extensionOf(name, 'file')]?.[0] ?? 'file'
 
 export const mimeOf = (key: string): string =>
   TYPES[extensionOf(key, 'file')]?.[1] ?? 'application/octet-stream'
 
-/** Whether a file with this extension and these first bytes may be stored as `kind`. */
+/** Checks an upload by its extension and magic number. */
 export function matchesType(kind: FileKind, extension: string, head: Buffer): boolean {
   const [allowed, , signature] = TYPES[extension] ?? []
   return allowed === kind && signature === signatureOf(head)

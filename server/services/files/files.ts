@@ -17,12 +17,12 @@ import { refuseOverQuota, quotaLeft, enforceQuota } from './storageQuota'
 import { stripLocation } from './stripLocation'
 import { constantTimeEqual, signature } from '../secrets'
 
-/** Enough for ten posts with all their pictures. */
+/** Enough for ten posts with all their images. */
 const UPLOADS_PER_MINUTE = 100
 
 const SIGNED_URL_TTL_MS = 10 * MINUTE_MS
 
-/** Of one request; the size of the file is counted in `write`. */
+/** Limits of an upload request. `writeToDisk` limits the file itself. */
 const MULTIPART_LIMITS = { files: 1, fileSize: Infinity, fields: 10, fieldSize: 10_000 }
 
 export interface StoredFile {
@@ -31,25 +31,24 @@ export interface StoredFile {
   kind: FileKind
   name: string | null
   private: number
-  /** Of what was sent. */
+  /** SHA-256 of the file as it was sent, before its location was removed. */
   hash: string | null
 }
 
-/** Where an upload goes. */
 export interface UploadTarget {
   userId: number
   kind: FileKind
-  /** The uploader's own name for it; without one the file gets a new key. */
+  /** Key chosen by the app. Without one, the file gets a random key. */
   key?: string
-  /** Nobody else gets it, such as the photo of a document. */
+  /** Other users can't open the file, such as the photo of a document. */
   isPrivate?: boolean
-  /** The phone that sends it may keep it among its stickers, and tells nobody. */
+  /** The sender's app may keep the image as a sticker, which the server doesn't learn. */
   mayBeSticker?: boolean
 }
 
 /**
- * Stores the file of a multipart request and gives its key. The fields come before the file, so `placeOf` can
- * refuse it before anything is written. Whatever is not stored is gone afterwards.
+ * Stores the file of a multipart request and returns its key. The fields come before the file, so `targetOf`
+ * can refuse the upload before anything is written.
  */
 export async function receiveUpload(
   context: Context,
@@ -72,21 +71,21 @@ export async function receiveUpload(
       const written = await writeToDisk(sent, path, SIZE_LIMITS[target.kind])
       upload = { target, name: part.filename ?? '', ...written }
     }
-    // Only now is it sure that nothing further in the request refuses it.
+    // Stored only now, since a later part of the request may be refused.
     if (!upload) return fail(400, '请选择要上传的文件')
     return await storeFile(context, upload.target, { ...upload, path })
   } catch (error) {
-    // The parser's own errors are plain ones: the request was never whole.
+    // The parser throws a plain `Error` without a code if the request was cut off.
     const isIncomplete = (error as Error).constructor === Error && !('code' in (error as Error))
     throw isIncomplete ? new ApiError(400, '上传内容不完整，请重试') : error
   } finally {
-    // A refused upload is read to its end all the same, or the app would not hear why.
+    // Reads the rest of a refused upload. Otherwise the app would not receive the error reply.
     request.raw.unpipe().resume()
     await rm(path, { force: true })
   }
 }
 
-/** Writes a stream to `path`, up to `limit` bytes, and tells what it was. */
+/** Writes a stream to disk, at most `limit` bytes, and returns its size and hash. */
 async function writeToDisk(
   source: AsyncIterable<Buffer>,
   path: string,
@@ -110,13 +109,13 @@ async function writeToDisk(
       file,
     )
   } catch (error) {
-    await closed // one that is refused while it is still being opened would come back after its removal
+    await closed // a file that is still being opened would reappear after its removal
     throw error
   }
   return { size, hash: hash.digest('hex') }
 }
 
-/** Keeps a written file when it is what it says it is. */
+/** Checks a received file, removes its location and stores it. */
 async function storeFile(
   context: Context,
   { userId, kind, key: wanted, isPrivate = false, mayBeSticker = false }: UploadTarget,
@@ -132,11 +131,12 @@ async function storeFile(
   await stripLocation(path, kind)
   const seconds = kind === 'video' ? await videoSeconds(path) : null
 
-  // Nothing may come between these looks and the new file, so this waits for nothing.
+  // No `await` from here on: nothing may change between these checks and the insert (race condition).
   const mayUpload = 'SELECT 1 FROM users WHERE id = ? AND deleted_at IS NULL AND suspended IS NULL'
   if (!db.value(mayUpload, userId)) fail(460, '账号已注销或停用，无法上传')
   const existing = findFile(context, key)
-  // Sent again after a lost reply, it is there already. Another one would change what others have approved or shown.
+  // Idempotent: a repeated upload finds its file. Another file under this key is refused: it would replace
+  // one that others have approved or seen.
   if (existing?.user_id === userId && existing.hash === hash && !existing.private) return key
   if (existing || db.value('SELECT 1 FROM spent_keys WHERE key = ?', key)) fail(400, '上传校验未通过，请重试')
   if (size > quotaLeft(context, userId)) refuseOverQuota()
@@ -156,7 +156,7 @@ async function storeFile(
     may_be_sticker: mayBeSticker,
     created_at: now(),
   })
-  // A film can't be measured here, but its cover has the same size.
+  // The server can't measure a video, but its cover has the same size.
   if (key.endsWith(COVER_SUFFIX))
     db.run(
       'UPDATE files SET width = ?, height = ? WHERE key > ? AND key < ?',
@@ -169,13 +169,13 @@ async function storeFile(
 
 const COVER_SUFFIX = '_cover.jpg'
 
-/** The film's key lies between these: it is the cover's, up to the extension. */
+/** The range of keys that holds a cover's video: they only differ in the ending. */
 const videoKeyRange = (cover: string): [after: string, before: string] => {
   const name = cover.slice(0, -COVER_SUFFIX.length)
   return [`${name}.`, `${name}/`]
 }
 
-/** Whether a cover is that of a film which the user has uploaded, before anybody gave another film the same name. */
+/** Whether the user uploaded this cover's video: the first one, if several share the name. */
 export const ownsVideoOf = ({ db }: Context, userId: number, cover: string): boolean =>
   cover.endsWith(COVER_SUFFIX) &&
   db.value(
@@ -187,10 +187,12 @@ export function findFile({ db }: Context, key: string): StoredFile | undefined {
   return db.get<StoredFile>('SELECT key, user_id, kind, name, private, hash FROM files WHERE key = ?', key)
 }
 
-/** No form takes more. */
+/** Maximum number of images in a form. */
 const MAX_PICTURES = 50
 
-/** The keys of those pictures that are stored here for everybody; others could tell their owner who looks at them. */
+/**
+ * Keys of the images that are stored here and public. An external image would tell its owner who opens it.
+ */
 export function storedPictures({ db }: Context, pictures: string): string[] {
   const keys = pictures
     .split(';', MAX_PICTURES)
@@ -208,8 +210,8 @@ export function storedPictures({ db }: Context, pictures: string): string[] {
 }
 
 /**
- * The same for a form that names what it has uploaded: if something is gone since, as with a post that was deleted, the
- * form would lose it without a word. `nameOf` says which of them that is.
+ * Like `storedPictures`, for the uploads of a form. If one no longer exists, such as after its post was
+ * deleted, the request fails instead of losing it silently. `nameOf` names it in the message.
  */
 export function sentFiles(
   context: Context,
@@ -227,7 +229,7 @@ export function sentFiles(
 export const sentPictures = (context: Context, pictures: string): string[] =>
   sentFiles(context, pictures, 'images', (place) => `第${place}张图片`)
 
-/** Takes an own picture away from everybody else, and gives its key. */
+/** Makes an own image private, and returns its key. */
 export function makeFilePrivate({ db }: Context, userId: number, picture: string): string {
   const key = mediaKey(picture)
   const isOwn = db.run(
@@ -238,14 +240,14 @@ export function makeFilePrivate({ db }: Context, userId: number, picture: string
   return isOwn ? key : fail(400, '证件照片不存在，请重新上传')
 }
 
-/** Where a stored file lies; undefined when it is lost. */
+/** Path of a stored file, or undefined if it is lost. */
 export async function pathOf({ filesDir, makeFile }: Context, key: string): Promise<string | undefined> {
   const path = join(filesDir, key)
   if (!existsSync(path)) await makeFile(path)
   return existsSync(path) ? path : undefined
 }
 
-/** Removes a user's own file with its smaller copies; a file of somebody else stays. */
+/** Deletes an own file with its resized copies. Files of other users stay. */
 export async function removeFile(context: Context, userId: number, key: string): Promise<void> {
   context.db.run('DELETE FROM files WHERE key = ? AND user_id = ?', key, userId)
   if (findFile(context, key)) return
@@ -253,7 +255,7 @@ export async function removeFile(context: Context, userId: number, key: string):
   await rm(renditionsOf(context, key), { recursive: true, force: true })
 }
 
-/** An address that opens a private file for ten minutes. */
+/** Signed URL: opens a private file for ten minutes. */
 export function signedUrl(
   { secret, now }: Pick<Context, 'secret' | 'now'>,
   key: string,
@@ -282,7 +284,7 @@ async function readHead(path: string): Promise<Buffer> {
   }
 }
 
-/** Width and height as shown. Some phones' pictures cannot be read here; the app then measures them itself. */
+/** Width and height as displayed. The app itself measures formats that the server can't read. */
 const measure = (userId: number, path: string): Promise<Partial<Size>> =>
   withImageWorker(userId, (read) => read({ path })).catch(refuseLarge)
 

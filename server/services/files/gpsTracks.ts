@@ -3,26 +3,26 @@ import { setImmediate } from 'node:timers/promises'
 import { type Box, boxesWithin, FREE_BOX, type FilePart } from './mp4Boxes'
 import { offsetsOf } from './exifLocation'
 
-/** What cameras note while they film, and subtitles, which some drones use for the same. */
+/** Handler types of metadata tracks. Some drones write their location as subtitles. */
 const METADATA_HANDLERS = ['meta', 'camm']
 const SUBTITLE_HANDLERS = ['text', 'sbtl', 'subt']
-/** Notes that say what they are about: mostly which side is up, or where faces are. */
+/** Metadata with named fields, mostly orientation or faces. It is only blanked if it names a location. */
 const NAMED_METADATA = 'mebx'
 
-/** Each is a write of its own, and a file may be made of nothing else. */
+/** Maximum number of chunks to blank. Each one is a write, and a file may consist of nothing else. */
 const MAX_CHUNKS = 5000
 
-/** So many samples are added up at a time, between the requests of others. */
+/** Number of samples that are added up before other requests run. */
 const SAMPLES_PER_SLICE = 100_000
 
-/** Takes out of a film those tracks that tell where it was taken, second by second. `moov` is its list of tracks. */
+/** Blanks the tracks that record a video's location second by second. `moov` is the box with all tracks. */
 export async function blankGpsTracks(file: FileHandle, video: FilePart, moov: Buffer): Promise<boolean> {
   let isChanged = false
   let chunks = 0
   let bytesLeft = video.end - video.start
   for (const list of boxesWithin(moov, { start: 0, end: moov.length }))
     for (const track of boxesWithin(moov, { start: list.inside, end: list.end })) {
-      await setImmediate() // a long one takes some ms, in which nobody else is answered
+      await setImmediate() // other requests run between two tracks
       if (track.name !== 'trak' || !(await hasLocation(file, video, moov, track))) continue
       for await (const { start, end } of chunksOf(video, moov, track)) {
         bytesLeft -= end - start
@@ -56,11 +56,11 @@ async function contains(bytes: Buffer, pattern: string): Promise<boolean> {
   return false
 }
 
-/** Where the samples of a track lie in the file: several in a row make a chunk. */
+/** The parts of the file that hold a track's samples. A chunk has several samples in a row. */
 async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterable<FilePart> {
   const samples = findBox(moov, track, 'mdia', 'minf', 'stbl')
   const number = (at: number): number => moov.readUInt32BE(at)
-  /** A table begins with its version and the count of its rows, some with something between. */
+  /** A sample table starts with its version and row count, some with other fields `between`. */
   const table = (name: string, rowBytes: number, between = 0): { at: number; count: number } => {
     const box = samples && findBox(moov, samples, name)
     const at = box ? box.inside + 8 + between : 0
@@ -73,7 +73,7 @@ async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterab
     table('stco', 4),
     table('co64', 8),
   ]
-  const size = sizes.at && number(sizes.at - 8) // of each, where all have the same
+  const size = sizes.at && number(sizes.at - 8) // of each sample, or 0 if they differ
   let run = 0
   let sample = 0
   for (let chunk = 0; chunk < offsets.count + longOffsets.count && runs.count; chunk++) {
@@ -92,7 +92,7 @@ async function* chunksOf(video: FilePart, moov: Buffer, track: Box): AsyncIterab
   }
 }
 
-/** The box within another that these names lead to. */
+/** Finds a nested box by the names on the way to it. */
 function findBox(bytes: Buffer, { inside, end }: Box, name: string, ...further: string[]): Box | undefined {
   for (const box of boxesWithin(bytes, { start: inside, end }))
     if (box.name === name) return further.length ? findBox(bytes, box, ...(further as [string])) : box

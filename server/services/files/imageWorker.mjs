@@ -1,19 +1,19 @@
-// A process that reads what users send. `imageWorkers.ts` begins it, and asks for one picture at a time.
+// Worker process that measures and resizes uploaded images. `imageWorkers.ts` sends it one task at a time.
 
-import('sharp').catch(() => {}) // ready for the first one
+import('sharp').catch(() => {}) // preloads the library for the first task
 
 process.on('message', async (task) => {
   const size = await read(task).catch(() => ({}))
   process.send({ ...size, memory: process.memoryUsage.rss() })
 })
 
-// The server has ended, in whatever way.
+// The server has ended, even if it crashed.
 process.on('disconnect', killSelf)
 
 async function read({ path, copy, seconds }) {
-  const { default: sharp } = await import('sharp') // it may be missing for a moment, while a new version is installed
+  const { default: sharp } = await import('sharp') // it may be missing while a new version is installed
   sharp.concurrency(1)
-  sharp.cache(false) // it keeps decoded pictures in memory, and saves no time here
+  sharp.cache(false) // the cache keeps decoded images in memory, and saves no time here
   const timer = limitTime(seconds)
   try {
     if (!copy) return (await sharp(path).metadata()).autoOrient
@@ -28,7 +28,7 @@ async function read({ path, copy, seconds }) {
   }
 }
 
-/** Counts the processor's time, which a busy machine doesn't stretch. A reader that does nothing any more ends later. */
+/** Timeout in CPU time, which a busy machine doesn't stretch. A worker that hangs gets 20 times as long. */
 function limitTime(seconds) {
   const [startMs, cpuBefore] = [performance.now(), process.cpuUsage()]
   return setInterval(() => {
@@ -39,7 +39,7 @@ function limitTime(seconds) {
   }, 100)
 }
 
-/** At once: an ordinary exit waits for the picture that is being read. */
+/** An ordinary exit would wait for the current image. */
 function killSelf() {
   process.kill(process.pid, 'SIGKILL')
 }

@@ -23,8 +23,8 @@ test.each([
   const folder = mkdtempSync(join(tmpdir(), 'baizhou-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const SLOW_IMAGE = join(folder, 'a.jpg')
-  execFileSync('mkfifo', [SLOW_IMAGE]) // nobody ever writes into it
-  const settle = 'for (let i = 0; i < 9; i++) await new Promise(setImmediate)' // what can begin has begun
+  execFileSync('mkfifo', [SLOW_IMAGE]) // nothing is ever written to this pipe
+  const settle = 'for (let i = 0; i < 9; i++) await new Promise(setImmediate)' // lets the tasks start
   const program = `${SERVER}\n${begin}\n${settle}\nconsole.log((await measure(4, 'docs/app.jpg')).width)`
   const server = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', program], {
     env: { ...process.env, SLOW_IMAGE },
@@ -33,7 +33,7 @@ test.each([
   const [width] = await once(server.stdout, 'data')
   expect(Number(width)).toBeGreaterThan(0)
   server.kill('SIGKILL')
-  await once(server, 'close') // the reader holds its output open, too
+  await once(server, 'close') // waits for the workers, which hold its output open, too
 })
 
 test('a worker that uses too much memory is replaced, and every queued image is still measured', async () => {

@@ -11,29 +11,33 @@ export interface Size {
 
 interface Task {
   path: string
-  /** Where to write a copy that is no wider or higher than this. */
+  /** Also writes a copy to `to` that is no wider or higher than this. */
   copy?: Partial<Size> & { to: string; format: 'jpeg' | 'png' | 'webp'; maxPixels: number }
 }
 
-/** Gives the size of a picture as it is shown, or that of its copy; nothing where it can't be read. Fails when it takes too long. */
+/**
+ * Returns the displayed size of an image or its copy, or nothing if it is unreadable. Fails after a timeout.
+ */
 type ReadImage = (task: Task) => Promise<Partial<Size>>
 
-/** Of processor time. A slow machine measures the largest photo in 0.1 s, and makes it smaller in 7 s. */
+/** Timeout in CPU seconds. A slow machine measures the largest photo in 0.1 s and resizes it in 7 s. */
 export const MAX_CPU_SECONDS = { measure: 2, copy: 10 }
 
-/** A reader that holds more memory than this after a task is replaced. An ordinary photo leaves it at 100 MB. */
+/**
+ * A worker that uses more memory than this after a task is replaced. An ordinary photo leaves it at 100 MB.
+ */
 export const MAX_WORKER_MEMORY = { bytes: 300_000_000 }
 
-/** Each has a process as long as that lives. */
+/** Process pool. A slot starts its worker when it needs one, and keeps it. */
 const slots: { worker?: ChildProcess }[] = [{}, {}, {}]
 const queue = new FairQueue(slots.length)
 
-/** Smaller copies never take the last place: an upload is only measured, and must not wait for seconds of resizing. */
+/** Resizing takes seconds. It leaves one slot free, so that uploads can be measured at once. */
 const copyQueue = new FairQueue(slots.length - 1)
 
 /**
- * The pictures of users are read in processes of their own, each one by one: some are made to keep their reader busy for
- * minutes, or to crash it, and then nothing else ends. Whose pictures have cost the least is next.
+ * Runs `work` with a worker process from the pool: some images are made to block or crash their decoder,
+ * which then doesn't affect the server. The owner whose images have taken the least time goes next.
  */
 export async function withImageWorker<Result>(
   owner: number,
@@ -58,7 +62,7 @@ export async function withImageWorker<Result>(
   }
 }
 
-/** `withImageWorker` for work that makes smaller copies. */
+/** `withImageWorker` for resizing. */
 export async function withCopyWorker<Result>(
   owner: number,
   work: (read: ReadImage) => Promise<Result>,
@@ -67,7 +71,7 @@ export async function withCopyWorker<Result>(
   return withImageWorker(owner, work).finally(release)
 }
 
-/** The first visitors of a new server would wait for it, and their connections with them. */
+/** Starts the workers in advance, so that the first requests don't wait for them. */
 export function startImageWorkers(): void {
   for (const slot of slots) slot.worker ??= startWorker(slot)
 }
@@ -75,12 +79,12 @@ export function startImageWorkers(): void {
 const WORKER_FILE = fileURLToPath(new URL('./imageWorker.mjs', import.meta.url))
 
 function startWorker(slot: { worker?: ChildProcess }): ChildProcess {
-  // `node --watch` asks for messages of its own by this name.
+  // Set by `node --watch`: the worker would send it messages that aren't results.
   const env = { ...process.env, WATCH_REPORT_DEPENDENCIES: undefined }
   const worker = fork(WORKER_FILE, { execArgv: [], env })
   worker
-    .on('spawn', () => setPriority(worker.pid!, constants.priority.PRIORITY_BELOW_NORMAL)) // logins come first
-    .on('exit', () => worker.emit('error', new Error('The process has ended.'))) // whoever waits for it hears that
+    .on('spawn', () => setPriority(worker.pid!, constants.priority.PRIORITY_BELOW_NORMAL)) // requests first
+    .on('exit', () => worker.emit('error', new Error('The process has ended.'))) // rejects the current task
     .on('error', () => {
       if (slot.worker === worker) slot.worker = undefined
     })

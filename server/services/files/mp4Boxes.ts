@@ -7,18 +7,20 @@ export interface FilePart {
 
 export interface Box extends FilePart {
   name: string
-  /** Where its content begins, behind its length and name. */
+  /** Offset of the content, after size and name. */
   inside: number
 }
 
-/** Players pass over boxes of this name. */
+/** Players skip boxes of this name. */
 export const FREE_BOX = 'free'
 
 const HEADER_BYTES = 8
 const LONG_HEADER_BYTES = 16
 const MAX_BOXES = 1000
 
-/** Films, and the photos of some phones, are rows of boxes, each of which begins with its length and name. */
+/**
+ * Boxes of an MP4 file. Each one starts with its size and name. Some phones' photos have this format, too.
+ */
 export async function* boxesOf(file: FileHandle, { start, end }: FilePart): AsyncIterable<Box> {
   const head = Buffer.alloc(LONG_HEADER_BYTES)
   for (let count = 0; start + HEADER_BYTES <= end && count < MAX_BOXES; count++) {
@@ -30,7 +32,7 @@ export async function* boxesOf(file: FileHandle, { start, end }: FilePart): Asyn
   }
 }
 
-/** The same in a part that has been read. */
+/** Like `boxesOf`, for a part that is in memory. */
 export function* boxesWithin(bytes: Buffer, { start, end }: FilePart): Iterable<Box> {
   for (let count = 0; start + HEADER_BYTES <= end && count < MAX_BOXES; count++) {
     const head = bytes.subarray(start, start + LONG_HEADER_BYTES)

@@ -7,18 +7,21 @@ import { withCopyWorker, type Size } from './imageWorkers'
 import { isDiskFull } from './storageQuota'
 import { randomToken } from '../secrets'
 
-/** Sizes are rounded up to these, so that a picture has few renditions. */
+/** Sizes are rounded up to these, so that an image has few copies. */
 const SIZES_PX = [100, 200, 300, 400, 600, 800, 1000, 1500, 2000, 3000]
 
-/** Phones take pictures of 50 megapixels; opened, each takes 200 MB of memory. */
+/** Maximum size of an image. Phones take photos of 50 megapixels, each of which needs 200 MB of memory. */
 export const MAX_PIXELS = 50_000_000
 
 const RESIZABLE = /\.(jpe?g|png|webp)$/
 
-/** The folder of a picture's smaller copies. */
+/** Folder of an image's resized copies. */
 export const renditionsOf = ({ filesDir }: Context, key: string): string => join(filesDir, 'smaller', key)
 
-/** The file to serve for "image/resize,w_300/quality,q_85" (or "h_300"): a smaller copy, made once, or the original. */
+/**
+ * The file for a request such as "image/resize,w_300/quality,q_85" (or "h_300"): a resized copy, which is
+ * created once, or the original.
+ */
 export async function renditionOf(
   context: Context,
   { key, user_id: owner }: { key: string; user_id: number },
@@ -40,14 +43,14 @@ export async function renditionOf(
   return running.finally(() => inProgress.delete(path))
 }
 
-/** What is being made, by its path: who asks for the same waits for the same. */
+/** Copies that are being created, by path: simultaneous requests share one task. */
 const inProgress = new Map<string, Promise<string>>()
 
-/** Pictures that can't be made smaller. Nobody tries again before the next start, where these are forgotten. */
+/** Images that can't be resized. They are only tried again after a restart. */
 const unreadable = new Set<string>()
 const MAX_UNREADABLE = 10_000
 
-/** Makes a smaller copy, and gives the original's path when it can't be read here, or not soon enough. */
+/** Creates a resized copy and returns its path, or the original's if this fails or takes too long. */
 const makeRendition = (
   { tempDir }: Context,
   original: string,
@@ -63,7 +66,7 @@ const makeRendition = (
       await Promise.all([mkdir(dirname(path), { recursive: true }), mkdir(tempDir, { recursive: true })])
       const { width } = await read({ path: original, copy: { ...size, to, format, maxPixels: MAX_PIXELS } })
       if (!width) return markUnreadable(original)
-      await rename(to, path) // its folder may have gone with the original
+      await rename(to, path) // fails if the original and its copies were deleted meanwhile
       return path
     } catch {
       return markUnreadable(original)
@@ -80,7 +83,7 @@ function markUnreadable(original: string): string {
 
 let cover: Promise<Buffer> | undefined
 
-/** What a video shows until somebody gives it a cover. */
+/** The cover of videos that have none. */
 export const blankCover = (): Promise<Buffer> => (cover ??= drawCover())
 
 const drawCover = (): Promise<Buffer> =>

@@ -5,18 +5,18 @@ import { settings } from '../../settings'
 
 const MB = 1024 * 1024
 
-/** "Insufficient storage", as HTTP calls it. */
+/** HTTP status "Insufficient Storage". */
 const NO_SPACE = 507
 
-/** Of what uploads leave free, this part is for logins and for reading, which write a little too. */
+/** Share of `spareDiskMb` that is left for logins and reading, which also write a little. */
 const RESERVED_SHARE = 0.2
 
-/** What is on its way here, in bytes by user: somebody may send many films at once. */
+/** Bytes of running uploads, by user: they may send several files at once. */
 const incomingBytes = new Map<number, number>()
 
 export const isDiskFull = ({ freeBytes }: Context): boolean => freeBytes() < settings.spareDiskMb * MB
 
-/** Texts take little, so they stop long after the uploads. */
+/** Refuses writes on a full disk. Texts are small, so they stop long after uploads. */
 export function requireFreeDisk(context: Context): void {
   if (context.freeBytes() < settings.spareDiskMb * MB * RESERVED_SHARE) refuseForDisk(context)
 }
@@ -24,7 +24,7 @@ export function requireFreeDisk(context: Context): void {
 const LOG_INTERVAL_MS = 10 * MINUTE_MS
 let loggedAt = -LOG_INTERVAL_MS
 
-/** Whoever runs the server reads of it, but not at every try. */
+/** Also tells the operator, but not for each request. */
 function refuseForDisk({ freeBytes }: Context): never {
   if (performance.now() - loggedAt > LOG_INTERVAL_MS) {
     loggedAt = performance.now()
@@ -36,13 +36,13 @@ function refuseForDisk({ freeBytes }: Context): never {
   return fail(NO_SPACE, '服务器空间不足，请稍后再试')
 }
 
-/** How much more a user may store, in bytes. */
+/** Number of bytes that a user may still store. */
 export const quotaLeft = ({ db }: Context, userId: number): number =>
   settings.userSpaceMb * MB - db.value('SELECT ifnull(sum(size), 0) FROM files WHERE user_id = ?', userId)!
 
 export const refuseOverQuota = (): never => fail(NO_SPACE, '空间已满，删除一些作品后再试')
 
-/** Passes on what a user sends as long as there is room for it, and for all else that the user sends meanwhile. */
+/** Passes an upload on while the disk and the user's quota have room for all their running uploads. */
 export async function* enforceQuota(
   context: Context,
   userId: number,

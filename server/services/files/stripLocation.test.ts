@@ -21,7 +21,7 @@ async function stripped(bytes: Buffer, kind: FileKind): Promise<Buffer> {
   return readFileSync(path)
 }
 
-/** 31° 14' 12.34", as the camera writes it. */
+/** 31° 14' 12.34" in EXIF. */
 const LATITUDE = '31/1 14/1 1234/100'
 const EXIF = {
   IFD0: { Make: 'Lumen' },
@@ -87,7 +87,7 @@ test('a video loses its location, and a malformed file stays unchanged', async (
   expect(await stripped(malformed, 'video')).toEqual(malformed)
 })
 
-/** Three samples of 8 bytes in two chunks, between which the film has five bytes of sound. */
+/** A track with three samples of 8 bytes in two chunks, separated by five bytes of sound. */
 const track = (kind: string, about: Buffer): Buffer => {
   const samples = [
     box('stsc', numbers(0, 2, 1, 2, 1, 2, 1, 1)),
@@ -132,7 +132,7 @@ test.each([
   expect(await stripped(Buffer.concat([photo, before]), 'image')).toEqual(Buffer.concat([photo, clean]))
 })
 
-/** Whoever looks back to the beginning for each part of them, or asks the disk, is busy for minutes. */
+/** Searching from the start again for each match, or reading each box from the disk, would take minutes. */
 test.each([
   { what: 'pointers to GPS directories', kind: 'image', mb: 15, start: 'ffd8ff', part: '8825000400000001' },
   {
@@ -172,7 +172,7 @@ test('a video with much metadata is searched in chunks, so that other requests c
     'big-endian EXIF',
     'little-endian EXIF',
   ]
-  const chunks = 5 // it has a little more than 4 MB
+  const chunks = 5 // the metadata has a little more than 4 MB
   const slices = 10
   expect(vi.mocked(setImmediate).mock.calls.length).toBeGreaterThanOrEqual(searches.length * chunks + slices)
 })

@@ -4,13 +4,12 @@ import { blankExifLocation, offsetsOf } from './exifLocation'
 import type { FileKind } from './fileTypes'
 import { stripVideoLocation } from './stripVideoLocation'
 
-/** A photo may have a film behind it; one that is made of boxes looks like a film itself. */
+/**
+ * Maximum number of videos in a photo. Some phones append one, and a HEIC photo looks like a video itself.
+ */
 const MAX_VIDEOS = 3
 
-/**
- * Blanks in a photo, film or sound where it was taken. Everything else stays as it was, byte for byte: its size, its
- * pixels, and which side is up.
- */
+/** Privacy: blanks the location in a photo, video or sound file. All other bytes stay the same. */
 export async function stripLocation(path: string, kind: FileKind): Promise<void> {
   if (kind === 'file') return
   const file = await open(path, 'r+')
@@ -34,13 +33,13 @@ async function blankPhoto(bytes: Buffer): Promise<boolean> {
   return true
 }
 
-/** What such parts of a PNG file say may be packed, so that nobody sees what it is. */
+/** PNG texts with metadata. They may be compressed, so they are blanked as a whole. */
 const METADATA_TEXT = /^(XML:com\.adobe\.xmp|Raw profile type )/
-/** Readers pass over parts that they don't know. */
+/** Readers skip chunks with an unknown name. */
 const IGNORED_CHUNK = 'noTe'
 const MAX_CHUNKS = 100_000
 
-/** A PNG file is a row of parts: length, name, content, checksum of the last two. */
+/** A PNG file consists of chunks: length, name, content, and a checksum of name and content. */
 function blankPngTexts(bytes: Buffer): void {
   for (let at = 8, count = 0; at + 12 <= bytes.length && count < MAX_CHUNKS; count++) {
     const [name, content] = [at + 4, at + 8]

@@ -4,12 +4,11 @@ import { boxesOf, FREE_BOX, type FilePart } from './mp4Boxes'
 import { blankExifLocation, offsetsOf, CHUNK_BYTES } from './exifLocation'
 import { blankGpsTracks } from './gpsTracks'
 
-/** The parts of a film that tell about it. */
 const METADATA_BOXES = ['moov', 'meta', 'uuid', 'udta']
-/** Of all of them. An hour of film has 6 MB, mostly where each of its pictures lies. */
+/** Maximum size of all metadata boxes. An hour of video has 6 MB, mostly the positions of its frames. */
 const MAX_METADATA_BYTES = 16 * 1024 * 1024
 
-/** Blanks where a film was taken: in its words, and in tracks that say it second by second. */
+/** Blanks a video's location in its metadata, and in tracks that record it second by second. */
 export async function stripVideoLocation(file: FileHandle, video: FilePart): Promise<void> {
   let bytesLeft = MAX_METADATA_BYTES
   for await (const { name, start, end } of boxesOf(file, video)) {
@@ -27,10 +26,10 @@ export async function stripVideoLocation(file: FileHandle, video: FilePart): Pro
   }
 }
 
-/** "+31.2304+121.4737+010.000/": north, east and, where it is known, up. */
+/** "+31.2304+121.4737+010.000/": latitude, longitude and, if known, altitude. */
 const POSITION = /[+-]\d\d(?:\.\d+)?[+-]\d{3}(?:\.\d+)?(?:[+-]\d+(?:\.\d+)?)?\//g
 
-/** No film has more; a file may be made of nothing else, and everybody waits for its end. */
+/** No video has more locations. The limit protects the server from files made of nothing else. */
 const MAX_POSITIONS = 100
 
 const MAX_POSITION_CHARS = 100
@@ -48,7 +47,7 @@ async function blankPositions(bytes: Buffer): Promise<boolean> {
   return found > 0
 }
 
-/** "loci" has a place in numbers, and its name. */
+/** The box "loci" has the coordinates and name of a place. */
 async function blankLocationBoxes(bytes: Buffer): Promise<boolean> {
   let isChanged = false
   for await (const at of offsetsOf(bytes, 'loci', MAX_POSITIONS)) {

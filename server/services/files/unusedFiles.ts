@@ -28,8 +28,8 @@ const IN_USE = `
     AND video.key > substr(f.key, 1, 32) || '.' AND video.key < substr(f.key, 1, 32) || '/')`
 
 /**
- * Gives back the room of those of a user's files that nothing shows any longer. The cover of a film goes with it. Each is
- * looked at right before it goes: somebody may have passed it on while the others went.
+ * Deletes the user's files that nothing shows any more, and the covers of deleted videos. Each file is
+ * checked right before, since another user may have shared it in the meantime.
  */
 export async function removeUnusedFiles(context: Context, userId: number, keys: string[]): Promise<void> {
   const isCover = (key: string): boolean => key.endsWith(COVER_SUFFIX)
@@ -41,6 +41,6 @@ export async function removeUnusedFiles(context: Context, userId: number, keys: 
   }
 }
 
-/** Also one without a record: a server was stopped between the two. */
+/** Also true for a file without a record: the server was stopped while deleting it. */
 const isUnused = ({ db }: Context, userId: number, key: string): boolean =>
   !db.value(`SELECT 1 FROM files f WHERE f.key = ? AND (f.user_id <> ? OR ${IN_USE})`, key, userId)

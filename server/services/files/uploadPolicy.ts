@@ -12,14 +12,14 @@ interface UploadPolicy {
   end: number
 }
 
-/** Lets its holder upload files of one kind without a login, for a while. */
+/** Signed upload policy: allows uploads of one kind without a login, for half an hour. */
 export function signUploadPolicy({ secret, now }: Context, userId: number, kind: FileKind) {
   const content: UploadPolicy = { userId, kind, end: now() + POLICY_TTL_MS }
   const policy = Buffer.from(JSON.stringify(content)).toString('base64')
   return { policy, signature: signature(secret, policy), accessKeyId: 'local' }
 }
 
-/** Reads back what `signUploadPolicy` gave out. */
+/** Checks a policy from `signUploadPolicy`, and returns its content. */
 export function verifyUploadPolicy(
   { secret, now }: Context,
   fields: { policy?: string; signature?: string },

@@ -4,7 +4,7 @@ import type { Context } from '../../context'
 import { type Box, boxesOf, type FilePart } from './mp4Boxes'
 import { stripLocation } from './stripLocation'
 
-/** How many seconds a film runs, as it says itself; 0 where it doesn't, such as one that was recorded in pieces. */
+/** Duration from the video's header. 0 if that has none, such as for a video recorded in fragments. */
 export async function videoSeconds(path: string): Promise<number> {
   const file = await open(path)
   try {
@@ -27,7 +27,7 @@ async function findBox(file: FileHandle, part: FilePart, name: string): Promise<
 
 const MAX_SECONDS = 24 * 3600
 
-/** Its length, counted in parts of a second, stands behind their number in one. */
+/** The header has the number of time units in a second, and then the duration in these units. */
 function secondsIn(fields: Buffer): number {
   const isLong = fields[0] === 1
   const length = isLong ? Number(fields.readBigUInt64BE(24)) : fields.readUInt32BE(16)
@@ -35,17 +35,17 @@ function secondsIn(fields: Buffer): number {
   return seconds > 0 && seconds < MAX_SECONDS ? Math.max(1, Math.round(seconds)) : 0
 }
 
-/** "00:24", as lists show it; "" where nobody knows. */
+/** "00:24" for lists, or "" if unknown. */
 export const durationText = (seconds: number | null): string =>
   seconds ? [seconds / 60, seconds % 60].map((part) => `${Math.floor(part)}`.padStart(2, '0')).join(':') : ''
 
-/** Looks at the films that were stored before anybody asked for their length, or for places within their tracks. */
+/** Updates videos of older versions: reads their duration, and removes locations from their tracks. */
 export async function inspectStoredVideos({ db, filesDir }: Context): Promise<void> {
   for (const key of db.column<string>("SELECT key FROM files WHERE kind = 'video' AND seconds IS NULL")) {
     const path = join(filesDir, key)
     const seconds = await stripLocation(path, 'video')
       .then(() => videoSeconds(path))
-      .catch(() => 0) // it has gone, or can't be read: neither changes
+      .catch(() => 0) // a missing or broken file stays so
     db.run('UPDATE files SET seconds = ? WHERE key = ?', seconds, key)
   }
 }

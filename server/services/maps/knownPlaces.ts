@@ -6,14 +6,14 @@ import { CHOICE } from '../choices'
 import { KIND } from '../content/kinds'
 import { reverseGeocode } from '../places'
 
-/** A city, or a house where exhibitions and activities take place. */
+/** A city, or a venue of exhibitions and activities. */
 export interface KnownPlace extends Point {
   name: string
   /** Empty for a city. */
   address: string
 }
 
-/** In degrees. */
+/** Bounding box, in degrees. */
 export interface Box {
   south: number
   north: number
@@ -23,15 +23,15 @@ export interface Box {
 
 const MAX_PLACES = 300
 const COLUMNS = 'place AS name, ifnull(address, city) AS address, lat AS latitude, lng AS longitude'
-/** As in the index of places. A point that somebody has marked between them is called by its address. */
+/** Matches the index `content_places`. A place named by its address is a point on the map, not a venue. */
 const VENUES = `public = 1 AND kind IN(${KIND.exhibition}, ${KIND.activity}) AND place <> ''
   AND power = ${SEEN_BY.all} AND place <> ifnull(address, '')`
-/** A house stands where the first have found it, not where somebody has marked a point near it. */
+/** The oldest record gives a venue's position. Later ones may only be near it. */
 const ONCE_PER_NAME = 'GROUP BY place HAVING min(id)'
 const CITIES = `SELECT name, '' AS address, lat AS latitude, lng AS longitude FROM dics
   WHERE type = ${CHOICE.region} AND lat IS NOT NULL`
 
-/** As far as half an hour by car, in degrees. */
+/** Half an hour by car, in degrees. */
 const NEAR_DEGREES = 0.25
 
 export function venuesIn({ db }: Context, box: Box): KnownPlace[] {
@@ -46,7 +46,7 @@ export function citiesIn({ db }: Context, box: Box): KnownPlace[] {
   return db.all(`${CITIES} AND lat BETWEEN :south AND :north AND lng BETWEEN :west AND :east`, { ...box })
 }
 
-/** The nearest first. */
+/** Venues around a point, nearest first. */
 export function placesNear(context: Context, at: Point, count: number): (KnownPlace & { metres: number })[] {
   const { latitude, longitude } = at
   const found = venuesIn(context, {
@@ -61,7 +61,7 @@ export function placesNear(context: Context, at: Point, count: number): (KnownPl
     .slice(0, count)
 }
 
-/** Houses and cities whose name contains `word`. */
+/** Venues and cities whose name contains `word`. */
 export function placesNamed({ db }: Context, word: string, count: number): KnownPlace[] {
   if (!word) return []
 
@@ -76,7 +76,7 @@ export function placesNamed({ db }: Context, word: string, count: number): Known
   return [...venues, ...cities].slice(0, count)
 }
 
-/** The house that stands there, if one is known, and the city around it. */
+/** The venue at a point, if one is known, and its address or region. */
 export function addressAt(context: Context, at: Point): { venue: string; address: string } {
   const [nearest] = placesNear(context, at, 1)
   const isThere = nearest?.metres < 300

@@ -6,7 +6,7 @@ import { addressAt, type KnownPlace, placesNamed, placesNear } from './knownPlac
 
 const TIMEOUT_MS = 8000
 
-/** What the app's map asks for, with the parameters that go on to the service. */
+/** Queries of the app's map by path: the parameters that the map service gets, and the fallback answer. */
 const QUERIES: Record<
   string,
   { parameters: string[]; answer: (context: Context, values: QueryValues) => object }
@@ -38,7 +38,7 @@ const MAX_RESULTS = 10
 
 export const isMapQuery = (path: string): boolean => Object.hasOwn(QUERIES, path)
 
-/** The answer of the map service; when there is none, the same from what this server knows. */
+/** Proxy for the map service. Without one, or if it fails, the server answers from its own data. */
 export async function queryMap(
   context: Context,
   path: string,
@@ -61,12 +61,12 @@ async function fetchFromService(path: string, values: QueryValues): Promise<unkn
     })
     return reply.ok ? await reply.json() : null
   } catch (error) {
-    console.warn('The map service does not answer:', (error as Error).name) // its message may hold the key
+    console.warn('The map service does not answer:', (error as Error).name) // the message may contain the key
     return null
   }
 }
 
-/** The first two numbers, as in "nearby(31.2,121.4,1000)". */
+/** The first two numbers of a text such as "nearby(31.2,121.4,1000)". */
 function pointIn(text = ''): { latitude: number; longitude: number } {
   const [latitude = 0, longitude = 0] = (text.match(/-?\d+(\.\d+)?/g) ?? []).map(Number)
   return { latitude, longitude }

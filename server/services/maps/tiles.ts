@@ -17,11 +17,10 @@ const TILE_PX = 256
 const TIMEOUT_MS = 8000
 const MAX_TILE_BYTES = 500_000
 
-/** So many stay in memory: the surroundings that people look at just now. */
 const MAX_CACHED_TILES = 1000
 const cache = new Map<string, Picture>()
 
-/** One square of the map as the tile service draws it; null without a service, or when it doesn't answer. */
+/** A tile from the map's tile service, or null without a service or if it fails. */
 export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
   if (!settings.mapTiles) return null
 
@@ -45,10 +44,10 @@ export async function fetchTile({ z, x, y }: Tile): Promise<Picture | null> {
   }
 }
 
-/** Below this, cities give the direction; above, one looks for a house. */
+/** Zoom level from which tiles also show venues, not only cities. */
 const VENUES_FROM_ZOOM = 9
 
-/** The same square as a quiet ground with the names of what this server knows. */
+/** Fallback tile as SVG: the names of known places on a plain background. */
 export function drawTile(context: Context, tile: Tile): string {
   const shown = labelsAround(context, tile).filter(({ x, y }) => {
     return (
@@ -68,15 +67,17 @@ export function drawTile(context: Context, tile: Tile): string {
 }
 
 interface Label extends KnownPlace {
-  /** From the corner of the tile, in px. */
+  /** Offset from the corner of the tile, in px. */
   x: number
   y: number
 }
 
-/** Room for one name. */
+/** Space for one label. */
 const LABEL_PX = { width: 110, height: 30 }
 
-/** No name stands on another. All tiles around see the same names, so one that crosses an edge is whole. */
+/**
+ * Labels that don't overlap. Neighbouring tiles use the same places, so a label across an edge is complete.
+ */
 function labelsAround(context: Context, tile: Tile): Label[] {
   const box = boxOf(tile, 1)
   const places = [...citiesIn(context, box), ...(tile.z < VENUES_FROM_ZOOM ? [] : venuesIn(context, box))]
@@ -91,7 +92,7 @@ function labelsAround(context: Context, tile: Tile): Label[] {
   return labels
 }
 
-/** What a tile covers, with so many of its neighbours on each side. */
+/** The area of a tile with `around` neighbours on each side. */
 function boxOf({ z, x, y }: Tile, around: number): Box {
   const longitude = (column: number) => (column / 2 ** z) * 360 - 180
   const latitude = (row: number) => (Math.atan(Math.sinh(Math.PI * (1 - (2 * row) / 2 ** z))) * 180) / Math.PI
@@ -112,7 +113,7 @@ function positionOn({ z, x, y }: Tile, { latitude, longitude }: KnownPlace): { x
 
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 
-/** One character that no drawing may hold, in a name that somebody has given, would blank the map around it. */
+/** Characters that are invalid in XML. One of them in a place name would blank the whole tile. */
 const INVALID_IN_XML = /[\p{Cc}\ufffe\uffff]/gu
 
 const escape = (text: string): string =>

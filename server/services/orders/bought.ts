@@ -20,7 +20,9 @@ import { type OrderRow, ownOrder, applyTransition } from './transitions'
 
 const REFUND_DEADLINE_MS = DAY_MS
 
-/** The tours or visa services that the user has ordered, the latest first; `status` is a number of the buyer's side. */
+/**
+ * Tours or visa services that the user has ordered, newest first. `status` is one of `ORDER_STATE`, or "".
+ */
 export function boughtOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
   return selectPage(
     context.db,
@@ -32,7 +34,7 @@ export function boughtOrders(context: Context, me: number, type: number, status:
   )
 }
 
-/** Of the user's orders of this kind, those that are paid and still ahead. */
+/** Number of the user's paid orders that aren't completed. */
 export const countPaidOrders = ({ db }: Context, me: number, kind: ProductKind): number =>
   db.value(
     `SELECT count(*) FROM orders o JOIN content c ON c.id = o.content_id
@@ -50,11 +52,11 @@ const boughtOrder = (order: ListedOrder) => ({
   skuFee: toYuan(order.unit),
   gongyingshangId: order.seller_id,
   canReview: canReview(order),
-  /** The seller has turned down the last wish for a refund. */
+  /** The seller has refused the latest refund request. */
   isRefundRefused: order.status === 'open' && order.refused_at !== null,
 })
 
-/** A whole order, for its buyer and its seller alike. */
+/** An order, for its buyer or its seller. */
 export function orderDetail(context: Context, me: number, id: number) {
   ownOrder(context, me, id, 'either')
   const order = context.db.get<ListedOrder>(`${LISTED_ORDERS} WHERE o.id = ?`, id)!
@@ -71,7 +73,7 @@ export function askRefund(context: Context, me: number, id: number): void {
   applyTransition(context, id, 'askRefund')
 }
 
-/** Takes it off the buyer's list; it stays what it is. */
+/** Removes an order from the buyer's list only. */
 export function hideOrder(context: Context, me: number, id: number): void {
   const { status } = ownOrder(context, me, id, 'buyer')
   if (status === 'unpaid' || status === 'open') fail(409, '请先取消订单或申请退款')
@@ -80,7 +82,7 @@ export function hideOrder(context: Context, me: number, id: number): void {
 
 const BOOKINGS: OrderRow['kind'][] = ['booth', 'ticket']
 
-/** The stands or tickets that the user has booked at exhibitions, the latest first. */
+/** Booths or tickets that the user has booked at exhibitions, newest first. */
 export function bookings(context: Context, me: number, type: number, paging: Paging) {
   return selectPage(
     context.db,

@@ -3,13 +3,13 @@ import { fail } from '../../http/reply'
 import { settings } from '../../settings'
 import { type TransitionContext, applyTransition } from './transitions'
 
-/** So many at a time, that nobody waits for it. */
+/** Maximum number of orders in one run, which other requests have to wait for. */
 const BATCH_SIZE = 50
 
-/** Those of the demo wait for the next start, which makes them young again. */
+/** Demo orders don't change by themselves: the next start shifts their dates. */
 const NOT_DEMO = "id NOT IN (SELECT id FROM demo WHERE name = 'orders')"
 
-/** Does what time does to orders: those that stay unpaid end, and a tour that has come home is done. */
+/** Cancels orders that were not paid in time, and marks tours as done when their last day is over. */
 export function processDueOrders(context: TransitionContext): void {
   const { db, now } = context
   const unpaidSince = now() - settings.payWithinHours * HOUR_MS
@@ -23,8 +23,7 @@ export function processDueOrders(context: TransitionContext): void {
 }
 
 /**
- * Marks an order as done, for the operator: that of a visa at any time, that of a tour only after its last day. Until then
- * its buyer may ask for a refund.
+ * Marks an order as done, for the operator. A tour must be over: until then its buyer may ask for a refund.
  */
 export function finishOrder(context: TransitionContext, id: number): void {
   const { db, now } = context

@@ -9,7 +9,7 @@ import { addEssentialNotices } from '../notices'
 
 const isAhead = ({ now }: Context, { end_at }: ContentRow): boolean => end_at === null || end_at > now()
 
-/** Tells its guests when something they have booked takes place at another time or elsewhere than `before`. */
+/** Notifies the guests of an event if its time or place differs from `before`. */
 export function notifyMoved(context: Context, before: ContentRow): void {
   const { db } = context
   const after = db.get<ContentRow>('SELECT * FROM content WHERE id = ?', before.id)!
@@ -26,7 +26,6 @@ export function notifyMoved(context: Context, before: ContentRow): void {
   notifyGuests(context, after, () => changes.join('，'), pageOfContent(after))
 }
 
-/** Tells them that it doesn't take place. */
 export function notifyCancelled(context: Context, cancelled: ContentRow): void {
   if (!isAhead(context, cancelled)) return
   const textFor = (fee: number): string => `已取消${fee ? '，如已付费请联系主办方退款' : ''}`
@@ -38,7 +37,7 @@ export function notifyCancelled(context: Context, cancelled: ContentRow): void {
   )
 }
 
-/** Tells those who still expect something of a seller that his account has ended, and what they can do. */
+/** Notifies buyers whose seller has closed their account, and says what they can do. */
 export function notifySellerGone(context: Context, sellerId: number, keepsContent: boolean): void {
   const { db, now } = context
   db.run(
@@ -70,7 +69,7 @@ export function notifySellerGone(context: Context, sellerId: number, keepsConten
   void addEssentialNotices(context, notices)
 }
 
-/** Tells the sellers of what a buyer has paid for that his account has ended: he can't ask for anything there any more. */
+/** Notifies the sellers of a buyer who has closed their account, and so can't ask for anything in the app. */
 export function notifyBuyerGone(context: Context, buyerId: number): void {
   const orders = context.db.all<{ id: number; seller_id: number; title: string; imgs: string }>(
     `SELECT o.id, o.seller_id, o.title, c.imgs FROM orders o JOIN content c ON c.id = o.content_id
@@ -87,7 +86,7 @@ export function notifyBuyerGone(context: Context, buyerId: number): void {
   void addEssentialNotices(context, notices)
 }
 
-/** What they have booked stands on their phones, for halls without a network, also where they want no notice. */
+/** Makes the app reload its bookings, also without a notice: it stores them for halls without a network. */
 const refreshOrders = ({ pushFrame }: Context, guests: { user_id: number }[]): void =>
   guests.forEach(({ user_id }) => pushFrame(user_id, { type: 'order' }))
 
@@ -104,10 +103,13 @@ function timeOf({ kind, start_at, end_at, zone }: ContentRow): string {
 
 const placeOf = ({ place, address }: ContentRow): string => place || address || ''
 
-/** A pin that is set more exactly moves nobody. */
+/** Minimum distance of a move. Below it, only the marker on the map was corrected. */
 const MIN_MOVE_KM = 0.1
 
-/** Where it takes place instead, if it has moved: under the same name, it may be another hotel of the chain. */
+/**
+ * The new place, or "" if it is the same. A hotel chain has one name in many places, so address and position
+ * count, too.
+ */
 function newPlace(before: ContentRow, after: ContentRow): string {
   const place = placeOf(after)
   if (place !== placeOf(before)) return place

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
 
-/** Fifteen digits that nobody guesses: whoever names those of a ticket may see it. */
+/** Fifteen random digits that can't be guessed: a ticket's number gives access to it. */
 export const orderNumber = (): string =>
   String(randomInt(1, 10)) + Array.from({ length: 14 }, () => randomInt(10)).join('')

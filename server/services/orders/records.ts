@@ -6,13 +6,13 @@ import type { TimeZone } from '../../time'
 import type { ProductKind } from '../products/lists'
 import type { OrderRow, OrderStatus } from './transitions'
 
-/** An order with what its lists show of the content. */
+/** An order with the fields of its content that lists show. */
 export interface ListedOrder extends OrderRow {
   content_kind: ProductKind
   imgs: string
   start_at: number | null
   zone: TimeZone
-  /** Its buyer has told what he thinks: of this order or, since bookings cost nothing, of the exhibition. */
+  /** The buyer has reviewed this order or, since bookings are free, the exhibition. */
   reviewed: number
 }
 
@@ -42,14 +42,14 @@ export const sellerStatus = (status: OrderStatus) => ({
   statusName: status === 'refunding' ? '买家申请退款' : NAMES[status],
 })
 
-/** The stored word for the number, or "" for all. */
+/** The stored status for a number from the app, or "" for all. */
 export const statusOfNumber = (side: 'buyer' | 'seller', number: string): string => {
   const numbers = side === 'buyer' ? ORDER_STATE : SALE_STATE
   const statuses = Object.keys(NAMES) as OrderStatus[]
   return statuses.findLast((status) => String(numbers[status]) === number) ?? ''
 }
 
-/** What both sides see of an order for a tour or visa service. */
+/** Fields of a tour or visa order for both sides. */
 export function productOrder({ contact, ...order }: ListedOrder) {
   const { yudingName = '', yudingPhone = '' } = JSON.parse(contact) as Record<string, string>
   return {

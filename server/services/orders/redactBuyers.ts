@@ -1,10 +1,10 @@
 import type { Context } from '../../context'
 import { dayStart } from '../../time'
 
-/** So many at a time, that nobody waits for it. */
+/** Maximum number of orders in one transaction, which other requests have to wait for. */
 const BATCH_SIZE = 50
 
-/** What tells who came and what was booked. The rest, such as numbers of documents and phones, is for the journey. */
+/** Fields that show who came and what was booked. Others, such as phone numbers, are deleted. */
 const KEPT_FIELDS = ['name', 'lxrName', 'yudingName', 'comName', 'zhanType', 'zhanMianJi']
 
 const withoutDetails = (person: object): object =>
@@ -13,8 +13,8 @@ const withoutDetails = (person: object): object =>
   )
 
 /**
- * Removes what buyers without an account have told of themselves and their company. As long as the journey or the visit
- * is ahead, its seller needs it. Tells whether there may be more.
+ * Privacy: redacts the orders of buyers who have closed their account, once the seller no longer needs the
+ * data for the tour or event. Returns whether there may be more.
  */
 export function redactBuyers({ db, now }: Pick<Context, 'db' | 'now'>): boolean {
   const orders = db.all<{ id: number; people: string; contact: string }>(

@@ -20,13 +20,12 @@ const isPaid = (status: OrderStatus): boolean => status !== 'unpaid' && status !
 
 type Reviewed = Pick<ListedOrder, 'status' | 'reviewed' | 'buyer_id' | 'seller_id'>
 
-/** Nobody praises what is his own. */
 const isOwn = ({ buyer_id, seller_id }: Reviewed): boolean => buyer_id === seller_id
 
 export const canReview = (order: Reviewed): boolean =>
   isPaid(order.status) && !order.reviewed && !isOwn(order)
 
-/** The buyer's verdict on what was ordered or booked, below the content for all to read. */
+/** Publishes the buyer's review of an order or booking. */
 export function reviewOrder(
   context: Context,
   me: number,

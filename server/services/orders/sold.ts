@@ -11,7 +11,7 @@ import { PRODUCTS } from '../content/kinds'
 import { LISTED_ORDERS, type ListedOrder, productOrder, sellerStatus, statusOfNumber } from './records'
 import { ownOrder, applyTransition } from './transitions'
 
-/** The user's sales of tours (1) or visa services (2), the latest first; `status` is a number of the seller's side. */
+/** Sold tours (1) or visa services (2), newest first. `status` is one of `SALE_STATE`, or "". */
 export function soldOrders(context: Context, me: number, type: number, status: string, paging: Paging) {
   return selectPage(
     context.db,
@@ -30,7 +30,7 @@ const soldOrder = (order: ListedOrder) => ({
   orderNo: order.no,
 })
 
-/** Takes it off the seller's list; the buyer's stays. */
+/** Removes an order from the seller's list only. */
 export function hideSoldOrder(context: Context, me: number, id: number): void {
   if (ownOrder(context, me, id, 'seller').status !== 'cancelled') fail(409, '仅已取消的订单可以删除')
   context.db.run('UPDATE orders SET seller_hid = 1 WHERE id = ?', id)
@@ -41,7 +41,7 @@ const AFTERSALE_STATUS = new Map([
   ['refunded', 'refunded'],
 ])
 
-/** The orders whose buyers have asked for their money back, the latest orders first. */
+/** Orders with a refund request, newest first. */
 export function aftersaleOrders(
   context: Context,
   me: number,
@@ -67,7 +67,7 @@ export const answerRefund = (
   answer: 'grantRefund' | 'refuseRefund',
 ): void => applyTransition(context, ownOrder(context, me, id, 'seller').id, answer)
 
-/** Takes it off the after-sales list, until the buyer asks again. */
+/** Removes an order from the after-sales list, until the buyer asks for a refund again. */
 export function hideAftersale(context: Context, me: number, id: number): void {
   if (ownOrder(context, me, id, 'seller').status === 'refunding') fail(409, '请先处理买家的退款申请')
   context.db.run('UPDATE orders SET aftersale = 0 WHERE id = ?', id)
@@ -82,7 +82,7 @@ const WITH_BUYER = LISTED_ORDERS.replace(
   ', u.nickname FROM orders o LEFT JOIN users u ON u.id = o.buyer_id AND u.deleted_at IS NULL',
 )
 
-/** Who has booked stands (1) or tickets (2) at the user's exhibitions. */
+/** Bookings of booths (1) or tickets (2) for the user's exhibitions. */
 export function soldBookings(context: Context, me: number, type: number, paging: Paging) {
   return selectPage(
     context.db,
@@ -112,7 +112,7 @@ const SIGN_UP_NAMES: Partial<Record<ListedOrder['status'], string>> = {
   refunded: '已退款',
 }
 
-/** Who has signed up for the user's activities, one row a ticket. */
+/** Tickets for the user's activities. */
 export function soldSignUps(context: Context, me: number, paging: Paging) {
   return selectPage(
     context.db,

@@ -18,7 +18,7 @@ export interface OrderRow {
   title: string | null
   sku_name: string | null
   qty: number
-  /** In fen, for each and for all. */
+  /** Price in fen: for each, and in total. */
   unit: number
   total: number
   status: OrderStatus
@@ -26,27 +26,27 @@ export interface OrderRow {
   contact: string
   refused_at: number | null
   created_at: number
-  /** Of a tour, as it was when it was bought. */
+  /** The tour's departure, as it was at the time of the order. */
   leaves_at: number | null
   /** "2026-05-01至2026-05-09" */
   travel: string | null
 }
 
 interface Transition {
-  /** The kind of order that takes it. */
+  /** Kind of order that has this transition. */
   of: OrderRow['kind']
   from: OrderStatus | OrderStatus[]
   to: OrderStatus
-  /** Why it can't be taken from where the order stands. */
+  /** Error message if the order has another status. */
   refusal: string
-  /** What the two sides read of it. */
+  /** Notices to the buyer and the seller. */
   buyerReads?: string
   sellerReads?: string
-  /** What the seller reads if it has cost something, before the sum that he may owe. */
+  /** Notice to the seller of a paid ticket. The amount to refund is added. */
   debtorReads?: string
 }
 
-/** All that can happen to an order, a booking or a sign-up. Nothing else changes its status. */
+/** State machine of orders, bookings and tickets. Nothing else changes their status. */
 export const TRANSITIONS = {
   pay: {
     of: 'product',
@@ -93,7 +93,7 @@ export const TRANSITIONS = {
     refusal: '该订单没有待处理的退款申请',
     buyerReads: '商家已同意退款',
   },
-  /** By whoever runs the server: one of the two may have gone, or the journey never took place. */
+  /** By the operator, for example if the seller is gone or the tour never took place. */
   refund: {
     of: 'product',
     from: ['open', 'refunding', 'done'],
@@ -102,7 +102,7 @@ export const TRANSITIONS = {
     buyerReads: '平台已同意退款',
     sellerReads: '平台已同意买家退款',
   },
-  /** A ticket for an activity is given back without anybody's consent. */
+  /** A ticket for an activity can be returned without the organiser's consent. */
   returnTicket: {
     of: 'signup',
     from: 'open',
@@ -110,7 +110,7 @@ export const TRANSITIONS = {
     refusal: '该票券已使用或已退款',
     debtorReads: '有1人退票',
   },
-  /** Its holder has closed his account. */
+  /** The ticket's holder has closed their account. */
   voidTicket: {
     of: 'signup',
     from: 'open',
@@ -123,12 +123,12 @@ export const TRANSITIONS = {
 
 export type TransitionName = keyof typeof TRANSITIONS
 
-/** What a step needs; also a command has it. */
+/** The part of the context that admin commands have, too. */
 export type TransitionContext = Pick<Context, 'db' | 'now' | 'pushFrame'>
 
 /**
- * Takes an order a step further, tells both sides, and gives back what it held when it ends without a sale. Whoever
- * comes second finds another status and is refused, so nothing is ever given back twice.
+ * Changes an order's status, notifies both sides, and returns the places of a cancelled or refunded order to
+ * the stock. Only the first of two competing requests succeeds, so they are never returned twice.
  */
 export function applyTransition(context: TransitionContext, id: number, name: TransitionName): void {
   const { db, now, pushFrame } = context
@@ -142,8 +142,8 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
       { id, of, from: JSON.stringify([from].flat()), to, now: now() },
     )
     if (!changed) fail(409, refusal)
-    // The places of tours and activities are counted from their orders; only the stock is a number of its own, and
-    // that of a tour which now leaves on another day has none of these.
+    // Only `stock` is a stored number; seats are counted from the orders. If the tour now leaves on another
+    // day, its stock doesn't include this order.
     if (to === 'cancelled' || to === 'refunded')
       db.run(
         `UPDATE skus SET stock = stock + ? WHERE id = ?
@@ -153,7 +153,7 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
         leaves_at,
       )
     if (name === 'askRefund') db.run('UPDATE orders SET aftersale = 1, refused_at = NULL WHERE id = ?', id)
-    // It goes on, so it must not stay hidden.
+    // The order is active again, so the buyer must see it.
     if (name === 'refuseRefund')
       db.run('UPDATE orders SET refused_at = ?, buyer_hid = 0 WHERE id = ?', now(), id)
 
@@ -165,17 +165,20 @@ export function applyTransition(context: TransitionContext, id: number, name: Tr
   for (const side of new Set([buyer_id, seller_id])) pushFrame(side, { type: 'order' })
 }
 
-/** An order that stands again where the step begins, such as after a refused refund, waits for it anew. */
+/**
+ * Idempotency check: false if the order has its old status again, such as after a refused refund. Then the
+ * request may be repeated.
+ */
 export function isTransitionDone({ db }: TransitionContext, id: number, name: TransitionName): boolean {
   const { from }: Transition = TRANSITIONS[name]
   return ![from].flat().includes(db.value('SELECT status FROM orders WHERE id = ?', id)!)
 }
 
-/** Its buyer still has what he ordered. */
+/** Idempotency check: after a cancellation or refund, the same order may be placed again. */
 export const isHeldByBuyer = ({ db }: TransitionContext, id: number): boolean =>
   db.value("SELECT 1 FROM orders WHERE id = ? AND status NOT IN('cancelled', 'refunded')", id) === 1
 
-/** Where an organiser finds who it was, and writes to him. */
+/** Shows the organiser who returned a ticket, and lets them write to this user. */
 const SOLD_TICKETS_PAGE = '/pages/create/qiyehao_list_maichu?tab=activity'
 
 const sellerPage = (step: TransitionName, id: number): string =>
@@ -200,7 +203,7 @@ function notify(
   addNotice(context, notice, { isEssential: true })
 }
 
-/** For whoever keeps the books: the orders that still have a step ahead of them, the newest first. */
+/** Orders that aren't completed, newest first, for the operator. */
 export const openOrders = ({ db }: Pick<Context, 'db'>) =>
   db
     .all<Pick<OrderRow, 'id' | 'no' | 'title' | 'total' | 'status'> & { buyer: string }>(
@@ -210,7 +213,7 @@ export const openOrders = ({ db }: Pick<Context, 'db'>) =>
     )
     .map(({ id, no, title, buyer, total, status }) => ({ id, no, title, buyer, yuan: toYuan(total), status }))
 
-/** An order of one of these kinds to which the user is a party. Ids can be counted, so nobody else gets one. */
+/** Access control: the order, if it has one of these kinds and belongs to the user. Ids are easy to guess. */
 export function ownOrder(
   { db }: TransitionContext,
   me: number,

@@ -22,7 +22,9 @@ interface Access {
 }
 type WholeProduct = ReturnType<typeof wholeProduct>
 
-/** A tour or visa service as its page shows it. Before and after its sale, others get only what says why. */
+/**
+ * A tour or visa service with all that its page shows. While it isn't on sale, others only get its status.
+ */
 export function productDetail(context: Context, me: number, id: number): Access | (Access & WholeProduct) {
   const product = findProduct(context, id)
   const isOwn = product.user_id === me
@@ -37,7 +39,7 @@ export function productDetail(context: Context, me: number, id: number): Access 
   return isOwn || product.public ? { ...access, ...wholeProduct(context, me, product) } : access
 }
 
-/** The words about a product and, of a tour, its waiting places, for those who may see it. */
+/** The description of a product and, for a tour, the size of its waiting list. */
 export function productWords(context: Context, me: number, id: number) {
   const product = findProduct(context, id)
   if (product.user_id !== me && !canSee(context, me, id)) fail(404, '商品不存在或已删除')

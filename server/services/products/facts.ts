@@ -1,6 +1,6 @@
 import type { ContentRow } from '../content/content'
 
-/** The texts in the form of a visa service, and how long each may be. */
+/** Text fields of a visa service, with their maximum length. */
 export const VISA_TEXTS = {
   visatype: 30,
   visamianshizhiwen: 30,
@@ -16,7 +16,7 @@ interface Supplier {
   gongyingshangphone: string
 }
 
-/** The fields in the form of a tour that have no column in `content`. */
+/** Fields of a tour without a column in `content`. */
 export interface TourFacts extends Supplier {
   maxnum: number
   addnum: number
@@ -26,12 +26,12 @@ export interface TourFacts extends Supplier {
   groupchuxingtime: string
 }
 
-/** The fields in the form of a visa service that have no column in `content`. */
+/** Fields of a visa service without a column in `content`. */
 export interface VisaFacts extends Supplier, Record<keyof typeof VISA_TEXTS, string> {
-  /** The documents that an applicant needs. */
+  /** Documents that an applicant needs. */
   files: { filename: string; filetype: string; fileinfo: string; filenum: number; feidemo: string }[]
 }
 
-/** The facts of a stored product. An entry of an earlier version may lack some. */
+/** Facts of a stored product. Older entries may lack some. */
 export const factsOf = ({ data }: Pick<ContentRow, 'data'>): Partial<TourFacts & VisaFacts> =>
   JSON.parse(data)

@@ -22,36 +22,36 @@ interface ProductRow {
 
 const MAX_SIMILAR = 6
 
-/** When a tour has left: with the end of its first day, of which its start is the midnight. */
+/** The end of a tour's first day: from then on, it can't be ordered. `start_at` is that day's midnight. */
 export const departedAt = ({ start_at }: Pick<ContentRow, 'start_at'>): number | null =>
   start_at && start_at + DAY_MS
 
-/** What can be ordered: no tour that has left. */
+/** SQL condition: public products, without tours that have left. */
 const ON_SALE = `kind IN(${PRODUCTS}) AND public = 1 AND ifnull(start_at + ${DAY_MS} > :now, 1)`
 
 const BY_SALES = `FROM content INDEXED BY products_sold WHERE ${ON_SALE}`
 
-/** In fen, of the cheapest choice of the product `c`. */
+/** SQL expression: the lowest price of the product "c", in fen. */
 export const LOWEST_PRICE = '(SELECT min(price) FROM skus WHERE content_id = c.id AND gone = 0)'
 
 export const productType = (kind: ProductKind): number =>
   kind === KIND.visa ? PRODUCT_TYPE.visa : PRODUCT_TYPE.groupTour
 
-/** Tours and visa services, those that sell best first. */
+/** Tours and visa services, best-selling first. */
 export function recommendProducts(context: Context, me: number, paging: Paging): Page<ProductItem> {
   const best = `SELECT id ${BY_SALES} ORDER BY sold DESC, id LIMIT ${MAX_ROWS}`
   const ids = context.db.column(best, { now: context.now() })
   return listProducts(context, me, ids, paging)
 }
 
-/** Those of one kind, the newest first. */
+/** Products of one kind, newest first. */
 export function newestProducts(context: Context, me: number, kind: ProductKind, paging: Paging) {
   const newest = `SELECT id FROM content INDEXED BY products_newest WHERE ${ON_SALE} AND kind = :kind
     ORDER BY published_at DESC, id DESC LIMIT ${MAX_ROWS}`
   return listProducts(context, me, context.db.column(newest, { kind, now: context.now() }), paging)
 }
 
-/** Those that a user sells, of one `type` (1 group tour, 2 visa service) or (0) of both. */
+/** Products that a user sells. `type`: 1 group tour, 2 visa service, 0 both. */
 export function productsBy(
   context: Context,
   me: number,
@@ -64,7 +64,6 @@ export function productsBy(
   return { ...page, list: productsOf(context, list) }
 }
 
-/** What somebody who looks at one of them may like too. */
 export function similarProducts(
   context: Context,
   me: number,
@@ -80,7 +79,7 @@ function listProducts(context: Context, me: number, ids: number[], paging: Pagin
   return { ...page, list: productsOf(context, list) }
 }
 
-/** These products as the app lists them, in this order. */
+/** Products as list records, in the order of `ids`. */
 export function productsOf({ db }: Context, ids: number[]): ProductItem[] {
   const rows = db.all<ProductRow>(
     `SELECT c.id, c.kind, c.title, c.imgs, c.sold, ${LOWEST_PRICE} AS price

@@ -31,19 +31,19 @@ export interface NewOrder {
   people: number
   travelers: OrderTraveler[]
   booker: Booker
-  /** The total that the buyer has read, in yuan. */
+  /** The total that the app showed, in yuan. */
   shownFee?: number
-  /** The dates of the tour that he has read, or "". */
+  /** The tour dates that the app showed, or "". */
   shownDates: string
 }
 
-/** Takes the places from the stock and keeps them for the buyer, at the price of this moment. */
+/** Creates an unpaid order, which reserves the places at the current price. */
 export function createOrder(context: Context, me: number, order: NewOrder) {
   const { people, travelers, booker } = order
   if (people < 1 || people > MAX_PEOPLE) fail(400, `单次可预订1至${MAX_PEOPLE}人`)
   if (travelers.length !== people) fail(400, '出行人信息与人数不符')
 
-  processDueOrders(context) // what was kept too long is free again
+  processDueOrders(context) // frees the places of orders that were not paid in time
   return context.db.transaction(() => {
     const product = productOnSale(context, me, order.productId)
     requireSeller(context, product.user_id)
@@ -68,10 +68,10 @@ function takeStock(context: Context, me: number, product: ContentRow, { skuId, p
   return sku
 }
 
-/** So many places anybody may keep without having paid; of a product with many, half of what is free. */
+/** Minimum limit for a user's unpaid places. If many places are free, the limit is half of them. */
 const MIN_HOLDABLE_PLACES = 3
 
-/** Nobody keeps a product from all others by ordering and not paying. */
+/** Prevents inventory hoarding: nobody can block a product with unpaid orders. */
 function refuseHoarding(context: Context, me: number, product: ContentRow, people: number): void {
   const { db } = context
   const held = db.value(
@@ -134,10 +134,10 @@ function addOrder(context: Context, me: number, product: ContentRow, sku: SkuRow
   return { orderno: no, orderId, orderfee: toYuan(total) }
 }
 
-/** A phone number is checked as a whole: a part of it is another. */
+/** Phone numbers are never cut to a length: a part of one may be another person's number. */
 const LIMITS = { ...ORDER_LIMITS, phone: Infinity }
 
-/** The people of an order, under the names by which the app sends them. */
+/** Reads the travellers by the field names that the app sends. */
 export const readTravelers = (sent: unknown): OrderTraveler[] =>
   (Array.isArray(sent) ? sent : []).slice(0, MAX_PEOPLE + 1).map((one: Record<string, unknown> | null) => {
     const { cardtype: cardType, cardno: cardNo, ...same } = one ?? {}

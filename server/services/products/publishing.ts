@@ -27,17 +27,16 @@ const INCOMPLETE = '请填写标题和至少一个完整规格'
 const UNPRICED = '每个规格都需要大于0的价格和数量'
 
 export interface ProductSpec {
-  /** A package, or a place of departure. */
+  /** Name of a package, or place of departure. */
   name: string
-  /** Of a tour: the kind of room. */
+  /** Room type of a tour. */
   item: string
   yuan: number
   stock: number
 }
 
-/** A tour or visa service as its publisher's form sends it. */
 export interface ProductForm {
-  /** Asks for a review; otherwise it is only kept. */
+  /** True requests a review, false only saves the form. */
   isSubmitted: boolean
   name: string
   info: string
@@ -49,7 +48,7 @@ export interface ProductForm {
   endAt: number | null
 }
 
-/** Stores a product and tells where it stands now. */
+/** Saves a product from its form, and returns its new status. */
 export function saveProduct(
   context: Context,
   me: number,
@@ -63,11 +62,11 @@ export function saveProduct(
     read: () => ({ columns: columnsOf(context, form, specs) }),
     write({ columns }, before) {
       const { db, now } = context
-      // An app that doesn't tell what it writes over sends the same again until it hears that this is on sale.
+      // Older apps don't send `over`, and repeat a save until they learn that the product is on sale.
       const isLegacyRetry = !save.over && before?.public && !before.authorKnowsIsPublic
       if (isLegacyRetry) return hasSameText(before, columns) ? before.id : fail(409, ON_SALE)
 
-      const { groupchuxingtime }: Partial<TourFacts> = form.facts // its dates stand in columns, too
+      const { groupchuxingtime }: Partial<TourFacts> = form.facts // always stored, to match the date columns
       const facts = { ...JSON.parse(before?.data ?? '{}'), ...save.pickSent(form.facts), groupchuxingtime }
       const status = statusAfter(before, form.isSubmitted)
       const row = { ...columns, status, data: JSON.stringify(facts) }
@@ -86,9 +85,9 @@ export function saveProduct(
 
 function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
   if (form.isSubmitted && (!form.name || !specs.length)) fail(400, INCOMPLETE)
-  // Whoever has paid for such a tour would be taken for back home.
+  // Otherwise paid orders of this tour would be marked as done.
   if (form.endAt !== null && form.endAt < (form.startAt ?? Infinity)) fail(400, '结束日期不能早于开始日期')
-  const zone = timeZoneIn(context, specs[0]?.name ?? '') // not where it leads, but where it leaves from
+  const zone = timeZoneIn(context, specs[0]?.name ?? '') // the place of departure, not the destination
   return {
     title: form.name,
     body: cleanHtml(context, form.info),
@@ -105,7 +104,7 @@ function columnsOf(context: Context, form: ProductForm, specs: ProductSpec[]) {
 
 type Dates = Pick<ContentRow, 'start_at' | 'zone'>
 
-/** Who has booked these days is still on the tour when it leaves from a place with another clock. */
+/** Orders refer to their departure time. It is updated if only the time zone of the tour has changed. */
 function moveBookings({ db }: Context, before: ContentRow, after: Dates): void {
   const dayOf = ({ start_at, zone }: Dates): string => dateText(start_at, zone)
   if (before.start_at === after.start_at || dayOf(before) !== dayOf(after)) return
@@ -116,14 +115,14 @@ function moveBookings({ db }: Context, before: ContentRow, after: Dates): void {
   )
 }
 
-/** Where a product stood before it was handed in, or put on sale. */
+/** The status that a product returns to from review or sale. */
 const WITHDRAWN_STATUS: Record<number, number> = {
   [STATE.inReview]: STATE.draft,
   [STATE.offlineInReview]: STATE.offline,
   [STATE.public]: STATE.draft,
 }
 
-/** Who never heard that it was handed in, or is on sale, still has it in hand. */
+/** If its author doesn't know that the product is in review or on sale, saving withdraws it. */
 function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): number {
   const { status = STATE.draft, authorKnowsIsPublic } = before ?? {}
   if (authorKnowsIsPublic)
@@ -134,8 +133,7 @@ function statusAfter(before: ReplacedEntry | undefined, isSubmitted: boolean): n
 }
 
 /**
- * Orders name what was bought, so a choice that goes is only hidden, and one that stays keeps its id. One that stays may
- * have sold out; a new one can't.
+ * Removed SKUs are only hidden, since orders refer to them. The others keep their id, and may be sold out.
  */
 function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isSubmitted: boolean): void {
   const existing = db.all<{ id: number; name: string | null; item: string | null }>(
@@ -154,7 +152,7 @@ function saveSpecs({ db }: Context, contentId: number, specs: ProductSpec[], isS
   }
 }
 
-/** A choice without a price would be sold for nothing. One that has been on sale may be sold out. */
+/** A SKU without a price would be sold for 0 yuan. Only products that were on sale may be sold out. */
 function refuseUnpriced({ db }: Pick<Context, 'db'>, id: number): void {
   const isUnpriced = db.value(
     `SELECT 1 FROM skus JOIN content ON content.id = content_id
@@ -177,7 +175,7 @@ const specsOf = (db: Context['db'], contentId: number) =>
     contentId,
   )
 
-/** The form of an own product, filled in. */
+/** The data for the form of an own product. */
 export function productForm(context: Context, me: number, kind: ProductKind, id: number) {
   const { db } = context
   const row = ownProduct(context, me, id, kind)
@@ -214,7 +212,7 @@ interface StatusChange {
   statusId: number
 }
 
-/** Moves an own product on, if it stands where that is possible, and tells where it stands then. */
+/** Changes the status of an own product to the one that follows its current status. */
 function changeStatus(
   context: Context,
   me: number,
@@ -228,7 +226,7 @@ function changeStatus(
   return { statusId: next }
 }
 
-/** Sends a product that is complete to the review. */
+/** Submits a complete product for review. */
 export function submitProduct(context: Context, me: number, id: number): StatusChange {
   const { title } = ownProduct(context, me, id)
   const hasSpecs = context.db.value('SELECT 1 FROM skus WHERE content_id = ? AND gone = 0', id)
@@ -270,8 +268,7 @@ export const deleteProduct = (context: Context, me: number, id: number): Promise
   removeOwn(context, me, id, PRODUCTS)
 
 /**
- * For a reviewer: what waits, the first first, with all that its buyers would see. `home` is the address under which the
- * server gives out the pictures.
+ * Products in review, oldest first, with all that buyers would see. `home` is the address for image links.
  */
 export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
   db
@@ -290,7 +287,7 @@ export const waitingProducts = ({ db }: Pick<Context, 'db'>, home: string) =>
       ...(JSON.parse(data) as Record<string, unknown>),
     }))
 
-/** A reviewer's answer: on sale, or back to its publisher with the reason. */
+/** Puts a reviewed product on sale, or returns it to its publisher with the reason. */
 export function reviewProduct(
   context: Pick<Context, 'db' | 'now' | 'pushFrame'>,
   id: number,

@@ -14,14 +14,14 @@ export interface SkuRow {
   stock: number
 }
 
-/** A tour or visa service that `me` may buy. */
+/** The tour or visa service, if `me` may order it. */
 export function productOnSale(context: Context, me: number, id: number): ContentRow {
   if (!canSee(context, me, id)) fail(404, '商品已下架或已删除')
   const product = visibleContent(context, me, id)
   return PRODUCTS.includes(product.kind) ? product : fail(404, '商品不存在或已删除')
 }
 
-/** What can be chosen of a product, in the order of its publisher. */
+/** The SKUs of a product, in its publisher's order. */
 export function listSkus(context: Context, me: number, id: number) {
   const left = seatsLeft(context, productOnSale(context, me, id))
   return context.db
@@ -35,7 +35,7 @@ export function listSkus(context: Context, me: number, id: number) {
     }))
 }
 
-/** A tour's places on its present dates and, once those are taken, the waiting list behind them. */
+/** Seats of a tour for its current dates: all, those on the waiting list, and the taken ones. */
 export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
   const { maxnum, addnum } = factsOf({ data })
   const [total, waiting] = [Number(maxnum) || 0, Number(addnum) || 0]
@@ -48,7 +48,7 @@ export function seatsOf({ db }: Context, { id, data, start_at }: ContentRow) {
   return { total, waiting, taken }
 }
 
-/** Whoever is on a tour needs a seat, whatever the choice of room. A visa service has none. */
+/** Each traveller needs a seat, whichever room they choose. A visa service has no seats. */
 export function seatsLeft(context: Context, product: ContentRow): number {
   const { total, waiting, taken } = seatsOf(context, product)
   return product.kind === KIND.groupTour && total ? Math.max(0, total + waiting - taken) : Infinity
