@@ -23,10 +23,7 @@ const MAX_SHUFFLED = 1000
 const MOST_FOLLOWED_FIRST = 'collects DESC, id'
 const EARLIEST_END_FIRST = 'end_at, id'
 
-/**
- * Public exhibitions whose last day isn't over at ":from". The index spares SQLite from reading all past
- * ones.
- */
+/** Public exhibitions whose last day isn't over at ":from". Without the hint, SQLite reads all past ones. */
 export const NOT_OVER = `FROM content INDEXED BY content_ahead
   WHERE kind = ${KIND.exhibition} AND public = 1 AND end_at >= :from`
 
