@@ -115,11 +115,11 @@ test('only long replies are compressed', async () => {
   setOperator({})
   const { app } = await startServer()
   const icp = '沪'.repeat(1000)
-  const ask = () => app.inject({ url: '/open/app/config', headers: { 'accept-encoding': 'gzip, br' } })
-  expect((await ask()).json().code).toBe(0)
+  const loadConfig = () => app.inject({ url: '/open/app/config', headers: { 'accept-encoding': 'gzip, br' } })
+  expect((await loadConfig()).json().code).toBe(0)
 
   settings.operator.icp = icp
-  const reply = await ask()
+  const reply = await loadConfig()
   expect(reply.headers['content-encoding']).toBe('br')
   expect(JSON.parse(brotliDecompressSync(reply.rawPayload).toString()).data.icpNumber).toBe(icp)
 })

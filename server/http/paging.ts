@@ -79,8 +79,8 @@ export const pageWithMore = <Item>(rows: Item[], paging: Paging): Page<Item> =>
 
 /** The first items that fit into a reply, for lists without paging. */
 export function fitReplySize<Item>(items: Item[], bytes = MAX_LIST_BYTES): Item[] {
-  let left = bytes
-  const end = items.findIndex((item) => (left -= bytesOf(item) + 1) < 0)
+  let remaining = bytes
+  const end = items.findIndex((item) => (remaining -= bytesOf(item) + 1) < 0)
   return end < 0 ? items : items.slice(0, end)
 }
 
@@ -88,12 +88,12 @@ export const bytesOf = (item: unknown): number => Buffer.byteLength(JSON.stringi
 
 /** Shares the size of a reply between several lists: short ones are complete, long ones get the remaining space. */
 export function shareReplySize<Key, Item>(lists: Map<Key, Item[]>, bytes = MAX_LIST_BYTES): Map<Key, Item[]> {
-  let left = bytes
+  let remaining = bytes
   const shortestFirst = [...lists].sort(([, a], [, b]) => a.length - b.length)
   return new Map(
     shortestFirst.map(([key, items], i) => {
-      const shown = fitReplySize(items, left / (lists.size - i))
-      left -= bytesOf(shown)
+      const shown = fitReplySize(items, remaining / (lists.size - i))
+      remaining -= bytesOf(shown)
       return [key, shown]
     }),
   )

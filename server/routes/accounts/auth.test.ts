@@ -153,26 +153,26 @@ test.each([
 
 test("wrong guesses and requests from other IP addresses don't block a user's codes", async () => {
   const { app, codes, clock } = await startServer()
-  const ask = async (path: string, remoteAddress: string, more = {}): Promise<number> => {
+  const request = async (path: string, remoteAddress: string, more = {}): Promise<number> => {
     const payload = { phone: PHONE, ...more }
     return (await app.inject({ method: 'POST', url: `/open/auth/${path}`, payload, remoteAddress })).json()
       .code
   }
-  await ask('sendCode', HOME_IP)
+  await request('sendCode', HOME_IP)
   const { code } = codes[0]
   const wrong = code === '000000' ? '111111' : '000000'
-  for (let i = 0; i < 30; i++) await ask('loginByCode', `10.0.1.${i % 6}`, { code: wrong })
-  expect(await ask('loginByCode', '10.0.2.1', { code })).toBe(400) // with more guesses, one would be right
+  for (let i = 0; i < 30; i++) await request('loginByCode', `10.0.1.${i % 6}`, { code: wrong })
+  expect(await request('loginByCode', '10.0.2.1', { code })).toBe(400) // with more guesses, one would be right
   clock.now += MINUTE_MS
-  await ask('sendCode', '10.0.1.1')
-  expect(await ask('loginByCode', HOME_IP, { code })).toBe(0)
+  await request('sendCode', '10.0.1.1')
+  expect(await request('loginByCode', HOME_IP, { code })).toBe(0)
 
   for (let i = 0; i < 4; i++) {
     clock.now += MINUTE_MS
-    await ask('sendCode', '10.0.1.1')
+    await request('sendCode', '10.0.1.1')
   }
   clock.now += MINUTE_MS
-  expect([await ask('sendCode', '10.0.1.1'), await ask('sendCode', HOME_IP)]).toEqual([429, 0])
+  expect([await request('sendCode', '10.0.1.1'), await request('sendCode', HOME_IP)]).toEqual([429, 0])
 })
 
 test('a session ends after 30 days without use', async () => {
@@ -229,14 +229,14 @@ test('other requests are answered while an account with a thousand posts is dele
   const anna = user()
   for (let i = 0; i < 1000; i++) addContent(context, { kind: KIND.picturePost, user_id: anna.id })
 
-  const left: number[] = []
+  const remainingPosts: number[] = []
   const gone = anna.post('/open/auth/deleteAccount', { keepContent: false })
   do {
     await guest.get('/open/home/index')
-    left.push(context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')!)
-  } while (left.at(-1) && new Set(left).size < 4)
+    remainingPosts.push(context.db.value('SELECT count(*) FROM content WHERE deleted_at IS NULL')!)
+  } while (remainingPosts.at(-1) && new Set(remainingPosts).size < 4)
   await gone
-  expect(new Set(left).size).toBe(4)
+  expect(new Set(remainingPosts).size).toBe(4)
 })
 
 test.each([

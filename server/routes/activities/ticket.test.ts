@@ -163,13 +163,25 @@ test('guests are notified when an activity is moved or cancelled, and can get a 
 })
 
 test.each([
-  { change: 'another city', more: { location: '杭州市文三路2号' }, told: '水岸茶室（杭州市文三路2号）' },
-  { change: 'another street', name: '', more: { location: '文三路2号' }, told: '文三路2号' },
-  { change: 'the other bank', more: { locationLat: 31.24, locationLng: 121.5 }, told: '水岸茶室（外滩1号）' },
-  { change: 'the same door', more: { locationLat: 31.2405, locationLng: 121.4905 }, told: undefined },
+  {
+    change: 'another city',
+    more: { location: '杭州市文三路2号' },
+    expectedPlace: '水岸茶室（杭州市文三路2号）',
+  },
+  { change: 'another street', name: '', more: { location: '文三路2号' }, expectedPlace: '文三路2号' },
+  {
+    change: 'the other bank',
+    more: { locationLat: 31.24, locationLng: 121.5 },
+    expectedPlace: '水岸茶室（外滩1号）',
+  },
+  {
+    change: 'the same door',
+    more: { locationLat: 31.2405, locationLng: 121.4905 },
+    expectedPlace: undefined,
+  },
 ])(
   'guests are notified of a new address although the place keeps its name: $change',
-  async ({ name = '水岸茶室', more, told: expectedPlace }) => {
+  async ({ name = '水岸茶室', more, expectedPlace }) => {
     const at = { place: name, address: '外滩1号', lat: 31.24, lng: 121.49 }
     const { host, buyer, activityId } = await teaParty(at)
     const place = { locationName: name, location: at.address, locationLat: at.lat, locationLng: at.lng }
@@ -307,7 +319,7 @@ test('deleting an account frees the unused places of upcoming activities', async
 })
 
 test('an organiser with notices turned off is still notified of refunds for paid tickets', async () => {
-  const news = async (price: number): Promise<string[]> => {
+  const noticesAtPrice = async (price: number): Promise<string[]> => {
     const { host, buyer, first } = await teaParty({ price })
     const paid = async () => (await buyer.get('/open/auth/paidAhead')).data.tickets
     expect(await paid()).toBe(price ? 2 : 0)
@@ -317,12 +329,12 @@ test('an organiser with notices turned off is still notified of refunds for paid
     const { data } = await host.get('/open/message/activity')
     return data.map(({ content }: { content: string }) => content)
   }
-  expect(await news(6600)).toEqual([
+  expect(await noticesAtPrice(6600)).toEqual([
     '《手冲茶会》有1人注销账号，票券已失效，如已收款请退还¥66',
     '《手冲茶会》有1人退票，如已收款请退还¥66',
     '《手冲茶会》有2人报名',
   ])
-  expect(await news(0)).toEqual([])
+  expect(await noticesAtPrice(0)).toEqual([])
 })
 
 test('tickets are filtered by the type of the activity', async () => {

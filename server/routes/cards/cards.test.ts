@@ -28,10 +28,10 @@ test('a match finds nearby users whose privacy settings allow it, and no blocked
   const late = add()
   addMark(context, me.id, 'block', blocked)
   addMark(context, blocking, 'block', me.id)
-  const ask = (row: object) => context.db.insert('cards', { created_at: clock.now, ...row })
-  ask({ from_id: me.id, to_id: asked })
-  ask({ from_id: partner, to_id: me.id, status: 1 })
-  ask({ from_id: me.id, to_id: late, created_at: clock.now - 8 * DAY_MS })
+  const addRequest = (row: object) => context.db.insert('cards', { created_at: clock.now, ...row })
+  addRequest({ from_id: me.id, to_id: asked })
+  addRequest({ from_id: partner, to_id: me.id, status: 1 })
+  addRequest({ from_id: me.id, to_id: late, created_at: clock.now - 8 * DAY_MS })
   expect(await drawMatches(me)).toEqual([near, late])
 
   context.db.insert('applications', {

@@ -175,12 +175,12 @@ test('the files of a deleted work are deleted unless they are still used elsewhe
     [1, sent],
   ])
     await author.post('/open/chat/send', { sessionId, messageType, imageUrl })
-  const kept = add({ body: 'x' })
-  addComment(context, { content_id: kept, user_id: friend.id, imgs: `${commented};${avatar}` })
-  context.db.insert('edits', { content_id: kept, user_id: author.id, row: { imgs: changed }, at: 1 })
+  const keptPost = add({ body: 'x' })
+  addComment(context, { content_id: keptPost, user_id: friend.id, imgs: `${commented};${avatar}` })
+  context.db.insert('edits', { content_id: keptPost, user_id: author.id, row: { imgs: changed }, at: 1 })
 
   for (const id of works) expect((await author.post('/open/creator/works/delete', { id })).code).toBe(0)
-  expect((await author.postJson('/open/mine/draft/batch-delete', [draft, kept])).data).toBe(2)
+  expect((await author.postJson('/open/mine/draft/batch-delete', [draft, keptPost])).data).toBe(2)
 
   const tour = add({ kind: KIND.groupTour, imgs: bought })
   context.db.insert('orders', {

@@ -47,7 +47,7 @@ test('an exhibition can be found only while it is online, and its visitors are n
   const { data: id } = await save({ statusid: 0, clientId: 'one' })
   const listed = async () =>
     (await reader.get('/open/durad/zhan/list', { regionId: china, typecode2: furniture })).data.list
-  const found = async () =>
+  const search = async () =>
     (await reader.get('/open/api/search/exhibitions', { keyword: '东岸会展' })).data.list
   const noticeTexts = async () =>
     (await reader.get('/open/message/system')).data.map((notice: { content: string }) => notice.content)
@@ -60,7 +60,7 @@ test('an exhibition can be found only while it is online, and its visitors are n
       ...{ startDate: '2099-09-10', endDate: '2099-09-13', typename1: '消费品', typename2: '家具' },
     },
   ])
-  expect(await found()).toMatchObject([{ title: '华东家具展' }])
+  expect(await search()).toMatchObject([{ title: '华东家具展' }])
   expect((await save({ lordid: id, title: '改' })).msg).toBe('已上架的展会不可编辑，请先下架')
 
   expect((await move('offline', id, reader)).code).toBe(404)
@@ -168,10 +168,10 @@ test('a user can only add a limited number of cities', async () => {
 test('an exhibition without coordinates shows its address in place of the hall', async () => {
   const { reader, exhibition, save } = await startWithOrganiser()
   const shows = { ...exhibition.shows, addr: '国家会展中心5.1H馆', addrName: '' }
-  const shown = async (point: object) => {
+  const hallName = async (point: object) => {
     const { data: id } = await save({ shows, ...point })
     return (await reader.get('/open/exhibition/detail', { id })).data.show.showname
   }
-  expect(await shown({ longitude: '', latitude: '' })).toBe('国家会展中心5.1H馆')
-  expect(await shown({})).toBe('')
+  expect(await hallName({ longitude: '', latitude: '' })).toBe('国家会展中心5.1H馆')
+  expect(await hallName({})).toBe('')
 })

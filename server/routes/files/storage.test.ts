@@ -221,10 +221,10 @@ test('recalling a photo deletes its file, unless it may be a sticker of its send
     const message = { sessionId, messageType: MESSAGE.image, imageUrl }
     await anna.post('/open/chat/recall', (await anna.post('/open/chat/send', message)).data)
   }
-  const left = () => readdirSync(server.context.filesDir).sort()
-  expect(left()).toEqual([sticker, old].sort())
+  const storedFiles = () => readdirSync(server.context.filesDir).sort()
+  expect(storedFiles()).toEqual([sticker, old].sort())
   await anna.postJson('/open/auth/deleteAccount', { keepContent: true })
-  expect(left()).toEqual([])
+  expect(storedFiles()).toEqual([])
 })
 
 test.each([
