@@ -7,7 +7,7 @@ import { storeForwardPayload } from './chat/menu/forwarding'
 import type { ListedMessage } from './chat/listedMessage'
 import ForwardPage from './forward.vue'
 
-test('after a lost reply the same message from a new page is still one; forwarded anew it is another', async () => {
+test('forwarding again after a lost reply sends no second message, after a reply it does', async () => {
   storage.set('user_info', { userId: 9 })
   vi.spyOn(privacy, 'isAgreed').mockReturnValue(true)
   vi.spyOn(console, 'warn').mockImplementation(() => {})

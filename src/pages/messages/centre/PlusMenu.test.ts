@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import PlusMenu from './PlusMenu.vue'
 
-test('the second of two taps on "+" leaves the menu open, a later one beside it closes it', async () => {
+test('a double tap on "+" leaves the menu open, a later tap outside closes it', async () => {
   vi.useFakeTimers()
   const menu = mount(PlusMenu)
   vi.advanceTimersByTime(200)

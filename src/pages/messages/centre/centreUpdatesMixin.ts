@@ -21,13 +21,13 @@ export const centreUpdatesMixin = defineComponent({
     return {
       _refreshTimer: undefined as ReturnType<typeof setTimeout> | undefined,
       _heartbeatTimer: undefined as ReturnType<typeof setInterval> | undefined,
-      _stopNews: [] as (() => void)[],
+      _stopListening: [] as (() => void)[],
     }
   },
 
   onShow() {
     this.endUpdates()
-    this._stopNews = [
+    this._stopListening = [
       events.on('bz:unread-changed', this.refreshThrottled),
       events.on('bz:message', this.refreshThrottled), // also what the user has written, here or on another device
       events.on('bz:group-changed', this.refreshThrottled),
@@ -51,13 +51,13 @@ export const centreUpdatesMixin = defineComponent({
       this._refreshTimer ??= setTimeout(() => {
         this._refreshTimer = undefined
         const host = this as unknown as CentreHost
-        const isCut = networkState.isDeviceOffline() || networkState.hasRecentRequestFail()
-        if (!host.offlineBlocked && isLoggedIn() && !isCut) void host.refreshQuietly()
+        const isOffline = networkState.isDeviceOffline() || networkState.hasRecentRequestFail()
+        if (!host.offlineBlocked && isLoggedIn() && !isOffline) void host.refreshQuietly()
       }, THROTTLE_MS)
     },
 
     endUpdates(): void {
-      this._stopNews.forEach((stop) => stop())
+      this._stopListening.forEach((stop) => stop())
       clearTimeout(this._refreshTimer)
       this._refreshTimer = undefined
       clearInterval(this._heartbeatTimer)

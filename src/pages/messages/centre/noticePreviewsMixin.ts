@@ -8,7 +8,7 @@ import { NOTICE } from '#shared/messages'
 import { noticesOf } from '../notices/noticeLists'
 import { formatSessionTime, type NoticeKind, type NoticePreview, parseTime } from './sessionOrder'
 
-const INTERACTIONS = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE.like, NOTICE.at].join()
+const INTERACTION_TYPES = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE.like, NOTICE.at].join()
 /** The rows keep what they say; and whoever reads the list has not asked for this. */
 const SILENT = { silent: true }
 
@@ -47,7 +47,7 @@ export const noticePreviewsMixin = defineComponent({
     },
 
     async loadInteractPreview(): Promise<void> {
-      const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTIONS, SILENT))
+      const [notice] = noticesOf(await messageApi.getAllMessages(1, 1, undefined, INTERACTION_TYPES, SILENT))
       if (notice || !this.interactPreview) this.interactPreview = toPreview(notice)
     },
 

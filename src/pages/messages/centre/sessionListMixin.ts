@@ -30,19 +30,19 @@ export const sessionListMixin = defineComponent({
       /** The last load has failed. */
       moreFailed: false,
       /** Each request has a number; the reply of an older one is dropped. */
-      _sessionsRequest: 0,
+      _latestSessionsRequest: 0,
     }
   },
 
   methods: {
     /** A silent load shows neither that it runs nor that it failed. */
     async loadSessions(silent = false, skipCache = false): Promise<void> {
-      const request = ++this._sessionsRequest
+      const request = ++this._latestSessionsRequest
       if (!silent) this.loading = true
       try {
         // All pages on show: what is unread in an old conversation may have been read elsewhere.
         const { sessions, hasMore } = await fetchSessions(this.sessionPages, { silent })
-        if (request !== this._sessionsRequest) return
+        if (request !== this._latestSessionsRequest) return
 
         this.showSessions(sessions.map(toSessionRecord))
         this.hasMoreSessions = hasMore
@@ -50,13 +50,13 @@ export const sessionListMixin = defineComponent({
         if (!skipCache) this.saveOfflineCache(true)
       } catch (error) {
         logger.error('[消息] 加载会话失败:', error)
-        if (request !== this._sessionsRequest) return
+        if (request !== this._latestSessionsRequest) return
         this.moreFailed = true
         if (silent) return
         this.sessionsFailed = !this.sessionList.length
         await this.handleLoadError()
       } finally {
-        if (request === this._sessionsRequest) this.loading = false
+        if (request === this._latestSessionsRequest) this.loading = false
       }
     },
 

@@ -5,7 +5,7 @@ import { formatSessionTime, noticeRow, orderRows, sessionTime, toSessionRecord }
 const session = (name: string, row: Partial<ChatSession>) =>
   toSessionRecord({ sessionId: name, name, ...row } as unknown as ChatSession)
 
-test('pinned conversations stand above all others, and notices between those by their time', () => {
+test('pinned conversations come first, then conversations and notices by time', () => {
   const sessions = [
     session('long ago', { timestamp: 10 }),
     session('pinned here', { isTop: 1, topTime: '' }),
@@ -36,7 +36,7 @@ test.each([
   expect(formatSessionTime(time, new Date(2026, 2, 10, 12))).toBe(text)
 })
 
-test('a conversation that was kept over midnight says so', () => {
+test('the time of a cached conversation follows the date', () => {
   const row = session('', { time: '23:50', timestamp: new Date(2026, 11, 31, 23, 50).getTime() })
   expect(sessionTime(row, new Date(2026, 11, 31, 23, 59))).toBe('23:50')
   expect(sessionTime(row, new Date(2027, 0, 1, 0, 1))).toBe('昨天')

@@ -17,9 +17,9 @@ import type { PressedMessage } from './menu/messageActions'
 import { stopVoicePlayback } from './kinds/voicePlayback'
 import { serverNow } from '@/utils/serverTime'
 
-const WRONG_ADDRESS_MS = 1500
-const FOUND_MARK_MS = 4000
-const QUOTE_MARK_MS = 3000
+const LEAVE_DELAY_MS = 1500
+const SEARCH_HIGHLIGHT_MS = 4000
+const QUOTE_HIGHLIGHT_MS = 3000
 const MAX_PAGES_SEARCHED = 10
 
 /** One conversation, private or of a group: it opens and keeps up to date. */
@@ -64,7 +64,7 @@ export const conversationMixin = defineComponent({
 
   created() {
     onUnmount(this, events.on('bz:chat-cleared', this.onChatCleared))
-    onUnmount(this, events.on('bz:message', this.dropGone))
+    onUnmount(this, events.on('bz:message', this.removeDeletedMessages))
   },
 
   onShow() {
@@ -85,7 +85,7 @@ export const conversationMixin = defineComponent({
     refuseAddress(): void {
       this.refusal = '参数错误'
       dialogs.toast(this.refusal)
-      this.stepLater(this.goBack, WRONG_ADDRESS_MS)
+      this.stepLater(this.goBack, LEAVE_DELAY_MS)
     },
 
     /** Keeps the reason if the server has one: asking again by itself would change nothing. */
@@ -114,8 +114,8 @@ export const conversationMixin = defineComponent({
     async _open(options?: RequestOptions): Promise<void> {
       if (!this.messageList.length) this.showUnsent()
       const isFound = await (this as unknown as ConversationHost).findConversation(options)
-      const isUpToDate = isFound && (!this.sessionId || (await this.loadMessages(options)))
-      this.opened ||= isUpToDate
+      const isLoaded = isFound && (!this.sessionId || (await this.loadMessages(options)))
+      this.opened ||= isLoaded
       this.loadFailed = !this.opened
       if (this.opened) await this.tryScrollToHighlight()
     },
@@ -148,28 +148,28 @@ export const conversationMixin = defineComponent({
     },
 
     /** The user has deleted messages, perhaps on another phone. */
-    dropGone({ sessionId, gone }: { sessionId?: number; gone?: [number, number] }): void {
+    removeDeletedMessages({ sessionId, gone }: { sessionId?: number; gone?: [number, number] }): void {
       if (!gone || sessionId !== this.sessionId) return
 
       const [first, last] = gone
-      const isGone = (id: number): boolean => id >= first && id <= last
+      const isDeleted = (id: number): boolean => id >= first && id <= last
       this.messageList = this._list().filter(
-        (message) => !isOnServer(message) || !isGone(Number(message.messageId)),
+        (message) => !isOnServer(message) || !isDeleted(Number(message.messageId)),
       )
     },
 
     async tryScrollToHighlight(): Promise<void> {
       const id = this.highlightMessageId
       this.highlightMessageId = ''
-      if (id) await this.jumpToMessage(id, FOUND_MARK_MS)
+      if (id) await this.jumpToMessage(id, SEARCH_HIGHLIGHT_MS)
     },
 
     onQuoteBlockTap({ quoteId }: ListedMessage): void {
-      if (quoteId) void this.jumpToMessage(String(quoteId), QUOTE_MARK_MS)
+      if (quoteId) void this.jumpToMessage(String(quoteId), QUOTE_HIGHLIGHT_MS)
     },
 
     /** Goes to a message and marks it for a while. Older pages are loaded until it is there, or those around it. */
-    async jumpToMessage(messageId: string, markedMs: number): Promise<void> {
+    async jumpToMessage(messageId: string, highlightMs: number): Promise<void> {
       const isListed = () => this._list().some((message) => String(message.messageId) === messageId)
       for (let pages = 0; !isListed() && this.hasMore && pages < MAX_PAGES_SEARCHED; pages++)
         if (!(await this.loadMessages())) return // the user has been told
@@ -184,7 +184,7 @@ export const conversationMixin = defineComponent({
       this.highlightedMessageId = messageId
       this.stepLater(() => {
         if (this.highlightedMessageId === messageId) this.highlightedMessageId = ''
-      }, markedMs)
+      }, highlightMs)
     },
 
     async loadGroupJoinState(groupId: string): Promise<void> {

@@ -28,13 +28,13 @@ export interface ChatQuote {
   summary: string
 }
 
-const DIGITS = '0123456789abcdefghijklmnopqrstuvwxyz'
+const BASE36_DIGITS = '0123456789abcdefghijklmnopqrstuvwxyz'
 
-const randomText = (length: number): string =>
-  Array.from({ length }, () => DIGITS[Math.floor(Math.random() * DIGITS.length)]).join('')
+const randomBase36 = (length: number): string =>
+  Array.from({ length }, () => BASE36_DIGITS[Math.floor(Math.random() * BASE36_DIGITS.length)]).join('')
 
 /** The sender's own name for a message: sent twice, it is still one. */
-export const newChatClientMsgId = (): string => `c${Date.now()}${randomText(6)}`
+export const newChatClientMsgId = (): string => `c${Date.now()}${randomBase36(6)}`
 
 /** What is special about a message that the user wants to send. */
 export type OutgoingMessage = Pick<ListedMessage, 'messageType'> & Partial<ListedMessage>
@@ -43,10 +43,10 @@ export type OutgoingMessage = Pick<ListedMessage, 'messageType'> & Partial<Liste
 export function newMessage(
   sessionId: number | null,
   quote: ChatQuote | null,
-  draft: OutgoingMessage,
+  fields: OutgoingMessage,
 ): ListedMessage {
   return reactive({
-    messageId: `temp_${Date.now()}${randomText(4)}`,
+    messageId: `temp_${Date.now()}${randomBase36(4)}`,
     sessionId,
     userId: '',
     nickname: '',
@@ -61,7 +61,7 @@ export function newMessage(
     quoteContent: quote?.summary ?? '',
     quoteSender: quote?.sender ?? '',
     _status: 'sending',
-    ...draft,
+    ...fields,
   })
 }
 

@@ -19,6 +19,6 @@ test.each([
   [{ title: '策展人', city: '上海', province: '上海' }, '策展人 · 上海'],
   [{ province: '浙江' }, '浙江'],
   [{}, ''],
-])('%o stands below the name as "%s"', (user, text) => {
+])('%o is described as "%s"', (user, text) => {
   expect(formatLocation(user as User)).toBe(text)
 })

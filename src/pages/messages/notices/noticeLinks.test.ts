@@ -23,11 +23,11 @@ test.each([
   ['/info/show/?id=8', '/pages/info/zhan?id=8'],
   ['展会 id:42', '/pages/info/zhan?id=42'],
   ['欢迎', ''],
-])('a notice of the system with "%s" leads to "%s"', (link, url) => {
+])('a system notice with the link "%s" opens "%s"', (link, url) => {
   expect(resolveMessageUrl(link, 'system')).toBe(url)
 })
 
-test('a link without a page opens an activity among the notices of activities', () => {
+test('a link that is only an id opens an activity in the activity notices', () => {
   expect(resolveMessageUrl('id:42', 'activity')).toBe('/pages/durad/activeinfo?id=42')
 })
 
@@ -35,7 +35,7 @@ test.each([
   ['/info/show?id=8', 8],
   ['/pages/info/zhan?lordid=8', 0],
   ['/pages/mine/order?id=8', 0],
-])('of "%s" one can collect %i', (link, id) => {
+])('the exhibition to collect from the notice link "%s" is %i', (link, id) => {
   expect(messageTargetId(link, 'system')).toBe(id)
 })
 

@@ -15,7 +15,7 @@ import { NOTICE_LISTS, type NoticeListName, type NoticeListSettings, noticesOf }
 const PAGE_SIZE = 20
 
 /** New notices may have arrived. A review is announced also to users who have turned all reminders off. */
-const NEWS = ['bz:page-show', 'bz:unread-changed', 'bz:unread-poll', REVIEWED]
+const UPDATE_EVENTS = ['bz:page-show', 'bz:unread-changed', 'bz:unread-poll', REVIEWED]
 
 /** A page that lists notices, as `NoticeScreen` shows it (with `ref="rows"`). While it is open, new ones are added. */
 export const noticePageMixin = defineComponent({
@@ -48,12 +48,12 @@ export const noticePageMixin = defineComponent({
   },
 
   created() {
-    for (const news of NEWS) onUnmount(this, events.on(news, this.onNews))
+    for (const event of UPDATE_EVENTS) onUnmount(this, events.on(event, this.onUpdateEvent))
   },
 
   methods: {
     /** A notice that arrives while nobody looks at the screen stays unread until the page is shown again. */
-    onNews(): void {
+    onUpdateEvent(): void {
       if (!isInFront(this) || !device.isVisible()) return
 
       void quietly(() => this.revalidateList())

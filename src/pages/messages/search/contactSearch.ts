@@ -15,14 +15,14 @@ export interface FoundContacts {
 }
 
 /** Looks for people, groups and messages at once. What fails finds nothing; rejects when everything has failed. */
-export async function searchContacts(word: string): Promise<FoundContacts> {
+export async function searchContacts(keyword: string): Promise<FoundContacts> {
   const searches = await Promise.allSettled([
-    userApi.search(word, SILENT).then(({ data }) => data?.list ?? []),
+    userApi.search(keyword, SILENT).then(({ data }) => data?.list ?? []),
     chatApi
-      .searchGroups(word, 1, MAX_GROUPS)
+      .searchGroups(keyword, 1, MAX_GROUPS)
       .then(({ data }) => data?.list ?? [])
-      .catch(() => ownGroups(word)),
-    chatApi.searchAllMessages(word, 1, MAX_GROUPS, SILENT).then(({ data }) => data?.list ?? []),
+      .catch(() => ownGroups(keyword)),
+    chatApi.searchAllMessages(keyword, 1, MAX_GROUPS, SILENT).then(({ data }) => data?.list ?? []),
   ])
   const failures = searches.filter((search) => search.status === 'rejected')
   failures.forEach(({ reason }) => logger.warn('[搜索] 部分搜索失败:', reason))
@@ -30,17 +30,17 @@ export async function searchContacts(word: string): Promise<FoundContacts> {
 
   const [contacts, groups, messages] = searches
   return {
-    contactList: foundBy(contacts).slice(0, MAX_CONTACTS),
-    groupList: foundBy(groups).slice(0, MAX_GROUPS),
-    messageList: foundBy(messages),
+    contactList: resultOf(contacts).slice(0, MAX_CONTACTS),
+    groupList: resultOf(groups).slice(0, MAX_GROUPS),
+    messageList: resultOf(messages),
   }
 }
 
-const foundBy = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
+const resultOf = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
   search.status === 'fulfilled' ? search.value : []
 
 /** The groups that the user is in. */
-async function ownGroups(word: string): Promise<GroupSearchHit[]> {
+async function ownGroups(keyword: string): Promise<GroupSearchHit[]> {
   const { data } = await chatApi.getSessions(SILENT)
-  return (data?.list ?? []).filter(({ type, name }) => type === 'group' && name.includes(word))
+  return (data?.list ?? []).filter(({ type, name }) => type === 'group' && name.includes(keyword))
 }

@@ -83,11 +83,11 @@ export const groupMembersMixin = defineComponent({
 
     async _candidates(
       load: (groupId: Id) => Promise<{ data: GroupCandidate[] | null }>,
-      none: string,
+      emptyToast: string,
     ): Promise<GroupCandidate[]> {
       const options = { key: 'group-candidates', loading: '加载中...', failToast: '获取失败' }
       const reply = await this.guardedSubmit(() => load(this.groupId), options)
-      if (reply && !reply.data?.length) dialogs.toast(none)
+      if (reply && !reply.data?.length) dialogs.toast(emptyToast)
       return reply?.data ?? []
     },
 

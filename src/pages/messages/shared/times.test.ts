@@ -11,10 +11,10 @@ test.each([
   [at(10, 9, 5), '3月10日 09:05', '2小时前', '09:05'],
   [at(9, 9, 5), '3月9日 09:05', '2026/03/09', '3月9日 09:05'],
   ['', '', '', ''],
-])('%s is "%s" for a deed, "%s" for a notice, "%s" for a card', (time, deed, notice, card) => {
+])('%s is "%s" for an interaction, "%s" for a notice, "%s" for a card', (time, interaction, notice, card) => {
   expect([
-    formatTime(time, 'deed', now),
+    formatTime(time, 'interaction', now),
     formatTime(time, 'notice', now),
     formatTime(time, 'card', now),
-  ]).toEqual([deed, notice, card])
+  ]).toEqual([interaction, notice, card])
 })

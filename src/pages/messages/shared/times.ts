@@ -17,7 +17,7 @@ const slashDate = (date: Date): string =>
 /** How the rows of a list say when something was, once it is an hour ago, and once it is a day ago. */
 const FORMS = {
   /** Interactions and fans. */
-  deed: { today: dayAndTime, older: dayAndTime },
+  interaction: { today: dayAndTime, older: dayAndTime },
   notice: {
     today: (_date: Date, seconds: number) => `${Math.floor(seconds / HOUR_S)}小时前`,
     older: slashDate,

@@ -4,9 +4,9 @@ import type { ConversationPage } from '../conversationPage'
 import ChatComposer from './ChatComposer.vue'
 
 test.each([
-  { key: 'Enter after the last word', press: { keyCode: 13 }, sent: 1 },
-  { key: 'Enter within a word', press: { keyCode: 229, isComposing: true }, sent: 0 },
-  { key: 'Enter that has just ended a word, as Safari tells of it', press: { keyCode: 229 }, sent: 0 },
+  { key: 'Enter', press: { keyCode: 13 }, sent: 1 },
+  { key: 'Enter during an IME composition', press: { keyCode: 229, isComposing: true }, sent: 0 },
+  { key: 'Enter that ends an IME composition in Safari', press: { keyCode: 229 }, sent: 0 },
 ])('$key sends $sent messages', async ({ press, sent }) => {
   const sendTextMessage = vi.fn()
   const page = { inputText: '明天在三号馆', quoteMessage: null, sendTextMessage }

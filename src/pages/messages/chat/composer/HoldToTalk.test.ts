@@ -4,7 +4,7 @@ import * as media from '@/platform/media'
 import { shownToast } from '@/testing/shown'
 import HoldToTalk from './HoldToTalk.vue'
 
-test('who reads that nothing is recorded reads nothing else when he lets go', async () => {
+test('a recording that fails to start shows one toast, and no second one on release', async () => {
   vi.spyOn(media, 'startRecording').mockRejectedValueOnce(new Error('in use'))
   const button = mount(HoldToTalk, { global: { mocks: { $page: null } } }).get('button')
   await button.trigger('touchstart', { touches: [{ clientX: 0, clientY: 0 }] })
@@ -13,7 +13,7 @@ test('who reads that nothing is recorded reads nothing else when he lets go', as
   expect(await shownToast()).toBe('录音启动失败')
 })
 
-test('who had to let go to allow the microphone hears that he can speak now', async () => {
+test('a user who let go to allow the microphone is told to hold the button again', async () => {
   vi.useFakeTimers()
   const recording = { finish: async () => '_doc/voice.mp3', discard: vi.fn() }
   let allow = () => {}

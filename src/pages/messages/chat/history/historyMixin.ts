@@ -23,9 +23,9 @@ const PAGE_SIZE = 20
 /** The server's answer to whoever takes no part in a conversation, or not any more. */
 const NOT_A_MEMBER = 460
 /** Whoever has missed more than so many pages begins anew at the end. */
-const MAX_MISSED_PAGES = 10
+const MAX_CATCH_UP_PAGES = 10
 /** So long after it was sent a message may be taken back, and some seconds more: clocks differ. */
-const RECALL_MS = 100_000
+const RECALL_CHECK_WINDOW_MS = 100_000
 /** A request that has no answer by then may hang for good, while the next one gets through. */
 const FIRST_TRY_TIMEOUT_MS = 5000
 /** News wait for a look that is under way. */
@@ -55,8 +55,8 @@ export const historyMixin = defineComponent({
       loadFailed: false,
       scrollTarget: { messageId: null } as ScrollTarget,
       _pageLoad: null as Promise<boolean> | null,
-      _loadsNewer: false,
-      _check: null as Promise<void> | null,
+      _isLoadingNewer: false,
+      _runningChecks: null as Promise<void> | null,
       /** Something has asked for news since the last look began. */
       _rtPending: false,
       /** The last look for news has got no answer. */
@@ -64,11 +64,11 @@ export const historyMixin = defineComponent({
       /** Older messages may have been taken back while nobody told this page. */
       _checksRecalls: false,
       /** When it last knew of all that were, in ms of the server. */
-      _lookedBackAt: serverNow(),
+      _recallsCheckedAt: serverNow(),
       /** The page is on the screen. */
       _isSeen: false,
       /** The last message of others that has come, and the last one that the server knows to be seen. */
-      _newestId: 0,
+      _newestReceivedId: 0,
       _seenId: 0,
     }
   },
@@ -85,7 +85,7 @@ export const historyMixin = defineComponent({
   methods: {
     /** Tells the server how far the conversation has been seen. What is still on its way here has not. */
     markMessagesRead(): void {
-      const seenId = this._newestId
+      const seenId = this._newestReceivedId
       if (!this._isSeen || !this.sessionId || seenId <= this._seenId) return
 
       this._seenId = seenId
@@ -122,30 +122,30 @@ export const historyMixin = defineComponent({
 
     /** The history around a message that lies far back, in place of the list; unless that message is gone. */
     async showAround(messageId: number): Promise<void> {
-      const [until, after] = await Promise.all([this._fetch(messageId + 1), this._fetchAfter(messageId)])
-      if (newestId(until) !== messageId) return
+      const [older, newer] = await Promise.all([this._fetch(messageId + 1), this._fetchAfter(messageId)])
+      if (newestId(older) !== messageId) return
 
-      this.hasMore = until.length >= PAGE_SIZE
-      this._showUpTo(until, after)
+      this.hasMore = older.length >= PAGE_SIZE
+      this._appendNewer(older, newer)
     },
 
     /** For a reader who comes down from far back: what follows the listed ones, until the newest are there. */
     async loadNewerMessages(): Promise<void> {
-      if (!this.hasNewer || this._loadsNewer) return
+      if (!this.hasNewer || this._isLoadingNewer) return
 
-      this._loadsNewer = true
+      this._isLoadingNewer = true
       try {
         const last = newestId(this._list())
         const page = await this._fetchAfter(last)
-        if (this.hasNewer && newestId(this._list()) === last) this._showUpTo(this._list(), page)
+        if (this.hasNewer && newestId(this._list()) === last) this._appendNewer(this._list(), page)
       } catch (error) {
         logger.warn('[chat] 加载消息失败:', error) // the user has been told
       } finally {
-        this._loadsNewer = false
+        this._isLoadingNewer = false
       }
     },
 
-    _showUpTo(list: ListedMessage[], newer: ListedMessage[]): void {
+    _appendNewer(list: ListedMessage[], newer: ListedMessage[]): void {
       const messages = [...list, ...newer]
       this.hasNewer = newer.length >= PAGE_SIZE
       this._show(
@@ -170,11 +170,11 @@ export const historyMixin = defineComponent({
       try {
         const before = oldestId(this._list())
         const page = await this._fetch(before, options)
-        const known = this._list()
-        if (before && oldestId(known) !== before) return true // emptied or begun anew meanwhile: it would leave a gap
+        const list = this._list()
+        if (before && oldestId(list) !== before) return true // emptied or begun anew meanwhile: it would leave a gap
 
-        this._show(prependOlder(known, page), page)
-        this.hasMore = page.length >= PAGE_SIZE && (!before || this.messageList.length > known.length)
+        this._show(prependOlder(list, page), page)
+        this.hasMore = page.length >= PAGE_SIZE && (!before || this.messageList.length > list.length)
         this.loadFailed = false
         return true
       } catch (error) {
@@ -194,30 +194,32 @@ export const historyMixin = defineComponent({
       if (!this.sessionId) return
 
       this._rtPending = true
-      await (this._check ??= this._showAllNews())
+      await (this._runningChecks ??= this._runChecks())
     },
 
-    async _showAllNews(): Promise<void> {
+    async _runChecks(): Promise<void> {
       while (this._rtPending) {
         this._rtPending = false
-        await this._showNews()
+        await this._runCheck()
       }
-      this._check = null
+      this._runningChecks = null
     },
 
-    async _showNews(): Promise<void> {
-      const [now, looksBack] = [serverNow(), this._checksRecalls]
+    async _runCheck(): Promise<void> {
+      const [now, checksRecalls] = [serverNow(), this._checksRecalls]
       this._checksRecalls = false
       try {
-        const newest = await this._fetchMissed(looksBack ? this._lookedBackAt - RECALL_MS : Infinity)
+        const newest = await this._fetchMissed(
+          checksRecalls ? this._recallsCheckedAt - RECALL_CHECK_WINDOW_MS : Infinity,
+        )
         this.syncFailed = false
-        if (this.hasNewer) return this._settleUnsent(newest)
+        if (this.hasNewer) return this._removeDeliveredFromOutbox(newest)
 
         const list = this._list()
         this._show(oldestId(list) === null ? prependOlder(list, newest) : mergeNewest(list, newest), newest)
-        if (looksBack) this._lookedBackAt = now
+        if (checksRecalls) this._recallsCheckedAt = now
       } catch (error) {
-        this._checksRecalls ||= looksBack
+        this._checksRecalls ||= checksRecalls
         this.syncFailed = error instanceof PlatformError
         if (error instanceof ApiError && error.code === NOT_A_MEMBER) this.refusal = error.message
         logger.warn('[poll] 检查新消息失败:', error)
@@ -230,7 +232,7 @@ export const historyMixin = defineComponent({
      */
     async _fetchMissed(since: number): Promise<ListedMessage[]> {
       let missed: ListedMessage[] = []
-      for (let pages = 1; pages <= MAX_MISSED_PAGES; pages++) {
+      for (let pages = 1; pages <= MAX_CATCH_UP_PAGES; pages++) {
         const page = await this._fetch(oldestId(missed), { silent: true, timeout: SYNC_TIMEOUT_MS })
         if (this.hasNewer) return page
         const list = this._list()
@@ -251,10 +253,10 @@ export const historyMixin = defineComponent({
 
     /** One page of the server's messages, oldest first. Where nobody is told of a failure, a lost one is asked for again. */
     async _fetch(before: number | null, options: RequestOptions = {}): Promise<ListedMessage[]> {
-      const ask = (timeout = options.timeout) =>
+      const request = (timeout = options.timeout) =>
         chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, { ...options, timeout })
-      const askAgain = (error: unknown) => (error instanceof PlatformError ? ask() : Promise.reject(error))
-      const { data } = await (wantsToast(options) ? ask() : ask(FIRST_TRY_TIMEOUT_MS).catch(askAgain))
+      const retry = (error: unknown) => (error instanceof PlatformError ? request() : Promise.reject(error))
+      const { data } = await (wantsToast(options) ? request() : request(FIRST_TRY_TIMEOUT_MS).catch(retry))
       return (data ?? []).map(toListed).reverse()
     },
 
@@ -264,15 +266,15 @@ export const historyMixin = defineComponent({
     },
 
     /** What has arrived after all, though its answer was lost. */
-    _settleUnsent(fetched: ListedMessage[]): void {
+    _removeDeliveredFromOutbox(fetched: ListedMessage[]): void {
       for (const message of fetched) if (message.clientMsgId) removeFromOutbox(this.conversationKey, message)
     },
 
     _show(list: ListedMessage[], fetched: ListedMessage[]): void {
       this.messageList = list
-      this._settleUnsent(fetched)
-      this._newestId = Math.max(
-        this._newestId,
+      this._removeDeliveredFromOutbox(fetched)
+      this._newestReceivedId = Math.max(
+        this._newestReceivedId,
         ...fetched.filter(({ isMe }) => !isMe).map(({ messageId }) => Number(messageId)),
       )
       this.markMessagesRead()
@@ -286,9 +288,9 @@ export const historyMixin = defineComponent({
 })
 
 /** In a group the sender may stand under other names. */
-type SentMessage = ListedMessage & { senderId?: number; senderName?: string; senderAvatar?: string }
+type ServerMessage = ListedMessage & { senderId?: number; senderName?: string; senderAvatar?: string }
 
-function toListed(message: SentMessage): ListedMessage {
+function toListed(message: ServerMessage): ListedMessage {
   const userId = message.userId || message.senderId || ''
   return {
     ...message,

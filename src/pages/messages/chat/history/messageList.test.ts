@@ -21,14 +21,14 @@ const shown = (messages: ListedMessage[]): string =>
     .join(' ')
 
 test.each([
-  { before: '5 6', news: '5 6 7', after: '5 6 7' },
-  { before: '5 c1', news: '5 6', after: '5 c1 6' },
-  { before: '5 c1', news: '5 6 7c1', after: '5 6 7c1' },
-  { before: '5 c1 c2', news: '5 6c2 7', after: '5 c1 6c2 7' },
-  { before: '5', news: '5 6c9', after: '5 6c9' },
-  { before: '5 6', news: '2 3', after: '2 3 5 6' },
-])('news "$news" after "$before" make "$after"', ({ before, news, after }) => {
-  const messages = mergeNewest(list(before), list(news))
+  { before: '5 6', fetched: '5 6 7', after: '5 6 7' },
+  { before: '5 c1', fetched: '5 6', after: '5 c1 6' },
+  { before: '5 c1', fetched: '5 6 7c1', after: '5 6 7c1' },
+  { before: '5 c1 c2', fetched: '5 6c2 7', after: '5 c1 6c2 7' },
+  { before: '5', fetched: '5 6c9', after: '5 6c9' },
+  { before: '5 6', fetched: '2 3', after: '2 3 5 6' },
+])('new messages "$fetched" merged into "$before" give "$after"', ({ before, fetched, after }) => {
+  const messages = mergeNewest(list(before), list(fetched))
   expect(shown(messages)).toBe(after)
   const unsent = messages.filter(({ _status }) => _status === 'failed')
   expect(unsent.every(({ messageId }) => !Number(messageId))).toBe(true)
@@ -37,15 +37,15 @@ test.each([
 test.each([
   { before: 'c1', older: '3 4', after: '3 4 c1' },
   { before: '5 c1', older: '3c1 4 5', after: '3c1 4 5' },
-])('the older page "$older" before "$before" makes "$after"', ({ before, older, after }) => {
+])('the older page "$older" prepended to "$before" gives "$after"', ({ before, older, after }) => {
   expect(shown(prependOlder(list(before), list(older)))).toBe(after)
 })
 
-test('the server decides on the order, and what it does not have stays where it was written', () => {
+test('messages follow the order of the server, and unsent ones stay where they were written', () => {
   expect(shown(inServerOrder(list('5 8 c1 7 c2 9')))).toBe('5 7 c2 8 c1 9')
 })
 
-test('a message that was taken back loses its text here too', () => {
+test('a message that was recalled on the server loses its text', () => {
   const messages = list('5 6')
   messages[1].content = '发错了'
   mergeNewest(messages, [{ ...message('6'), isRecall: true, recallTime: '2026-03-10 12:00:00' }])

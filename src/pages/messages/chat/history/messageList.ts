@@ -17,9 +17,9 @@ export const newestId = (list: ListedMessage[]): number => Number(list.findLast(
  */
 export function prependOlder(list: ListedMessage[], older: ListedMessage[]): ListedMessage[] {
   const oldest = oldestId(list) ?? Infinity
-  const fresh = older.filter(({ messageId }) => Number(messageId) < oldest)
-  const arrived = new Set(fresh.map(({ clientMsgId }) => clientMsgId).filter(Boolean))
-  return [...fresh, ...list.filter((message) => isOnServer(message) || !arrived.has(message.clientMsgId))]
+  const added = older.filter(({ messageId }) => Number(messageId) < oldest)
+  const arrived = new Set(added.map(({ clientMsgId }) => clientMsgId).filter(Boolean))
+  return [...added, ...list.filter((message) => isOnServer(message) || !arrived.has(message.clientMsgId))]
 }
 
 /** Whether the newest messages reach back to the listed ones, so that none is missing between them. */
@@ -43,24 +43,26 @@ export function reachesBackTo(since: number, list: ListedMessage[], page: Listed
  * or holds for failed, have arrived after all; those of the user's other devices are new here like anybody's.
  */
 export function mergeNewest(list: ListedMessage[], newest: ListedMessage[]): ListedMessage[] {
-  const news = new Map(newest.map((message) => [message.messageId, message]))
-  const ownNews = new Map(
+  const fetchedById = new Map(newest.map((message) => [message.messageId, message]))
+  const ownByClientId = new Map(
     newest.filter(({ clientMsgId }) => clientMsgId).map((own) => [own.clientMsgId, own]),
   )
   for (const listed of list) {
-    const known = isOnServer(listed) ? news.get(listed.messageId) : ownNews.get(listed.clientMsgId)
-    if (!known) continue
+    const fetched = isOnServer(listed)
+      ? fetchedById.get(listed.messageId)
+      : ownByClientId.get(listed.clientMsgId)
+    if (!fetched) continue
 
-    news.delete(known.messageId)
-    if (!isOnServer(listed)) markSent(listed, known)
-    if (known.isRecall && !listed.isRecall) markRecalled(list, listed, known.recallTime)
+    fetchedById.delete(fetched.messageId)
+    if (!isOnServer(listed)) markSent(listed, fetched)
+    if (fetched.isRecall && !listed.isRecall) markRecalled(list, listed, fetched.recallTime)
   }
-  return inServerOrder(news.size ? [...list, ...news.values()] : list)
+  return inServerOrder(fetchedById.size ? [...list, ...fetchedById.values()] : list)
 }
 
 export function markSent(message: ListedMessage, { messageId, addtime }: Partial<ListedMessage>): void {
-  const known = { messageId: messageId || message.messageId, addtime: addtime || message.addtime }
-  Object.assign(reactive(message), known, { _status: 'sent' })
+  const stored = { messageId: messageId || message.messageId, addtime: addtime || message.addtime }
+  Object.assign(reactive(message), stored, { _status: 'sent' })
 }
 
 /** What was taken back can't be read in answers to it either. */
@@ -70,9 +72,9 @@ export function markRecalled(
   recallTime: string | undefined,
 ): void {
   Object.assign(reactive(message), { isRecall: true, recallTime, content: '', imageUrl: '' })
-  for (const answer of list)
-    if (answer.quoteContent && String(answer.quoteId) === String(message.messageId))
-      reactive(answer).quoteContent = '消息已撤回'
+  for (const reply of list)
+    if (reply.quoteContent && String(reply.quoteId) === String(message.messageId))
+      reactive(reply).quoteContent = '消息已撤回'
 }
 
 /**
@@ -81,9 +83,9 @@ export function markRecalled(
  */
 export function inServerOrder(list: ListedMessage[]): ListedMessage[] {
   let last = 0
-  const places = list.map((message) => (last = isOnServer(message) ? Number(message.messageId) : last))
-  if (places.every((place, i) => !i || place >= places[i - 1])) return list
+  const sortKeys = list.map((message) => (last = isOnServer(message) ? Number(message.messageId) : last))
+  if (sortKeys.every((key, i) => !i || key >= sortKeys[i - 1])) return list
 
-  const indexes = [...list.keys()].sort((a, b) => places[a] - places[b] || a - b)
+  const indexes = [...list.keys()].sort((a, b) => sortKeys[a] - sortKeys[b] || a - b)
   return indexes.map((index) => list[index])
 }

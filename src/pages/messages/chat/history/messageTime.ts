@@ -2,7 +2,7 @@ import { parseMoment } from '#shared/date'
 import { MINUTE_MS } from '#shared/durations'
 
 /** A longer silence is marked with the time. */
-const PAUSE_MS = 5 * MINUTE_MS
+const SEPARATOR_GAP_MS = 5 * MINUTE_MS
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
@@ -21,5 +21,5 @@ export function formatMessageTime(time: unknown): string {
 
 /** Whether the time stands above a message: above the first one, and after a pause. */
 export function showTimeSeparator(time: unknown, previous: { addtime?: unknown } | undefined): boolean {
-  return !previous || parseMoment(time).getTime() - parseMoment(previous.addtime).getTime() > PAUSE_MS
+  return !previous || parseMoment(time).getTime() - parseMoment(previous.addtime).getTime() > SEPARATOR_GAP_MS
 }

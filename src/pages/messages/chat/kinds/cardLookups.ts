@@ -20,7 +20,7 @@ const MAX_WORKS = 3
 
 type Details = Record<string, any> | null
 
-const DETAILS: Record<string, (id: Id) => Promise<{ data: Details }>> = {
+const DETAIL_LOADERS: Record<string, (id: Id) => Promise<{ data: Details }>> = {
   exhibition: (id) => exhibitionApi.getDetail(id, false, SILENT),
   group: (id) => groupApi.getPublicDetail(id, SILENT),
   visa: (id) => visaApi.getPublicDetail(id, SILENT),
@@ -30,7 +30,7 @@ const DETAILS: Record<string, (id: Id) => Promise<{ data: Details }>> = {
 /** Whether a card says nothing itself about what it shares, so that this is looked up. */
 export function needsCardDesc({ content }: ListedMessage): boolean {
   return (
-    Object.hasOwn(DETAILS, getCardType(content)) &&
+    Object.hasOwn(DETAIL_LOADERS, getCardType(content)) &&
     !getCardMeta({ content }).desc &&
     getCardIdFromContent(content) !== ''
   )
@@ -40,11 +40,11 @@ export async function loadCardDesc(message: ListedMessage): Promise<void> {
   if (message._cardDesc !== undefined || !needsCardDesc(message)) return
 
   const { content } = message
-  const details = await quietly(
-    async () => (await DETAILS[getCardType(content)](getCardIdFromContent(content))).data,
+  const details = await loadOrNull(
+    async () => (await DETAIL_LOADERS[getCardType(content)](getCardIdFromContent(content))).data,
   )
   const text = ['content', 'describes', 'desc', 'intro', 'summary', 'info']
-    .map((name) => details?.[name])
+    .map((field) => details?.[field])
     .find(Boolean)
   message._cardDesc = cleanCardIntro(String(text ?? ''))
 }
@@ -58,7 +58,7 @@ export async function loadContactWorks(message: ListedMessage): Promise<void> {
   const userId = getCardDesc(message.content)
   if (message._contactWorks || !userId) return
 
-  const data = await quietly(async () => (await userApi.getWorks(userId, MAX_WORKS, SILENT)).data)
+  const data = await loadOrNull(async () => (await userApi.getWorks(userId, MAX_WORKS, SILENT)).data)
   message._contactWorks = (data?.works ?? []).slice(0, MAX_WORKS).map((work) => resolveMediaUrl(work))
 }
 
@@ -66,20 +66,20 @@ export async function loadGroupCount(message: ListedMessage): Promise<void> {
   const groupId = getCardDesc(message.content)
   if (message._groupCount !== undefined || !/^\d+$/.test(groupId)) return
 
-  const data = await quietly(async () => (await chatApi.getGroupManage(groupId, SILENT)).data)
+  const data = await loadOrNull(async () => (await chatApi.getGroupManage(groupId, SILENT)).data)
   message._groupCount = data?.memberCount ?? null
   message._groupPicture = data?.sessionAvatar
 }
 
 /** Whether the user is in the group that an invitation leads to. */
 export async function isInGroup(groupId: string): Promise<boolean> {
-  const data = await quietly(async () => (await chatApi.checkJoinGroup(groupId, SILENT)).data)
+  const data = await loadOrNull(async () => (await chatApi.checkJoinGroup(groupId, SILENT)).data)
   return data?.joined === true
 }
 
-async function quietly<T>(ask: () => Promise<T>): Promise<T | null> {
+async function loadOrNull<T>(load: () => Promise<T>): Promise<T | null> {
   try {
-    return await ask()
+    return await load()
   } catch (error) {
     logger.log('[chat] 卡片信息加载失败:', error)
     return null

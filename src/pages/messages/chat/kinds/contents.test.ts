@@ -16,7 +16,7 @@ test.each([
   expect([getCardType(card), getCardIdFromContent(card)]).toEqual([type, id])
 })
 
-test('parts that are missing or broken read as nothing', () => {
+test('missing or broken parts get default values', () => {
   expect(getCardMeta({ content: '标题|/pages/x|{"type":' })).toEqual({})
   expect(['||', '|12|', undefined].map(getVoiceDuration)).toEqual(['0', '12', '0'])
   expect(['清单.txt|20', '|20', undefined].map(getFileName)).toEqual(['清单.txt', '文件', '文件'])

@@ -13,10 +13,10 @@ export const getCardDesc = (content?: string): string => part(content, 1)
 
 /** What a card tells beside its title. */
 export function getCardMeta({ content }: Pick<ChatMessage, 'content'>): ShareCardMeta {
-  return metaOf(content) ?? {}
+  return parseCardMeta(content) ?? {}
 }
 
-function metaOf(content: string): ShareCardMeta | null {
+function parseCardMeta(content: string): ShareCardMeta | null {
   const text = part(content, 2)
   if (!text.startsWith('{')) return null
   try {
@@ -43,8 +43,8 @@ export const getCardTypeFromLink = (link: string): string =>
 
 /** What kind of content a card shares. "lord" says no more than that it is a post, so the link decides. */
 export function getCardType(content?: string): string {
-  const word = part(content, 2).trim()
-  const type = word.startsWith('{') ? (metaOf(content!)?.type ?? '') : word
+  const typeOrMeta = part(content, 2).trim()
+  const type = typeOrMeta.startsWith('{') ? (parseCardMeta(content!)?.type ?? '') : typeOrMeta
   if (type && type !== 'lord') return type
   return getCardTypeFromLink(getCardDesc(content)) || type || 'exhibition'
 }

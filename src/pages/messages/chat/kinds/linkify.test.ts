@@ -22,6 +22,6 @@ test.each([
   ['/user/info?id=5', ['', '/user/info?id=5']],
   ['/没有这一页', ['/没有这一页']],
   ['打开 /pages/info/zhan 或 https://', ['打开 /pages/info/zhan 或 https://']],
-])('in "%s" the links are links', (text, parts) => {
+])('finds the links in "%s"', (text, parts) => {
   expect(linkify(text)).toEqual(parts)
 })

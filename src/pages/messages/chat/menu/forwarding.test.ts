@@ -8,7 +8,7 @@ test.each([
   { messageType: 8, preview: ['视频', '视频'] },
   { messageType: 7, content: '安娜|5', preview: ['名片', '安娜'] },
   { messageType: 6, preview: ['群聊邀请', '群聊邀请'] },
-] as const)('kind $messageType is passed on as $preview', ({ preview, ...message }) => {
+] as const)('the preview of message type $messageType is $preview', ({ preview, ...message }) => {
   const { kind, text } = previewOf({ messageId: 1, content: '', imageUrl: '', ...message })
   expect([kind, text]).toEqual(preview)
 })

@@ -13,7 +13,7 @@ export interface ChatForwardPayload {
   imageUrl: string
 }
 
-const KEY = 'chat_forward_payload'
+const STORAGE_KEY = 'chat_forward_payload'
 
 /** Hands a message to the page that chooses who gets it. */
 export function storeForwardPayload({
@@ -23,14 +23,15 @@ export function storeForwardPayload({
   imageUrl,
   _remoteUrl,
 }: ListedMessage): void {
-  storage.setWithFallback(KEY, { messageId, messageType, content, imageUrl: _remoteUrl || imageUrl })
+  storage.setWithFallback(STORAGE_KEY, { messageId, messageType, content, imageUrl: _remoteUrl || imageUrl })
 }
 
-export const readForwardPayload = (): ChatForwardPayload | null => storage.get<ChatForwardPayload>(KEY)
+export const readForwardPayload = (): ChatForwardPayload | null =>
+  storage.get<ChatForwardPayload>(STORAGE_KEY)
 
-export const clearForwardPayload = (): void => storage.remove(KEY)
+export const clearForwardPayload = (): void => storage.remove(STORAGE_KEY)
 
-const KINDS: Partial<Record<ChatMessageType, string>> = {
+const KIND_NAMES: Partial<Record<ChatMessageType, string>> = {
   [MESSAGE.image]: '图片',
   [MESSAGE.share]: '动态卡片',
   [MESSAGE.file]: '文件',
@@ -49,7 +50,7 @@ export interface Preview {
 /** What is passed on, at a glance. */
 export function previewOf(payload: ChatForwardPayload): Preview {
   const { messageType, content } = payload
-  const kind = KINDS[messageType] ?? ''
+  const kind = KIND_NAMES[messageType] ?? ''
   const picture = pictureOf(payload)
   if (messageType === MESSAGE.voice) return { kind, text: '语音', picture }
   if (messageType === MESSAGE.image || messageType === MESSAGE.video)

@@ -5,7 +5,7 @@ import { messageSummary } from '#shared/messageSummary'
 import { type ChatQuote, isOnServer, type ListedMessage } from '../listedMessage'
 import { serverNow } from '@/utils/serverTime'
 
-const RECALL_MS = 90_000
+const RECALL_WINDOW_MS = 90_000
 
 export type MessageAction = 'copy' | 'forward' | 'quote' | 'recall' | 'delete'
 
@@ -35,7 +35,7 @@ export function actionsFor(message: ListedMessage): MessageAction[] {
 /** Everybody may take back what he has said a moment ago. */
 export function canRecallMessage(message: ListedMessage): boolean {
   const sentAt = parseMoment(message.addtime).getTime()
-  return message.isMe && !message.isRecall && isOnServer(message) && serverNow() - sentAt <= RECALL_MS
+  return message.isMe && !message.isRecall && isOnServer(message) && serverNow() - sentAt <= RECALL_WINDOW_MS
 }
 
 export function quoteOf(message: ListedMessage, senderName: string): ChatQuote {
@@ -47,15 +47,15 @@ export function quoteOf(message: ListedMessage, senderName: string): ChatQuote {
   }
 }
 
-const ITEM_PX = 48
-const SIDES_PX = 24
-const HEIGHT_PX = 92
-const EDGE_PX = 8
+const ACTION_WIDTH_PX = 48
+const PADDING_PX = 24
+const MENU_HEIGHT_PX = 92
+const SCREEN_MARGIN_PX = 8
 /** Between the menu and its message; half of it belongs to the arrow. */
 const GAP_PX = 12
 /** The bar of the page stays free. */
 const MIN_TOP_PX = 72
-const ARROW_EDGE_PX = 21
+const MIN_ARROW_OFFSET_PX = 21
 
 export interface MenuPlace {
   left: number
@@ -76,18 +76,26 @@ export function placeMenu(
   page: { width: number; height: number },
   wasAbove = false,
 ): MenuPlace {
-  const width = Math.min(page.width - 2 * EDGE_PX, SIDES_PX + ITEM_PX * count)
-  const left = within(isOwn ? bubble.right - width : bubble.left, EDGE_PX, page.width - width - EDGE_PX)
-  const lowest = page.height - HEIGHT_PX - EDGE_PX
-  const [below, above] = [bubble.bottom + GAP_PX, bubble.top - GAP_PX - HEIGHT_PX]
-  const isBelow = above < MIN_TOP_PX || (below <= lowest && !wasAbove)
+  const width = Math.min(page.width - 2 * SCREEN_MARGIN_PX, PADDING_PX + ACTION_WIDTH_PX * count)
+  const left = clamp(
+    isOwn ? bubble.right - width : bubble.left,
+    SCREEN_MARGIN_PX,
+    page.width - width - SCREEN_MARGIN_PX,
+  )
+  const maxTop = page.height - MENU_HEIGHT_PX - SCREEN_MARGIN_PX
+  const [below, above] = [bubble.bottom + GAP_PX, bubble.top - GAP_PX - MENU_HEIGHT_PX]
+  const isBelow = above < MIN_TOP_PX || (below <= maxTop && !wasAbove)
   return {
     left,
-    top: isBelow ? Math.max(MIN_TOP_PX, Math.min(below, lowest)) : above,
+    top: isBelow ? Math.max(MIN_TOP_PX, Math.min(below, maxTop)) : above,
     width,
     isBelow,
-    arrowLeft: within((bubble.left + bubble.right) / 2 - left, ARROW_EDGE_PX, width - ARROW_EDGE_PX),
+    arrowLeft: clamp(
+      (bubble.left + bubble.right) / 2 - left,
+      MIN_ARROW_OFFSET_PX,
+      width - MIN_ARROW_OFFSET_PX,
+    ),
   }
 }
 
-const within = (value: number, least: number, most: number): number => Math.max(least, Math.min(value, most))
+const clamp = (value: number, min: number, max: number): number => Math.max(min, Math.min(value, max))

@@ -11,10 +11,10 @@ import type { PickedFile } from '../tools/chatFiles'
 import type { ListedMessage, OutgoingMessage } from '../listedMessage'
 
 /** Wide enough for a phone that is held sideways. A long screenshot keeps its length. */
-const PICTURE = { quality: 80, width: 1280 }
+const COMPRESSION = { quality: 80, width: 1280 }
 
 /** Many films begin black. */
-const FIRST_PICTURE_MS = 100
+const POSTER_TIME_MS = 100
 
 /** Why a file did not get to the server, in words for the user. */
 export class UploadError extends Error {}
@@ -54,33 +54,33 @@ export async function uploadAttachment(message: ListedMessage): Promise<boolean>
   if (!_uploadKind || !_localPath || _remoteUrl) return false
 
   try {
-    const path = _uploadKind === 'image' ? await lighterCopy(_localPath) : _localPath
-    const frame = _uploadKind === 'video' ? poster || firstPicture(path) : ''
+    const path = _uploadKind === 'image' ? await compressPicture(_localPath) : _localPath
+    const posterPath = _uploadKind === 'video' ? poster || extractPoster(path) : ''
     const { data } = await uploadMedia(path, { type: _uploadKind, silent: true })
     const key = stripStaticHost(data.src || data.url)
-    if (frame) await sendPoster(key, await frame)
+    if (posterPath) await uploadPoster(key, await posterPath)
     message._remoteUrl = key
     message.imageUrl ||= resolveMediaUrl(key)
     return true
   } catch (error) {
     logger.warn('[chat] 上传失败:', error)
-    const isToldInWords = !(error instanceof PlatformError) && (error as Error).message
-    throw new UploadError(isToldInWords || '上传失败，点击红色感叹号重发')
+    const textForUser = !(error instanceof PlatformError) && (error as Error).message
+    throw new UploadError(textForUser || '上传失败，点击红色感叹号重发')
   }
 }
 
-async function lighterCopy(path: string): Promise<string> {
+async function compressPicture(path: string): Promise<string> {
   const { type } = await files.info(path)
-  return type === 'image/gif' ? path : compressImage(path, PICTURE).catch(() => path)
+  return type === 'image/gif' ? path : compressImage(path, COMPRESSION).catch(() => path)
 }
 
 /** Who chooses a film doesn't wait long for its picture, so it may come only now. */
-const firstPicture = (path: string): Promise<string> => videoFrame(path, FIRST_PICTURE_MS, 80).catch(() => '')
+const extractPoster = (path: string): Promise<string> => videoFrame(path, POSTER_TIME_MS, 80).catch(() => '')
 
 /** The film can do without. */
-async function sendPoster(filmKey: string, poster: string): Promise<void> {
+async function uploadPoster(videoKey: string, poster: string): Promise<void> {
   try {
-    if (poster) await uploadCover(filmKey, poster)
+    if (poster) await uploadCover(videoKey, poster)
   } catch (error) {
     logger.warn('[chat] 视频封面上传失败:', error)
   }

@@ -73,8 +73,8 @@ export const chatMediaSendMixin = defineComponent({
     },
 
     /** Lists own messages at once, and sends one after the other. Resolves with whether all have arrived. */
-    async send(...drafts: OutgoingMessage[]): Promise<boolean> {
-      const messages = drafts.map((draft) => newMessage(this.sessionId, this.takeQuote(), draft))
+    async send(...outgoing: OutgoingMessage[]): Promise<boolean> {
+      const messages = outgoing.map((fields) => newMessage(this.sessionId, this.takeQuote(), fields))
       this.leavePast()
       for (const message of messages) {
         this.messageList.push(message)
@@ -82,9 +82,9 @@ export const chatMediaSendMixin = defineComponent({
       }
       this.scrollToBottom()
 
-      let haveArrived = true
-      for (const message of messages) haveArrived = (await this.deliverMessage(message)) && haveArrived
-      return haveArrived
+      let allSent = true
+      for (const message of messages) allSent = (await this.deliverMessage(message)) && allSent
+      return allSent
     },
 
     async retrySendMessage(message: ListedMessage): Promise<void> {
@@ -141,8 +141,8 @@ export const chatMediaSendMixin = defineComponent({
         if (!isWanted()) return null
         if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
         const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
-        const ask = () => chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)
-        return (await quietly(ask)).data // without a reply the message may have arrived all the same
+        const post = () => chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)
+        return (await quietly(post)).data // without a reply the message may have arrived all the same
       }
       const sent = this._lastSend.then(send, send)
       this._lastSend = sent

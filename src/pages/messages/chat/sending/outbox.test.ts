@@ -13,7 +13,7 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('what was not sent is there after a restart, under its own name, and for its writer alone', () => {
+test('unsent messages survive a restart with their client id, and only for their author', () => {
   const message = newMessage(null, null, { messageType: 0, content: '你好' })
   addToOutbox('user_2', message)
   addToOutbox('user_2', newMessage(null, null, { messageType: 1, _localPath: '_doc/tmp/gone.jpg' }))
@@ -30,7 +30,7 @@ test('what was not sent is there after a restart, under its own name, and for it
   expect(outboxOf('user_2')).toEqual([])
 })
 
-test('a chat that opens again follows a message that is still on its way', () => {
+test('a reopened chat gets the same record of a message that is still being sent', () => {
   const message = newMessage(null, null, { messageType: 0, content: '你好' })
   addToOutbox('user_2', message)
   expect(outboxOf('user_2')[0]).toBe(message)
@@ -40,7 +40,7 @@ test('a chat that opens again follows a message that is still on its way', () =>
   expect(outboxOf('user_2')).toEqual([])
 })
 
-test('what is written after the session has expired is there when its writer signs in again', () => {
+test('a message written after the session has expired is kept for the next login of its author', () => {
   removeSession({ byItself: true })
   addToOutbox('user_2', newMessage(null, null, { messageType: 0, content: '你好' }))
   auth.beginSession('token', { userId: 1 })

@@ -8,19 +8,19 @@ import { OUTBOX_PREFIX } from '@/utils/login/userData'
 import type { ListedMessage } from '../listedMessage'
 
 /** The unsent messages of each conversation of the user, whose session may have expired. */
-type Unsent = Record<string, ListedMessage[]>
+type Outbox = Record<string, ListedMessage[]>
 
 /**
  * Read once in a run of the app. A chat that is closed and opened again gets the same records, so it also sees
  * how the sending of one that was still on its way ends.
  */
-let unsent: Unsent | null = null
+let outbox: Outbox | null = null
 
-events.on('bz:logout', () => (unsent = null))
+events.on('bz:logout', () => (outbox = null))
 
 /** What the user has written in a conversation and the server doesn't have, oldest first. */
 export function outboxOf(conversation: string): ListedMessage[] {
-  return all()[conversation] ?? []
+  return currentOutbox()[conversation] ?? []
 }
 
 export const isInOutbox = (
@@ -30,7 +30,7 @@ export const isInOutbox = (
 
 /** Keeps a message until it is forgotten, also over a restart of the app. */
 export function addToOutbox(conversation: string, message: ListedMessage): void {
-  all()[conversation] = [...outboxOf(conversation), message]
+  currentOutbox()[conversation] = [...outboxOf(conversation), message]
   saveOutbox()
 }
 
@@ -40,21 +40,21 @@ export function removeFromOutbox(
 ): void {
   if (!isInOutbox(conversation, { clientMsgId })) return
 
-  const rest = outboxOf(conversation).filter((message) => message.clientMsgId !== clientMsgId)
-  if (rest.length) all()[conversation] = rest
-  else delete all()[conversation]
+  const remaining = outboxOf(conversation).filter((message) => message.clientMsgId !== clientMsgId)
+  if (remaining.length) currentOutbox()[conversation] = remaining
+  else delete currentOutbox()[conversation]
   saveOutbox()
 }
 
-function all(): Unsent {
-  return (unsent ??= readStored())
+function currentOutbox(): Outbox {
+  return (outbox ??= loadOutbox())
 }
 
 const storageKey = (): string => OUTBOX_PREFIX + localDataOwner()
 
 /** What was on its way when the app ended has failed. A file that is gone can't be sent any more. */
-function readStored(): Unsent {
-  const stored = Object.entries(storage.get<Unsent>(storageKey()) ?? {})
+function loadOutbox(): Outbox {
+  const stored = Object.entries(storage.get<Outbox>(storageKey()) ?? {})
   return Object.fromEntries(
     stored.map(([conversation, messages]) => [
       conversation,
@@ -68,7 +68,7 @@ function readStored(): Unsent {
 /** After a kept message has changed, such as by the upload of its file. */
 export function saveOutbox(): void {
   try {
-    if (Object.keys(all()).length) storage.set(storageKey(), all())
+    if (Object.keys(currentOutbox()).length) storage.set(storageKey(), currentOutbox())
     else storage.remove(storageKey())
   } catch (error) {
     logger.warn('[chat] 未发送消息保存失败:', error)

@@ -13,7 +13,7 @@ test.each([
   },
   { name: 'README', size: 1, refusal: '无法识别文件格式' },
   { name: 'README.', size: 1, refusal: '无法识别文件格式' },
-])('$name with $size bytes', ({ name, size, refusal }) => {
+])('validates $name with $size bytes', ({ name, size, refusal }) => {
   expect(validateFile(name, size)).toEqual(refusal)
 })
 
@@ -26,7 +26,7 @@ test.each([
   expect(datedFileName(name, new Date(2026, 2, 5))).toBe(saved)
 })
 
-test('a document tells its size and day', () => {
+test('a document is listed with its size and date', () => {
   const modified = new Date(2026, 2, 5).getTime()
   const facts = [0, 1023, 1536, FIFTY_MB].map((size) => fileFacts({ size, modified }).split(' · ')[0])
   expect(facts).toEqual(['0KB', '1023B', '1.5KB', '50.0MB'])

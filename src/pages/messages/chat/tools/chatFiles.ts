@@ -48,12 +48,12 @@ export function validateFile(name: string, size: number): string {
 /** The name under which a received file is saved: "report_20260305.pdf". */
 export function datedFileName(name: string, date = serverDate()): string {
   const [, base, extension] = /^(.+?)(\.[^.]*)?$/.exec(name.trim() || '文件')!
-  return `${base}_${dayOf(date).replaceAll('-', '')}${extension ?? ''}`
+  return `${base}_${isoDate(date).replaceAll('-', '')}${extension ?? ''}`
 }
 
 /** The line below a file's name: "1.5MB · 2026-03-05". */
 export const fileFacts = ({ size, modified }: { size: number; modified: number }): string =>
-  [fileSize(size), modified && dayOf(new Date(modified))].filter(Boolean).join(' · ')
+  [fileSize(size), modified && isoDate(new Date(modified))].filter(Boolean).join(' · ')
 
 export function fileSize(bytes: number): string {
   if (bytes <= 0) return '0KB'
@@ -62,4 +62,4 @@ export function fileSize(bytes: number): string {
 }
 
 /** "2026-03-05", as Swedes write it. */
-const dayOf = (date: Date): string => date.toLocaleDateString('sv')
+const isoDate = (date: Date): string => date.toLocaleDateString('sv')
