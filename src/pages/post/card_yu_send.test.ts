@@ -4,7 +4,7 @@ import * as events from '@/platform/events'
 import { type FakeReply, fakeServer, ok, refused } from '@/testing/fakeServer'
 import SentCardPage from './card_yu_send.vue'
 
-test('a sent card shows without its status, and follows the answer to it', async () => {
+test('shows a sent card although its status fails to load, and updates when the other user accepts', async () => {
   let status: FakeReply = refused(500, '系统繁忙')
   fakeServer(({ path }) => (path.endsWith('/card/status') ? status : ok({ nickname: '本' })))
   const page = mount(SentCardPage, {

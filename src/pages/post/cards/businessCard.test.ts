@@ -10,7 +10,7 @@ const card = {
   email: 'a@b.example',
 }
 
-test('a card shows what its owner has chosen, in this order', () => {
+test('a card shows the fields that its owner has chosen, in this order', () => {
   const cardVisibleCustom = ['region', 'industry', 'avatar', 'phone', 'email', 'bio', 'unknown']
   const rows = (isOwn: boolean) => cardRows({ ...card, cardVisibleCustom }, isOwn).map(({ value }) => value)
   expect(rows(false)).toEqual(['杭州市', '家居 / 设计', 'a@b.example', ''])
@@ -18,7 +18,7 @@ test('a card shows what its owner has chosen, in this order', () => {
   expect(showsOnCard({ cardVisibleCustom }, 'name')).toBe(false)
 })
 
-test('a card whose owner has chosen nothing shows the basics', () => {
+test('a card whose owner has chosen no fields shows the basic ones', () => {
   expect(cardRows(card, false).map(({ label }) => label)).toEqual(['公司', '职位', '身份', '行业'])
   expect(showsOnCard(card, 'name')).toBe(true)
 })

@@ -34,16 +34,16 @@ export interface CardRow {
   value: string
 }
 
-const joined = (separator: string, ...texts: (Text | undefined)[]): string =>
+const joinUnique = (separator: string, ...texts: (Text | undefined)[]): string =>
   [...new Set(texts)].filter(Boolean).join(separator) // a city may be its own province
 
 const VALUES: Record<string, (card: BusinessCard) => Text | undefined> = {
   company: ({ company }) => company,
   title: ({ title }) => title,
   identity: ({ identity }) => identity,
-  industry: ({ business1, business2 }) => joined(' / ', business1, business2),
+  industry: ({ business1, business2 }) => joinUnique(' / ', business1, business2),
   bio: ({ bio, signature }) => bio || signature,
-  region: ({ province, city }) => joined(' ', province, city),
+  region: ({ province, city }) => joinUnique(' ', province, city),
   phone: ({ phone }) => phone,
   wechat: ({ wechat }) => wechat,
   email: ({ email }) => email,
@@ -53,18 +53,18 @@ const VALUES: Record<string, (card: BusinessCard) => Text | undefined> = {
 
 const CONTACTS = ['phone', 'wechat', 'email', 'whatsapp', 'linkedin']
 
-const shownKeys = ({ cardVisibleCustom }: BusinessCard): string[] =>
+const visibleKeys = ({ cardVisibleCustom }: BusinessCard): string[] =>
   cardVisibleCustom?.length ? cardVisibleCustom : CARD_BASE_FIELDS
 
 export const showsOnCard = (card: BusinessCard, key: 'avatar' | 'name'): boolean =>
-  shownKeys(card).includes(key)
+  visibleKeys(card).includes(key)
 
 /**
  * The lines of a card. Others don't learn that there is a way to reach its owner that is closed to them; the owner
  * sees what is still missing.
  */
 export function cardRows(card: BusinessCard, isOwn: boolean): CardRow[] {
-  const rows = shownKeys(card)
+  const rows = visibleKeys(card)
     .filter((key) => key in VALUES)
     .map((key) => ({
       key,

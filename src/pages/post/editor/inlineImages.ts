@@ -4,10 +4,10 @@ import { uploadPicture } from '@/utils/media/uploadPictures'
 import { isLoginMissing } from '@/utils/request/showFailure'
 import { IMG_TAG, pickImageSrc } from '@/utils/text/htmlImages'
 
-const LOCAL = /^(blob:|data:|_doc\/)/i
+const LOCAL_URL = /^(blob:|data:|_doc\/)/i
 
-const localPictures = (html: string): string[] => [
-  ...new Set((html.match(IMG_TAG) ?? []).map(pickImageSrc).filter((src) => LOCAL.test(src))),
+const localImages = (html: string): string[] => [
+  ...new Set((html.match(IMG_TAG) ?? []).map(pickImageSrc).filter((src) => LOCAL_URL.test(src))),
 ]
 
 /**
@@ -16,11 +16,11 @@ const localPictures = (html: string): string[] => [
  */
 export async function uploadInlineImages(html: string, onFailed: (path: string) => void): Promise<string> {
   let failed = 0
-  let sent = html
-  for (const path of localPictures(html)) {
+  let uploadedHtml = html
+  for (const path of localImages(html)) {
     try {
-      const address = resolveMediaUrl(await uploadPicture(path))
-      sent = sent.replaceAll(path, address)
+      const url = resolveMediaUrl(await uploadPicture(path))
+      uploadedHtml = uploadedHtml.replaceAll(path, url)
     } catch (error) {
       if (isLoginMissing(error)) throw error
       logger.error('[content-editor] 正文图片上传失败', error)
@@ -29,5 +29,5 @@ export async function uploadInlineImages(html: string, onFailed: (path: string) 
     }
   }
   if (failed) throw new Error(`${failed} 张图片上传失败，请删除后重新添加`)
-  return sent
+  return uploadedHtml
 }

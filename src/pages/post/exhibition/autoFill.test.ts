@@ -11,10 +11,10 @@ const trees = {
 }
 const text = '展会名称：华东家具展\n展会时间：2026年9月10日-13日\n展会地点：上海崧泽大道333号'
 
-const fill = (known: Partial<ExhibitionForm>, forced = false) =>
-  filledBy(parseExhibitionText(text), { ...emptyExhibition(), ...known }, trees, forced)
+const fill = (filledIn: Partial<ExhibitionForm>, forced = false) =>
+  filledBy(parseExhibitionText(text), { ...emptyExhibition(), ...filledIn }, trees, forced)
 
-test('a text fills what is empty', () => {
+test('fills empty fields from the text', () => {
   expect(fill({})).toEqual({
     keys: ['title', 'showtime', 'addr', 'area1', 'typecode1'],
     changes: {
@@ -31,13 +31,13 @@ test('a text fills what is empty', () => {
   })
 })
 
-test('what somebody has filled in changes only when he asks for it', () => {
-  const known = { title: '我的展会', region: [{ id: '9', name: '欧洲' }] }
-  expect(fill(known).keys).toEqual(['showtime', 'addr', 'typecode1'])
-  expect(fill(known, true).changes).toMatchObject({ title: '华东家具展', region: [asia, china] })
+test('replaces what the user has filled in only when forced', () => {
+  const filledIn = { title: '我的展会', region: [{ id: '9', name: '欧洲' }] }
+  expect(fill(filledIn).keys).toEqual(['showtime', 'addr', 'typecode1'])
+  expect(fill(filledIn, true).changes).toMatchObject({ title: '华东家具展', region: [asia, china] })
 })
 
-test('read again, a text leaves the point on the map and the city of its country', () => {
+test('keeps the coordinates of the same venue and the city of the same country when forced', () => {
   const place = { name: '东岸会展中心', address: '上海崧泽大道333号', lat: 31.19, lng: 121.3 }
   const region = [asia, china, { id: 3, name: '上海市' }]
   expect(fill({ place, region }, true).changes).toMatchObject({ place, region })

@@ -43,8 +43,8 @@ export function filledBy(
   forced: boolean,
 ): Filled {
   const filled: Filled = { keys: [], changes: {} }
-  const fill = (key: AutoFillKey, known: string, changes: Partial<ExhibitionForm> | undefined): void => {
-    if (!changes || (known.trim() && !forced)) return
+  const fill = (key: AutoFillKey, current: string, changes: Partial<ExhibitionForm> | undefined): void => {
+    if (!changes || (current.trim() && !forced)) return
     filled.keys.push(key)
     Object.assign(filled.changes, changes)
   }
@@ -85,8 +85,8 @@ function changesFor(
   }
   if (key !== 'addr') return { [key]: value }
   // A place that was marked on the map keeps its point.
-  const isKnown = form.place && [form.place.name, form.place.address].includes(value)
-  return { place: isKnown ? form.place : { name: value, address: value, lat: 0, lng: 0 } }
+  const isCurrentPlace = form.place && [form.place.name, form.place.address].includes(value)
+  return { place: isCurrentPlace ? form.place : { name: value, address: value, lat: 0, lng: 0 } }
 }
 
 /** A country before a whole continent. */
@@ -96,8 +96,8 @@ function matchRegion(names: string[], continents: ChoiceNode[]): TreePath | unde
       const country = continent.children?.find((node) => node.name === name)
       if (country) return pathOf(continent, country)
     }
-  const whole = firstOf(names, (name) => continents.find((continent) => continent.name === name))
-  return whole && pathOf(whole)
+  const onlyContinent = firstMatch(names, (name) => continents.find((continent) => continent.name === name))
+  return onlyContinent && pathOf(onlyContinent)
 }
 
 /** A category of this very name, else a whole group whose name has it in it. */
@@ -107,11 +107,14 @@ function matchCategory(names: string[], groups: ChoiceNode[]): TreePath | undefi
       const category = group.children?.find((node) => node.name === name)
       if (category) return pathOf(group, category)
     }
-  const whole = firstOf(names, (name) => groups.find((group) => group.name.includes(name)))
-  return whole && pathOf(whole)
+  const onlyGroup = firstMatch(names, (name) => groups.find((group) => group.name.includes(name)))
+  return onlyGroup && pathOf(onlyGroup)
 }
 
-function firstOf<Item, Result>(items: Item[], find: (item: Item) => Result | undefined): Result | undefined {
+function firstMatch<Item, Result>(
+  items: Item[],
+  find: (item: Item) => Result | undefined,
+): Result | undefined {
   for (const item of items) {
     const found = find(item)
     if (found) return found

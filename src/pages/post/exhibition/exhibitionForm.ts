@@ -118,9 +118,9 @@ export function formOf(
 }
 
 function pathTo(id: string, groups: ChoiceNode[]): TreePath {
-  const isIt = (node: ChoiceNode): boolean => String(node.id) === String(id)
+  const isMatch = (node: ChoiceNode): boolean => String(node.id) === String(id)
   for (const group of groups) {
-    const found = isIt(group) ? [group] : group.children?.filter(isIt).map((node) => [group, node])[0]
+    const found = isMatch(group) ? [group] : group.children?.filter(isMatch).map((node) => [group, node])[0]
     if (found) return found.map(({ id, name }) => ({ id, name }))
   }
   return []

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { clipOf, frameIn, photoIn } from './cropFrame'
 
-const ROOM = { width: 375, height: 550 }
-const ON_ITS_SIDE = { width: 390, height: 187 }
+const AREA = { width: 375, height: 550 }
+const LANDSCAPE_AREA = { width: 390, height: 187 }
 
 test.each([
   {
@@ -17,28 +17,31 @@ test.each([
     frame: [300, 225],
     clip: { left: 0, top: 25, width: 1000, height: 750 },
   },
-])('the middle of a photo of $photo is cut to $ratio', ({ photo: [width, height], ratio, frame, clip }) => {
-  const photo = { width, height }
-  const seen = frameIn(ROOM, photo, ratio)
-  expect(seen).toEqual({ width: frame[0], height: frame[1] })
+])(
+  'crops the centre of a photo of $photo to the ratio $ratio',
+  ({ photo: [width, height], ratio, frame, clip }) => {
+    const photo = { width, height }
+    const cropFrame = frameIn(AREA, photo, ratio)
+    expect(cropFrame).toEqual({ width: frame[0], height: frame[1] })
 
-  const shown = photoIn(seen, photo)
-  const middle = { x: (seen.width - shown.width) / 2, y: (seen.height - shown.height) / 2 }
-  expect(clipOf(photo, shown, seen, middle)).toEqual(clip)
-})
+    const shown = photoIn(cropFrame, photo)
+    const centred = { x: (cropFrame.width - shown.width) / 2, y: (cropFrame.height - shown.height) / 2 }
+    expect(clipOf(photo, shown, cropFrame, centred)).toEqual(clip)
+  },
+)
 
-test.each([0, 0.75, 1, 1.333])('a phone on its side cuts to %s all the same', (ratio) => {
+test.each([0, 0.75, 1, 1.333])('crops to the ratio %s in landscape', (ratio) => {
   const photo = { width: 900, height: 1200 }
-  const frame = frameIn(ON_ITS_SIDE, photo, ratio)
+  const frame = frameIn(LANDSCAPE_AREA, photo, ratio)
   const shown = photoIn(frame, photo)
   const { width, height } = clipOf(photo, shown, frame, { x: 0, y: 0 })
-  expect(frame.height).toBeLessThanOrEqual(ON_ITS_SIDE.height)
+  expect(frame.height).toBeLessThanOrEqual(LANDSCAPE_AREA.height)
   expect(width / height).toBeCloseTo(ratio || 0.75, 1)
 })
 
-test('nothing beyond the edge of a photo is cut out, however far it was dragged', () => {
+test('the cropped area stays within the photo, however far it was dragged', () => {
   const photo = { width: 800, height: 1000 }
-  const frame = frameIn(ROOM, photo, 1)
+  const frame = frameIn(AREA, photo, 1)
   const shown = photoIn(frame, photo)
   expect(clipOf(photo, shown, frame, { x: -900, y: -900 })).toEqual({
     left: 0,

@@ -11,13 +11,13 @@ export const RATIOS = [
   { label: '4:3', ratio: 1.333 },
 ]
 
-const FRAME_SHARE = 0.8
+const FRAME_WIDTH_RATIO = 0.8
 
 /** The frame through which the photo is seen, within the room that there is. In a low one it is narrower. */
-export function frameIn(room: Size, photo: Size, ratio: number): Size {
-  const shape = ratio || photo.width / photo.height
-  const width = Math.round(Math.min(room.width * FRAME_SHARE, room.height * shape))
-  return { width, height: Math.min(Math.round(width / shape), room.height) }
+export function frameIn(area: Size, photo: Size, ratio: number): Size {
+  const aspectRatio = ratio || photo.width / photo.height
+  const width = Math.round(Math.min(area.width * FRAME_WIDTH_RATIO, area.height * aspectRatio))
+  return { width, height: Math.min(Math.round(width / aspectRatio), area.height) }
 }
 
 /** The photo as large as it has to be to fill the frame. */
@@ -27,12 +27,12 @@ export function photoIn(frame: Size, photo: Size): Size {
 }
 
 /** What of the photo lies within the frame, in its own pixels. `x` and `y` say where the shown photo begins. */
-export function clipOf(photo: Size, shown: Size, frame: Size, { x, y }: { x: number; y: number }) {
-  const scale = shown.width / photo.width
-  const within = (offset: number, most: number): number =>
-    Math.min(Math.abs(offset), Math.max(0, most)) / scale
-  const left = Math.round(within(x, shown.width - frame.width))
-  const top = Math.round(within(y, shown.height - frame.height))
+export function clipOf(photo: Size, scaled: Size, frame: Size, { x, y }: { x: number; y: number }) {
+  const scale = scaled.width / photo.width
+  const toPhotoPx = (offset: number, max: number): number =>
+    Math.min(Math.abs(offset), Math.max(0, max)) / scale
+  const left = Math.round(toPhotoPx(x, scaled.width - frame.width))
+  const top = Math.round(toPhotoPx(y, scaled.height - frame.height))
   return {
     left,
     top,

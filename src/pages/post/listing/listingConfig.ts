@@ -23,5 +23,5 @@ export interface ListingConfig {
   /** Takes it back from its review, where it has one. */
   withdraw?(id: number): Promise<unknown>
   /** What is said in other words than usual. */
-  words?: Partial<ListingTexts>
+  texts?: Partial<ListingTexts>
 }

@@ -15,7 +15,7 @@ async function openVisa() {
   return form
 }
 
-test('a step that the server refuses shows how the thing stands by now', async () => {
+test('a refused status change reloads the listing and shows its current status', async () => {
   const visa = { id: 7, statusid: 1, statusremark: '', name: '德国签证', info: '' }
   fakeServer(({ path }) => (path.endsWith('withdraw') ? refused(409, '商品不在审核中') : ok(visa)))
   const form = await openVisa()
@@ -28,7 +28,7 @@ test('a step that the server refuses shows how the thing stands by now', async (
   expect(form.tip).toContain('已上架')
 })
 
-test('what was sold while its form was open is not for sale again', async () => {
+test('taking a product offline reloads its stock, so that sold items are not offered again', async () => {
   const specs = [{ packageType: '单次', price: 599, quantity: 9 }]
   const visa = { id: 7, statusid: 2, statusremark: '', name: '德国签证', info: '', specs }
   fakeServer(({ path }) => {
@@ -45,12 +45,12 @@ test('what was sold while its form was open is not for sale again', async () => 
 })
 
 test.each([
-  { wasOnSale: true, name: '单次', fault: undefined },
-  { wasOnSale: true, name: '多次', fault: '请填写第1个规格大于0的商品数量' },
-  { wasOnSale: false, name: '单次', fault: '请填写第1个规格大于0的商品数量' },
+  { wasOnSale: true, name: '单次', error: undefined },
+  { wasOnSale: true, name: '多次', error: '请填写第1个规格大于0的商品数量' },
+  { wasOnSale: false, name: '单次', error: '请填写第1个规格大于0的商品数量' },
 ])(
-  'only a package that was on sale may be sold out ($wasOnSale, $name)',
-  async ({ wasOnSale, name, fault }) => {
+  'stock 0 is only valid for a package that was on sale ($wasOnSale, $name)',
+  async ({ wasOnSale, name, error }) => {
     const specs = [{ packageType: '单次', price: 599, quantity: 0 }]
     const region = { diqu: 1, diquname: '欧洲', guojia: 2, guojianame: '德国' }
     const supplier = { gongyingshang: '衡木', gongyingshangphone: '1' }
@@ -58,6 +58,6 @@ test.each([
     fakeServer(() => ok({ ...visa, ...region, ...supplier, files: [{ filename: '护照' }] }))
     const form = await openVisa()
     form.form.specs[0].packageType = name
-    expect(form.fieldError()?.text).toBe(fault)
+    expect(form.fieldError()?.text).toBe(error)
   },
 )

@@ -60,18 +60,18 @@ interface ListingForm {
   tellSaved?(): void
 }
 
-const DELETED_MS = 600
+const CLOSE_DELAY_MS = 600
 
 /** A form for something that one offers: kept as a draft, published, maybe after a review, and taken back again. */
-export const listingFormMixin = (kind: ListingConfig) => {
-  const words = listingTexts(kind)
-  const moves = statusChangesOf(kind, words)
+export const listingFormMixin = (config: ListingConfig) => {
+  const texts = listingTexts(config)
+  const statusChanges = statusChangesOf(config, texts)
   return defineComponent({
-    mixins: [localDraftMixin(kind.key), submitGuardMixin, confirmDialogMixin],
+    mixins: [localDraftMixin(config.key), submitGuardMixin, confirmDialogMixin],
 
     data() {
       return {
-        word: kind.word,
+        word: config.word,
         /** By the numbers of the server. */
         status: DRAFT as number,
         remark: '',
@@ -88,7 +88,7 @@ export const listingFormMixin = (kind: ListingConfig) => {
       },
 
       stage(): Stage {
-        return kind.stages[this.status] ?? 'draft'
+        return config.stages[this.status] ?? 'draft'
       },
 
       isLocked(): boolean {
@@ -96,7 +96,7 @@ export const listingFormMixin = (kind: ListingConfig) => {
       },
 
       tip(): string {
-        return tipOf(this.stage, words, this.remark)
+        return tipOf(this.stage, texts, this.remark)
       },
     },
 
@@ -111,7 +111,7 @@ export const listingFormMixin = (kind: ListingConfig) => {
     },
 
     created() {
-      onUnmount(this, onReviewed(this.lookForAnswer))
+      onUnmount(this, onReviewed(this.reloadIfReviewed))
     },
 
     onLoad({ id }) {
@@ -136,22 +136,22 @@ export const listingFormMixin = (kind: ListingConfig) => {
       },
 
       async preview(): Promise<void> {
-        if (this.isLocked) return openPage(`${kind.page}?id=${this.draftId}`)
+        if (this.isLocked) return openPage(`${config.page}?id=${this.draftId}`)
 
         await this.save(false, '生成预览...', '预览失败，请重试', () => {
-          if (words.previewing) dialogs.toast(words.previewing)
-          void openPage(`${kind.page}?id=${this.draftId}&preview=1`)
+          if (texts.previewToast) dialogs.toast(texts.previewToast)
+          void openPage(`${config.page}?id=${this.draftId}&preview=1`)
         })
       },
 
       async publish(): Promise<void> {
         const { fieldError, afterPublishing } = this.listingForm()
-        const send = () => this.save(true, words.publishing, words.publishFailure, afterPublishing)
-        if (!words.publishQuestion) return send()
+        const send = () => this.save(true, texts.publishing, texts.publishFailure, afterPublishing)
+        if (!texts.publishQuestion) return send()
 
-        const missing = fieldError()
-        if (missing) return this.showFieldError(missing)
-        this.openConfirm({ content: words.publishQuestion, confirmText: words.publishAnswer }, send)
+        const error = fieldError()
+        if (error) return this.showFieldError(error)
+        this.openConfirm({ content: texts.publishQuestion, confirmText: texts.publishConfirmText }, send)
       },
 
       /** Who leaves while it is being saved stays where he has gone. */
@@ -162,27 +162,27 @@ export const listingFormMixin = (kind: ListingConfig) => {
         next: () => unknown,
       ): Promise<void> {
         const { form, fieldError, send } = this.listingForm()
-        const saveAll = async (save: SaveVersionFields): Promise<void> => {
-          form.content = await (this.$refs.frame as InstanceType<typeof ListingFormLayout>).syncContent()
+        const uploadAndSend = async (save: SaveVersionFields): Promise<void> => {
+          form.content = await (this.$refs.layout as InstanceType<typeof ListingFormLayout>).syncContent()
           const images = await uploadPictures(form.images)
           const { id, status = this.status } = await send({ id: this.draftId, save, isPublished, images })
           this.formSaved(id)
           this.status = status
           if (isInFront(this)) await next()
         }
-        const save = () => this.sendDraft(isPublished, saveAll).catch(this.lookAgain)
+        const save = () => this.sendDraft(isPublished, uploadAndSend).catch(this.reloadIfLocked)
         await this.sendForm('listing-save', fieldError(), save, { loading, failToast })
       },
 
       /** What can't be changed any more is shown as it stands. The words that were written here wait until it can. */
-      async lookAgain(error: Partial<ApiError>): Promise<never> {
+      async reloadIfLocked(error: Partial<ApiError>): Promise<never> {
         const isLocked = error.code === 409 && !error.data?.field
         if (isLocked && this.draftId) await this.loadStored()
         throw error
       },
 
       /** What a reviewer has in hand can't be changed here, so nothing that was typed is lost. */
-      async lookForAnswer(): Promise<void> {
+      async reloadIfReviewed(): Promise<void> {
         const isWaiting = this.stage === 'inReview' || this.stage === 'offlineInReview'
         if (!isWaiting || !isInFront(this)) return
 
@@ -191,34 +191,36 @@ export const listingFormMixin = (kind: ListingConfig) => {
       },
 
       withdraw(): void {
-        this.askToMove(moves.withdraw, this.loadStored)
+        this.confirmStatusChange(statusChanges.withdraw, this.loadStored)
       },
 
       /** What was sold while the form was open is not for sale again. */
       takeOffline(): void {
-        this.askToMove(moves.takeOffline, this.loadStored)
+        this.confirmStatusChange(statusChanges.takeOffline, this.loadStored)
       },
 
       remove(): void {
-        this.askToMove(moves.remove, () => this.closeFormIn(DELETED_MS, '/pages/post/post'))
+        this.confirmStatusChange(statusChanges.remove, () =>
+          this.closeFormIn(CLOSE_DELAY_MS, '/pages/post/post'),
+        )
       },
 
       /** If the server refuses, it stands otherwise than this form knows. */
-      askToMove({ question, loading, run, done }: StatusChange, next: () => unknown): void {
+      confirmStatusChange({ question, loading, run, successToast }: StatusChange, next: () => unknown): void {
         const failToast = `${question.confirmText}失败，请重试`
-        const move = async (): Promise<void> => {
+        const change = async (): Promise<void> => {
           await run(this.draftId)
           await next()
-          dialogs.toast(done)
+          dialogs.toast(successToast)
         }
         this.openConfirm(question, async () => {
           const options = { key: 'listing-move', loading, failToast, rethrow: true }
-          await this.guardedSubmit(move, options).catch(({ code }) => code && this.loadStored())
+          await this.guardedSubmit(change, options).catch(({ code }) => code && this.loadStored())
         })
       },
 
-      tellLocked(): void {
-        if (words.lockedAnswer) dialogs.toast(words.lockedAnswer)
+      showLockedToast(): void {
+        if (texts.lockedToast) dialogs.toast(texts.lockedToast)
       },
 
       leave(): void {

@@ -7,27 +7,27 @@ export interface StatusChange {
   question: ConfirmOptions
   loading: string
   run(id: number): Promise<unknown>
-  done: string
+  successToast: string
 }
 
 /** What may be done with a listing besides saving it. */
-export const statusChangesOf = (kind: ListingConfig, words: ListingTexts) => ({
+export const statusChangesOf = (config: ListingConfig, texts: ListingTexts) => ({
   withdraw: {
     question: { content: '确定要撤回审核吗？撤回后可继续修改。', confirmText: '撤回' },
     loading: '处理中...',
-    run: async (id: number) => kind.withdraw?.(id),
-    done: '已撤回审核，可继续修改',
+    run: async (id: number) => config.withdraw?.(id),
+    successToast: '已撤回审核，可继续修改',
   },
   takeOffline: {
-    question: { content: words.offlineQuestion, confirmText: '下架' },
+    question: { content: texts.offlineQuestion, confirmText: '下架' },
     loading: '处理中...',
-    run: (id: number) => kind.takeOffline(id),
-    done: words.isOffline,
+    run: (id: number) => config.takeOffline(id),
+    successToast: texts.offlineToast,
   },
   remove: {
-    question: { content: words.deleteQuestion, confirmText: '删除', confirmColor: words.deleteColor },
-    loading: words.deleting,
-    run: (id: number) => kind.delete(id),
-    done: '已删除',
+    question: { content: texts.deleteQuestion, confirmText: '删除', confirmColor: texts.deleteColor },
+    loading: texts.deleting,
+    run: (id: number) => config.delete(id),
+    successToast: '已删除',
   },
 })

@@ -67,20 +67,20 @@ export function optionsOf(post: PostDetail): PublishOptions {
           lng: Number(locationLng) || 0,
         }
       : null,
-    permissionIndex: chosenIn(PERMISSIONS, post.datapower),
-    partialSelectedIds: idsIn(post.useryes),
-    blockSelectedIds: idsIn(post.userno),
+    permissionIndex: validChoice(PERMISSIONS, post.datapower),
+    partialSelectedIds: parseIds(post.useryes),
+    blockSelectedIds: parseIds(post.userno),
     allowDownload: Number(post.allowdownload ?? 1) === 1,
-    commentIndex: chosenIn(AUDIENCES, post.whocanping),
-    forwardIndex: chosenIn(AUDIENCES, post.whocanzhuan),
+    commentIndex: validChoice(AUDIENCES, post.whocanping),
+    forwardIndex: validChoice(AUDIENCES, post.whocanzhuan),
   }
 }
 
 /** For a number that none of them has, the first. */
-const chosenIn = (choices: Choice[], chosen: unknown): number =>
+const validChoice = (choices: Choice[], chosen: unknown): number =>
   (choices.find(({ value }) => value === Number(chosen)) ?? choices[0]).value
 
-const idsIn = (text: string | undefined): number[] => (text ?? '').split(',').map(Number).filter(isId)
+const parseIds = (text: string | undefined): number[] => (text ?? '').split(',').map(Number).filter(isId)
 
 const isId = (id: number): boolean => id > 0
 

@@ -58,9 +58,9 @@ export interface FormLayoutPage extends PagedForm {
 export const PUBLISHING = '发布中...'
 
 /** A form for a post: as a draft, a preview or for everybody. */
-export const postFormMixin = (kind: PostFormConfig) =>
+export const postFormMixin = (config: PostFormConfig) =>
   defineComponent({
-    mixins: [submitGuardMixin, localDraftMixin(kind.key)],
+    mixins: [submitGuardMixin, localDraftMixin(config.key)],
 
     data() {
       return {
@@ -92,21 +92,21 @@ export const postFormMixin = (kind: PostFormConfig) =>
       },
 
       saveDraft(): Promise<void> {
-        const { draftFailure = '保存失败，请重试' } = kind
+        const { draftFailure = '保存失败，请重试' } = config
         return this.savePost(POST_STATE.draft, draftFailure, () => (this.showDraftPopup = true))
       },
 
       preview(): Promise<void> {
         return this.savePost(POST_STATE.draft, '预览失败，请重试', (id) =>
-          openPage(`${kind.page}?id=${id}&preview=1`),
+          openPage(`${config.page}?id=${id}&preview=1`),
         )
       },
 
       publish(): Promise<void> {
         const toFeed = (id: number, { imgs, videos }: PostFields): Promise<unknown> => {
           const cover = videos && (imgs || coverOf(videos))
-          const feed = navigation.pageUrl(kind.feed, { publishSuccess: 'true', publishedId: id, cover })
-          const isAfterEntry = `/${navigation.pages().at(-2)?.route}` === kind.entry
+          const feed = navigation.pageUrl(config.feed, { publishSuccess: 'true', publishedId: id, cover })
+          const isAfterEntry = `/${navigation.pages().at(-2)?.route}` === config.entry
           return navigation.redirect(feed, isAfterEntry ? 2 : 1)
         }
         return this.savePost(POST_STATE.public, '发布失败，请重试', toFeed)
@@ -122,7 +122,7 @@ export const postFormMixin = (kind: PostFormConfig) =>
         const send = async (save: SaveVersionFields): Promise<void> => {
           const fields = await this.postForm().postFields(statusid === POST_STATE.public)
           const location = await this.city
-          const post = { ...optionFields(this.options), ...fields, typeid: kind.typeid, statusid }
+          const post = { ...optionFields(this.options), ...fields, typeid: config.typeid, statusid }
           const { data } = await savePost({
             ...post,
             ...save,
@@ -145,7 +145,7 @@ export const postFormMixin = (kind: PostFormConfig) =>
       },
 
       leave(): void {
-        void navigation.relaunch(kind.home ?? '/pages/index/index')
+        void navigation.relaunch(config.home ?? '/pages/index/index')
       },
 
       postForm(): PostForm {

@@ -16,11 +16,14 @@ export const refreshLists = (name: ProductName): void => {
   events.emit('refreshProList')
 }
 
-type Named = Pick<ListingConfig, 'key' | 'word' | 'page' | 'words'>
+type ProductConfig = Pick<ListingConfig, 'key' | 'word' | 'page' | 'texts'>
 
 /** A tour or visa service: somebody reviews it before it is on sale. */
-export const productListing = (name: ProductName, { word, words, ...named }: Named): ListingConfig => ({
-  ...named,
+export const productListing = (
+  name: ProductName,
+  { word, texts, ...config }: ProductConfig,
+): ListingConfig => ({
+  ...config,
   word,
   stages: {
     [PRODUCT_STATE.draft]: 'draft',
@@ -36,12 +39,12 @@ export const productListing = (name: ProductName, { word, words, ...named }: Nam
     await qiyehaoApi.deleteProduct(id)
     refreshLists(name)
   },
-  words: {
+  texts: {
     offlineTip: `${word}已下架，可修改后重新提交审核。`,
     publishQuestion: '确定要提交审核吗？',
-    publishAnswer: '提交审核',
+    publishConfirmText: '提交审核',
     publishing: '保存中...',
-    ...words,
+    ...texts,
   },
 })
 

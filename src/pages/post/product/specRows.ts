@@ -16,22 +16,23 @@ export function addRow<Row>(rows: Row[], row: Row): void {
 
 /** A row that is begun has to be complete: without a price it would be sold for nothing. */
 export function specError<Row extends Priced>(rows: Row[], text: string): Rule {
-  const isBegun = (row: Row): boolean => Object.values(row).some((text) => text.trim())
+  const isStarted = (row: Row): boolean => Object.values(row).some((text) => text.trim())
   const missingIn = (row: Row): string | undefined =>
     Object.entries(row).find(([, text]) => !text.trim())?.[0]
-  const begun = rows.findIndex((row) => isBegun(row) && missingIn(row))
-  const isBroken = begun >= 0 || rows.every(missingIn)
-  const index = Math.max(begun, 0)
-  return [specField(missingIn(rows[index]!), index), isBroken, text]
+  const incomplete = rows.findIndex((row) => isStarted(row) && missingIn(row))
+  const isInvalid = incomplete >= 0 || rows.every(missingIn)
+  const index = Math.max(incomplete, 0)
+  return [specField(missingIn(rows[index]!), index), isInvalid, text]
 }
 
 /** Whether there can be so many of a package. Of one that has been on sale, all may be sold. */
-export const canOffer = <Row extends Priced>(row: Row, soldBefore: Row[]): boolean =>
-  isCount(row.quantity) || (isNone(row.quantity) && soldBefore.some((known) => nameOf(known) === nameOf(row)))
+export const canOffer = <Row extends Priced>(row: Row, offeredBefore: Row[]): boolean =>
+  isCount(row.quantity) ||
+  (isZero(row.quantity) && offeredBefore.some((offered) => packageKey(offered) === packageKey(row)))
 
-const isNone = (quantity: string): boolean => Boolean(quantity.trim()) && Number(quantity) === 0
+const isZero = (quantity: string): boolean => Boolean(quantity.trim()) && Number(quantity) === 0
 
-const nameOf = (row: Priced): string =>
+const packageKey = (row: Priced): string =>
   JSON.stringify(Object.entries({ ...row, price: '', quantity: '' }).map(([, text]) => text.trim()))
 
 /** Names a field of a row, so that a fieldError finds it. */

@@ -10,16 +10,19 @@ const user = (userId: number, matchScore: number) => ({ userId, matchScore }) as
 beforeEach(() => localStorage.clear())
 
 test.each([
-  { scores: [80, 0], chance: 0.57, drawn: 1 },
-  { scores: [80, 0], chance: 0.58, drawn: 2 },
-  { scores: [80, 0], chance: 0.9999, drawn: 2 },
-  { scores: [], chance: 0.5, drawn: undefined },
-])('of $scores the number $chance draws user $drawn', ({ scores, chance, drawn }) => {
-  const users = scores.map((score, i) => user(i + 1, score))
-  expect(pickWeighted(users, chance)?.userId).toBe(drawn)
-})
+  { scores: [80, 0], random: 0.57, picked: 1 },
+  { scores: [80, 0], random: 0.58, picked: 2 },
+  { scores: [80, 0], random: 0.9999, picked: 2 },
+  { scores: [], random: 0.5, picked: undefined },
+])(
+  'picks user $picked for the scores $scores and the random number $random',
+  ({ scores, random, picked }) => {
+    const users = scores.map((score, i) => user(i + 1, score))
+    expect(pickWeighted(users, random)?.userId).toBe(picked)
+  },
+)
 
-test('who was found is known for five minutes, and nobody else is shown instead', () => {
+test('caches the found users for five minutes', () => {
   vi.useFakeTimers()
   savePendingMatches([user(7, 80), user(8, 70)])
   expect([getPendingMatch('8')?.matchScore, getPendingMatch(9)]).toEqual([70, undefined])
@@ -28,7 +31,7 @@ test('who was found is known for five minutes, and nobody else is shown instead'
   vi.useRealTimers()
 })
 
-test('who comes back to the faces that stand still finds everybody once', async () => {
+test('a paused radar shows each user once', async () => {
   const users = [1, 2, 3].map((userId) => ({ ...user(userId, 60), nickname: `展友${userId}` }))
   const radar = mount(MatchRadar, { props: { users } })
   await radar.find('.slot').trigger('animationiteration') // the first place has gone on, the others have not

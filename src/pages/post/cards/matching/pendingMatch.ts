@@ -6,7 +6,7 @@ import { hasOwnerLoggedOut } from '@/utils/login/accountSwitch'
 
 const KEY = 'card_yu_match_pending'
 /** So long those who were found are shown as they were. */
-const FRESH_MS = 300_000
+const CACHE_TTL_MS = 300_000
 
 /** Keeps whom a match has found, for the page of one of them. */
 export function savePendingMatches(users: MatchCandidate[]): void {
@@ -20,6 +20,6 @@ export function savePendingMatches(users: MatchCandidate[]): void {
 
 export function getPendingMatch(userId: Id): MatchCandidate | undefined {
   const { users = [], ts = 0 } = storage.get<{ users?: MatchCandidate[]; ts?: number }>(KEY) ?? {}
-  if (Date.now() - ts >= FRESH_MS) return undefined
+  if (Date.now() - ts >= CACHE_TTL_MS) return undefined
   return users.find((user) => String(user.userId) === String(userId))
 }

@@ -1,10 +1,10 @@
 import type { MatchCandidate } from '@/api/chat'
 
-const MIDDLE_SCORE = 60
+const DEFAULT_SCORE = 60
 
-/** One of them by chance, the likelier the better they fit. `chance` is a number from 0 to 1. */
-export function pickWeighted(users: MatchCandidate[], chance = Math.random()): MatchCandidate | undefined {
-  const weights = users.map(({ matchScore }) => Math.max(1, matchScore || MIDDLE_SCORE))
-  let rest = chance * weights.reduce((sum, weight) => sum + weight, 0)
+/** One of them by chance, the likelier the better they fit. `random` is a number from 0 to 1. */
+export function pickWeighted(users: MatchCandidate[], random = Math.random()): MatchCandidate | undefined {
+  const weights = users.map(({ matchScore }) => Math.max(1, matchScore || DEFAULT_SCORE))
+  let rest = random * weights.reduce((sum, weight) => sum + weight, 0)
   return users.find((_, i) => (rest -= weights[i]) <= 0) ?? users.at(-1)
 }

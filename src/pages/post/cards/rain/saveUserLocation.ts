@@ -7,9 +7,9 @@ import {
 } from '@/utils/location'
 import { PROVINCE_CAPITAL_COORDS } from '@/utils/location/provinceCapitals'
 
-const SAME_DEGREES = 0.000001
+const TOLERANCE_DEGREES = 0.000001
 
-const isSame = (one: number, other: number): boolean => Math.abs(one - other) < SAME_DEGREES
+const isSame = (one: number, other: number): boolean => Math.abs(one - other) < TOLERANCE_DEGREES
 
 /**
  * Tells the server where the user is, so that matches know what is near. Without a position the capital of the

@@ -20,8 +20,8 @@ interface Years {
 }
 
 const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ')
-const PAST_MS = 30 * DAY_MS
-const [FIRST_YEAR, LAST_YEAR] = [1990, 2100]
+const NEXT_YEAR_AFTER_MS = 30 * DAY_MS
+const [MIN_YEAR, MAX_YEAR] = [1990, 2100]
 
 const pattern = (parts: string): RegExp =>
   new RegExp(
@@ -34,39 +34,45 @@ const pattern = (parts: string): RegExp =>
     'i',
   )
 
-const NAMED = `\\b(${MONTHS.join('|')})[a-z]*\\.?`
-const ENGLISH = pattern(`${NAMED} (\\d{1,2}) [-–—―−~〜] (\\d{1,2}),? (\\d{4})`)
-const DAYS_FIRST = pattern(`(?<!\\d)(\\d{1,2}) [-–—―−~〜] (\\d{1,2}) ${NAMED},? (\\d{4})`)
-const TWO_NAMES = pattern(`${NAMED} (\\d{1,2}) [-–—―−~〜] ${NAMED} (\\d{1,2}),? (\\d{4})`)
+const MONTH_NAME = `\\b(${MONTHS.join('|')})[a-z]*\\.?`
+const MONTH_THEN_DAYS = pattern(`${MONTH_NAME} (\\d{1,2}) [-–—―−~〜] (\\d{1,2}),? (\\d{4})`)
+const DAYS_THEN_MONTH = pattern(`(?<!\\d)(\\d{1,2}) [-–—―−~〜] (\\d{1,2}) ${MONTH_NAME},? (\\d{4})`)
+const TWO_MONTH_NAMES = pattern(`${MONTH_NAME} (\\d{1,2}) [-–—―−~〜] ${MONTH_NAME} (\\d{1,2}),? (\\d{4})`)
 const TWO_DATES = pattern('YEAR MONTH DAY TO YEAR MONTH DAY')
 const TWO_MONTHS = pattern('YEAR MONTH DAY TO MONTH DAY')
 const ONE_MONTH = pattern('YEAR MONTH DAY TO (\\d{1,2})(?!\\d| [月./-] \\d)')
 const NO_YEAR = pattern('(?<!\\d)(\\d{1,2}) 月 DAY TO (?:(\\d{1,2}) 月)? DAY')
-const BARE = pattern('(?<!\\d)(\\d{1,2}) [./] (\\d{1,2}) TO (\\d{1,2}) [./] (\\d{1,2})(?!\\d)')
+const NO_YEAR_NUMERIC = pattern('(?<!\\d)(\\d{1,2}) [./] (\\d{1,2}) TO (\\d{1,2}) [./] (\\d{1,2})(?!\\d)')
 const ONE_DATE = pattern('YEAR MONTH DAY')
 
 /** The ways to write a period, the most telling first. */
 const NOTATIONS: [RegExp, (found: string[], years: Years) => [Day, Day, ...Guess[]]][] = [
-  [ENGLISH, ([month, d1, d2, year]) => [dayOf(year, monthOf(month), d1), dayOf(year, monthOf(month), d2)]],
+  [
+    MONTH_THEN_DAYS,
+    ([month, d1, d2, year]) => [dayOf(year, monthOf(month), d1), dayOf(year, monthOf(month), d2)],
+  ],
   [TWO_DATES, ([y1, m1, d1, y2, m2, d2]) => [dayOf(y1, m1, d1), dayOf(y2, m2, d2)]],
   [TWO_MONTHS, ([year, m1, d1, m2, d2]) => [dayOf(year, m1, d1), dayOf(year, m2, d2)]],
   [ONE_MONTH, ([year, month, d1, d2]) => [dayOf(year, month, d1), dayOf(year, month, d2)]],
-  [NO_YEAR, withoutYear],
-  [BARE, withoutYear],
+  [NO_YEAR, guessYear],
+  [NO_YEAR_NUMERIC, guessYear],
   [ONE_DATE, ([year, month, day]) => [dayOf(year, month, day), dayOf(year, month, day), 'endDate']],
-  [DAYS_FIRST, ([d1, d2, month, year]) => [dayOf(year, monthOf(month), d1), dayOf(year, monthOf(month), d2)]],
-  [TWO_NAMES, ([m1, d1, m2, d2, year]) => [dayOf(year, monthOf(m1), d1), dayOf(year, monthOf(m2), d2)]],
+  [
+    DAYS_THEN_MONTH,
+    ([d1, d2, month, year]) => [dayOf(year, monthOf(month), d1), dayOf(year, monthOf(month), d2)],
+  ],
+  [TWO_MONTH_NAMES, ([m1, d1, m2, d2, year]) => [dayOf(year, monthOf(m1), d1), dayOf(year, monthOf(m2), d2)]],
 ]
 
 const monthOf = (name: string): number => MONTHS.indexOf(name.toLowerCase()) + 1
 
 const dayOf = (...parts: (string | number)[]): Day => parts.map(Number) as Day
 
-function withoutYear([m1, d1, m2 = m1, d2]: string[], { headline, now }: Years): [Day, Day, ...Guess[]] {
+function guessYear([m1, d1, m2 = m1, d2]: string[], { headline, now }: Years): [Day, Day, ...Guess[]] {
   if (headline) return [dayOf(headline, m1, d1), dayOf(headline, m2, d2)]
 
   const thisYear = now.getFullYear()
-  const isOver = now.getTime() - new Date(thisYear, Number(m1) - 1, Number(d1)).getTime() > PAST_MS
+  const isOver = now.getTime() - new Date(thisYear, Number(m1) - 1, Number(d1)).getTime() > NEXT_YEAR_AFTER_MS
   const year = isOver ? thisYear + 1 : thisYear
   return [dayOf(year, m1, d1), dayOf(year, m2, d2), 'year']
 }
@@ -97,7 +103,7 @@ function rangeOf(start: Day, end: Day, ...guessed: Guess[]): Omit<DateRange, 'so
 }
 
 function isDay([year, month, day]: Day): boolean {
-  const isKnownYear = year >= FIRST_YEAR && year <= LAST_YEAR
+  const isKnownYear = year >= MIN_YEAR && year <= MAX_YEAR
   return isKnownYear && month >= 1 && month <= 12 && day >= 1 && day <= new Date(year, month, 0).getDate()
 }
 
@@ -105,17 +111,17 @@ const dayText = ([year, ...rest]: Day): string =>
   [year, ...rest.map((part) => String(part).padStart(2, '0'))].join('-')
 
 const OTHER_YEAR = /上届|往届|去年|前年|预计|预估|目标|截至|成立于|创建于/
-const COUNTED = /^\s*(平方米|平米|㎡|m2|m²|sqm|人|家|个|吨|元|美元|美金)/i
-const AROUND = 8
+const COUNT_UNIT = /^\s*(平方米|平米|㎡|m2|m²|sqm|人|家|个|吨|元|美元|美金)/i
+const CONTEXT_CHARS = 8
 
 /** The year in the head of a text, which its dates leave out: not "成立于2003" and not "2000家". */
 export function headlineYear(text: string, head: string): number | undefined {
   for (const part of [head, text])
     for (const { 0: year, index } of part.matchAll(/(?:19|20)\d\d/g)) {
-      const before = part.slice(Math.max(0, index - AROUND), index)
-      const after = part.slice(index + year.length, index + year.length + AROUND)
-      const isYear = !/\d$/.test(before) && !/^\d/.test(after) && Number(year) >= FIRST_YEAR
-      if (isYear && !OTHER_YEAR.test(before) && !COUNTED.test(after)) return Number(year)
+      const before = part.slice(Math.max(0, index - CONTEXT_CHARS), index)
+      const after = part.slice(index + year.length, index + year.length + CONTEXT_CHARS)
+      const isYear = !/\d$/.test(before) && !/^\d/.test(after) && Number(year) >= MIN_YEAR
+      if (isYear && !OTHER_YEAR.test(before) && !COUNT_UNIT.test(after)) return Number(year)
     }
   return undefined
 }

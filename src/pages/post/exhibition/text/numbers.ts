@@ -15,7 +15,7 @@ const DIGITS: Record<string, number> = {
 const TENS: Record<string, number> = { 十: 10, 百: 100 }
 const UNITS: Record<string, number> = { 亿: 100_000_000, 万: 10_000, 萬: 10_000 }
 
-const MAX_EDITIONS = 200
+const MAX_EDITION = 200
 
 /** "1.5万" is 15000; undefined where no number above 0 stands. */
 export function readAmount(text: string): number | undefined {
@@ -27,7 +27,7 @@ export function readAmount(text: string): number | undefined {
 export function readEdition(text: string): number | undefined {
   const plain = text.replace(/\s/g, '')
   const edition = /^\d+$/.test(plain) ? Number(plain) : readChinese(plain)
-  return edition && edition <= MAX_EDITIONS ? edition : undefined
+  return edition && edition <= MAX_EDITION ? edition : undefined
 }
 
 function readChinese(text: string): number {

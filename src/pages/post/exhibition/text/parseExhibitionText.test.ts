@@ -21,7 +21,7 @@ const END_YEAR = '结束日期跨年，已按次年补全，请核对'
 
 const INTRODUCTIONS = [
   {
-    of: 'a sheet of facts',
+    of: 'a fact sheet',
     text: `第二十三届华东国际家具博览会
 （East China International Furniture Expo）
 【展会时间】：2025年9月10日—13日
@@ -111,16 +111,16 @@ More than 900 exhibitors, biennial`,
       regions: ['中国'],
       categories: ['电池'],
     },
-    lacks: ['title'],
+    missing: ['title'],
   },
   {
-    of: 'a numbered list, whose numbers count nothing',
+    of: 'a numbered list, whose numbers are no amounts',
     text: `展会亮点
 1. 展商阵容强大
 2. 观众来自全球
 3. 专业观众预登记开放`,
     found: { warnings: [] },
-    lacks: ['listener', 'partner', 'title'],
+    missing: ['listener', 'partner', 'title'],
   },
   {
     of: 'a fair abroad',
@@ -145,10 +145,10 @@ More than 900 exhibitors, biennial`,
   },
 ]
 
-test.each(INTRODUCTIONS)('reads $of', ({ text, found, lacks = [] }) => {
+test.each(INTRODUCTIONS)('reads $of', ({ text, found, missing = [] }) => {
   const result = read(text)
   expect(result).toMatchObject(found)
-  for (const key of lacks) expect(result).not.toHaveProperty(key)
+  for (const key of missing) expect(result).not.toHaveProperty(key)
 })
 
 test.each([
@@ -165,7 +165,7 @@ test.each([
   { text: '日期：2025-08-01 到 2025-08-03', showtime: '2025-08-01 至 2025-08-03', warnings: [] },
   { text: '时间：5月10日至5月8日' },
   { text: '时间：2025年2月29日', warnings: [] },
-])('finds the time in "$text"', ({ text, showtime, warnings }) => {
+])('finds the dates $showtime in "$text"', ({ text, showtime, warnings }) => {
   const result = read(text)
   expect(result.showtime).toBe(showtime)
   if (warnings) expect(result.warnings).toEqual(warnings)
@@ -194,7 +194,7 @@ test.each([
   expect(result.warnings).toEqual(warnings)
 })
 
-test('says where each value comes from and how sure it is', () => {
+test('returns the source and confidence of each value', () => {
   const { fields, hints } = parseExhibitionText(
     '展会时间：2025年3月10日至12日\n展会地点：法兰克福展览中心上海分馆',
     { now },

@@ -45,17 +45,17 @@ interface Entry {
   next: string
 }
 
-const AMOUNT_CAP = 1_000_000
-const SOURCE_CHARS = 80
+const MAX_AMOUNT = 1_000_000
+const MAX_SOURCE_CHARS = 80
 const HEAD_LINES = 6
-const TITLE_CHARS = 40
+const MAX_TITLE_CHARS = 40
 
 const AREA_UNIT = '(?:平方米|平米|㎡|m²|m2|sqm)'
 const NUMBER = '\\d[\\d,.]{0,15}'
 const FILLER = '[^\\d%,;。、\\n]'
 const ESTIMATE = /预计|上届|往届|去年|上一届/
 
-const GUESSES: Record<Guess, string> = {
+const GUESS_WARNINGS: Record<Guess, string> = {
   year: '展会时间没写年份，已按最近一届补全，请核对',
   endDate: '只识别到单个日期，结束日已按同一天填，请核对',
   endYear: '结束日期跨年，已按次年补全，请核对',
@@ -85,7 +85,7 @@ export function parseExhibitionText(input: unknown, options: { now?: Date } = {}
     partner: countIn(EXHIBITORS, entries.partner, text, warnings),
   }
   for (const guess of ['year', 'endDate', 'endYear'] as const)
-    if (found.showtime?.guessed?.includes(guess)) warnings.push(GUESSES[guess])
+    if (found.showtime?.guessed?.includes(guess)) warnings.push(GUESS_WARNINGS[guess])
   const areas = entries.showarea.map(({ value }) => readAmount(withoutAreaUnit(value))).filter(Boolean)
   if (new Set(areas).size > 1) warnings.push('文中出现多个展览面积，已取第一个表头值，请核对')
 
@@ -129,7 +129,7 @@ function keyOfLabel(name: string): LabelKey | undefined {
 
 function fieldOf(value: string, confidence: number, source: string): AutoFillField | undefined {
   const text = value.trim()
-  return text ? { value: text, source: source.trim().slice(0, SOURCE_CHARS), confidence } : undefined
+  return text ? { value: text, source: source.trim().slice(0, MAX_SOURCE_CHARS), confidence } : undefined
 }
 
 const cleanTitle = (text: string): string =>
@@ -146,9 +146,9 @@ function entryField(
   entries: Entry[],
   confidence: number,
   clean: (text: string) => string,
-  [least, most]: [number, number],
+  [min, max]: [number, number],
 ): AutoFillField | undefined {
-  const fits = ({ value }: Entry): boolean => clean(value).length >= least && clean(value).length <= most
+  const fits = ({ value }: Entry): boolean => clean(value).length >= min && clean(value).length <= max
   const entry = entries.find(fits)
   return entry && fieldOf(clean(entry.value), confidence, entry.line)
 }
@@ -158,13 +158,16 @@ const TITLE_WORD = /展览会|博览会|交易会|展销会|展会|Expo|EXPO|Fai
 function titleIn(entries: Entry[], head: string[]): AutoFillField | undefined {
   const isTitle = (line: string): boolean => {
     const title = cleanTitle(line)
-    const isLong = title.length >= 6 && title.length <= TITLE_CHARS
+    const hasTitleLength = title.length >= 6 && title.length <= MAX_TITLE_CHARS
     return (
-      isLong && !title.includes(':') && !EXHIBITION_SECTION_HEADINGS.includes(title) && TITLE_WORD.test(title)
+      hasTitleLength &&
+      !title.includes(':') &&
+      !EXHIBITION_SECTION_HEADINGS.includes(title) &&
+      TITLE_WORD.test(title)
     )
   }
   const line = head.find(isTitle)
-  const named = entryField(entries, 0.95, cleanTitle, [1, TITLE_CHARS])
+  const named = entryField(entries, 0.95, cleanTitle, [1, MAX_TITLE_CHARS])
   return named ?? (line === undefined ? undefined : fieldOf(cleanTitle(line), 0.75, line))
 }
 
@@ -187,8 +190,8 @@ function englishTitleIn(entries: Entry[], text: string): AutoFillField | undefin
   return undefined
 }
 
-const EVENT = /举办|举行|召开|开幕|开展|展出/g
-const OPEN_END = /[年月./\-~〜—–―至到]$/
+const EVENT_VERB = /举办|举行|召开|开幕|开展|展出/g
+const UNFINISHED_DATE = /[年月./\-~〜—–―至到]$/
 
 function timeIn(
   entries: Entry[],
@@ -203,11 +206,11 @@ function timeIn(
     range && { ...fieldOf(range.text, confidence, source!)!, guessed: range.guessed }
 
   for (const { value, line, next } of entries) {
-    const whole = next && OPEN_END.test(value) ? readRange(`${value} ${next}`) : undefined
+    const whole = next && UNFINISHED_DATE.test(value) ? readRange(`${value} ${next}`) : undefined
     const field = timeField(whole ?? readRange(value), 0.92, line)
     if (field) return field
   }
-  for (const { index } of text.matchAll(EVENT)) {
+  for (const { index } of text.matchAll(EVENT_VERB)) {
     const field = timeField(readRange(text.slice(Math.max(0, index - 60), index + 40)), 0.75)
     if (field) return field
   }
@@ -254,7 +257,7 @@ function labelledAmount(entries: Entry[], name: string, warnings: string[]): Aut
   for (const { value, line } of entries) {
     const amount = readAmount(value)
     if (!amount) continue
-    if (amount <= AMOUNT_CAP) return fieldOf(String(amount), 0.9, line)
+    if (amount <= MAX_AMOUNT) return fieldOf(String(amount), 0.9, line)
     warnings.push(`${name}识别值 ${amount} 超出上限，已跳过`)
   }
   return undefined
@@ -285,7 +288,7 @@ function areaIn(entries: Entry[], text: string, warnings: string[]): AutoFillFie
 function amountField(found: Iterable<RegExpExecArray>, confidence: number): AutoFillField | undefined {
   for (const { 0: source, 1: number } of found) {
     const amount = readAmount(number)
-    if (amount && amount <= AMOUNT_CAP) return fieldOf(String(amount), confidence, source)
+    if (amount && amount <= MAX_AMOUNT) return fieldOf(String(amount), confidence, source)
   }
   return undefined
 }
@@ -326,10 +329,10 @@ function countIn(
 ): AutoFillField | undefined {
   const { name, patterns } = counted
   // "30%" is none of them, nor is the number of a point in a list.
-  const isShare = ({ 0: source, index }: RegExpExecArray): boolean =>
+  const isPercentage = ({ 0: source, index }: RegExpExecArray): boolean =>
     /^\s*%/.test(text.slice(index + source.length, index + source.length + 9))
 
-  const isPoint = ({ 0: source, index }: RegExpExecArray): boolean =>
+  const isListNumber = ({ 0: source, index }: RegExpExecArray): boolean =>
     /^\d+ ?[.)]\D/.test(source) && /(^|\n) ?$/.test(text.slice(Math.max(0, index - 2), index))
 
   const labelled = labelledAmount(entries, name, warnings)
@@ -337,7 +340,7 @@ function countIn(
 
   for (const pattern of patterns) {
     const field = amountField(
-      [...text.matchAll(pattern)].filter((found) => !isShare(found) && !isPoint(found)),
+      [...text.matchAll(pattern)].filter((found) => !isPercentage(found) && !isListNumber(found)),
       0.65,
     )
     if (!field) continue
