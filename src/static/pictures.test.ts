@@ -7,7 +7,7 @@ const sources = import.meta.glob<string>(['../**/*.{vue,ts}', '!../**/*.test.ts'
   import: 'default',
 })
 
-test('every picture that the app names is drawn', () => {
+test('each picture path in the app has a drawing', () => {
   const missing = Object.entries(sources).flatMap(([file, text]) =>
     [...text.matchAll(/\/static\/[^'"`$\n]*?\.(?:png|svg|jpg)/g)]
       .filter(([name]) => !Object.hasOwn(pictures, name))

@@ -1,13 +1,13 @@
 import { vi } from 'vitest'
 
 /** How long a test waits for something to come true: a busy machine may need more than the usual second. */
-const PATIENCE_MS = 15_000
+const WAIT_TIMEOUT_MS = 15_000
 
-const patient = (options?: number | object): object => ({
-  timeout: PATIENCE_MS,
+const withLongTimeout = (options?: number | object): object => ({
+  timeout: WAIT_TIMEOUT_MS,
   ...(typeof options === 'number' ? { timeout: options } : options),
 })
 
 const { waitFor, waitUntil } = vi
-vi.waitFor = (check, options) => waitFor(check, patient(options))
-vi.waitUntil = (check, options) => waitUntil(check, patient(options))
+vi.waitFor = (check, options) => waitFor(check, withLongTimeout(options))
+vi.waitUntil = (check, options) => waitUntil(check, withLongTimeout(options))

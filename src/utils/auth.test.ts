@@ -35,7 +35,7 @@ beforeEach(() => {
 })
 
 /** What the app keeps for a user in the course of a day. */
-function useApp(owner: string): void {
+function storeUserData(owner: string): void {
   markNolike(7)
   listInteractionState.setLordIdState(8, 'like', true)
   offlineCache.save('messages_sessions_v1', ['private'])
@@ -47,7 +47,7 @@ function useApp(owner: string): void {
 }
 
 /** What is left of it, apart from consent, and from whose session it was that has ended by itself. */
-const kept = () =>
+const storedKeys = () =>
   storage
     .keys()
     .filter((key) => !key.startsWith('privacy_') && key !== 'session_ended_of')
@@ -57,25 +57,25 @@ test.each([
   { rule: 'a token alone', stored: { token: 'a' } },
   { rule: 'an unreadable user', stored: { token: 'a', user_info: '{' } },
   { rule: 'a user without a token', stored: { user_info: '{}' } },
-])('$rule is no login', ({ stored }) => {
+])('$rule does not count as a login', ({ stored }) => {
   Object.entries(stored).forEach(([key, value]) => storage.set(key, value))
   expect(auth.isLoggedIn()).toBe(false)
 })
 
-test('a logout tells the server once, with the token, and leaves only the searches', async () => {
+test('a logout is sent once, with the token, and leaves only the search history', async () => {
   auth.beginSession('token-1', LIN)
-  useApp('1')
+  storeUserData('1')
   const seen = fakeServer(() => ok())
   auth.logout()
   auth.logout()
 
-  expect(kept()).toEqual(['bzj_search_history'])
+  expect(storedKeys()).toEqual(['bzj_search_history'])
   expect([getNolikeIds().size, listInteractionState.getLordIdSet('like').size]).toEqual([0, 0])
   await vi.waitFor(() => expect(seen).toHaveLength(1))
   expect(seen[0]).toMatchObject({ path: '/open/auth/logout', headers: { Authorization: 'token-1' } })
 })
 
-test('a logout reaches the server while that of another account still hangs', () => {
+test('a logout is sent even while that of another account is pending', () => {
   const seen = fakeServer(() => new Promise(() => {}))
   for (const token of ['token-1', 'token-2']) {
     auth.beginSession(token, LIN)
@@ -84,33 +84,33 @@ test('a logout reaches the server while that of another account still hangs', ()
   expect(seen.map(({ headers }) => headers.Authorization)).toEqual(['token-1', 'token-2'])
 })
 
-test('a session that a reply ends keeps the drafts for their owner, and nothing else', async () => {
+test('when the server ends a session, the drafts stay for their owner, but no other user data', async () => {
   auth.beginSession('token-1', LIN)
-  useApp('1')
+  storeUserData('1')
   fakeServer(() => refused(401, '登录已过期'))
   await http.get('/any').catch(() => {})
-  expect(kept()).toEqual(['bzj_search_history', DRAFT + '1'])
+  expect(storedKeys()).toEqual(['bzj_search_history', DRAFT + '1'])
 
   auth.beginSession('token-2', LIN)
-  expect(kept()).toContain(DRAFT + '1')
+  expect(storedKeys()).toContain(DRAFT + '1')
   auth.beginSession('token-3', CHEN)
-  expect(kept()).toEqual(['bzj_search_history', 'token', 'user_info'])
+  expect(storedKeys()).toEqual(['bzj_search_history', 'token', 'user_info'])
 })
 
-test('the next user finds nothing of the last one, though that one never logged out', () => {
+test('a login removes the data of the previous user, even without a logout', () => {
   auth.beginSession('token-1', LIN)
-  useApp('1')
+  storeUserData('1')
   auth.beginSession('token-1b', { ...LIN, nickname: '舟' })
   expect(getNolikeIds().size).toBe(1)
 
   storage.remove('user_info') // the server has ended the session
   auth.beginSession('token-2', CHEN)
-  expect(kept()).toEqual(['bzj_search_history', 'token', 'user_info'])
+  expect(storedKeys()).toEqual(['bzj_search_history', 'token', 'user_info'])
   expect(getNolikeIds().size).toBe(0)
   expect(auth.currentUserId()).toBe('2')
 })
 
-test('without a token in the login reply, that of its header stands', async () => {
+test('if the login reply has no token, the one from its header is used', async () => {
   fakeServer(() => ({ ...ok(), headers: { Authorization: 'from header' } }))
   await http.post('/open/auth/login')
   auth.beginSession(undefined, LIN)
@@ -118,18 +118,22 @@ test('without a token in the login reply, that of its header stands', async () =
 })
 
 test.each<{ rule: string; reply: FakeReply | 'no reply'; user: unknown }>([
-  { rule: 'takes the newest record', reply: ok(CHEN), user: CHEN },
+  { rule: 'stores the new user record', reply: ok(CHEN), user: CHEN },
   {
-    rule: 'keeps a refreshed session',
+    rule: 'keeps a session whose token was refreshed',
     reply: { ...ok(CHEN), headers: { Authorization: 'new' } },
     user: CHEN,
   },
-  { rule: 'ends a session without a record', reply: ok(null), user: null },
-  { rule: 'ends a session by its code', reply: refused(401, '没有权限'), user: null },
-  { rule: 'ends a session by its status', reply: { status: 401 }, user: null },
-  { rule: 'ends a session by its text', reply: refused(500, '登录状态已失效'), user: null },
-  { rule: 'stays logged in offline', reply: 'no reply', user: LIN },
-  { rule: 'stays logged in when the server fails', reply: { status: 500 }, user: LIN },
+  { rule: 'ends the session if the reply has no user record', reply: ok(null), user: null },
+  { rule: 'ends the session on error code 401', reply: refused(401, '没有权限'), user: null },
+  { rule: 'ends the session on HTTP status 401', reply: { status: 401 }, user: null },
+  {
+    rule: 'ends the session on a message about an invalid login',
+    reply: refused(500, '登录状态已失效'),
+    user: null,
+  },
+  { rule: 'keeps the session when offline', reply: 'no reply', user: LIN },
+  { rule: 'keeps the session when the server fails', reply: { status: 500 }, user: LIN },
 ])('the login check $rule', async ({ reply, user }) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   auth.beginSession('token-1', LIN)
@@ -142,7 +146,7 @@ test.each<{ rule: string; reply: FakeReply | 'no reply'; user: unknown }>([
 test.each([
   { rule: 'nobody', next: () => auth.logout(), user: null },
   { rule: 'another user', next: () => auth.beginSession('token-2', CHEN), user: CHEN },
-])('a login check that ends late leaves $rule logged in', async ({ next, user }) => {
+])('a late reply to the login check leaves $rule logged in', async ({ next, user }) => {
   auth.beginSession('token-1', LIN)
   for (const answer of [ok(LIN), refused(401, '')]) {
     const late = held<FakeReply>()
@@ -155,7 +159,7 @@ test.each([
   }
 })
 
-test('a store that takes nothing lets the user agree, log in and out until the app ends', async () => {
+test('when the storage is full, consent and login work until the app ends', async () => {
   const setItem = () => {
     throw new DOMException('', 'QuotaExceededError')
   }
@@ -170,7 +174,7 @@ test('a store that takes nothing lets the user agree, log in and out until the a
   expect([privacy.isAgreed(), auth.isLoggedIn(), auth.getUserInfo()]).toEqual([false, false, null])
 })
 
-test('the token goes though another record resists', () => {
+test('the token is removed even if another record cannot be', () => {
   auth.beginSession('token-1', LIN)
   vi.spyOn(storage, 'remove').mockImplementationOnce(() => {
     throw new Error('blocked')
@@ -183,7 +187,7 @@ const LOGIN = '/pages/login/login?redirect='
 
 test.each<{ rule: string; open: string[]; shows?: string; then: string[] }>([
   {
-    rule: 'covers an open page',
+    rule: 'opens above a public page',
     open: ['/pages/info/info?id=5'],
     then: ['/pages/index/index', '/pages/info/info?id=5', `${LOGIN}%2Fpages%2Finfo%2Finfo%3Fid%3D5`],
   },
@@ -193,24 +197,24 @@ test.each<{ rule: string; open: string[]; shows?: string; then: string[] }>([
     then: ['/pages/index/index', `${LOGIN}%2Fpages%2Fmine%2Fedit`],
   },
   {
-    rule: 'replaces one where only choices and a search are filled in, too',
+    rule: 'replaces a personal page where only choices and a search are filled in',
     open: ['/pages/mine/edit'],
     shows: '<input type="radio" value="1"><input enterkeyhint="search" value="茶"><textarea> </textarea>',
     then: ['/pages/index/index', `${LOGIN}%2Fpages%2Fmine%2Fedit`],
   },
   {
-    rule: 'covers a personal page on which somebody writes',
+    rule: 'opens above a personal page with typed text',
     open: ['/pages/mine/edit'],
     shows: '<textarea>写了很久的话</textarea>',
     then: ['/pages/index/index', '/pages/mine/edit', `${LOGIN}%2Fpages%2Fmine%2Fedit`],
   },
   {
-    rule: 'is the one that is open already',
+    rule: 'is reused when it is open already',
     open: ['/pages/login/login', '/pages/info/info', '/pages/mine/edit'],
     then: ['/pages/index/index', '/pages/login/login'],
   },
   {
-    rule: 'does not open over another way to log in',
+    rule: 'does not open above another login page',
     open: ['/pages/login/logincode'],
     then: ['/pages/index/index', '/pages/login/logincode'],
   },
@@ -222,7 +226,7 @@ test.each<{ rule: string; open: string[]; shows?: string; then: string[] }>([
   expect(openPages()).toEqual(then)
 })
 
-test('without consent there is no way to the login page', async () => {
+test('without consent, a prompt appears instead of the login page', async () => {
   privacy.clearAgreed()
   await navigation.relaunch('/pages/index/index')
   await auth.redirectToLogin()

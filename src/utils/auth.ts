@@ -19,7 +19,7 @@ const SESSION_ENDED = /请登录|未登录|没有登录|登录已过期|登录�
 
 let pendingCheck: Promise<LoggedInUser | null> | null = null
 /** The login whose logout the server has not answered yet. */
-let leavingToken: string | null = null
+let loggingOutToken: string | null = null
 let openingLogin = false
 
 onUnauthorized({
@@ -49,15 +49,15 @@ function beginSession(token: string | undefined, user: LoggedInUser): void {
 function verifyLoginStatus(): Promise<LoggedInUser | null> {
   if (pendingCheck) return pendingCheck
 
-  const check: Promise<LoggedInUser | null> = askForUser(() => pendingCheck === check).finally(() => {
+  const check: Promise<LoggedInUser | null> = fetchUser(() => pendingCheck === check).finally(() => {
     if (pendingCheck === check) pendingCheck = null
   })
   pendingCheck = check
   return check
 }
 
-/** `isWanted` turns false when the session has changed meanwhile: the answer is then about somebody else. */
-async function askForUser(isWanted: () => boolean): Promise<LoggedInUser | null> {
+/** `isCurrent` turns false when the session has changed meanwhile: the answer is then about somebody else. */
+async function fetchUser(isCurrent: () => boolean): Promise<LoggedInUser | null> {
   logger.log('[auth] 验证登录状态，请求 /open/mine/userinfo')
   const token = session.getToken()
   try {
@@ -66,7 +66,7 @@ async function askForUser(isWanted: () => boolean): Promise<LoggedInUser | null>
       {},
       { silent: true },
     )
-    if (!isWanted()) return session.getUserInfo()
+    if (!isCurrent()) return session.getUserInfo()
     if (data) {
       session.setUserInfo(data)
       return data
@@ -76,7 +76,7 @@ async function askForUser(isWanted: () => boolean): Promise<LoggedInUser | null>
     const { code, message } = error as ApiError
     logger.warn('[auth] 验证登录状态失败:', message)
     const hasEnded = code === 401 || code === 403 || SESSION_ENDED.test(message)
-    if (!hasEnded || !isWanted() || session.getToken() !== token) return session.getUserInfo()
+    if (!hasEnded || !isCurrent() || session.getToken() !== token) return session.getUserInfo()
   }
   session.removeUserInfo()
   return null
@@ -121,16 +121,16 @@ function logout(): void {
 function endSession(how: { byItself: boolean }): void {
   events.emit('bz:logout')
   const token = session.getToken()
-  const isTold = leavingToken !== null && (token === leavingToken || !token)
-  if (!isTold) void tellServer(token, how) // sent with the token, which goes in the next line
+  const isAlreadySent = loggingOutToken !== null && (token === loggingOutToken || !token)
+  if (!isAlreadySent) void sendLogout(token, how) // sent with the token, which goes in the next line
 
   clearLocalAuth(how)
   clearSessionCookie()
   logger.log('[auth] 已退出登录')
 }
 
-async function tellServer(token: string, { byItself }: { byItself: boolean }): Promise<void> {
-  leavingToken = token
+async function sendLogout(token: string, { byItself }: { byItself: boolean }): Promise<void> {
+  loggingOutToken = token
   const reply = http.post('/open/auth/logout', {}, { silent: true })
   if (!byItself)
     import('./login/logoutOutbox').then(({ queueLogout }) => queueLogout(token, reply)).catch(() => {})
@@ -140,7 +140,7 @@ async function tellServer(token: string, { byItself }: { byItself: boolean }): P
   } catch (error) {
     logger.warn('[auth] 后端退出失败:', (error as Error).message)
   }
-  if (leavingToken === token) leavingToken = null
+  if (loggingOutToken === token) loggingOutToken = null
 }
 
 /**
@@ -166,8 +166,8 @@ async function openLogin(target: string): Promise<unknown> {
   const top = routes.at(-1) ?? ''
   if (top.startsWith(LOGIN_FOLDER)) return
 
-  const opened = routes.findIndex((route) => route.startsWith(LOGIN_FOLDER))
-  if (opened >= 0) return navigation.back(routes.length - 1 - opened)
+  const loginIndex = routes.findIndex((route) => route.startsWith(LOGIN_FOLDER))
+  if (loginIndex >= 0) return navigation.back(routes.length - 1 - loginIndex)
   const isReplaced = isAuthRequired(`/${top}`) && !hasUnsavedInput(pages.at(-1)!)
   if (isReplaced) return navigation.redirect(url).catch(() => navigation.relaunch(url))
   return navigation.push(url).catch(() => navigation.redirect(url))

@@ -11,7 +11,7 @@ beforeEach(() => {
   setToken('t')
 })
 
-test('a card whose reply was lost counts as sent, one of long ago as sent before', async () => {
+test('a retry after a lost reply counts as sent, a card sent earlier as a duplicate', async () => {
   const replies = ['no reply' as const, ok()]
   fakeServer(() => replies.shift() ?? refused(409, '您已向该用户递出过名片'))
   expect(await sendBusinessCard(2)).toMatchObject({ ok: true, duplicate: false })
@@ -19,11 +19,11 @@ test('a card whose reply was lost counts as sent, one of long ago as sent before
 })
 
 test.each([
-  { reply: 'no reply' as const, told: '名片发送失败，请稍后重试' },
-  { reply: refused(400, '对方不接收名片'), told: '对方不接收名片' },
-])('a card that was not sent says why in words for its user: $told', async ({ reply, told }) => {
+  { reply: 'no reply' as const, message: '名片发送失败，请稍后重试' },
+  { reply: refused(400, '对方不接收名片'), message: '对方不接收名片' },
+])('a failure is explained in words for users: $message', async ({ reply, message }) => {
   fakeServer(() => reply)
   const toast = vi.spyOn(dialogs, 'toast')
   expect(await sendBusinessCard(2)).toMatchObject({ ok: false })
-  expect(toast).toHaveBeenLastCalledWith(told)
+  expect(toast).toHaveBeenLastCalledWith(message)
 })

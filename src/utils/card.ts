@@ -19,7 +19,7 @@ export interface CardSendResult {
 const ALREADY_SENT = 409
 const FAILED = '名片发送失败，请稍后重试'
 /** What `http` says of replies that no user can read. */
-const TECHNICAL = /错误页面|error|https?:\/\//i
+const TECHNICAL_MESSAGE = /错误页面|error|https?:\/\//i
 
 const failed = (msg: string): CardSendResult => ({ ok: false, duplicate: false, data: null, msg })
 
@@ -44,7 +44,7 @@ export async function sendBusinessCard(targetUserId: Id): Promise<CardSendResult
       return { ok: true, duplicate: true, data: null, msg: message }
     }
     const reason = failureText(error, FAILED)
-    dialogs.toast(TECHNICAL.test(reason) ? FAILED : reason)
+    dialogs.toast(TECHNICAL_MESSAGE.test(reason) ? FAILED : reason)
     return failed(message)
   }
 }

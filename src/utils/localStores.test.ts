@@ -29,15 +29,15 @@ test.each([
   expect([...getNolikeIds()]).toEqual(ids)
 })
 
-test('storage keeps the newest 500 disliked posts, this run of the app all of them', () => {
+test('storage keeps the newest 500 disliked posts, memory keeps all', () => {
   storage.set('nolike_lord_ids', numbers(500))
-  const heard: unknown[] = []
-  const stop = events.on('lord:nolike', (payload) => heard.push(payload))
+  const received: unknown[] = []
+  const stop = events.on('lord:nolike', (payload) => received.push(payload))
   markNolike(501)
   markNolike('')
   stop()
 
-  expect(heard).toEqual([{ lordId: '501' }])
+  expect(received).toEqual([{ lordId: '501' }])
   expect(getNolikeIds().size).toBe(501)
   expect(storage.get('nolike_lord_ids')).toEqual(numbers(501).slice(1))
   clearNolikeIds()
@@ -53,21 +53,21 @@ test.each([
   expect(lordIdOf(item)).toBe(id)
 })
 
-test('a like or collect is kept and told to every list, also when it was known', () => {
-  const heard: LordInteraction[] = []
-  const stop = events.on('lord:interaction', (change) => heard.push(change))
+test('a like or collect is stored and broadcast, even if nothing changed', () => {
+  const received: LordInteraction[] = []
+  const stop = events.on('lord:interaction', (change) => received.push(change))
   for (const active of [true, true, false])
     listInteractionState.broadcastInteraction({ lordid: 7, kind: 'collect', active, count: 3 })
   listInteractionState.broadcastInteraction({ lordId: '8', kind: 'like', active: true })
   stop()
 
-  expect(heard).toHaveLength(4)
-  expect(heard[0]).toEqual({ lordId: '7', kind: 'collect', active: true, count: 3 })
+  expect(received).toHaveLength(4)
+  expect(received[0]).toEqual({ lordId: '7', kind: 'collect', active: true, count: 3 })
   expect(storage.get('collected_lord_ids')).toEqual([])
   expect(storage.get('liked_lord_ids')).toEqual(['8'])
 })
 
-test('a blocked store loses no mark in this run of the app', () => {
+test('when the storage fails, likes stay in memory', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(storage, 'set').mockImplementationOnce(() => {
     throw new Error('full')
@@ -76,7 +76,7 @@ test('a blocked store loses no mark in this run of the app', () => {
   expect([...listInteractionState.getLordIdSet('like')]).toEqual(['7'])
 })
 
-test('a searched word comes first, and one that was deleted comes back', () => {
+test('a searched word moves to the top, and is shown again if it was deleted', () => {
   numbers(20).forEach(addSearchHistory)
   deleteSearchHistoryWord('5')
   expect([getSearchHistory().includes('5'), getRemovedSearchWords()]).toEqual([false, ['5']])
@@ -89,7 +89,7 @@ test('a searched word comes first, and one that was deleted comes back', () => {
   expect(getRemovedSearchWords()).toEqual([])
 })
 
-test('clearing hides every word that was shown, the newest 200 of them', () => {
+test('clearing the history hides all shown words, at most 200', () => {
   storage.set('bzj_search_history_removed', numbers(100))
   clearSearchHistory(numbers(150).map((word) => `shown ${word}`))
   expect(storage.keys()).toEqual(['bzj_search_history_removed'])

@@ -25,7 +25,7 @@ test.each([
   expect(privacy.getMode()).toBe(mode)
 })
 
-test('a record that cannot be removed keeps no other from going', () => {
+test('when one record cannot be removed, the others still are', () => {
   privacy.markAgreed()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(storage, 'remove').mockImplementationOnce(() => {
@@ -35,14 +35,14 @@ test('a record that cannot be removed keeps no other from going', () => {
   expect(storage.keys()).toEqual(['privacy_mode_v'])
 })
 
-test('pages open without consent, and pages that log in', () => {
+test('recognizes pages without a consent check, and login pages', () => {
   expect(privacy.isPrivacyFreePage('/pages/login/fuwu?from=1')).toBe(true)
   expect(privacy.isPrivacyFreePage('pages/login/login')).toBe(false)
   expect(privacy.isLoginEntryPage('/pages/login/logincode')).toBe(true)
   expect(privacy.isLoginEntryPage('pages/login/yinsi')).toBe(false)
 })
 
-test('what waits for consent runs once and in order, one failure aside', () => {
+test('callbacks that wait for consent run once and in order, even if one fails', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const ran: number[] = []
   privacy.whenAgreed(() => ran.push(1))
@@ -58,7 +58,7 @@ test('what waits for consent runs once and in order, one failure aside', () => {
   expect(ran).toEqual([1, 2, 3])
 })
 
-test('several refusals make one prompt, which leads to the consent page once', async () => {
+test('several prompts at once are shown as one, which opens the consent page once', async () => {
   privacy.promptAgree('第一次')
   privacy.promptAgree('第二次')
   expect(await shownQuestion()).toContain('第一次')

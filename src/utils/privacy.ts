@@ -30,7 +30,7 @@ const PRIVACY_FREE_PAGES = [
 const PROMPT_TEXT = '该功能需要同意《服务协议》与《隐私政策》后才能使用。您也可以继续浏览展会内容。'
 const UNDECIDED_TEXT = '请先阅读并同意《服务协议》与《隐私政策》，再使用柏舟。'
 const BROWSING_TEXT = '该功能需要同意《服务协议》与《隐私政策》后才能使用。'
-const PROMPT_PAUSE_MS = 1500
+const PROMPT_THROTTLE_MS = 1500
 
 const promptModals: PromptModal[] = []
 let agreedQueue: (() => void)[] = []
@@ -117,7 +117,7 @@ async function goConsent(): Promise<void> {
 
 /** Asks for consent, at most once in a while: several refused requests make one prompt. */
 function promptAgree(text = PROMPT_TEXT): void {
-  if (msSince(lastPromptAt) < PROMPT_PAUSE_MS) return
+  if (msSince(lastPromptAt) < PROMPT_THROTTLE_MS) return
 
   lastPromptAt = Date.now()
   const modal = promptModals.findLast((candidate) => candidate.showPrivacy && isCurrent(candidate))

@@ -6,10 +6,10 @@ import { reactiveNow } from './reactiveNow'
 
 const WRITTEN = new Date('2026-03-10T12:00:00+08:00')
 
-test('what was just now is minutes ago after some minutes, and no timer runs while nobody looks', async () => {
+test('relative times are updated as time passes, and no timer runs while the app is hidden', async () => {
   vi.useFakeTimers({ now: WRITTEN })
   const visibility = vi.spyOn(document, 'visibilityState', 'get')
-  const show = async (state: DocumentVisibilityState) => {
+  const setVisibility = async (state: DocumentVisibilityState) => {
     visibility.mockReturnValue(state)
     document.dispatchEvent(new Event('visibilitychange'))
     await vi.advanceTimersByTimeAsync(0)
@@ -23,10 +23,10 @@ test('what was just now is minutes ago after some minutes, and no timer runs whi
   expect(row.text()).toBe('3分钟前')
 
   const timers = vi.getTimerCount()
-  await show('hidden')
+  await setVisibility('hidden')
   expect(vi.getTimerCount()).toBe(timers - 1)
   vi.setSystemTime(WRITTEN.getTime() + HOUR_MS)
-  await show('visible')
+  await setVisibility('visible')
   expect(row.text()).toBe('1小时前')
   vi.useRealTimers()
 })

@@ -2,8 +2,8 @@ import * as storage from '@/platform/storage'
 
 const HISTORY_KEY = 'bzj_search_history'
 const REMOVED_KEY = 'bzj_search_history_removed'
-const HISTORY_LIMIT = 20
-const REMOVED_LIMIT = 200
+const MAX_HISTORY = 20
+const MAX_REMOVED = 200
 
 /** The words searched on this device, newest first. */
 export function getSearchHistory(): string[] {
@@ -19,14 +19,14 @@ export function addSearchHistory(word: string): void {
   const text = word.trim()
   if (!text) return
 
-  write(HISTORY_KEY, [text, ...without(getSearchHistory(), text)].slice(0, HISTORY_LIMIT))
+  write(HISTORY_KEY, [text, ...without(getSearchHistory(), text)].slice(0, MAX_HISTORY))
   const removed = getRemovedSearchWords()
   if (removed.includes(text)) write(REMOVED_KEY, without(removed, text))
 }
 
 export function removeSearchWord(word: string): void {
   const text = word.trim()
-  if (text) write(REMOVED_KEY, [text, ...without(getRemovedSearchWords(), text)].slice(0, REMOVED_LIMIT))
+  if (text) write(REMOVED_KEY, [text, ...without(getRemovedSearchWords(), text)].slice(0, MAX_REMOVED))
 }
 
 export function deleteSearchHistoryWord(word: string): void {

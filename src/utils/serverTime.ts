@@ -4,7 +4,7 @@ import { countOf } from '@/utils/text/counts'
 const KEY = 'follow_badge_clock_v1' // as old as the first list that needed it
 
 /** Replies tell whole seconds, and are on their way for a moment. */
-const EXACT_MS = 3000
+const TOLERANCE_MS = 3000
 
 /** The same moment by both clocks, in epoch ms. */
 interface Clocks {
@@ -14,7 +14,7 @@ interface Clocks {
 
 /** Every reply tells the server's time, in epoch ms. */
 export function noteServerTime(server: number): void {
-  if (!(server > 0) || Math.abs(server - serverNow()) < EXACT_MS) return
+  if (!(server > 0) || Math.abs(server - serverNow()) < TOLERANCE_MS) return
   storage.setWithFallback(KEY, { server, client: Date.now() } satisfies Clocks)
 }
 

@@ -10,18 +10,18 @@ interface Job {
   index: number
 }
 
-const THUMB_SIZE = 512
+const THUMB_SIZE_PX = 512
 /** A phone decodes few videos at a time. */
-const AT_ONCE = { image: 3, video: 1 }
-const SCROLL_REST_MS = 200
+const MAX_CONCURRENT = { image: 3, video: 1 }
+const SCROLL_DEBOUNCE_MS = 200
 
 let jobs: Job[] = []
 let running = 0
-let firstShown = 0
+let firstVisible = 0
 let scrollTimer: ReturnType<typeof setTimeout> | undefined
 
 /** Thumbnails that live until the app ends, where it has no document folder. */
-const passing = new Map<string, string>()
+const temporaryThumbs = new Map<string, string>()
 
 const pathOf = (type: MediaType, mediaId: string): string =>
   `${ALBUM_FOLDER}${type === 'video' ? 'vt' : 'it'}_v2_${mediaId}.jpg`
@@ -29,7 +29,7 @@ const pathOf = (type: MediaType, mediaId: string): string =>
 /** The thumbnail of an earlier look; empty when there is none. */
 export function peekThumb(type: MediaType, mediaId: string): string {
   const path = pathOf(type, mediaId)
-  return passing.get(path) ?? (files.exists(path) ? path : '')
+  return temporaryThumbs.get(path) ?? (files.exists(path) ? path : '')
 }
 
 /** Has the thumbnail of an item made, which then stands in it. Returns the way to take that back. */
@@ -41,34 +41,34 @@ export function queueThumb(item: AlbumItem, index: number): () => void {
 }
 
 /** A moving grid gets no new thumbnails; when it rests, those on screen come first. */
-export function restThumbs(firstShownIndex: number): void {
-  firstShown = firstShownIndex
+export function restThumbs(firstVisibleIndex: number): void {
+  firstVisible = firstVisibleIndex
   clearTimeout(scrollTimer)
   scrollTimer = setTimeout(() => {
     scrollTimer = undefined
     runThumbQueue()
-  }, SCROLL_REST_MS)
+  }, SCROLL_DEBOUNCE_MS)
 }
 
 function runThumbQueue(): void {
   jobs.sort((a, b) => rank(a) - rank(b))
-  while (!scrollTimer && jobs.length && running < AT_ONCE[jobs[0].item.type])
+  while (!scrollTimer && jobs.length && running < MAX_CONCURRENT[jobs[0].item.type])
     void makeThumb(jobs.shift()!.item)
 }
 
 /** Album covers, then from the top of the screen down, then what has been scrolled past. */
 function rank({ index }: Job): number {
   if (index < 0) return -1
-  return index >= firstShown ? index - firstShown : 10_000 + firstShown - index
+  return index >= firstVisible ? index - firstVisible : 10_000 + firstVisible - index
 }
 
 async function makeThumb(item: AlbumItem): Promise<void> {
   running += 1
   try {
-    const { picture, duration } = await gallery!.thumbnail(item.mediaId!, THUMB_SIZE)
-    const wanted = pathOf(item.type, item.mediaId!)
-    const path = await files.save(picture, wanted)
-    if (path !== wanted) passing.set(wanted, path)
+    const { picture, duration } = await gallery!.thumbnail(item.mediaId!, THUMB_SIZE_PX)
+    const targetPath = pathOf(item.type, item.mediaId!)
+    const path = await files.save(picture, targetPath)
+    if (path !== targetPath) temporaryThumbs.set(targetPath, path)
     item.thumb = path
     item.duration = Math.round(duration)
   } catch (error) {

@@ -12,11 +12,11 @@ export interface LocationProbeResult {
   type: '' | 'privacy' | 'permission' | 'service'
 }
 
-const ANSWER_MS = 3000
+const PERMISSION_TIMEOUT_MS = 3000
 
-const SERVICE_WORDS =
+const SERVICE_ERROR =
   /system|location\s*service|not\s*enabled|disabled|switched\s*off|turn\s*on|定位服务|位置服务|定位未开启|未打开|打开定位|关闭/i
-const PERMISSION_WORDS =
+const PERMISSION_ERROR =
   /auth\s*den(y|ied)|authorize|permission|denied|not\s*determined|拒绝|未授权|没有权限|无权限/i
 
 /** As it was read last. */
@@ -42,7 +42,7 @@ export async function probeLocationAvailability({ force = false } = {}): Promise
 }
 
 export async function isLocationPermissionDenied(): Promise<boolean> {
-  authorization = await withTimeout(device.permission('location'), ANSWER_MS, 'unknown')
+  authorization = await withTimeout(device.permission('location'), PERMISSION_TIMEOUT_MS, 'unknown')
   return authorization === 'denied'
 }
 
@@ -64,8 +64,8 @@ export function classifyLocationError(error: unknown): 'permission' | 'service' 
   if (authorization === 'restricted') return 'service'
 
   const text = messageOf(error)
-  if (SERVICE_WORDS.test(text)) return 'service'
-  return PERMISSION_WORDS.test(text) ? 'permission' : 'unknown'
+  if (SERVICE_ERROR.test(text)) return 'service'
+  return PERMISSION_ERROR.test(text) ? 'permission' : 'unknown'
 }
 
 export function messageOf(error: unknown): string {

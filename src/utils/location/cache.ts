@@ -21,22 +21,22 @@ export interface IpPlace extends Place {
 }
 
 /** `ts`: when it was stored, in epoch ms. */
-type Kept<T> = T & { ts: number }
+type Timestamped<T> = T & { ts: number }
 
 interface LocationCacheRecord {
   /** By coordinate type; older versions of the app also kept what satellites count. */
-  coords: Record<string, Kept<Fix>>
+  coords: Record<string, Timestamped<Fix>>
   /** By cell of about 1 km. */
-  geo: Record<string, Kept<Place>>
-  ip: Kept<IpPlace> | null
+  geo: Record<string, Timestamped<Place>>
+  ip: Timestamped<IpPlace> | null
   /** The last time that location could be used. */
-  probe: Kept<{ ok: true; type: '' }> | null
+  probe: Timestamped<{ ok: true; type: '' }> | null
 }
 
 const KEY = CACHE_KEYS.location
-const COORDINATES = 'gcj02'
+const COORDINATE_TYPE = 'gcj02'
 const MAX_CELLS = 60
-const WORST_ACCURACY_M = 10_000
+const MAX_ERROR_M = 10_000
 
 /** How old each part may be, in ms. */
 export const LOCATION_CACHE_TTL = {
@@ -47,11 +47,11 @@ export const LOCATION_CACHE_TTL = {
 }
 
 function load(): LocationCacheRecord {
-  const { coords, geo, ip = null, probe = null } = stored()
+  const { coords, geo, ip = null, probe = null } = readRecord()
   return { coords: isRecord(coords) ? coords : {}, geo: isRecord(geo) ? geo : {}, ip, probe }
 }
 
-function stored(): Partial<LocationCacheRecord> {
+function readRecord(): Partial<LocationCacheRecord> {
   try {
     const saved = storage.get<unknown>(KEY)
     return Object(typeof saved === 'string' ? JSON.parse(saved) : saved)
@@ -75,16 +75,16 @@ const hasName = (place: Place | null | undefined): boolean => Boolean(place?.pro
 
 /** The last fix, unless it is too old. */
 export function cachedFix(maxAge = LOCATION_CACHE_TTL.coord): Fix | null {
-  const fix = load().coords[COORDINATES]
+  const fix = load().coords[COORDINATE_TYPE]
   if (!isFresh(fix, maxAge) || !fix.latitude || !fix.longitude) return null
   return { latitude: fix.latitude, longitude: fix.longitude, accuracy: fix.accuracy || 0 }
 }
 
 /** A fix that says no more than the region is not kept. */
 export function keepFix({ latitude, longitude, accuracy }: Fix): void {
-  if (!latitude || !longitude || accuracy > WORST_ACCURACY_M) return
+  if (!latitude || !longitude || accuracy > MAX_ERROR_M) return
 
-  save({ coords: { [COORDINATES]: { latitude, longitude, accuracy, ts: Date.now() } } })
+  save({ coords: { [COORDINATE_TYPE]: { latitude, longitude, accuracy, ts: Date.now() } } })
 }
 
 const cellOf = (latitude: number, longitude: number): string =>

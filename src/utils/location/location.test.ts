@@ -43,7 +43,7 @@ async function restart(): Promise<void> {
   location = await import('.')
 }
 
-test('who asks while a fix is taken gets the same one, and soon after the known one', async () => {
+test('concurrent calls share one fix, and later ones read it from the cache for 2 minutes', async () => {
   const [first, second] = await Promise.all([location.getLocation(), location.getLocation({ force: true })])
   expect(second).toBe(first)
   expect(await location.getLocation()).toEqual({ ...ON_MAP, cached: true })
@@ -60,9 +60,9 @@ test('who asks while a fix is taken gets the same one, and soon after the known 
 })
 
 test.each([
-  { fix: 'a fix that could be anywhere in the region', coords: { ...GUANGZHOU, accuracy: 15_000 } },
-  { fix: 'a fix on the equator, which no phone here reports', coords: { ...GUANGZHOU, latitude: 0 } },
-])('$fix is given but not kept', async ({ coords }) => {
+  { fix: 'a fix with an accuracy of 15 km', coords: { ...GUANGZHOU, accuracy: 15_000 } },
+  { fix: 'an implausible fix on the equator', coords: { ...GUANGZHOU, latitude: 0 } },
+])('$fix is returned but not cached', async ({ coords }) => {
   takeFix.mockImplementation(succeed(coords))
   expect(await location.getLocation()).toHaveProperty('accuracy', coords.accuracy)
   expect(await location.getLocation()).not.toHaveProperty('cached')
@@ -70,15 +70,15 @@ test.each([
 
 test.each([
   { reason: 'refused', code: 1, type: 'permission' },
-  { reason: 'without a signal', code: 2, type: 'service' },
-  { reason: 'too slow', code: 3, type: 'unknown' },
-])('a fix that is $reason is told as "$type"', async ({ code, type }) => {
+  { reason: 'no signal', code: 2, type: 'service' },
+  { reason: 'timeout', code: 3, type: 'unknown' },
+])('a failed fix ($reason) is classified as "$type"', async ({ code, type }) => {
   takeFix.mockImplementation(fail(code))
   const error = await location.getLocation().catch((reason: unknown) => reason)
   expect(location.classifyLocationError(error)).toBe(type)
 })
 
-test('a fix that never comes ends after 20 s, and one that comes later changes nothing', async () => {
+test('a fix times out after 20 s, and a late one is ignored', async () => {
   let arrive!: PositionCallback
   takeFix.mockImplementation((done) => (arrive = done))
   const fix = expect(location.getLocation()).rejects.toThrow('getLocation:timeout')
@@ -92,7 +92,7 @@ test('a fix that never comes ends after 20 s, and one that comes later changes n
 test.each([
   { way: 'a logout', leave: () => storage.remove('user_info') },
   { way: 'the withdrawal of consent', leave: () => storage.remove('privacy_mode_v') },
-])('a position that is found after $way is not stored', async ({ leave }) => {
+])('a position found after $way is not stored', async ({ leave }) => {
   storage.set('user_info', JSON.stringify({ userId: 1 }))
   let arrive!: PositionCallback
   takeFix.mockImplementation((done) => (arrive = done))
@@ -105,7 +105,7 @@ test.each([
   expect(storage.get('location_cache_v1')).toBeNull()
 })
 
-test('without consent nothing reads a position, not even a known one, and the fallback is Beijing', async () => {
+test('without consent, no position is read, not even from the cache, and the fallback is Beijing', async () => {
   await location.getLocation()
   storage.set('privacy_mode_v', 'browse')
   const seen = fakeServer(() => PLACE)
@@ -123,13 +123,13 @@ test('without consent nothing reads a position, not even a known one, and the fa
   expect([takeFix.mock.calls.length, seen.length]).toEqual([1, 0])
 })
 
-test('the user of a profile without a position is where the profile says', async () => {
+test('without a position, the region comes from the profile', async () => {
   takeFix.mockImplementation(fail(2))
   storage.set('user_info', JSON.stringify({ province: '内蒙古自治区', city: '包头市' }))
   expect(await location.getProvinceCity()).toMatchObject({ province: '内蒙古', city: '包头' })
 })
 
-test('one answer names all points of a cell, for half an hour', async () => {
+test('a place is cached for all points of its grid cell, for half an hour', async () => {
   const seen = fakeServer(() => PLACE)
   const name = () => location.reverseGeocode(23.1291, 113.2644)
   expect(await name()).toEqual({ province: '广东', city: '广州' })
@@ -142,7 +142,7 @@ test('one answer names all points of a cell, for half an hour', async () => {
   expect(seen).toHaveLength(2)
 })
 
-test('the 60 newest cells are kept', async () => {
+test('the cache keeps the 60 newest cells', async () => {
   const seen = fakeServer(() => PLACE)
   const visit = (n: number) => location.reverseGeocode(20 + n / 100, 110)
   for (let n = 0; n <= 60; n++) {
@@ -160,7 +160,7 @@ test.each([
   { reply: 'a city without a province', answer: ok({ province: '', city: '广州市' }) },
   { reply: 'a refusal', answer: refused(500, '') },
   { reply: 'no reply', answer: 'no reply' as const },
-])('$reply names no place and is asked for again', async ({ answer }) => {
+])('after $reply the place is unknown, and the next call tries again', async ({ answer }) => {
   const seen = fakeServer(() => answer)
   vi.spyOn(console, 'error').mockImplementation(() => {})
   for (let n = 0; n < 2; n++)
@@ -168,7 +168,7 @@ test.each([
   expect(seen).toHaveLength(2)
 })
 
-test('a comment does not wait for its city longer than 4 s, and the next one has it', async () => {
+test('looking up the city times out after 4 s, and the next call finds it in the cache', async () => {
   fakeServer(() => PLACE)
   let arrive!: PositionCallback
   takeFix.mockImplementation((done) => (arrive = done))
@@ -180,7 +180,7 @@ test('a comment does not wait for its city longer than 4 s, and the next one has
   expect(await location.getCurrentCityName()).toBe('广州')
 })
 
-test('a permission that the user takes away is noticed after half a minute, or when asked for', async () => {
+test('a revoked permission is noticed after 30 s, or at once with `force`', async () => {
   const fine = { ok: true, type: '' }
   expect(await location.probeLocationAvailability()).toEqual(fine)
   permission = 'denied'
@@ -193,7 +193,7 @@ test('a permission that the user takes away is noticed after half a minute, or w
   expect(location.classifyLocationError(new Error('getLocation:timeout'))).toBe('permission')
 })
 
-test('a failed fix makes the next look a real one', async () => {
+test('a failed fix invalidates the cached availability', async () => {
   await location.probeLocationAvailability()
   takeFix.mockImplementation(fail(1))
   await location.getLocation().catch(() => {})
@@ -201,7 +201,7 @@ test('a failed fix makes the next look a real one', async () => {
   expect(await location.probeLocationAvailability()).toEqual({ ok: false, type: 'permission' })
 })
 
-test('a damaged record loses only its damaged part', async () => {
+test('a corrupt cache record loses only its invalid parts', async () => {
   const ip = { province: '上海', city: '上海', latitude: 31, longitude: 121, ts: Date.now() }
   storage.set('location_cache_v1', JSON.stringify({ coords: 3, geo: 'x', ip }))
   const seen = fakeServer(() => PLACE)

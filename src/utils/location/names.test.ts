@@ -9,6 +9,6 @@ test.each([
   ['新疆维吾尔自治区', '新疆'],
   ['香港特别行政区', '香港'],
   [undefined, ''],
-])('%s is called "%s"', (official, short) => expect(normalizeProvinceName(official)).toBe(short))
+])('%s is shortened to "%s"', (official, short) => expect(normalizeProvinceName(official)).toBe(short))
 
-test('a city loses one ending', () => expect(normalizeCityName('深圳市')).toBe('深圳'))
+test('a city loses its suffix', () => expect(normalizeCityName('深圳市')).toBe('深圳'))

@@ -6,13 +6,13 @@ import { messageOf } from './availability'
 import { cachedIpPlace, cachedPlace, type IpPlace, keepIpPlace, keepPlace, type Place } from './cache'
 import { normalizeCityName, normalizeProvinceName } from './names'
 
-const NOWHERE = { province: '', city: '' }
+const UNKNOWN_PLACE = { province: '', city: '' }
 
 /** Province and city of a point, both empty when unknown; never rejects. The tag marks the log lines. */
 export async function reverseGeocode(latitude: number, longitude: number, tag = ''): Promise<Place> {
   if (!latitude || !longitude) {
     logger.warn('[location] 逆地理编码失败: 坐标参数为空')
-    return NOWHERE
+    return UNKNOWN_PLACE
   }
   const known = cachedPlace(latitude, longitude)
   if (known) {
@@ -20,26 +20,26 @@ export async function reverseGeocode(latitude: number, longitude: number, tag = 
     return { province: known.province, city: known.city }
   }
 
-  const hasLeft = watchForLogout()
+  const hasLoggedOut = watchForLogout()
   logger.log('[location] 方案1: 发起后端逆地理编码请求:', { latitude, longitude, tag })
   try {
     const place = shortNames((await locationApi.reverseGeocode(latitude, longitude)).data)
     if (!place.province) {
       logger.warn('[location] 方案1返回数据无效，来源:', tag)
-      return NOWHERE
+      return UNKNOWN_PLACE
     }
     logger.log('[location] 方案1成功，省份:', place.province, '城市:', place.city, '来源:', tag)
-    if (!hasLeft()) keepPlace(latitude, longitude, place)
+    if (!hasLoggedOut()) keepPlace(latitude, longitude, place)
     return place
   } catch (error) {
     logger.warn('[location] 方案1失败:', messageOf(error), '来源:', tag)
-    return NOWHERE
+    return UNKNOWN_PLACE
   }
 }
 
 /** Roughly where the network address is; empty names and zeros when unknown. Never rejects. */
 export async function getIpLocation(): Promise<IpPlace> {
-  const unknown = { ...NOWHERE, latitude: 0, longitude: 0 }
+  const unknown = { ...UNKNOWN_PLACE, latitude: 0, longitude: 0 }
   if (!privacy.isAgreed()) {
     logger.log('[location] 仅浏览模式，跳过 IP 归属地')
     return unknown
@@ -50,7 +50,7 @@ export async function getIpLocation(): Promise<IpPlace> {
     return known
   }
 
-  const hasLeft = watchForLogout()
+  const hasLoggedOut = watchForLogout()
   try {
     const { data } = await locationApi.locateByIp()
     const place = {
@@ -58,7 +58,7 @@ export async function getIpLocation(): Promise<IpPlace> {
       latitude: Number(data?.latitude) || 0,
       longitude: Number(data?.longitude) || 0,
     }
-    if ((place.province || place.city) && !hasLeft()) keepIpPlace(place)
+    if ((place.province || place.city) && !hasLoggedOut()) keepIpPlace(place)
     return place
   } catch (error) {
     logger.log('[location] IP 归属地降级失败:', messageOf(error))

@@ -17,9 +17,9 @@ export interface LocationOptions {
   cache?: number | false
 }
 
-const LOCATION_FIX_TIMEOUT = 20_000
+const FIX_TIMEOUT_MS = 20_000
 
-let running: Promise<LocationFix> | undefined
+let pendingFix: Promise<LocationFix> | undefined
 
 /**
  * Where the device is, as Chinese maps count. Rejects without the user's consent, too late, or with what the platform
@@ -27,10 +27,10 @@ let running: Promise<LocationFix> | undefined
  */
 export async function getLocation(
   { force = false, cache = LOCATION_CACHE_TTL.coord }: LocationOptions = {},
-  timeout = LOCATION_FIX_TIMEOUT,
+  timeout = FIX_TIMEOUT_MS,
 ): Promise<LocationFix> {
   requireConsent()
-  if (running) return running
+  if (pendingFix) return pendingFix
 
   const known = force || cache === false ? null : cachedFix(cache)
   if (known && isSystemLocationEnabled()) {
@@ -38,8 +38,8 @@ export async function getLocation(
     return { ...known, cached: true }
   }
 
-  running = takeFix(timeout).finally(() => (running = undefined))
-  return running
+  pendingFix = takeFix(timeout).finally(() => (pendingFix = undefined))
+  return pendingFix
 }
 
 function requireConsent(): void {
@@ -50,7 +50,7 @@ function requireConsent(): void {
 }
 
 async function takeFix(timeout: number): Promise<LocationFix> {
-  const hasLeft = watchForLogout()
+  const hasLoggedOut = watchForLogout()
   let fix: Fix | null
   try {
     fix = await withTimeout(location.currentPosition(), timeout, null)
@@ -59,7 +59,7 @@ async function takeFix(timeout: number): Promise<LocationFix> {
     throw error
   }
   // Nobody may learn or store where a user was who has left meanwhile.
-  if (!fix || hasLeft()) throw new Error('getLocation:timeout')
+  if (!fix || hasLoggedOut()) throw new Error('getLocation:timeout')
 
   keepFix(fix)
   return fix

@@ -14,10 +14,10 @@ export type ProvinceCityResult = IpPlace
 export const DEFAULT_LATITUDE = 39.9042
 export const DEFAULT_LONGITUDE = 116.4074
 
-const CITY_TIMEOUT = 4000
+const CITY_TIMEOUT_MS = 4000
 
 /** The city the user is in, else the province, for a tag beside what he writes; empty when it takes too long. */
-export function getCurrentCityName(timeout = CITY_TIMEOUT): Promise<string> {
+export function getCurrentCityName(timeout = CITY_TIMEOUT_MS): Promise<string> {
   return withTimeout(findCity(), timeout, '')
 }
 
@@ -51,11 +51,11 @@ export async function getProvinceCity(): Promise<ProvinceCityResult> {
     logger.warn('[location] GPS 定位失败:', message)
     if (message.startsWith('PERMISSION_DENIED'))
       logger.log('[location] 权限被拒绝，直接走用户资料/默认位置降级')
-    return fallback(profile)
+    return fallbackRegion(profile)
   }
 }
 
-function fallback(profile: Place): ProvinceCityResult {
+function fallbackRegion(profile: Place): ProvinceCityResult {
   const place = profile.province ? profile : { province: '北京', city: '北京' }
   const result = { latitude: DEFAULT_LATITUDE, longitude: DEFAULT_LONGITUDE, ...place }
   logger.log(

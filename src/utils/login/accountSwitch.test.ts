@@ -10,9 +10,9 @@ import { getUserInfo, removeSession, setToken, setUserInfo } from './session'
 vi.mock('@/platform/runtime', { spy: true })
 vi.mock('@/platform/storage', { spy: true })
 
-const hear = () => window.dispatchEvent(new StorageEvent('storage', { key: 'app:user_info' }))
+const emitStorageEvent = () => window.dispatchEvent(new StorageEvent('storage', { key: 'app:user_info' }))
 
-test('what one user has begun is never sent by the next, and every window hears of the change', async () => {
+test('a request is never sent for another user, and each window restarts when the account changes', async () => {
   const restart = vi.mocked(runtime.restart).mockImplementation(() => {})
   const freeze = vi.mocked(storage.freeze).mockImplementation(() => {})
   const seen = fakeServer(() => ok())
@@ -21,10 +21,10 @@ test('what one user has begun is never sent by the next, and every window hears 
 
   await http.post('/by-a-guest')
   setUserInfo({ userId: 1 })
-  hear()
+  emitStorageEvent()
   await http.post('/by-the-first')
   setUserInfo({ userId: 1, nickname: '舟' })
-  hear()
+  emitStorageEvent()
   expect(restart).not.toHaveBeenCalled()
 
   setUserInfo({ userId: 2 })
@@ -33,22 +33,22 @@ test('what one user has begun is never sent by the next, and every window hears 
   expect(seen).toHaveLength(2)
   expect(restart).toHaveBeenCalledTimes(2)
 
-  hear()
+  emitStorageEvent()
   setUserInfo({ userId: 1 })
   removeSession({ byItself: true })
-  hear()
+  emitStorageEvent()
   expect(restart).toHaveBeenCalledTimes(3)
   storage.remove('session_ended_of')
   setToken('t') // a logout comes here step by step, and this goes last
-  hear()
+  emitStorageEvent()
   expect(restart).toHaveBeenCalledTimes(4)
   freeze.mockReset()
 })
 
-test('until the browser has left the page of the last user, a late reply changes nothing of the next', () => {
+test('while the app restarts, a late reply cannot change data of the next user', () => {
   vi.mocked(runtime.restart).mockImplementation(() => {})
   setUserInfo({ userId: 2 })
-  hear()
+  emitStorageEvent()
   setUserInfo({ userId: 1 })
   storage.remove('user_info')
   expect(getUserInfo()).toEqual({ userId: 2 })

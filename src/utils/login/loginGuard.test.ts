@@ -38,7 +38,7 @@ test.each([
     pages: ['current', 'current', 'covered'] as const,
     shown: ['1 /a'],
   },
-  { rule: 'an overlay that cannot say where it is', pages: ['current', 'broken'] as const, shown: ['1 /a'] },
+  { rule: 'an overlay whose page check fails', pages: ['current', 'broken'] as const, shown: ['1 /a'] },
 ])('$rule asks for the login', ({ pages, shown }) => {
   for (const ask of [requireLogin, answerLoginGuard]) {
     const seen = overlays(...pages)
@@ -47,7 +47,7 @@ test.each([
   }
 })
 
-test('a plain dialog asks where only covered pages have an overlay; the event then asks nothing', async () => {
+test('if only covered pages have an overlay, a plain dialog opens, but not for the event', async () => {
   overlays('covered')
   answerLoginGuard('/a')
   expect(await shownQuestion()).toBe('')
@@ -55,12 +55,12 @@ test('a plain dialog asks where only covered pages have an overlay; the event th
   expect(await shownQuestion()).toContain('您还没有登录，请先登录')
 })
 
-test('the event has an answer without any overlay', async () => {
+test('without any overlay, the event opens a plain dialog', async () => {
   answerLoginGuard()
   expect(await shownQuestion()).toContain('您还没有登录，请先登录')
 })
 
-test('while browsing only, consent comes before the login', async () => {
+test('in browse-only mode, the prompt for consent comes before the login', async () => {
   privacy.setBrowseMode()
   const shown = overlays('current')
   expect(ensureLogin()).toBe(false)
@@ -68,7 +68,7 @@ test('while browsing only, consent comes before the login', async () => {
   expect(await shownQuestion()).toContain('该功能需要同意')
 })
 
-test('who is logged in is not asked', () => {
+test('a logged-in user sees no prompt', () => {
   const shown = overlays('current')
   auth.beginSession('token-1', { userId: 1 })
   expect(ensureLogin()).toBe(true)

@@ -7,7 +7,7 @@ test.each([
   ['/pages/mine/scan_native', true],
   ['/pages/index/index', false],
   ['pages/mine/edit', false],
-])('%s is for signed-in users alone: %s', (path, personal) => {
+])('%s requires a login: %s', (path, personal) => {
   expect(isAuthRequired(path)).toBe(personal)
 })
 
@@ -15,16 +15,16 @@ const encode = encodeURIComponent
 const search = '/pages/index/search?keyword=A%26B&rate=100%25'
 
 test.each([
-  { rule: 'a plain address stays', from: search, to: search },
+  { rule: 'keeps a plain path', from: search, to: search },
   {
-    rule: 'one that was encoded twice comes out plain, its values as they were',
+    rule: 'decodes a path that was encoded twice, but not its query values',
     from: encode(encode(search)),
     to: search,
   },
-  { rule: 'a slash is put in front', from: 'pages/info/info?id=5', to: '/pages/info/info?id=5' },
-  { rule: 'an absolute one keeps its form', from: encode('https://host/a?b=1'), to: 'https://host/a?b=1' },
-  { rule: 'one that cannot be decoded stays', from: '/pages%E4/a', to: '/pages%E4/a' },
-  { rule: 'none stays none', from: '', to: '' },
-])('a return address: $rule', ({ from, to }) => {
+  { rule: 'adds a leading slash', from: 'pages/info/info?id=5', to: '/pages/info/info?id=5' },
+  { rule: 'keeps an absolute URL', from: encode('https://host/a?b=1'), to: 'https://host/a?b=1' },
+  { rule: 'keeps a path that cannot be decoded', from: '/pages%E4/a', to: '/pages%E4/a' },
+  { rule: 'keeps an empty path', from: '', to: '' },
+])('the redirect path after a login: $rule', ({ from, to }) => {
   expect(normalizeRedirectPath(from)).toBe(to)
 })

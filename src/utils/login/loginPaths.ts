@@ -1,4 +1,4 @@
-const OPEN = [
+const PUBLIC_PREFIXES = [
   '/pages/guide/',
   '/pages/index/',
   '/pages/login/',
@@ -6,12 +6,18 @@ const OPEN = [
   '/pages/create/list_shouji_xinxi',
   '/pages/create/list_gongxiang_xinxi',
 ]
-const PERSONAL = ['/pages/mine/', '/pages/create/', '/pages/messages/', '/pages/post/', '/pages/renzheng/']
+const PERSONAL_PREFIXES = [
+  '/pages/mine/',
+  '/pages/create/',
+  '/pages/messages/',
+  '/pages/post/',
+  '/pages/renzheng/',
+]
 
 /** Whether a page is for signed-in users alone; `path` begins with "/" and has no query. */
 export function isAuthRequired(path: string): boolean {
   const isUnder = (prefix: string) => path.startsWith(prefix)
-  return !OPEN.some(isUnder) && PERSONAL.some(isUnder)
+  return !PUBLIC_PREFIXES.some(isUnder) && PERSONAL_PREFIXES.some(isUnder)
 }
 
 /**

@@ -29,10 +29,10 @@ export function clearPersistentData(): void {
 
 /** Stores a logout until `reply` has come. Over plain HTTP browsers make no hashes, but give no positions either. */
 export async function queueLogout(token: string, reply: Promise<unknown>): Promise<void> {
-  const session = await sha256(token)
-  storage.setWithFallback(KEY, [...pending(), session])
+  const tokenHash = await sha256(token)
+  storage.setWithFallback(KEY, [...pending(), tokenHash])
   await reply
-  forgetLogout(session)
+  removeLogout(tokenHash)
 }
 
 /** In hex. */
@@ -41,8 +41,8 @@ async function sha256(text: string): Promise<string> {
   return Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
-function forgetLogout(session: string): void {
-  const others = pending().filter((other) => other !== session)
+function removeLogout(tokenHash: string): void {
+  const others = pending().filter((other) => other !== tokenHash)
   if (others.length) storage.setWithFallback(KEY, others)
   else storage.remove(KEY)
 }
@@ -56,9 +56,9 @@ export function finishPendingLogouts(): void {
 
 async function sendLogouts(): Promise<void> {
   const options = { silent: true, background: true, withoutConsent: true }
-  for (const session of pending())
-    await http.post('/open/auth/logout/late', { session }, options).then(
-      () => forgetLogout(session),
+  for (const tokenHash of pending())
+    await http.post('/open/auth/logout/late', { session: tokenHash }, options).then(
+      () => removeLogout(tokenHash),
       () => {}, // next time
     )
 }

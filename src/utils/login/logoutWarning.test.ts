@@ -3,12 +3,12 @@ import * as storage from '@/platform/storage'
 import { logoutWarning } from './logoutWarning'
 
 test.each([
-  { kept: ['chat_unsent_1', 'user_info', 'unsettled_writes_1'], lost: '未发送的消息' },
-  { kept: ['post_local_draft_post_lord4_a_1'], lost: '未提交的内容' },
-  { kept: ['typed_order_product_7_1', 'chat_typed_1'], lost: '未提交的内容和未发送的消息' },
-])('with $kept on the phone, a logout loses $lost', ({ kept, lost }) => {
+  { stored: ['chat_unsent_1', 'user_info', 'unsettled_writes_1'], lost: '未发送的消息' },
+  { stored: ['post_local_draft_post_lord4_a_1'], lost: '未提交的内容' },
+  { stored: ['typed_order_product_7_1', 'chat_typed_1'], lost: '未提交的内容和未发送的消息' },
+])('with $stored in the storage, it warns about $lost', ({ stored, lost }) => {
   localStorage.clear()
   expect(logoutWarning()).toBe('')
-  kept.forEach((key) => storage.set(key, {}))
+  stored.forEach((key) => storage.set(key, {}))
   expect(logoutWarning()).toBe(`${lost}只保存在本机，退出后将被删除。`)
 })

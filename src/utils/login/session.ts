@@ -21,9 +21,9 @@ export interface LoggedInUser {
 const TOKEN_KEY = 'token'
 export const USER_KEY = 'user_info'
 /** Of a login without an id. */
-const TOKEN_CHARACTERS = 24
+const TOKEN_ID_LENGTH = 24
 /** Holds the id of a user whose session has ended by itself. */
-const ENDED_KEY = 'session_ended_of'
+const EXPIRED_USER_KEY = 'session_ended_of'
 
 /** The login token exactly as the server issued it; empty when there is none. */
 export function getToken(): string {
@@ -45,7 +45,7 @@ export function getUserInfo(): LoggedInUser | null {
 export function setUserInfo(user: LoggedInUser): void {
   try {
     storage.setWithFallback(USER_KEY, JSON.stringify(user))
-    storage.remove(ENDED_KEY)
+    storage.remove(EXPIRED_USER_KEY)
   } catch (error) {
     logger.error('[auth] 存储用户信息失败:', error)
   }
@@ -60,7 +60,7 @@ export function changeUserInfo(change: Partial<LoggedInUser>): void {
 /** For a session that has ended by itself: its user may come back, and go on with what he was writing. */
 export function removeUserInfo(): void {
   const user = localDataOwner()
-  if (user) storage.setWithFallback(ENDED_KEY, user) // first: other windows look as soon as the record goes
+  if (user) storage.setWithFallback(EXPIRED_USER_KEY, user) // first: other windows look as soon as the record goes
   storage.remove(USER_KEY)
 }
 
@@ -68,7 +68,7 @@ export function removeUserInfo(): void {
 export function removeSession({ byItself = false } = {}): void {
   try {
     if (byItself) removeUserInfo()
-    else [ENDED_KEY, USER_KEY].forEach(storage.remove)
+    else [EXPIRED_USER_KEY, USER_KEY].forEach(storage.remove)
   } finally {
     storage.remove(TOKEN_KEY)
   }
@@ -84,11 +84,11 @@ export function isLoggedIn(): boolean {
  */
 export function localDataOwner(): string {
   const token = getToken()
-  return lastUser() || (token && `t${token.slice(0, TOKEN_CHARACTERS)}`)
+  return lastUser() || (token && `t${token.slice(0, TOKEN_ID_LENGTH)}`)
 }
 
 /** The id of the signed-in user, or of one whose session has ended by itself; empty after a logout. */
-export const lastUser = (): string => currentUserId() || (storage.get<string>(ENDED_KEY) ?? '')
+export const lastUser = (): string => currentUserId() || (storage.get<string>(EXPIRED_USER_KEY) ?? '')
 
 /** The signed-in user's id as text; empty when nobody is signed in. */
 export function currentUserId(): string {

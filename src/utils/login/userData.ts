@@ -11,7 +11,7 @@ import { DAY_MS } from '#shared/durations'
 import { localDataOwner } from './session'
 
 /** Records of modules that are loaded with their pages, so they may not be there to clear them. */
-const KEYS = [
+const PAGE_DATA_KEYS = [
   CACHE_KEYS.verification,
   'card_yu_set',
   'card_yu_match_pending',
@@ -21,7 +21,7 @@ const KEYS = [
   CACHE_KEYS.location,
 ]
 
-const CLEARED_KEY = 'earlier_traces_cleared'
+const LEGACY_CLEARED_KEY = 'earlier_traces_cleared'
 
 /** Before the user's id: chat messages that have not been sent. */
 export const OUTBOX_PREFIX = 'chat_unsent_'
@@ -32,7 +32,7 @@ export const PENDING_WRITES_PREFIX = 'unsettled_writes_'
 /** Before the name of a form and the user's id: what is typed into an order, a booking or a sign-up. */
 export const ORDER_DRAFT_PREFIX = 'typed_order_'
 /** It names people and their documents: nobody comes back to it after a day. */
-const ORDER_KEPT_MS = DAY_MS
+const ORDER_DRAFT_TTL_MS = DAY_MS
 /** Before forms that are not finished. */
 export const FORM_PREFIXES = ['post_local_draft_', ORDER_DRAFT_PREFIX]
 /** What the user has written and would not want to write again. Each key ends with the user's id. */
@@ -49,13 +49,13 @@ export const ALBUM_FOLDER = '_doc/videothumb/'
 
 /** Removes what this device keeps of its users, apart from the session itself and what `owner` was writing or needs at an entrance. */
 export function clearUserData(owner: string): void {
-  attempt('[auth] 本地记录清除失败', () => KEYS.forEach((key) => storage.remove(key)))
+  attempt('[auth] 本地记录清除失败', () => PAGE_DATA_KEYS.forEach((key) => storage.remove(key)))
   clearNolikeIds()
   listInteractionState.clear()
   attempt('[localDraft] 清理本地草稿失败', () => {
-    const own = keysUnder([...DRAFT_PREFIXES, TICKETS_PREFIX])
-    const gone = own.filter((key) => !owner || !key.endsWith(`_${owner}`))
-    gone.forEach((key) => storage.remove(key))
+    const stored = keysUnder([...DRAFT_PREFIXES, TICKETS_PREFIX])
+    const obsolete = stored.filter((key) => !owner || !key.endsWith(`_${owner}`))
+    obsolete.forEach((key) => storage.remove(key))
   })
   offlineCache.clearAll()
   clearRemovedSearchWords()
@@ -66,17 +66,17 @@ export function clearUserData(owner: string): void {
  * nothing tells whose they are.
  */
 export function clearLegacyData(): void {
-  if (storage.get(CLEARED_KEY)) return
+  if (storage.get(LEGACY_CLEARED_KEY)) return
 
-  storage.setWithFallback(CLEARED_KEY, true)
+  storage.setWithFallback(LEGACY_CLEARED_KEY, true)
   storage.remove(CACHE_KEYS.location)
   imgCache.clearImageCache()
   if (!localDataOwner()) offlineCache.clearAll()
 }
 
 export function removeExpiredOrderDrafts(): void {
-  const isOld = (key: string) => !(Date.now() - storage.get<{ at: number }>(key)!.at < ORDER_KEPT_MS)
-  keysUnder([ORDER_DRAFT_PREFIX]).filter(isOld).forEach(storage.remove)
+  const isExpired = (key: string) => !(Date.now() - storage.get<{ at: number }>(key)!.at < ORDER_DRAFT_TTL_MS)
+  keysUnder([ORDER_DRAFT_PREFIX]).filter(isExpired).forEach(storage.remove)
 }
 
 export const keysUnder = (prefixes: string[]): string[] =>

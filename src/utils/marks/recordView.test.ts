@@ -13,7 +13,7 @@ beforeEach(() => {
   setUserInfo({ userId: 1 })
 })
 
-test('a view counts once in five seconds, for each kind of content', () => {
+test('a view is recorded at most once in 5 s, per item and type', () => {
   const seen = fakeServer(() => ok())
   recordView(7, 31)
   recordView('7', '31')
@@ -27,7 +27,7 @@ test('a view counts once in five seconds, for each kind of content', () => {
   ])
 })
 
-test('what is no view is not recorded', () => {
+test('previews, invalid ids and guests are not recorded', () => {
   const seen = fakeServer(() => ok())
   recordView(8, 31, true)
   recordView(8, '')

@@ -1,8 +1,8 @@
 import { auth } from '@/utils/auth'
 import { http } from '@/utils/request'
 
-const PAUSE_MS = 5000
-const MEMORY_LIMIT = 200
+const THROTTLE_MS = 5000
+const MAX_REMEMBERED = 200
 
 const recordedAt = new Map<string, number>()
 
@@ -18,9 +18,9 @@ export function recordView(
   if (!view.lordid || !Number.isFinite(view.typeid)) return
 
   const key = `${view.typeid}:${view.lordid}`
-  if (Date.now() - (recordedAt.get(key) ?? 0) < PAUSE_MS) return
+  if (Date.now() - (recordedAt.get(key) ?? 0) < THROTTLE_MS) return
 
-  if (recordedAt.size > MEMORY_LIMIT) recordedAt.clear()
+  if (recordedAt.size > MAX_REMEMBERED) recordedAt.clear()
   recordedAt.set(key, Date.now())
   http.post('/open/interaction/view/add', view, { silent: true, background: true }).catch(() => {}) // a view more or less
 }

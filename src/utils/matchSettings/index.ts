@@ -16,14 +16,14 @@ const PATH = '/open/mine/match/setting'
 
 /** Of the signed-in user. */
 const newState = () => ({
-  /** What the server has accepted last; null while only the device may know. */
-  accepted: null as MatchSettings | null,
+  /** What the server has confirmed last; null while only the device may know. */
+  confirmed: null as MatchSettings | null,
   /** The same with what is still on its way. */
-  wanted: null as MatchSettings | null,
+  optimistic: null as MatchSettings | null,
   /** What has been changed since the last write began. */
   unsent: null as MatchSettingsChange | null,
   saving: null as Promise<void> | null,
-  changes: 0,
+  changeCount: 0,
 })
 
 let state = newState()
@@ -31,52 +31,54 @@ let state = newState()
 events.on('bz:logout', () => (state = newState()))
 
 /** As the user has them, as far as this device knows; null until they have been loaded once. */
-export const cachedMatchSettings = (): MatchSettings | null => state.wanted ?? acceptedSettings()
+export const cachedMatchSettings = (): MatchSettings | null => state.optimistic ?? confirmedSettings()
 
-function acceptedSettings(): MatchSettings | null {
+function confirmedSettings(): MatchSettings | null {
   const stored = storage.get(KEY)
-  return state.accepted ?? (stored ? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, stored) : null)
+  return state.confirmed ?? (stored ? mergeMatchSettings(DEFAULT_MATCH_SETTINGS, stored) : null)
 }
 
 /** Asks the server. An answer that is older than a change is dropped. */
 export async function loadMatchSettings(): Promise<MatchSettings | null> {
-  const asked = state
-  const { changes } = asked
+  const session = state
+  const { changeCount } = session
   const { data } = await http.get<object>(PATH, {}, { silent: true })
-  if (asked === state && changes === asked.changes && !asked.saving)
-    keep(mergeMatchSettings(DEFAULT_MATCH_SETTINGS, data))
+  if (session === state && changeCount === session.changeCount && !session.saving)
+    store(mergeMatchSettings(DEFAULT_MATCH_SETTINGS, data))
   return cachedMatchSettings()
 }
 
 /**
  * Saves a change. Only one write runs at a time; what is changed meanwhile goes with the next one. Rejects when any
- * of it has not been accepted: then none of that holds.
+ * of it has not been confirmed: then none of that holds.
  */
 export function changeMatchSettings(change: MatchSettingsChange): Promise<void> {
-  const own = state
-  own.changes++
-  own.wanted = mergeMatchSettings(cachedMatchSettings() ?? DEFAULT_MATCH_SETTINGS, change)
-  own.unsent = {
-    ...own.unsent,
+  const session = state
+  session.changeCount++
+  session.optimistic = mergeMatchSettings(cachedMatchSettings() ?? DEFAULT_MATCH_SETTINGS, change)
+  session.unsent = {
+    ...session.unsent,
     ...change,
-    priority: { ...own.unsent?.priority, ...change.priority },
-    privacy: { ...own.unsent?.privacy, ...change.privacy },
+    priority: { ...session.unsent?.priority, ...change.priority },
+    privacy: { ...session.unsent?.privacy, ...change.privacy },
   }
-  own.saving ??= saveAll(own).finally(() => Object.assign(own, { wanted: null, unsent: null, saving: null }))
-  return own.saving
+  session.saving ??= saveAll(session).finally(() =>
+    Object.assign(session, { optimistic: null, unsent: null, saving: null }),
+  )
+  return session.saving
 }
 
-async function saveAll(own: typeof state): Promise<void> {
-  while (own.unsent && own === state) {
-    const sent = own.unsent
-    own.unsent = null
+async function saveAll(session: typeof state): Promise<void> {
+  while (session.unsent && session === state) {
+    const sent = session.unsent
+    session.unsent = null
     await http.postJson(PATH, sent, { silent: true })
-    if (own === state) keep(mergeMatchSettings(acceptedSettings() ?? DEFAULT_MATCH_SETTINGS, sent))
+    if (session === state) store(mergeMatchSettings(confirmedSettings() ?? DEFAULT_MATCH_SETTINGS, sent))
   }
 }
 
-function keep(settings: MatchSettings): void {
-  state.accepted = settings
+function store(settings: MatchSettings): void {
+  state.confirmed = settings
   try {
     storage.set(KEY, settings)
   } catch (error) {

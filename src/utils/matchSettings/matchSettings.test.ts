@@ -14,7 +14,7 @@ beforeEach(() => {
   get.mockReset().mockResolvedValue(reply({}))
 })
 
-test('quick changes on a slow line take two writes, and an older answer undoes none of them', async () => {
+test('changes during a save are combined into a second one, and a stale reply undoes none', async () => {
   let arrive = () => {}
   post.mockImplementationOnce(() => new Promise((done) => (arrive = () => done(reply()))))
   const loading = loadMatchSettings()
@@ -37,14 +37,14 @@ test('quick changes on a slow line take two writes, and an older answer undoes n
   })
 })
 
-test('what the server has not accepted does not hold', async () => {
+test('a change that fails to save is rolled back', async () => {
   await loadMatchSettings()
   post.mockRejectedValueOnce(new Error('no network'))
   await expect(changeMatchSettings({ range: '5km内' })).rejects.toThrow()
   expect(cachedMatchSettings()?.range).toBe('1km内')
 })
 
-test('the next account meets nothing of a write that ends late', async () => {
+test('a save that ends after a logout leaves nothing for the next user', async () => {
   post.mockImplementationOnce(async () => {
     events.emit('bz:logout')
     return reply()

@@ -24,12 +24,12 @@ const FONT =
   "-apple-system, BlinkMacSystemFont, 'PingFang SC', 'Helvetica Neue', Helvetica, 'Microsoft YaHei', sans-serif"
 
 /** Who saves a poster waits behind an overlay. */
-const PICTURE_MS = 3000
+const LOAD_TIMEOUT_MS = 3000
 
 /** The first of these pictures that can be had, each within 3 seconds; null without one. */
 export async function loadPicture(tool: CanvasTool, ...sources: string[]): Promise<CanvasImageSource | null> {
   for (const src of sources.filter(Boolean)) {
-    const picture = await withTimeout(tool.image(src), PICTURE_MS, null).catch(() => null)
+    const picture = await withTimeout(tool.image(src), LOAD_TIMEOUT_MS, null).catch(() => null)
     if (picture) return picture
   }
   return null
@@ -107,7 +107,7 @@ function setFont(ctx: Context, { size, weight = 400 }: TextStyle): void {
 }
 
 /**
- * The lines that a text takes within `width`. With more of them than `most`, the last one ends in "…". No emoji
+ * The lines that a text takes within `width`. With more of them than `maxLines`, the last one ends in "…". No emoji
  * is taken apart.
  */
 export function wrapText(
@@ -115,7 +115,7 @@ export function wrapText(
   text: string,
   style: TextStyle,
   width: number,
-  most = Infinity,
+  maxLines = Infinity,
 ): string[] {
   setFont(ctx, style)
   const fits = (line: string): boolean => ctx.measureText(line).width <= width
@@ -128,9 +128,9 @@ export function wrapText(
     }
     return wrapped
   })
-  if (lines.length <= most) return lines
+  if (lines.length <= maxLines) return lines
 
-  const last = graphemesOf(lines[most - 1])
+  const last = graphemesOf(lines[maxLines - 1])
   while (last.length && !fits(`${last.join('')}…`)) last.pop()
-  return [...lines.slice(0, most - 1), `${last.join('')}…`]
+  return [...lines.slice(0, maxLines - 1), `${last.join('')}…`]
 }

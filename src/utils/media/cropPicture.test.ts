@@ -11,13 +11,13 @@ const push = vi.spyOn(navigation, 'push').mockResolvedValue(true)
 
 beforeEach(() => vi.clearAllMocks())
 
-test('a picture is cut once it lies on the device', async () => {
+test('a picture is downloaded before the crop page opens', async () => {
   vi.mocked(imageInfo).mockResolvedValue({ path: '_doc/tmp/1.jpg', width: 900, height: 1200 })
   await cropPicture('https://files.example/1.jpg', () => {})
   expect(push.mock.calls[0][0]).toContain(encodeURIComponent('_doc/tmp/1.jpg'))
 })
 
-test('one that does not load opens no empty page', async () => {
+test('a picture that does not load shows a toast instead of an empty page', async () => {
   vi.mocked(imageInfo).mockRejectedValue(new Error('not a picture'))
   await cropPicture('https://files.example/1.jpg', () => {})
   expect(push).not.toHaveBeenCalled()

@@ -5,7 +5,7 @@ import { withTimeout } from '@/utils/withTimeout'
 import { resolveMediaUrl } from './mediaUrl'
 
 /** After the first the user reads that it takes time, after the second that it has failed. */
-const [QUICK_MS, LONGEST_MS] = [300, 15_000]
+const [LOADING_DELAY_MS, LOAD_TIMEOUT_MS] = [300, 15_000]
 
 /** What the page that cuts hands back. */
 export interface ImageCroppedPayload {
@@ -36,14 +36,14 @@ async function load(picture: string): Promise<string> {
     ({ path }) => path,
     () => '',
   )
-  const path = await withTimeout(loading, QUICK_MS, undefined)
+  const path = await withTimeout(loading, LOADING_DELAY_MS, undefined)
   if (path !== undefined) return path
 
-  const endWaiting = dialogs.showWaiting()
+  const hideWaiting = dialogs.showWaiting()
   try {
-    return await withTimeout(loading, LONGEST_MS, '')
+    return await withTimeout(loading, LOAD_TIMEOUT_MS, '')
   } finally {
-    endWaiting()
+    hideWaiting()
   }
 }
 

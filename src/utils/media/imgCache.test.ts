@@ -12,7 +12,7 @@ vi.mock('@/platform/idle', () => ({ whenIdle: async () => {} }))
 
 const KEY = 'bz_img_cache_index_v1'
 const MB = 1024 * 1024
-const SAVED_MS = 3000
+const SAVE_DELAY_MS = 3000
 
 const download = vi.mocked(files.downloadTo)
 const setSize = (size: number) => vi.mocked(files.info).mockResolvedValue({ name: '', size, type: '' })
@@ -35,7 +35,7 @@ beforeEach(() => {
   vi.clearAllMocks()
 })
 
-test('a picture is loaded once, and shown from the device from then on', async () => {
+test('a picture is downloaded once and then shown from the cache', async () => {
   const address = `${clientConfig.static.domain}a.jpg?x-oss-process=image/resize,w_528/quality,q_85`
   expect([imgCache.cachedCover('a.jpg'), imgCache.cachedCover('a.jpg', 0)]).toEqual([address, address])
   await settle()
@@ -45,7 +45,7 @@ test('a picture is loaded once, and shown from the device from then on', async (
   expect(imgCache.getImageCacheStats()).toEqual({ count: 1, bytes: 1000 })
 })
 
-test('a list that was kept before its pictures came shows them from the device', async () => {
+test('a list saved for offline use before its pictures were cached shows the cached copies', async () => {
   offlineCache.save('home', [{ img: 'a.jpg' }, { img: 'b.jpg' }])
   await load('a.jpg')
   const kept = { img: download.mock.calls[0][0] }
@@ -57,17 +57,17 @@ test.each([
   ['a.PNG?b.gif', expect.stringMatching(/_b\.png$/)],
   ['a.png/b.gif', expect.stringMatching(/_b\.gif$/)],
   ['a.svg', expect.stringMatching(/_5\.jpg$/)],
-])('the copy of %s is called %s', async (url, name) => {
+])('the copy of %s is named %s', async (url, name) => {
   await load(url)
   expect(imgCache.imageCacheSrc(url).replace('_doc/bz_img_cache/', '')).toEqual(name)
 })
 
-test.each(['', '/static/a.png', '_doc/a.png', 'blob:a', 'data:a'])('"%s" needs no copy', (url) => {
+test.each(['', '/static/a.png', '_doc/a.png', 'blob:a', 'data:a'])('"%s" is not cached', (url) => {
   expect(imgCache.imageCacheSrc(url)).toBe(url)
   expect(download).not.toHaveBeenCalled()
 })
 
-test('a copy that the browser has cleared away is loaded again', async () => {
+test('a copy that the browser has evicted is downloaded again', async () => {
   await load('a', 'b')
   const [lost] = download.mock.calls[0]
   vi.mocked(files.exists).mockImplementation((path) => path !== lost)
@@ -76,14 +76,14 @@ test('a copy that the browser has cleared away is loaded again', async () => {
   expect(download.mock.calls.map(([, url]) => url)).toEqual(['a', 'b', 'a'])
 })
 
-test('a picture fitted to a height is asked for in that size, or as it is', () => {
+test('a picture is requested for its shown height, or in its original size without one', () => {
   expect(imgCache.cachedCoverFit('a.jpg', 112)).toMatch(
     /a\.jpg\?x-oss-process=image\/resize,h_336\/quality,q_85$/,
   )
   expect(imgCache.cachedCoverFit('a.jpg')).toMatch(/a\.jpg$/)
 })
 
-test('a picture that arrives after the cache was cleared goes, too', async () => {
+test('a download that ends after the cache was cleared is removed', async () => {
   const late = held<string>()
   download.mockImplementationOnce(() => late.reply)
   await load('a.jpg')
@@ -91,25 +91,25 @@ test('a picture that arrives after the cache was cleared goes, too', async () =>
   late.give('_doc/late.jpg')
   await settle()
   expect(files.remove).toHaveBeenCalledExactlyOnceWith('_doc/late.jpg')
-  vi.advanceTimersByTime(SAVED_MS)
+  vi.advanceTimersByTime(SAVE_DELAY_MS)
   expect(storage.get(KEY)).toBeNull()
 })
 
-test('two pictures load at a time, the others in the order of their requests', async () => {
+test('two pictures download at a time, the others wait in order', async () => {
   const [first, second] = [held<string>(), held<string>()]
   download.mockImplementationOnce(() => first.reply).mockImplementationOnce(() => second.reply)
   const urls = ['1', '2', '3', '4']
-  const asked = () => download.mock.calls.map(([, url]) => url)
+  const requested = () => download.mock.calls.map(([, url]) => url)
   await load(...urls)
-  expect(asked()).toEqual(['1', '2'])
+  expect(requested()).toEqual(['1', '2'])
 
   second.give('')
   await settle()
-  expect(asked()).toEqual(urls)
+  expect(requested()).toEqual(urls)
   expect(urls.map((url) => imgCache.imageCacheSrc(url) === url)).toEqual([true, false, false, false])
 })
 
-test('what cannot be loaded stays on the network, and is not asked for again until the cache is cleared', async () => {
+test('a failed download is not retried until the cache is cleared', async () => {
   download.mockRejectedValueOnce(new PlatformError('downloadTo', 'status 404'))
   await load('gone')
   await load('gone')
@@ -123,7 +123,7 @@ test('what cannot be loaded stays on the network, and is not asked for again unt
 test.each([
   { limit: '400 files', count: 401, size: 1, kept: 400 },
   { limit: '80 MB', count: 9, size: 10 * MB, kept: 8 },
-])('beyond $limit the oldest go', async ({ count, size, kept }) => {
+])('above $limit the oldest copies are evicted', async ({ count, size, kept }) => {
   setSize(size)
   for (let at = 0; at < count; at++) {
     await load(`${at}`)
@@ -135,7 +135,7 @@ test.each([
   expect(imgCache.imageCacheSrc('0')).toBe('0')
 })
 
-test('a picture that a list shows stays, though it is the oldest', async () => {
+test('a copy that a list shows is not evicted, even if it is the oldest', async () => {
   setSize(30 * MB)
   await load('first')
   const shown = imgCache.imageCacheSrc('first')
@@ -147,7 +147,7 @@ test('a picture that a list shows stays, though it is the oldest', async () => {
   expect(imgCache.imageCacheSrc('second')).toBe('second')
 })
 
-test('a cache full of shown pictures loads no new one, only to throw it away', async () => {
+test('while lists show all copies in a full cache, nothing new is downloaded', async () => {
   setSize(40 * MB)
   await load('a', 'b')
   await load('a', 'b') // from now on lists show the copies
@@ -156,10 +156,10 @@ test('a cache full of shown pictures loads no new one, only to throw it away', a
   expect(download).not.toHaveBeenCalled()
 })
 
-test('the next run of the app knows the copies that a screen full of pictures left', async () => {
+test('the index of several downloads is saved once, and read at the next start', async () => {
   const write = vi.spyOn(storage, 'set')
   await load('a', 'b', 'c')
-  vi.advanceTimersByTime(SAVED_MS)
+  vi.advanceTimersByTime(SAVE_DELAY_MS)
   expect(write).toHaveBeenCalledOnce()
 
   vi.resetModules()
@@ -169,7 +169,7 @@ test('the next run of the app knows the copies that a screen full of pictures le
   expect(next.imageCacheSrc('b')).toBe(imgCache.imageCacheSrc('b'))
 })
 
-test.each(['{"a":', '[1]', 'null', 7])('the stored index %j is taken as empty', async (saved) => {
+test.each(['{"a":', '[1]', 'null', 7])('the invalid index %j is read as empty', async (saved) => {
   storage.set(KEY, saved)
   vi.resetModules()
   const { imgCache: next } = await import('./imgCache')
@@ -177,7 +177,7 @@ test.each(['{"a":', '[1]', 'null', 7])('the stored index %j is taken as empty', 
   expect(next.getImageCacheStats().count).toBe(0)
 })
 
-test('where nothing can be kept, every picture comes from the network', () => {
+test('without a document folder, pictures come from the network', () => {
   vi.mocked(files.hasFolder).mockReturnValue(false)
   expect(imgCache.imageCacheSrc('a')).toBe('a')
   expect(download).not.toHaveBeenCalled()

@@ -5,15 +5,15 @@ import { textHash } from '@/platform/textHash'
 import { logger } from '../logger'
 import { fittedImageUrl, resizedImageUrl } from './mediaUrl'
 
-/** A kept picture: file name, when it was saved in ms, bytes. */
-interface KeptImage {
+/** A cached picture: file name, when it was saved in ms, bytes. */
+interface CachedImage {
   f: string
   t: number
   s: number
 }
 
 /** By address. */
-type ImageCacheIndex = Record<string, KeptImage>
+type ImageCacheIndex = Record<string, CachedImage>
 
 const CARD_WIDTH = 176
 
@@ -21,14 +21,14 @@ const KEY = 'bz_img_cache_index_v1'
 const FOLDER = '_doc/bz_img_cache/'
 const MAX_FILES = 400
 const MAX_BYTES = 80 * 1024 * 1024
-const MAX_RUNNING = 2
+const MAX_CONCURRENT = 2
 const DOWNLOAD_TIMEOUT_MS = 30_000
 const SAVE_DELAY_MS = 3000
 
-const ON_DEVICE = /^(\/static\/|data:|blob:|_doc\/)/
+const LOCAL_PATH = /^(\/static\/|data:|blob:|_doc\/)/
 
 /** By address, in the rendition that is shown. */
-const index = new Map<string, KeptImage>()
+const index = new Map<string, CachedImage>()
 const queue: string[] = []
 /** Queued or downloading. */
 const pending = new Set<string>()
@@ -39,7 +39,7 @@ let running = 0
 let isLoaded = false
 let saveTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Reads once what earlier runs of the app have kept. */
+/** Reads once what earlier runs of the app have cached. */
 function initImageCache(): void {
   if (isLoaded) return
 
@@ -58,12 +58,12 @@ function savedIndex(): ImageCacheIndex {
   }
 }
 
-/** The kept copy of a picture, if there is one; any other text as it is. */
+/** The cached copy of a picture, if there is one; any other text as it is. */
 function keptCopy(url: string): string {
-  const kept = files.hasFolder() && index.get(url)
-  if (!kept) return url
+  const cached = files.hasFolder() && index.get(url)
+  if (!cached) return url
 
-  const path = FOLDER + kept.f
+  const path = FOLDER + cached.f
   if (!files.exists(path)) {
     index.delete(url) // the browser has cleared it away
     return url
@@ -72,17 +72,17 @@ function keptCopy(url: string): string {
   return path
 }
 
-/** The kept copy of a picture; the first time its own address, while a copy is loaded for the next. */
+/** The cached copy of a picture; the first time its own address, while a copy is loaded for the next. */
 function imageCacheSrc(url: string): string {
-  if (!url || typeof url !== 'string' || ON_DEVICE.test(url) || !files.hasFolder()) return url
+  if (!url || typeof url !== 'string' || LOCAL_PATH.test(url) || !files.hasFolder()) return url
 
-  const kept = keptCopy(url)
-  if (kept === url && !pending.has(url) && !failed.has(url)) {
+  const cached = keptCopy(url)
+  if (cached === url && !pending.has(url) && !failed.has(url)) {
     pending.add(url)
     queue.push(url)
     void whenIdle().then(startDownloads) // by then the browser has the picture itself, and loads it no second time
   }
-  return kept
+  return cached
 }
 
 /** A cover or avatar for its shown width in points. */
@@ -97,7 +97,7 @@ function cachedCoverFit(url: string, height = 0): string {
 
 function startDownloads(): void {
   if (!hasRoom()) queue.splice(0).forEach((url) => pending.delete(url))
-  while (running < MAX_RUNNING && queue.length) void download(queue.shift()!)
+  while (running < MAX_CONCURRENT && queue.length) void download(queue.shift()!)
 }
 
 /** A cache full of pictures that lists still show would have to throw away each new one as soon as it came. */
@@ -134,7 +134,7 @@ function fileNameOf(url: string): string {
 function removeExcess(): void {
   const oldestFirst = [...index].filter(([url]) => !shown.has(url)).sort(([, a], [, b]) => a.t - b.t)
   let { bytes } = getImageCacheStats()
-  const removed: KeptImage[] = []
+  const removed: CachedImage[] = []
   for (const [url, image] of oldestFirst) {
     if (index.size <= MAX_FILES && bytes <= MAX_BYTES) break
 
@@ -148,7 +148,7 @@ function removeExcess(): void {
   logger.log('[imgCache] 超出上限，已清理', removed.length, '张（保留', index.size, '张）')
 }
 
-function removeFiles(images: KeptImage[]): void {
+function removeFiles(images: CachedImage[]): void {
   for (const { f } of images) files.remove(FOLDER + f).catch(() => {}) // nobody asks for it any more
 }
 

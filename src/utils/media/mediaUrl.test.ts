@@ -19,11 +19,11 @@ test.each([
   ['DATA:image/png;base64,AA', 'DATA:image/png;base64,AA'],
   ['/static/img/user.png', '/static/img/user.png'],
   ['/statics/a.jpg', `${clientConfig.baseUrl}/statics/a.jpg`],
-])('%j is shown from %s', (path, url) => {
+])('%j resolves to %s', (path, url) => {
   expect(resolveMediaUrl(path)).toBe(url)
 })
 
-test('a caller may have another picture for an empty path', () => {
+test('callers can set the fallback for an empty path', () => {
   expect(resolveMediaUrl('undefined', '/static/img/ico.png')).toBe('/static/img/ico.png')
 })
 
@@ -41,7 +41,7 @@ test.each([
   ['a.jpg', 0, ''],
   [`${domain}a.jpg?sign=1`, 100, ''],
   ['/statics/a.jpg', 100, ''],
-])('%s at a width of %i gets "%s" behind its address', (path, width, suffix) => {
+])('%s at a width of %i gets the suffix "%s"', (path, width, suffix) => {
   expect(resizedImageUrl(path, width)).toBe(resolveMediaUrl(path) + suffix)
 })
 
@@ -55,7 +55,7 @@ test.each([
   expect(stripStaticHost(url)).toBe(key)
 })
 
-test('a signed address comes from either field, and an absolute one needs no request', async () => {
+test('a signed URL may be in the field `msg`, and an absolute URL needs no request', async () => {
   const seen = fakeServer(({ query }) =>
     query.key === 'a' ? refused(0, ' https://host/a ') : refused(1, 'gone'),
   )
@@ -65,7 +65,7 @@ test('a signed address comes from either field, and an absolute one needs no req
   expect(seen).toHaveLength(2)
 })
 
-test('a list asks once for each picture and keeps the keys that were not signed', async () => {
+test('each picture of a list is signed once, and keys that cannot be signed stay', async () => {
   const seen = fakeServer(({ query }) => ok(query.key === 'a' ? 'https://host/a' : null))
   const rows = [{ img: 'a' }, { img: 'b' }, { img: ' a ' }, { img: 'https://host/c' }, { img: null }]
   const reply = { code: 0, msg: '', data: { list: rows } }

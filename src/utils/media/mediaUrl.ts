@@ -9,7 +9,7 @@ const HOSTS_TO_STRIP = [domain, formerDomain].filter(Boolean).map((url) => witho
 
 const NO_VALUE = /^(null|undefined|nan)?$/i
 const SERVER_DEFAULT_AVATAR = /\/statics\/wwwroot\/icos\/userimg\.png$/i
-const SHOWN_AS_IT_IS =
+const USABLE_AS_IS =
   /^(blob:|data:|file:|filesystem:|content:|wxfile:|_doc\/|_documents\/|_downloads\/|_www\/)|^http|^\/static\//i
 
 const PIXELS_PER_POINT = 3
@@ -17,7 +17,7 @@ const PIXELS_PER_POINT = 3
 /** What an image can show for a stored path, key or address: never empty, a default picture at worst. */
 export function resolveMediaUrl(path: unknown, fallback = ''): string {
   if (typeof path !== 'string' || isEmpty(path.trim())) return fallback || DEFAULT_AVATAR
-  if (SHOWN_AS_IT_IS.test(path)) return path
+  if (USABLE_AS_IS.test(path)) return path
   if (path.startsWith('//')) return `https:${path}`
   if (path.startsWith(STATIC_HOST)) return domain + path.slice(STATIC_HOST.length)
   if (/^\/statics\//i.test(path)) return clientConfig.baseUrl + path

@@ -7,14 +7,14 @@ import { privacy } from '../privacy'
 
 vi.mock('@/platform/network', { spy: true })
 
-const PERMIT = { host: 'http://store/put', policy: 'p', signature: 's', accessKeyId: 'id', prefix: 'new/' }
+const SIGNATURE = { host: 'http://store/put', policy: 'p', signature: 's', accessKeyId: 'id', prefix: 'new/' }
 
 let photo: string
 
-/** The backend gives `permit`; the object store answers with one reply after the other. */
-function server(permit: object | null, ...replies: (FakeReply | 'no reply')[]) {
+/** The backend gives `signature`; the object store answers with one reply after the other. */
+function server(signature: object | null, ...replies: (FakeReply | 'no reply')[]) {
   return fakeServer(({ path, query }) => {
-    if (path === '/open/file/oss-signature') return ok(permit)
+    if (path === '/open/file/oss-signature') return ok(signature)
     if (path === '/open/file/sign-url') return ok(`http://store/${query.key}?signed`)
     if (path === '/open/file/upload') return ok({ src: 'backend.jpg' })
     return replies.shift() ?? { status: 204 }
@@ -29,24 +29,24 @@ beforeEach(async () => {
   photo = await files.save(new Blob(['photo'], { type: 'image/jpeg' }), 'a.jpg')
 })
 
-test('a picture goes straight into the store, its form in the order that the store reads', async () => {
-  const seen = server(PERMIT)
+test('a picture is uploaded directly to the object store, with the form fields in the required order', async () => {
+  const seen = server(SIGNATURE)
   const { data } = await uploadMedia(photo, { type: 'Avatar' })
   expect(data.src).toMatch(/^new\/[\da-f]{12}4[\da-f]{3}[89ab][\da-f]{15}\.jpg$/)
   expect(data).toEqual({ src: data.src, url: data.src, signedUrl: `http://store/${data.src}?signed` })
 
-  const [permit, upload] = seen
-  expect(permit.body.get('type')).toBe('image')
+  const [signatureRequest, upload] = seen
+  expect(signatureRequest.body.get('type')).toBe('image')
   expect([...upload.body.keys()]).toEqual(['key', 'policy', 'OSSAccessKeyId', 'signature', 'file'])
   expect(upload.headers).toEqual({})
 })
 
 test.each([
-  { rule: 'no permit comes', permit: null, options: {}, requests: 2 },
-  { rule: 'the permit names no host', permit: { ...PERMIT, host: '' }, options: {}, requests: 2 },
-  { rule: 'the batch has no permit', permit: PERMIT, options: { sig: null }, requests: 1 },
-])('when $rule, the backend takes the file', async ({ permit, options, requests }) => {
-  const seen = server(permit)
+  { rule: 'there is no signature', signature: null, options: {}, requests: 2 },
+  { rule: 'the signature has no host', signature: { ...SIGNATURE, host: '' }, options: {}, requests: 2 },
+  { rule: 'the batch has no signature', signature: SIGNATURE, options: { sig: null }, requests: 1 },
+])('when $rule, the file is uploaded through the backend', async ({ signature, options, requests }) => {
+  const seen = server(signature)
   expect((await uploadMedia(photo, { type: 'Cover', ...options })).data).toEqual({ src: 'backend.jpg' })
   expect(seen).toHaveLength(requests)
   expect(seen.at(-1)!.body.get('type')).toBe('Cover')
@@ -63,8 +63,8 @@ test.each<{ replies: (FakeReply | 'no reply')[]; tries: number; end: string }>([
     end: '上传签名已失效，请重试',
   },
 ])('after $replies the upload ends with "$end"', async ({ replies, tries, end }) => {
-  const seen = server(PERMIT, ...replies)
-  const ending = ossDirectUpload(photo, { sig: PERMIT as never }).then(
+  const seen = server(SIGNATURE, ...replies)
+  const ending = ossDirectUpload(photo, { sig: SIGNATURE as never }).then(
     () => 'done',
     (error: Error) => error.message,
   )
@@ -75,8 +75,8 @@ test.each<{ replies: (FakeReply | 'no reply')[]; tries: number; end: string }>([
   expect(new Set(seen.map(({ body }) => body.get('key'))).size).toBe(1)
 })
 
-test('a file that is gone is not sent again', async () => {
-  const seen = server(PERMIT)
+test('a missing file is not retried', async () => {
+  const seen = server(SIGNATURE)
   await expect(ossDirectUpload('_doc/gone.mp4')).rejects.toThrow('无法读取本地文件')
   expect(seen).toHaveLength(1)
 })
@@ -105,10 +105,10 @@ test.each([
   { path: 'voice', type: 'audio', extension: '.m4a' },
   { path: 'a.torrent', type: 'video', extension: '.mp4' },
   { path: 'a.b/c', type: 'other', extension: '.bin' },
-])('$path becomes a $extension', async ({ path, type, extension }) => {
+])('the key of $path ends in $extension', async ({ path, type, extension }) => {
   vi.mocked(network.upload).mockReturnValueOnce(
     Promise.resolve({ status: 200, headers: {}, data: '' }) as network.Transfer<network.HttpReply>,
   )
-  const key = await ossDirectUpload(path, { type, sig: { ...PERMIT, prefix: '' } })
+  const key = await ossDirectUpload(path, { type, sig: { ...SIGNATURE, prefix: '' } })
   expect(key.slice(32)).toBe(extension)
 })

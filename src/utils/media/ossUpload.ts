@@ -49,9 +49,9 @@ const UPLOAD_KIND_TYPES: Record<string, string> = {
 }
 
 /** So long may an upload stand still; how long it takes is the line's affair. */
-const STANDSTILL_MS = 180_000
-const RETRY_PAUSE_MS = 400
-const FINAL = /签名已失效|文件过大|上传被拒绝|上传校验未通过|无法读取本地文件/
+const STALL_TIMEOUT_MS = 180_000
+const RETRY_DELAY_MS = 400
+const NOT_RETRYABLE = /签名已失效|文件过大|上传被拒绝|上传校验未通过|无法读取本地文件/
 
 class OssError extends Error {
   constructor(
@@ -103,10 +103,10 @@ export async function ossDirectUpload(path: string, options: DirectOptions = {})
       return await postToObjectStore(sig, key, path, onProgress)
     } catch (error) {
       const { message, noRetry } = error as OssError
-      if (noRetry || FINAL.test(message) || attempt > retries) throw error
+      if (noRetry || NOT_RETRYABLE.test(message) || attempt > retries) throw error
 
       logger.warn(`[upload-oss] 第${attempt}次失败，重试:`, message)
-      await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS))
+      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS))
     }
   }
 }
@@ -140,7 +140,7 @@ export async function postToObjectStore(
       url: host,
       path,
       fields: { key, policy, OSSAccessKeyId: accessKeyId, signature },
-      timeout: STANDSTILL_MS,
+      timeout: STALL_TIMEOUT_MS,
       onProgress: onProgress && (({ percent }) => onProgress(percent)),
     })
     .catch((failure: PlatformError) => {

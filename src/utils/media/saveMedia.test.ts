@@ -12,7 +12,7 @@ vi.mock('@/platform/dialogs')
 test.each([
   { place: 'album', text: '保存成功' },
   { place: 'downloads', text: '已保存到「下载」目录' },
-] as const)('a drawn picture that went to the $place is told as "$text"', async ({ place, text }) => {
+] as const)('after saving to the $place, the toast says "$text"', async ({ place, text }) => {
   vi.mocked(media.saveToAlbum).mockResolvedValue(place)
   await saveImageToAlbum('poster.png')
   expect(dialogs.toast).toHaveBeenLastCalledWith(text)
@@ -21,14 +21,14 @@ test.each([
 test.each([
   { reason: 'cancel', toasts: [] },
   { reason: 'no room', toasts: [['生成失败，请重试']] },
-])('$reason leads to the toasts $toasts', async ({ reason, toasts }) => {
+])('after "$reason", the toasts are $toasts', async ({ reason, toasts }) => {
   vi.mocked(dialogs.toast).mockClear()
   vi.mocked(media.saveToAlbum).mockRejectedValue(new PlatformError('saveToAlbum', reason))
   await saveImageToAlbum('poster.png', '生成失败，请重试')
   expect(vi.mocked(dialogs.toast).mock.calls).toEqual(toasts)
 })
 
-test('a refused album leads to the settings, or only says so where they cannot be opened', async () => {
+test('without permission, a dialog opens the settings, or only explains where they cannot be opened', async () => {
   vi.mocked(media.saveToAlbum).mockRejectedValue(new PlatformError('saveToAlbum', 'auth deny'))
   vi.mocked(dialogs.modal).mockResolvedValue({ confirmed: true, text: '' })
   vi.mocked(device.openAppSettings).mockResolvedValue()
@@ -49,7 +49,7 @@ test('a refused album leads to the settings, or only says so where they cannot b
 test.each([
   { answer: 'saves', confirmed: true, tries: 2, toasts: [['保存成功']] },
   { answer: 'cancels', confirmed: false, tries: 1, toasts: [] },
-])('what loads longer than its tap counts asks for another one: who $answer', async (row) => {
+])('when the share sheet needs a new tap, a dialog asks for it, and the user $answer', async (row) => {
   vi.mocked(dialogs.toast).mockClear()
   vi.mocked(media.saveToAlbum)
     .mockReset()

@@ -23,7 +23,7 @@ test.each([
   expect(await prepareUploadImage(path)).toBe(path)
 })
 
-test.each(['', 'CONTENT://media/7'])('"%s" is refused in words for the user', async (path) => {
+test.each(['', 'CONTENT://media/7'])('"%s" is refused with a message for the user', async (path) => {
   const refusal = await prepareUploadImage(path).catch((error) => error)
   expect(uploadErrorText(refusal, '上传失败')).toBe(refusal.message)
   expect(uploadErrorText(new Error('timeout'), '上传失败')).toBe('上传失败')

@@ -12,10 +12,10 @@ interface Preparation {
   quality?: number
 }
 
-const OWN_FILE = /^_(doc|downloads|www)\//i
-const JUST_PICKED = /^_doc\/tmp\//i
+const STORED_FILE = /^_(doc|downloads|www)\//i
+const TEMPORARY_FILE = /^_doc\/tmp\//i
 const CHINESE = /[\u4e00-\u9fa5]/
-const MESSAGE_CHARS = 30
+const MAX_MESSAGE_LENGTH = 30
 
 /**
  * The path to upload for a picked photo: upright, small and on white. Small files that the app has made itself stay as
@@ -27,7 +27,7 @@ export async function prepareUploadImage(
 ): Promise<string> {
   if (!path) throw new Error('图片路径为空，请重新选择')
   if (/^content:/i.test(path)) throw new Error('该图片暂不支持上传，请换一张')
-  if (OWN_FILE.test(path) && !JUST_PICKED.test(path) && (await isSmall(path))) return path
+  if (STORED_FILE.test(path) && !TEMPORARY_FILE.test(path) && (await isSmall(path))) return path
 
   try {
     return await compressImage(path, { width: maxSide, quality })
@@ -46,7 +46,7 @@ async function isSmall(path: string): Promise<boolean> {
 export function uploadErrorText(error: unknown, fallback: string): string {
   const { message, errMsg } = (error ?? {}) as { message?: string; errMsg?: string }
   const text = message || errMsg || ''
-  return CHINESE.test(text) ? text.slice(0, MESSAGE_CHARS) : fallback
+  return CHINESE.test(text) ? text.slice(0, MAX_MESSAGE_LENGTH) : fallback
 }
 
 /** Uploads a picked photo and resolves with the key that records keep; undefined when it failed and the user knows. */

@@ -10,7 +10,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
-test('pictures keep their order, at most three are on their way, and what is on the web stays there', async () => {
+test('at most three pictures upload at a time, in order, without those that are already on the server', async () => {
   let running = 0
   let most = 0
   upload.mockImplementation(async (path) => {

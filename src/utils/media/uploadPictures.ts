@@ -32,11 +32,11 @@ const uploads = new Map<string, Promise<string>>()
 /** The server misses some of them, as after a post was deleted: the next form sends all that it has. */
 export const forgetUploads = (): void => uploads.clear()
 
-const GONE = 404
+const NOT_FOUND = 404
 
 /** Takes the refusal of what was sent with them, and passes it on: if it says that one is gone, the next try sends all. */
 export function forgetGone(error: unknown): never {
-  if ((error as { code?: number }).code === GONE) forgetUploads()
+  if ((error as { code?: number }).code === NOT_FOUND) forgetUploads()
   throw error
 }
 
@@ -75,7 +75,7 @@ export async function uploadPictures(
 ): Promise<string[]> {
   const keys: string[] = []
   let next = 0
-  const work = async (): Promise<void> => {
+  const uploadRemaining = async (): Promise<void> => {
     while (next < paths.length) {
       const index = next++
       try {
@@ -87,7 +87,7 @@ export async function uploadPictures(
       }
     }
   }
-  await Promise.all(Array.from({ length: Math.min(atOnce, paths.length) }, work))
+  await Promise.all(Array.from({ length: Math.min(atOnce, paths.length) }, uploadRemaining))
   return keys.filter(Boolean)
 }
 

@@ -37,7 +37,7 @@ test.each([
   ['/constructor', ''],
   ['https://', ''],
   ['', ''],
-])('"%s" leads to "%s"', (link, route) => {
+])('"%s" resolves to "%s"', (link, route) => {
   expect(resolveAppUrl(link)).toBe(route)
 })
 
@@ -52,7 +52,7 @@ test.each([
   expect([push.mock.calls, openUrl.mock.calls, await shownQuestion()]).toEqual([[], [], ''])
 })
 
-test('a page of the app opens at once, a foreign one after a question', async () => {
+test('a page of the app opens at once, a foreign one after a confirmation', async () => {
   await followLink('/info/show/?id=3')
   expect(push).toHaveBeenCalledWith('/pages/info/zhan?id=3')
 

@@ -11,7 +11,7 @@ test.each([
   { open: [HUB, 'pages/renzheng/geren', HUB, 'pages/renzheng/geren2'], steps: 1 },
   { open: ['pages/renzheng/geren2'], steps: 0 },
   { open: ['pages/mine/mine', HUB], steps: 0 },
-])('from the top of $open it goes $steps pages back, or else opens anew', async ({ open, steps }) => {
+])('above $open it goes $steps pages back, or else relaunches', async ({ open, steps }) => {
   vi.clearAllMocks()
   vi.mocked(navigation.pages).mockReturnValue(open.map((route) => ({ route }) as navigation.PageHandle))
   await returnTo(`/${HUB}`)

@@ -9,7 +9,7 @@ beforeEach(() => {
   apply.mockClear()
 })
 
-test('the bar takes any hexadecimal colour, and the same one again only by force', () => {
+test('the bar gets any hexadecimal colour, but an unchanged one only with `force`', () => {
   setSystemNavBarColor('#0d0d14')
   setSystemNavBarColor('#0D0D14FF')
   expect(apply.mock.calls).toEqual([['#0D0D14']])
@@ -19,7 +19,7 @@ test('the bar takes any hexadecimal colour, and the same one again only by force
   expect(apply.mock.calls.slice(1)).toEqual([['#0D0D14'], ['#FFFFFF']])
 })
 
-test('a page that leaves does not take the colour of the page that came after it', () => {
+test('a closing page does not reset the colour that a later page has set', () => {
   setSystemNavBarColor('#170C7E', { route: 'pages/post/card_yu' })
   setSystemNavBarColor('#0D0D14', { route: 'pages/info/video_android' })
   restoreSystemNavBarColor({ route: 'pages/post/card_yu' })

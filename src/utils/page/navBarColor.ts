@@ -29,8 +29,8 @@ export function setSystemNavBarColor(color: unknown, { force, restore, route }: 
 
 /** Makes the bar white again, unless another page has coloured it since. */
 export function restoreSystemNavBarColor({ route = currentRoutePath() }: Pick<Options, 'route'> = {}): void {
-  const isOthers = route && navBarOwnerRoute && route !== navBarOwnerRoute
-  if (!isOthers) setSystemNavBarColor(WHITE, { force: true, restore: true, route })
+  const isOwnedByOther = route && navBarOwnerRoute && route !== navBarOwnerRoute
+  if (!isOwnedByOther) setSystemNavBarColor(WHITE, { force: true, restore: true, route })
 }
 
 export const currentRoutePath = (): string => navigation.pages().at(-1)?.route ?? ''

@@ -5,11 +5,11 @@ import { quietly } from '@/utils/request'
 /** What the user has handed in may stand otherwise now: a product, or an application to be verified. */
 export const REVIEWED = 'bz:reviewed'
 
-/** Calls `renew` when a reviewer may have answered. What is shown stays when that can't be learned. */
-export const onReviewed = (renew: () => unknown): (() => void) =>
+/** Calls `refresh` when a reviewer may have answered. What is shown stays when that can't be learned. */
+export const onReviewed = (refresh: () => unknown): (() => void) =>
   events.on(REVIEWED, async () => {
     try {
-      await quietly(renew)
+      await quietly(refresh)
     } catch (error) {
       logger.warn('[page] 审核状态更新失败', error)
     }

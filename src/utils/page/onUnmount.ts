@@ -1,6 +1,6 @@
 import { type ComponentInternalInstance, onBeforeUnmount } from 'vue'
 
-/** Runs `end` when the component goes: for what its `created` or `mounted` begins. */
-export function onUnmount(owner: { $: ComponentInternalInstance }, end: () => void): void {
-  onBeforeUnmount(end, owner.$)
+/** Runs `cleanUp` when the component goes: for what its `created` or `mounted` begins. */
+export function onUnmount(owner: { $: ComponentInternalInstance }, cleanUp: () => void): void {
+  onBeforeUnmount(cleanUp, owner.$)
 }

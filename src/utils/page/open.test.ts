@@ -5,7 +5,7 @@ import { openExhibition, openPage, openUser } from './open'
 
 beforeAll(() => startEmptyApp(['pages/index/index', 'pages/info/zhan', 'pages/user/user']))
 
-test('of two taps on one page the first opens its page, and the next page opens others again', async () => {
+test('only the first of two quick taps opens a page, which can then open others', async () => {
   await Promise.all([openUser(5), openExhibition(7)])
   expect(openPages()).toEqual(['/pages/index/index', '/pages/user/user?userId=5'])
 
@@ -13,7 +13,7 @@ test('of two taps on one page the first opens its page, and the next page opens 
   expect(openPages()).toHaveLength(3)
 })
 
-test('a page that does not open leaves the way to others free', async () => {
+test('after a page has failed to open, others still can', async () => {
   await navigation.relaunch('/pages/index/index')
   await openPage('/pages/info/info')
   await openUser(5)

@@ -6,11 +6,11 @@ import { type PageHandle, pageUrl, type PageUrl } from '@/platform/navigation'
 import { currentUserId } from '@/utils/login/session'
 
 /** The page from which another one is opening. */
-let leaving: PageHandle | undefined
+let openingFrom: PageHandle | undefined
 
 /** Whether a tap on the page on top has just begun to open another one: a second tap doesn't count then. */
 export function isOpeningPage(): boolean {
-  return leaving !== undefined && leaving === navigation.pages().at(-1)
+  return openingFrom !== undefined && openingFrom === navigation.pages().at(-1)
 }
 
 /** Opens a page above this one, or says that it could not. Of two taps on a page the first one counts. */
@@ -19,13 +19,13 @@ export async function openPage(url: PageUrl): Promise<void> {
 
   navigation.cancelPending(url) // such as a tab that takes long to load
   const from = navigation.pages().at(-1)
-  leaving = from
+  openingFrom = from
   try {
     await navigation.push(url)
   } catch {
     dialogs.toast('打开失败，请稍后重试')
   } finally {
-    if (leaving === from) leaving = undefined
+    if (openingFrom === from) openingFrom = undefined
   }
 }
 

@@ -31,17 +31,17 @@ test.each([
     opens: GROUP,
   },
   {
-    who: 'somebody who has yet to follow the owner',
+    who: 'a guest who has to follow the owner first',
     access: { joined: false, needFollow: 1, isFollowing: false, creatorId: 3 },
     asks: '需要先关注群主才能加入群聊',
     opens: '/pages/user/user?userId=3',
   },
   {
-    who: 'whoever comes too late',
+    who: 'a guest of a deleted group',
     access: { joined: false, status: 'group_not_exist' },
     says: '群聊不存在或已解散',
   },
-])('an invitation brings $who to the right place', async ({ access, joins = false, opens, asks, says }) => {
+])('an invitation takes $who to the right page', async ({ access, joins = false, opens, asks, says }) => {
   const seen = fakeServer(() => ok(access))
   expect(await openInvitedGroup(7)).toBe(opens === GROUP)
   expect(seen.map(({ path }) => path)).toEqual([
@@ -52,7 +52,7 @@ test.each([
   expect([modal.mock.calls[0]?.[0].content, toast.mock.calls[0]?.[0]]).toEqual([asks, says])
 })
 
-test('who has gone elsewhere while he joined stays there', async () => {
+test('the chat does not open if the user left the page while joining', async () => {
   fakeServer(() => ok({ joined: true }))
   const pages = vi.spyOn(navigation, 'pages')
   pages.mockReturnValueOnce([{ id: 1 }] as never).mockReturnValueOnce([{ id: 2 }] as never)
@@ -60,7 +60,7 @@ test('who has gone elsewhere while he joined stays there', async () => {
   expect(push).not.toHaveBeenCalled()
 })
 
-test('a refused guest hears why and stays, and a second tap joins no second time', async () => {
+test('a refused guest sees the reason, and a double tap sends one request', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const seen = fakeServer(({ path }) =>
     path.endsWith('join') ? refused(460, '该群聊需要邀请才能加入') : ok({ joined: false }),

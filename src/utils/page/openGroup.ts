@@ -16,8 +16,8 @@ export async function openInvitedGroup(groupId: Id): Promise<boolean> {
   const from = navigation.pages().at(-1)
   try {
     const isMember = await enterGroup(groupId)
-    const isAwaited = from === navigation.pages().at(-1) // who has gone elsewhere meanwhile stays there
-    if (isMember && isAwaited) await openGroupChat(groupId)
+    const isStillInFront = from === navigation.pages().at(-1) // who has gone elsewhere meanwhile stays there
+    if (isMember && isStillInFront) await openGroupChat(groupId)
     return isMember
   } catch (error) {
     logger.warn('加入群聊失败:', error) // the user has been told

@@ -36,19 +36,19 @@ function drag(
 
 test.each([
   { rule: 'a list that fits cannot be dragged', by: -5, scrollTop: 0, scrollHeight: 100, stopped: true },
-  { rule: 'down at the top is stopped', by: 5, scrollTop: 0, scrollHeight: 300, stopped: true },
-  { rule: 'up at the top scrolls', by: -5, scrollTop: 0, scrollHeight: 300, stopped: false },
-  { rule: 'up at the end is stopped', by: -5, scrollTop: 199.5, scrollHeight: 300, stopped: true },
-  { rule: 'down at the end scrolls', by: 5, scrollTop: 199.5, scrollHeight: 300, stopped: false },
-  { rule: 'a finger at rest stops nothing', by: 0, scrollTop: 0, scrollHeight: 100, stopped: false },
+  { rule: 'dragging down at the top is blocked', by: 5, scrollTop: 0, scrollHeight: 300, stopped: true },
+  { rule: 'dragging up at the top scrolls', by: -5, scrollTop: 0, scrollHeight: 300, stopped: false },
+  { rule: 'dragging up at the end is blocked', by: -5, scrollTop: 199.5, scrollHeight: 300, stopped: true },
+  { rule: 'dragging down at the end scrolls', by: 5, scrollTop: 199.5, scrollHeight: 300, stopped: false },
+  { rule: 'a finger at rest blocks nothing', by: 0, scrollTop: 0, scrollHeight: 100, stopped: false },
 ])('$rule', ({ by, stopped, ...list }) => {
   expect(drag('li', by, list)).toBe(stopped)
 })
 
-test('a touch outside a list is left to the page', () => {
+test('a touch outside a list is not blocked', () => {
   expect(drag('h1', 5, { scrollTop: 0, scrollHeight: 300 })).toBe(false)
 })
 
-test('a swipe to the side passes, however crooked', () => {
+test('a mostly horizontal swipe is not blocked', () => {
   expect(drag('li', 5, { scrollTop: 0, scrollHeight: 100 }, 20)).toBe(false)
 })

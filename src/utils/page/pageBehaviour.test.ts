@@ -48,7 +48,7 @@ test.each([
   await vi.waitFor(() => expect(openPages().at(-1)).toBe(opens))
 })
 
-test('a personal page stays and asks for the login over it, after old prompts have closed', async () => {
+test('a personal page stays open below a login prompt, after older prompts were closed', async () => {
   privacy.markAgreed()
   const shown = vi.fn()
   const stop = events.on('bz:page-show', shown)
@@ -61,7 +61,7 @@ test('a personal page stays and asks for the login over it, after old prompts ha
   expect(openPages().at(-1)).toBe('/pages/mine/edit?field=name')
 })
 
-test('a page that opens offline says so a little later, unless it shows that itself', async () => {
+test('a page that opens offline shows a toast after a delay, unless it is suppressed', async () => {
   vi.useFakeTimers()
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   networkState.initNet()
@@ -75,13 +75,13 @@ test('a page that opens offline says so a little later, unless it shows that its
   }
 })
 
-test('pages keep as much free at the top as the system covers, and nothing where it covers nothing', async () => {
-  const keptFree = async () => {
+test('pages leave room for the status bar, and none where there is no status bar', async () => {
+  const topInset = async () => {
     await navigation.push('/pages/login/fuwu')
     return navigation.pages().at(-1)!.vm.statusBarHeight
   }
-  expect(await keptFree()).toBe(0)
+  expect(await topInset()).toBe(0)
   device.setStyleVariable('--safe-top', '47px')
-  expect(await keptFree()).toBe(47)
+  expect(await topInset()).toBe(47)
   device.setStyleVariable('--safe-top', '0px')
 })

@@ -44,7 +44,7 @@ export const pageBehaviour = defineComponent({
     setTimeout(() => {
       if (networkState.isDeviceOffline()) networkState.notifyOffline()
     }, OFFLINE_TOAST_DELAY_MS)
-    admitToPage()
+    checkPageAccess()
   },
 
   onReady() {
@@ -64,7 +64,7 @@ export const pageBehaviour = defineComponent({
 }) as ComponentOptions
 
 /** Sends the user to the consent page, or asks for a login over this one, when the page needs it. */
-function admitToPage(): void {
+function checkPageAccess(): void {
   const page = navigation.pages().at(-1)
   if (!page) return
 

@@ -9,29 +9,29 @@ import { http } from '@/utils/request'
 import { onUnmount } from './onUnmount'
 import { refreshWhenStale } from './refreshWhenStale'
 
-const renew = vi.fn<() => unknown>()
+const refresh = vi.fn<() => unknown>()
 
 const Page = {
   created(this: any) {
-    onUnmount(this, refreshWhenStale(this, renew))
+    onUnmount(this, refreshWhenStale(this, refresh))
   },
   template: '<p />',
 }
 
 async function comeBackAt(time: string): Promise<number> {
-  renew.mockClear()
+  refresh.mockClear()
   vi.setSystemTime(new Date(`${time}+08:00`))
   events.emit('bz:page-show')
   await flushPromises()
-  return renew.mock.calls.length
+  return refresh.mock.calls.length
 }
 
 beforeEach(() => {
-  renew.mockReset()
+  refresh.mockReset()
   vi.setSystemTime(new Date('2026-03-10T23:40:00+08:00'))
 })
 
-test('what has a date asks again after midnight in China, or after an hour, and not at every return', async () => {
+test('refreshes after midnight in China or after an hour, not each time the page is shown', async () => {
   const page = mount(Page)
   expect(await comeBackAt('2026-03-10T23:59:59')).toBe(0)
   expect(await comeBackAt('2026-03-11T00:00:01')).toBe(1)
@@ -51,10 +51,10 @@ test('a covered page waits until it is shown again', async () => {
   page.unmount()
 })
 
-test('when nothing comes, nobody is told, and the next return tries again', async () => {
+test('a failed refresh shows no toast, and is retried when the page is shown again', async () => {
   let isDown = true
   fakeServer(() => (isDown ? 'no reply' : ok()))
-  renew.mockImplementation(() => http.get('/open/home/list'))
+  refresh.mockImplementation(() => http.get('/open/home/list'))
   const stop = networkState.subscribe((offline) => offline && networkState.notifyOffline())
   const page = mount(Page)
   expect(await comeBackAt('2026-03-11T08:00:00')).toBe(1)

@@ -8,31 +8,31 @@ import { dayInChina } from '#shared/date'
 import { HOUR_MS } from '#shared/durations'
 import { isInFront } from './isInFront'
 
-const LATER_MS = HOUR_MS
+const MAX_AGE_MS = HOUR_MS
 
 /**
- * For what has a date, and may be over when its reader comes back: calls `renew` when the page comes to the front on
- * another day than it was made or renewed, or an hour later. `renew` leaves what is shown as it is until the answer
+ * For what has a date, and may be over when its reader comes back: calls `refresh` when the page comes to the front on
+ * another day than it was made or renewed, or an hour later. `refresh` leaves what is shown as it is until the answer
  * comes, also when none does: then the next return, of the reader or of the network, tries again.
  */
 export function refreshWhenStale(
   component: Pick<ComponentPublicInstance, '$page'>,
-  renew: () => unknown,
+  refresh: () => unknown,
 ): () => void {
-  let renewedAt = serverNow()
+  let refreshedAt = serverNow()
 
   const check = async (): Promise<void> => {
-    const [before, now] = [renewedAt, serverNow()]
-    const isLater = Math.abs(now - before) >= LATER_MS || dayInChina(now) !== dayInChina(before)
-    if (!isLater || !isInFront(component)) return
+    const [before, now] = [refreshedAt, serverNow()]
+    const isStale = Math.abs(now - before) >= MAX_AGE_MS || dayInChina(now) !== dayInChina(before)
+    if (!isStale || !isInFront(component)) return
 
-    renewedAt = now
+    refreshedAt = now
     try {
-      await quietly(renew)
+      await quietly(refresh)
     } catch (error) {
       logger.warn('[page] 内容更新失败', error)
     }
-    if (networkState.hasRecentRequestFail()) renewedAt = before
+    if (networkState.hasRecentRequestFail()) refreshedAt = before
   }
 
   const stops = [events.on('bz:page-show', check), networkState.subscribeReconnect(check)]

@@ -36,19 +36,19 @@ test('two taps within 500 ms open one page, whatever its query', async () => {
   expect(openPages()).toEqual(['/pages/index/index', '/pages/info/info?id=1', '/pages/info/info?id=3'])
 })
 
-test('a tap counts though the clock has been put back since the last one', async () => {
+test('a tap works even if the clock has been set back', async () => {
   await navigation.push('/pages/info/info?id=1')
   later(-HOUR_MS)
   expect(await navigation.push('/pages/info/info?id=2')).toBe(true)
 })
 
-test('a page that could not be opened may be tried in another way at once', async () => {
+test('after a failure, the same page can be opened in another way at once', async () => {
   const unknown = '/pages/none/none' as navigation.PageUrl
   await expect(navigation.push(unknown)).rejects.toThrow('page not found')
   await expect(navigation.relaunch(unknown)).rejects.toThrow('page not found')
 })
 
-test('a personal page asks for a login once instead of opening', async () => {
+test('a personal page shows one login prompt instead of opening', async () => {
   expect(await navigation.push('/pages/messages/messages?tab=1')).toBe(false)
   later(200)
   expect(await navigation.push('/pages/messages/messages')).toBe(false)

@@ -4,7 +4,7 @@ import { needsLogin } from '@/utils/login/admission'
 import { requireLogin } from '@/utils/login/loginGuard'
 import { msSince } from '@/utils/msSince'
 
-const SAME_PATH_PAUSE_MS = 500
+const DOUBLE_TAP_MS = 500
 
 let lastPath = ''
 let lastAt = 0
@@ -20,7 +20,7 @@ const forgetLastPath = (): void => void (lastPath = '')
 
 function allow(url: string): boolean {
   const path = url.split('?')[0]
-  if (path && path === lastPath && msSince(lastAt) < SAME_PATH_PAUSE_MS) return false
+  if (path && path === lastPath && msSince(lastAt) < DOUBLE_TAP_MS) return false
 
   lastPath = path
   lastAt = Date.now()

@@ -17,7 +17,7 @@ test.each([
   { address: 'https://other.example\\@baizhou.example/', host: 'other.example' },
   { address: 'https://other.example\\.baizhou.example/', host: 'other.example' },
   { address: 'http://192.0.2.1:8080', host: '192.0.2.1' },
-])('the foreign page $address needs a question', ({ address, host }) => {
+])('the foreign page $address needs a confirmation', ({ address, host }) => {
   const check = checkWebAddress(address)
   expect(check).toMatchObject({ ok: true, host, needConfirm: true, reason: '' })
   expect(new URL(check.url).hostname).toBe(host)
