@@ -5,17 +5,17 @@ import { isLoggedIn } from '@/utils/login/session'
 import { networkState } from '@/utils/offline/networkState'
 import { MINUTE_MS } from '#shared/durations'
 
-/** News come in bursts: one refresh serves all of them. */
+/** Throttle: events come in bursts, and one refresh covers them all. */
 const THROTTLE_MS = 400
 const HEARTBEAT_MS = MINUTE_MS
 
 interface CentreHost {
   offlineBlocked: boolean
-  /** Loads what may have changed, without a sign that it loads. */
+  /** Reloads without a loading indicator. */
   refreshQuietly(): unknown
 }
 
-/** While the page is shown, it follows the news of the server, and others see the user online. */
+/** Live updates of the message tab while it is shown, and a heartbeat that keeps the user online. */
 export const centreUpdatesMixin = defineComponent({
   data() {
     return {
@@ -29,12 +29,12 @@ export const centreUpdatesMixin = defineComponent({
     this.endUpdates()
     this._stopListening = [
       events.on('bz:unread-changed', this.refreshThrottled),
-      events.on('bz:message', this.refreshThrottled), // also what the user has written, here or on another device
+      events.on('bz:message', this.refreshThrottled), // also for the user's own messages, from any device
       events.on('bz:group-changed', this.refreshThrottled),
       events.on('bz:unread-poll', this.refreshThrottled),
     ]
     this._heartbeatTimer = setInterval(() => {
-      if (isLoggedIn()) authApi.heartbeat().catch(() => {}) // the next one counts as well
+      if (isLoggedIn()) authApi.heartbeat().catch(() => {}) // the next heartbeat is enough
     }, HEARTBEAT_MS)
   },
 

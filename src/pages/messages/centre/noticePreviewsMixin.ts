@@ -9,20 +9,20 @@ import { noticesOf } from '../notices/noticeLists'
 import { formatSessionTime, type NoticeKind, type NoticePreview, parseTime } from './sessionOrder'
 
 const INTERACTION_TYPES = [NOTICE.follow, NOTICE.comment, NOTICE.collect, NOTICE.like, NOTICE.at].join()
-/** The rows keep what they say; and whoever reads the list has not asked for this. */
+/** Failures are silent: the rows keep their text, and the user didn't start these requests. */
 const SILENT = { silent: true }
 
-/** By kind of notice: the request for the newest one, and the field that shows it. Add each new `NoticeKind` here. */
+/** Request and field for the newest notice of each kind. Add each new `NoticeKind` here. */
 const PREVIEWS = {
   system: { load: messageApi.getSystemMessages, field: 'systemPreview' },
   activity: { load: messageApi.getActivityMessages, field: 'activityPreview' },
 } as const satisfies Record<Exclude<NoticeKind, 'interact'>, object>
 
-/** The newest notice of each kind, and how many are unread. */
+/** The newest notice of each kind, and the unread counts. */
 export const noticePreviewsMixin = defineComponent({
   data() {
     return {
-      /** Of interactions: follows, likes, collects, comments and mentions. */
+      /** Interactions: follows, likes, collects, comments and mentions. */
       unreadCount: 0,
       systemUnread: 0,
       activityUnread: 0,

@@ -12,35 +12,35 @@ import { serverNow } from '@/utils/serverTime'
 
 const SHORT_TOAST = { duration: 1200 }
 
-/** The user's conversations, and what can be done to one of them. */
+/** The paginated list of conversations, with actions to pin, mute and delete them. */
 export const sessionListMixin = defineComponent({
   mixins: [submitGuardMixin, confirmDialogMixin, offlineListMixin],
 
   data() {
     return {
       sessionList: [] as SessionRecord[],
-      /** When this device has pinned a conversation, in ms. */
+      /** When this device pinned a conversation, in ms. */
       topTimeMap: {} as Record<Id, number>,
       loading: false,
-      /** There is no list because it could not be loaded. */
+      /** Loading has failed, and there are no rows to show. */
       sessionsFailed: false,
-      /** Older conversations follow; so many pages of them has the user scrolled to. */
+      /** Whether older conversations follow, and how many pages are loaded. */
       hasMoreSessions: false,
       sessionPages: 1,
-      /** The last load has failed. */
+      /** The last request has failed. */
       moreFailed: false,
-      /** Each request has a number; the reply of an older one is dropped. */
+      /** Guards against race conditions: the reply to an earlier request is dropped. */
       _latestSessionsRequest: 0,
     }
   },
 
   methods: {
-    /** A silent load shows neither that it runs nor that it failed. */
+    /** `silent` hides the loading indicator and failures. */
     async loadSessions(silent = false, skipCache = false): Promise<void> {
       const request = ++this._latestSessionsRequest
       if (!silent) this.loading = true
       try {
-        // All pages on show: what is unread in an old conversation may have been read elsewhere.
+        // Reloads all pages: an old conversation may have been read on another device.
         const { sessions, hasMore } = await fetchSessions(this.sessionPages, { silent })
         if (request !== this._latestSessionsRequest) return
 
@@ -117,7 +117,7 @@ export const sessionListMixin = defineComponent({
       void this.loadSessions(true)
     },
 
-    /** Whether it has succeeded. A load that ran meanwhile may know the old state: load again then. */
+    /** Returns whether it succeeded. Then reload the list: a running load may bring back the old state. */
     async writeSession(
       key: string,
       write: () => Promise<unknown>,

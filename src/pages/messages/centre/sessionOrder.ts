@@ -4,7 +4,7 @@ import { parseMoment } from '#shared/date'
 import { DAY_MS } from '#shared/durations'
 import { reactiveNow } from '@/utils/reactiveNow'
 
-/** Where the newest one is shown by itself; "interact" are follows, likes, collects, comments and mentions. */
+/** Kinds of notices that have a row. "interact": follows, likes, collects, comments and mentions. */
 export type NoticeKind = 'interact' | 'system' | 'activity'
 
 /** The newest notice of a kind. */
@@ -14,14 +14,14 @@ export interface NoticePreview {
   ts: number
 }
 
-/** A conversation with what the list relies on in one form. */
+/** A conversation with normalised fields. */
 export interface SessionRecord extends Omit<ChatSession, 'isTop' | 'isMute' | 'topTime'> {
   isTop: boolean
   isMute: boolean
   topTime: number
 }
 
-/** Notices of a kind, as a row among the conversations. */
+/** A kind of notice, as a row among the conversations. */
 export interface NoticeSessionRow {
   sessionId: string
   __notice: NoticeKind
@@ -47,7 +47,7 @@ const NOTICES = {
   activity: { name: '活动消息', noticeIcon: '/static/img/ico_msg_activity.png' },
 }
 
-/** Before the server has answered there is no preview, and nothing to say. */
+/** A row has no text until its preview is loaded. */
 export function noticeRow(
   kind: NoticeKind,
   preview: NoticePreview | null,
@@ -66,7 +66,7 @@ export function noticeRow(
   }
 }
 
-/** A time of the server in milliseconds; 0 when there is none. */
+/** Server time in ms; 0 if it is invalid. */
 export const parseTime = (value: unknown): number => parseMoment(value).getTime() || 0
 
 export function toSessionRecord(session: ChatSession): SessionRecord {
@@ -80,8 +80,8 @@ export function toSessionRecord(session: ChatSession): SessionRecord {
 }
 
 /**
- * The pinned conversations, the last one pinned first; then the others among the notices, the newest first.
- * `topTimes` holds when this device has pinned one, for a server that does not say.
+ * Pinned conversations first, the last one pinned on top; then the others and the notices, newest first.
+ * `topTimes`: when this device pinned them, for servers that don't return it.
  */
 export function orderRows(
   sessions: SessionRecord[],
@@ -96,7 +96,7 @@ export function orderRows(
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
-/** "09:05" today, "昨天", then "03-07". What is no time is shown as far as a date would go. */
+/** "09:05" today, "昨天", then "03-07". Other texts are cut to the length of a date. */
 export function formatSessionTime(value: unknown, now = new Date(reactiveNow())): string {
   const time = parseTime(value)
   if (!time) return String(value ?? '').slice(0, 10)
@@ -105,14 +105,14 @@ export function formatSessionTime(value: unknown, now = new Date(reactiveNow()))
   if (date.toDateString() === now.toDateString())
     return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
-  const noon = new Date(now.getFullYear(), now.getMonth(), now.getDate(), 12) // no day is 12 hours short
+  const noon = new Date(now.getFullYear(), now.getMonth(), now.getDate(), 12) // safe after a day of 23 hours
   if (date.toDateString() === new Date(noon.getTime() - DAY_MS).toDateString()) return '昨天'
   return `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
 
 /**
- * When something last happened in a row, by the clock of this phone. The server's own words are about China's day, and
- * about the day on which they were kept.
+ * Time of a row by the phone's clock. The server's text follows the date in China, and is outdated in the
+ * cache.
  */
 export const sessionTime = ({ timestamp, time }: CentreRow, now?: Date): string =>
   timestamp ? formatSessionTime(timestamp, now) : time

@@ -21,7 +21,7 @@ const Chat = defineComponent({
   template: '<div />',
 })
 
-/** An open conversation, in front of a server that has these messages, one a second. */
+/** An open conversation on a fake server with this many messages, sent one per second. */
 async function open(count: number) {
   const start = Date.now() - count * 1000
   const stored: ChatMessage[] = []

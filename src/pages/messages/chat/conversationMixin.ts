@@ -22,25 +22,25 @@ const SEARCH_HIGHLIGHT_MS = 4000
 const QUOTE_HIGHLIGHT_MS = 3000
 const MAX_PAGES_SEARCHED = 10
 
-/** One conversation, private or of a group: it opens and keeps up to date. */
+/** Opens a private or group conversation and keeps it up to date. */
 export const conversationMixin = defineComponent({
   mixins: [historyMixin, liveUpdatesMixin, delayedStepMixin],
 
   data() {
     return {
-      /** The server has answered: an empty list is an empty conversation. */
+      /** Loaded at least once: an empty list now means an empty conversation. */
       opened: false,
       openedAt: serverNow(),
       /** The text field has the focus. */
       keyboardVisible: false,
-      /** It covers the page. */
+      /** The video in the full-screen viewer. */
       shownVideo: null as { src: string; from: number } | null,
-      /** Its menu is open. */
+      /** The message whose menu is open. */
       pressed: null as PressedMessage | null,
-      /** The message to begin with, once. */
+      /** The message to scroll to once after opening, such as a search result. */
       highlightMessageId: '',
       highlightedMessageId: '',
-      /** Groups that invitations lead to: whether the user is in them. */
+      /** Group id → whether the user is a member, for invitation cards. */
       groupJoinedMap: {} as Record<string, boolean>,
       _opening: null as Promise<void> | null,
     }
@@ -88,7 +88,7 @@ export const conversationMixin = defineComponent({
       this.stepLater(this.goBack, LEAVE_DELAY_MS)
     },
 
-    /** Keeps the reason if the server has one: asking again by itself would change nothing. */
+    /** Stores the server's refusal, if there is one: then automatic retries stop. */
     noteRefusal(error: unknown): void {
       this.refusal = error instanceof ApiError ? error.message : ''
     },
@@ -98,8 +98,8 @@ export const conversationMixin = defineComponent({
     },
 
     /**
-     * Opens the conversation. Until that has worked once, a retry and every look for news come here again. The page
-     * itself says that it has failed.
+     * Opens the conversation. Retries and checks for new messages call this until it has succeeded once. The
+     * page shows failures inline.
      */
     initData(options: RequestOptions = { errorToast: false }): Promise<void> {
       this._opening ??= this._open(options).finally(() => {
@@ -120,7 +120,7 @@ export const conversationMixin = defineComponent({
       if (this.opened) await this.tryScrollToHighlight()
     },
 
-    /** What the reader asks for after a failure: the conversation, or the next older page. */
+    /** Retries what has failed: opening the conversation, or loading an older page. */
     async retryLoad(): Promise<void> {
       this.loadFailed = false
       if (this.opened) await this.loadMoreMessages()
@@ -128,8 +128,8 @@ export const conversationMixin = defineComponent({
     },
 
     /**
-     * News of a conversation that isn't known yet may be the first message of this one. Those that come while it
-     * opens may be missing in the server's answer.
+     * Checks for new messages. Until the conversation is known, any message may be its first one. Messages
+     * that arrive during the opening may be missing in its reply, so another check follows.
      */
     async syncMessages(sessionId?: number): Promise<void> {
       if (this.refusal) return
@@ -142,12 +142,12 @@ export const conversationMixin = defineComponent({
       await this.initData({ silent: true })
     },
 
-    /** The user has emptied a conversation. What hasn't been sent yet stays. */
+    /** Unsent messages stay when the user clears the history. */
     onChatCleared({ sessionId }: { sessionId: number }): void {
       if (sessionId === this.sessionId) this.showUnsent()
     },
 
-    /** The user has deleted messages, perhaps on another phone. */
+    /** The user has deleted messages, perhaps on another device. `gone`: the first and the last id. */
     removeDeletedMessages({ sessionId, gone }: { sessionId?: number; gone?: [number, number] }): void {
       if (!gone || sessionId !== this.sessionId) return
 
@@ -168,15 +168,18 @@ export const conversationMixin = defineComponent({
       if (quoteId) void this.jumpToMessage(String(quoteId), QUOTE_HIGHLIGHT_MS)
     },
 
-    /** Goes to a message and marks it for a while. Older pages are loaded until it is there, or those around it. */
+    /**
+     * Scrolls to a message and highlights it for a while. Loads older pages until it is listed, or else the
+     * messages around it.
+     */
     async jumpToMessage(messageId: string, highlightMs: number): Promise<void> {
       const isListed = () => this._list().some((message) => String(message.messageId) === messageId)
       for (let pages = 0; !isListed() && this.hasMore && pages < MAX_PAGES_SEARCHED; pages++)
-        if (!(await this.loadMessages())) return // the user has been told
+        if (!(await this.loadMessages())) return // the error was shown
       try {
         if (!isListed() && this.hasMore) await this.showAround(Number(messageId))
       } catch (error) {
-        return logger.warn('[chat] 加载消息失败:', error) // the user has been told
+        return logger.warn('[chat] 加载消息失败:', error) // the error was shown
       }
       if (!isListed()) return dialogs.toast('原消息已删除或不在当前聊天记录里')
 

@@ -3,17 +3,17 @@ import type { conversationMixin } from './conversationMixin'
 import type { ListedMessage } from './listedMessage'
 import type { chatMediaSendMixin } from './sending/chatMediaSendMixin'
 
-/** What a page of a conversation adds to `conversationMixin` and `chatMediaSendMixin`. */
+/** Members that a chat page provides for `conversationMixin` and `chatMediaSendMixin`. */
 export interface ConversationHost {
   /**
-   * Finds out about the conversation; `sessionId` is known afterwards if there is one. False after a failure:
-   * the next look tries again.
+   * Looks up the conversation and sets `sessionId` if it exists. Returns false after a failure: the next
+   * check tries again.
    */
   findConversation(options?: RequestOptions): Promise<boolean>
-  /** The lines above a conversation in which nobody has said anything; "" for none. */
+  /** Text above a conversation without messages; "" for none. */
   systemTip: string
   placeholder: string
-  /** Each message says whose it is. */
+  /** Shows the names of other senders above their messages. */
   namesSenders: boolean
   senderName(message: ListedMessage): string
   senderAvatar(message: ListedMessage): string
@@ -23,6 +23,6 @@ export interface ConversationHost {
 type Conversing = InstanceType<typeof conversationMixin>
 type Sending = InstanceType<typeof chatMediaSendMixin>
 
-/** The page of a conversation, as its components see it. */
+/** A chat page, as its components see it. */
 export interface ConversationPage
   extends Omit<Conversing, `$${string}`>, Omit<Sending, `$${string}`>, ConversationHost {}

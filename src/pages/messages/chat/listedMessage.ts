@@ -2,25 +2,25 @@ import { reactive } from 'vue'
 import type { ChatMessage } from '@/api/chat'
 import { serverDate } from '@/utils/serverTime'
 
-/** A message on the page. What begins with "_" stays on this phone. */
+/** A message in the list. Fields that begin with "_" exist only on this device. */
 export interface ListedMessage extends Omit<ChatMessage, 'sessionId'> {
-  /** Null as long as the conversation has none. */
+  /** Null until the conversation exists. */
   sessionId: number | null
-  /** Absent on messages that came from the server. */
+  /** Missing in messages from the server. */
   _status?: 'sending' | 'sent' | 'failed'
-  /** A file of this phone that has to be uploaded first, and what it is. */
+  /** A local file to upload before sending, and its kind. */
   _localPath?: string
   _uploadKind?: 'image' | 'video' | 'audio' | 'file'
-  /** Where the message's picture or file can be found; no upload is needed then. */
+  /** Address of the picture or file. If it is set, no upload is needed. */
   _remoteUrl?: string
-  /** What cards show beside their content; absent until it has been looked up. */
+  /** Loaded when a card is first shown; missing until then. */
   _cardDesc?: string
   _contactWorks?: string[]
   _groupCount?: number | null
   _groupPicture?: string
 }
 
-/** What the next message answers. */
+/** The message that the next one quotes. */
 export interface ChatQuote {
   message: ListedMessage
   messageId: number
@@ -33,13 +33,13 @@ const BASE36_DIGITS = '0123456789abcdefghijklmnopqrstuvwxyz'
 const randomBase36 = (length: number): string =>
   Array.from({ length }, () => BASE36_DIGITS[Math.floor(Math.random() * BASE36_DIGITS.length)]).join('')
 
-/** The sender's own name for a message: sent twice, it is still one. */
+/** Idempotency key: the server stores a repeated message only once. */
 export const newChatClientMsgId = (): string => `c${Date.now()}${randomBase36(6)}`
 
-/** What is special about a message that the user wants to send. */
+/** Type and content of a message to send. */
 export type OutgoingMessage = Pick<ListedMessage, 'messageType'> & Partial<ListedMessage>
 
-/** An own message that is about to be sent. */
+/** Optimistic record of an own message, listed before the server has it. */
 export function newMessage(
   sessionId: number | null,
   quote: ChatQuote | null,
@@ -65,11 +65,10 @@ export function newMessage(
   })
 }
 
-/** Whether the server knows the message. */
+/** Unsent messages have a temporary id. */
 export const isOnServer = ({ messageId }: Pick<ListedMessage, 'messageId'>): boolean => Number(messageId) > 0
 
-/** Stays the same when the server gives the message its id. */
+/** List key that stays the same when the server assigns the id. */
 export const messageKey = ({ clientMsgId, messageId }: ListedMessage): PropertyKey => clientMsgId || messageId
 
-/** The element of a message in the page. */
 export const messageElementId = ({ messageId }: ListedMessage): string => `msg-${messageId}`

@@ -4,17 +4,17 @@ import { isUnreadSocketOpen, startUnreadSocket } from '@/utils/unread/socket'
 import { MINUTE_MS } from '#shared/durations'
 
 const POLL_MS = 15_000
-/** While the server announces news by itself. */
+/** Polling interval while the WebSocket announces new messages. */
 const SLOW_POLL_MS = MINUTE_MS
 
 interface LiveHost {
-  /** Requests get no answer, though the socket may still seem open. */
+  /** Requests get no reply, even if the WebSocket still seems open. */
   syncFailed: boolean
-  /** Called when something may have changed, in the conversation `sessionId` if that is known. */
+  /** Called when messages may have changed. `sessionId`: the conversation, if it is known. */
   syncMessages(sessionId?: number): void
 }
 
-/** Keeps a page up to date while it is shown: by the server's announcements, and by asking now and then. */
+/** Live updates while a page is shown: WebSocket events, with polling as a fallback. */
 export const liveUpdatesMixin = defineComponent({
   data() {
     return {
@@ -55,7 +55,7 @@ export const liveUpdatesMixin = defineComponent({
       ;(this as unknown as LiveHost).syncMessages(sessionId)
     },
 
-    /** What came while nobody could announce it has to be asked for. */
+    /** Catches up on messages that were missed while the WebSocket was closed. */
     onSocketStateChange(isOpen: boolean): void {
       this.startPolling()
       if (isOpen) (this as unknown as LiveHost).syncMessages()

@@ -3,11 +3,11 @@ import { userApi } from '@/api/user'
 
 export type ContactTab = 'friends' | 'pending' | 'following' | 'fans'
 
-/** A list of people around a user, and what it says when there is nobody. */
+/** A list of contacts, with its texts when it is empty. */
 interface ContactList {
   load(userId: Id, page: number, pageSize: number): Promise<{ data: Page<User> | null }>
   empty: string
-  /** What the owner can do about it. */
+  /** Tip for the owner of the list. */
   hint: string
   hintOfOther: string
 }
@@ -33,7 +33,7 @@ export const CONTACT_LISTS: Record<Exclude<ContactTab, 'pending'>, ContactList> 
   },
 }
 
-/** What stands beside somebody: a chat, or a change of whom the user follows. */
+/** The button beside a user: opens a chat, or changes whether they are followed. */
 export type ContactAction = 'chat' | 'unfollow' | 'follow' | 'followBack'
 
 export const ACTION_TEXTS: Record<ContactAction, string> = {
@@ -43,7 +43,7 @@ export const ACTION_TEXTS: Record<ContactAction, string> = {
   followBack: '回关',
 }
 
-/** `isOwn`: the list is about the signed-in user. */
+/** `isOwn`: the list belongs to the signed-in user. */
 export function contactAction(user: User, tab: ContactTab, isOwn: boolean): ContactAction {
   if (tab === 'friends') return 'chat'
   if (!isOwn && user.isFollowing) return user.isFollowed ? 'chat' : 'unfollow'
@@ -52,7 +52,7 @@ export function contactAction(user: User, tab: ContactTab, isOwn: boolean): Cont
   return user.isFriend ? 'chat' : 'unfollow'
 }
 
-/** Profession and city, or at least the province. */
+/** Profession and city, or else the province. */
 export function formatLocation({ title, city, province }: User): string {
   return [title, city].filter(Boolean).join(' · ') || province || ''
 }

@@ -10,18 +10,18 @@ import { CONTACT_LISTS, type ContactAction, contactAction, type ContactTab } fro
 
 const PAGE_SIZE = 20
 
-/** Friends, fans, or those whom somebody follows: `currentTab` says which. */
+/** A paginated list of friends, fans or followed users, depending on `currentTab`. */
 export const contactPageMixin = defineComponent({
   mixins: [pagedListMixin, confirmDialogMixin],
 
   data() {
     return {
       currentTab: 'friends' as Exclude<ContactTab, 'pending'>,
-      /** Whose list it is; empty for the signed-in user's. */
+      /** The owner of the list; empty for the signed-in user. */
       targetUserId: '',
       list: [] as User[],
       page: 1,
-      /** Ids of those whose button works. */
+      /** Users whose follow request is running. */
       busyIds: new Set<User['userId']>(),
     }
   },
@@ -61,7 +61,7 @@ export const contactPageMixin = defineComponent({
       return { rows: list, hasMore }
     },
 
-    /** Nobody follows himself. */
+    /** Null for the signed-in user. */
     actionFor(user: User): ContactAction | null {
       if (String(user.userId) === currentUserId()) return null
       return contactAction(user, this.currentTab, !this.targetUserId)
@@ -92,7 +92,7 @@ export const contactPageMixin = defineComponent({
       if (this.currentTab === 'following' && !this.targetUserId) this.removeListRows(String(user.userId))
     },
 
-    /** Whether the user is followed afterwards. */
+    /** Returns whether the user is followed afterwards. */
     async changeFollow(user: User, toast?: string): Promise<boolean> {
       this.busyIds.add(user.userId)
       const follows = this.actionFor(user) === 'unfollow'

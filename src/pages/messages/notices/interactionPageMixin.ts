@@ -4,13 +4,13 @@ import { logger } from '@/utils/logger'
 import { messageUnreadMixin } from './messageUnreadMixin'
 import type { NoticePage } from './noticePageMixin'
 
-/** For a page with `noticePageMixin`, one of the three tabs of interactions: what is on the screen is read. */
+/** For interaction tabs, in addition to `noticePageMixin`: marks listed notices as read. */
 export const interactionPageMixin = defineComponent({
   mixins: [messageUnreadMixin],
 
   data() {
     return {
-      /** Ids of notices that the server knows to be read. */
+      /** Ids of notices that were reported as read. */
       readIds: new Set<number>(),
     }
   },

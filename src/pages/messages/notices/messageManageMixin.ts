@@ -14,34 +14,34 @@ interface MenuEntry {
   label: string
 }
 
-/** What a list of notices brings along to take `messageManageMixin`. */
+/** Members that a page provides for `messageManageMixin`. */
 export interface ManagedNotices {
-  /** The types of notices that the page manages, joined by ",". */
+  /** The page's notice types, joined by ",". */
   manageTypes: string
-  /** Names the list in the question before all of it goes. */
+  /** Name of the list in the confirmation dialog. */
   manageName: string
   noticeSettingName?: string
   muteToastText?: string
-  /** What muting saves; without it, muting is not offered. */
+  /** Settings that muting saves. Without them, muting isn't offered. */
   mutePayload?: Partial<MineSettings>
-  /** Entries of the page's own in the menu of a notice, and what they do. */
+  /** Additional menu entries for a notice, and their handler. */
   itemMenuLeading?(notice: NoticeItem): MenuEntry[]
   onItemMenuCustom?(key: string | number, notice: NoticeItem): unknown
-  /** Takes one notice, or all of them, off the screen. */
+  /** Removes one notice, or all, from the list. */
   dropNotices(id?: Id): void
   loadTabUnread?(): unknown
   /** From `confirmDialogMixin`. */
   openConfirm(question: ConfirmOptions, callback: () => unknown): void
 }
 
-/** The menus of a list of notices: one for all of them, and one for each by a long press. */
+/** Menus of a notice list: one for the whole list, and one per notice on a long press. */
 export const messageManageMixin = defineComponent({
   data() {
     return {
       globalMenuVisible: false,
       itemMenuVisible: false,
       menuItem: null as NoticeItem | null,
-      /** One thing at a time. */
+      /** Blocks other actions while one is running. */
       menuBusy: false,
     }
   },
@@ -135,7 +135,7 @@ export const messageManageMixin = defineComponent({
         dialogs.toast(muteToastText || '已关闭该类通知')
     },
 
-    /** Whether it has succeeded; false also when something else still runs. */
+    /** Returns whether it succeeded; false also if another action is running. */
     async manage(action: () => Promise<unknown>, log: string, toast: string): Promise<boolean> {
       if (this.menuBusy) return false
 

@@ -3,12 +3,12 @@ import { messageApi } from '@/api/message'
 import { countOf } from '@/utils/text/counts'
 import { logger } from '@/utils/logger'
 
-/** The unread notices behind the three tabs of interactions. */
+/** Unread counts of the three interaction tabs. */
 export const messageUnreadMixin = defineComponent({
   data() {
     return {
       tabUnread: { new: 0, zan: 0, pinglun: 0 },
-      /** Each request has a number; only the answer to the newest counts. */
+      /** Number of the latest request. Guards against race conditions: earlier replies are dropped. */
       _tabUnreadSeq: 0,
     }
   },

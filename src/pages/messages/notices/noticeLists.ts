@@ -1,12 +1,12 @@
 import { messageApi, type NoticeItem } from '@/api/message'
 import { NOTICE } from '#shared/messages'
 
-/** One of the lists of notices: what is asked for, and how the screen speaks of it. */
+/** Request and texts of a notice list. */
 export interface NoticeListSettings {
   load(page: number, pageSize: number): Promise<{ data: NoticeItem[] | null }>
-  /** Of the screen. */
+  /** Page title. */
   title: string
-  /** Types of notices, joined by ",". */
+  /** Notice types, joined by ",". */
   types: string
   name: string
   settingName: string

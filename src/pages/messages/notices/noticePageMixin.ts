@@ -14,10 +14,10 @@ import { NOTICE_LISTS, type NoticeListName, type NoticeListSettings, noticesOf }
 
 const PAGE_SIZE = 20
 
-/** New notices may have arrived. A review is announced also to users who have turned all reminders off. */
+/** Events that may bring new notices. `REVIEWED` also reaches users who have turned off all reminders. */
 const UPDATE_EVENTS = ['bz:page-show', 'bz:unread-changed', 'bz:unread-poll', REVIEWED]
 
-/** A page that lists notices, as `NoticeScreen` shows it (with `ref="rows"`). While it is open, new ones are added. */
+/** A paginated list of notices, shown by `NoticeScreen` (with `ref="rows"`) and updated while it is open. */
 export const noticePageMixin = defineComponent({
   mixins: [pagedListMixin, confirmDialogMixin, messageManageMixin],
 
@@ -52,7 +52,7 @@ export const noticePageMixin = defineComponent({
   },
 
   methods: {
-    /** A notice that arrives while nobody looks at the screen stays unread until the page is shown again. */
+    /** If the page isn't visible, new notices stay unread until it is shown again. */
     onUpdateEvent(): void {
       if (!isInFront(this) || !device.isVisible()) return
 

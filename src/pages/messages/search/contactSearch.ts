@@ -5,7 +5,7 @@ import { logger } from '@/utils/logger'
 
 const MAX_CONTACTS = 20
 const MAX_GROUPS = 30
-/** The page says itself that a search has failed, once for all places. */
+/** The page shows one error for all searches. */
 const SILENT = { silent: true }
 
 export interface FoundContacts {
@@ -14,7 +14,7 @@ export interface FoundContacts {
   messageList: ChatSearchHit[]
 }
 
-/** Looks for people, groups and messages at once. What fails finds nothing; rejects when everything has failed. */
+/** Searches users, groups and messages in parallel. Failed searches find nothing; rejects if all fail. */
 export async function searchContacts(keyword: string): Promise<FoundContacts> {
   const searches = await Promise.allSettled([
     userApi.search(keyword, SILENT).then(({ data }) => data?.list ?? []),
@@ -39,7 +39,7 @@ export async function searchContacts(keyword: string): Promise<FoundContacts> {
 const resultOf = <Row>(search: PromiseSettledResult<Row[]>): Row[] =>
   search.status === 'fulfilled' ? search.value : []
 
-/** The groups that the user is in. */
+/** The user's own groups, as a fallback. */
 async function ownGroups(keyword: string): Promise<GroupSearchHit[]> {
   const { data } = await chatApi.getSessions(SILENT)
   return (data?.list ?? []).filter(({ type, name }) => type === 'group' && name.includes(keyword))

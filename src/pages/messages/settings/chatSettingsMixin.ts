@@ -10,25 +10,25 @@ import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 
 const TOAST_MS = 1200
 
-/** The switches, each by what a toast calls it. */
+/** Names of the switches in toasts. */
 const LABELS = { noDisturb: '免打扰', topChat: '置顶', block: '屏蔽' }
 
 export type ChatSwitch = keyof typeof LABELS
 
-/** How the user wants one conversation: its switches, and the end of its history. */
+/** The user's settings for a conversation, with a method to clear its history. */
 export const chatSettingsMixin = defineComponent({
   mixins: [submitGuardMixin, confirmDialogMixin],
 
   data() {
     return {
       sessionId: null as number | null,
-      /** Without those that aren't known yet. */
+      /** Settings that aren't loaded yet are missing. */
       settings: {} as Partial<Record<ChatSwitch, boolean>>,
     }
   },
 
   methods: {
-    /** A failure is told to whoever has tapped a switch that isn't known yet. */
+    /** A tap on a switch that isn't loaded calls this without `silent`, so that the user sees failures. */
     async loadChatSettings(options?: RequestOptions): Promise<void> {
       if (!this.sessionId) return
       try {
@@ -38,7 +38,7 @@ export const chatSettingsMixin = defineComponent({
           topChat: Boolean(data?.isTop),
           block: Boolean(data?.isBlock),
         }
-        this.settings = { ...loaded, ...this.settings } // a late answer doesn't undo what the user has changed meanwhile
+        this.settings = { ...loaded, ...this.settings } // keeps changes that the user has made meanwhile
       } catch (error) {
         logger.warn('加载聊天设置失败:', error)
       }

@@ -11,11 +11,11 @@ import { submitGuardMixin } from '@/utils/form/submitGuardMixin'
 import { GROUP_ROLE } from '#shared/messages'
 
 interface GroupHost {
-  /** Asks anew for the members and how many there are. */
+  /** Reloads the members and their number. */
   loadGroup(): Promise<void>
 }
 
-/** The members of a group, and who of them may bring others in or take them out. */
+/** The members of a group. The owner and administrators can invite and remove users. */
 export const groupMembersMixin = defineComponent({
   mixins: [submitGuardMixin, confirmDialogMixin],
 
@@ -25,19 +25,19 @@ export const groupMembersMixin = defineComponent({
       members: [] as GroupMember[],
       membersLoading: false,
       membersFailed: false,
-      /** Who can be invited, while one chooses. */
+      /** Users who can be invited, while the picker is open. */
       addMemberList: [] as GroupCandidate[],
       addLoading: false,
-      /** Who can be taken out, while one chooses. */
+      /** Members who can be removed, while the picker is open. */
       removeMemberList: [] as GroupCandidate[],
-      /** Those of them who are out already. */
+      /** Members who were removed since the picker opened. */
       removedIds: [] as Id[],
       removeLoading: false,
     }
   },
 
   computed: {
-    /** Undefined before the members are known. */
+    /** Undefined until the members are loaded. */
     myRole(): number | undefined {
       const me = currentUserId()
       return this.members.find(({ userId }) => me && String(userId) === me)?.role
@@ -63,7 +63,7 @@ export const groupMembersMixin = defineComponent({
       }
     },
 
-    /** Before the members are known, even the owner has no role. Whoever it fails for has been told. */
+    /** Loads the members, which the user's role depends on. If it fails, a toast is shown. */
     async ensureMembers(): Promise<boolean> {
       const options = { key: 'group-members', loading: '加载中...' }
       if (!this.members.length) await this.guardedSubmit(() => this.loadMembers(), options)
@@ -119,7 +119,10 @@ export const groupMembersMixin = defineComponent({
       )
     },
 
-    /** One after the other. Who is out leaves the list at once, so that a second try goes on where this one ends. */
+    /**
+     * Removes members one by one. They leave the list at once, so that a retry continues where this one has
+     * stopped.
+     */
     async doRemoveMembers(ids: Id[]): Promise<void> {
       if (this.removeLoading) return
 

@@ -14,7 +14,7 @@ const dayAndTime = (date: Date): string => `${date.getMonth() + 1}月${date.getD
 const slashDate = (date: Date): string =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('/')
 
-/** How the rows of a list say when something was, once it is an hour ago, and once it is a day ago. */
+/** Formats by kind of list, for times more than an hour (`today`) or a day (`older`) ago. */
 const FORMS = {
   /** Interactions and fans. */
   interaction: { today: dayAndTime, older: dayAndTime },
@@ -25,7 +25,7 @@ const FORMS = {
   card: { today: clockTime, older: dayAndTime },
 }
 
-/** "刚刚", "5秒前", "3分钟前", then in the form of the list; "" for what is no time. */
+/** "刚刚", "5秒前", "3分钟前", then the format of the list; "" for an invalid time. */
 export function formatTime(value: unknown, form: keyof typeof FORMS, now = reactiveNow()): string {
   const date = parseMoment(value)
   const seconds = Math.floor((now - date.getTime()) / 1000)

@@ -1,4 +1,4 @@
-/** The emoji of the chats: faces, hands, things to talk with, hearts. */
+/** Emoji for chats: faces, hands, devices and hearts. */
 export const chatEmojis = [
   ...['😀', '😃', '😄', '😁', '😆', '😅', '🤣', '😂', '🙂', '😉', '😊', '😇'],
   ...['🥰', '😍', '🤩', '😘', '😗', '😚', '😋', '😛', '😜', '🤪', '😝', '🤑'],

@@ -20,54 +20,54 @@ import {
 import { removeFromOutbox, outboxOf } from '../sending/outbox'
 
 const PAGE_SIZE = 20
-/** The server's answer to whoever takes no part in a conversation, or not any more. */
+/** Error code: the user isn't a member of the conversation, or not any more. */
 const NOT_A_MEMBER = 460
-/** Whoever has missed more than so many pages begins anew at the end. */
+/** Catch-up limit: if more pages were missed, the list restarts with the newest messages. */
 const MAX_CATCH_UP_PAGES = 10
-/** So long after it was sent a message may be taken back, and some seconds more: clocks differ. */
+/** Age up to which a message may still be recalled: the server allows 90 s, and clocks differ. */
 const RECALL_CHECK_WINDOW_MS = 100_000
-/** A request that has no answer by then may hang for good, while the next one gets through. */
+/** Timeout of the first try: some requests hang forever, while a new one gets through. */
 const FIRST_TRY_TIMEOUT_MS = 5000
-/** News wait for a look that is under way. */
+/** Timeout of the retry of a check. It is short, because further checks wait. */
 const SYNC_TIMEOUT_MS = 10_000
 
-/** Where the list shall go: to its end, or to the message with this id. Each new record is a new wish. */
+/** The message to scroll to, or null for the end of the list. Each new object scrolls again. */
 export interface ScrollTarget {
   messageId: string | null
 }
 
-/** The messages of one conversation: older ones page by page, and those that come meanwhile. */
+/** Message history: cursor pagination, catch-up with gap detection, and read receipts. */
 export const historyMixin = defineComponent({
   data() {
     return {
       sessionId: null as number | null,
-      /** Names the conversation on this phone, also before the server has one. */
+      /** Identifies the conversation on this device, even before the server has created it. */
       conversationKey: '',
       /** Oldest first. */
       messageList: [] as ListedMessage[],
       hasMore: true,
-      /** The reader has jumped far back: the list ends before the newest messages, and news wait there for him. */
+      /** After a jump far back: the list ends before the newest messages, and new ones aren't added. */
       hasNewer: false,
-      /** Why the server lets the user neither read nor write here. */
+      /** The server's reason why the user can't read or write here. */
       refusal: '',
       loading: false,
-      /** The last try to load a page has failed, and the reader may ask again. */
+      /** The last page has failed to load, and the user can retry. */
       loadFailed: false,
       scrollTarget: { messageId: null } as ScrollTarget,
       _pageLoad: null as Promise<boolean> | null,
       _isLoadingNewer: false,
       _runningChecks: null as Promise<void> | null,
-      /** Something has asked for news since the last look began. */
+      /** A check for new messages is due. */
       _rtPending: false,
-      /** The last look for news has got no answer. */
+      /** The last check got no reply. */
       syncFailed: false,
-      /** Older messages may have been taken back while nobody told this page. */
+      /** The next check also looks for recalled messages, since some recalls may not have been announced. */
       _checksRecalls: false,
-      /** When it last knew of all that were, in ms of the server. */
+      /** When a check last looked for them, in ms of the server's clock. */
       _recallsCheckedAt: serverNow(),
-      /** The page is on the screen. */
+      /** The page is shown. */
       _isSeen: false,
-      /** The last message of others that has come, and the last one that the server knows to be seen. */
+      /** The newest message of other users, and the newest one that was reported as read. */
       _newestReceivedId: 0,
       _seenId: 0,
     }
@@ -83,7 +83,7 @@ export const historyMixin = defineComponent({
   },
 
   methods: {
-    /** Tells the server how far the conversation has been seen. What is still on its way here has not. */
+    /** Read receipt: reports the newest listed message. Messages still on their way don't count as read. */
     markMessagesRead(): void {
       const seenId = this._newestReceivedId
       if (!this._isSeen || !this.sessionId || seenId <= this._seenId) return
@@ -104,7 +104,7 @@ export const historyMixin = defineComponent({
       this.scrollTarget = { messageId: null }
     },
 
-    /** The newest page, then the one before it, and so on. Resolves with whether it has come. */
+    /** Loads the newest page, or the next older one. Resolves with whether it has succeeded. */
     loadMessages(options?: RequestOptions): Promise<boolean> {
       this._pageLoad ??= this._loadPage(options).finally(() => {
         this._pageLoad = null
@@ -112,15 +112,12 @@ export const historyMixin = defineComponent({
       return this._pageLoad
     },
 
-    /**
-     * What is older than the listed ones: the first page comes when the conversation opens. A failure is told above
-     * them.
-     */
+    /** Loads an older page on scroll, once the first page is there. Failures are shown inline. */
     async loadMoreMessages(): Promise<void> {
       if (this.hasMore && oldestId(this._list())) await this.loadMessages({ errorToast: false })
     },
 
-    /** The history around a message that lies far back, in place of the list; unless that message is gone. */
+    /** Replaces the list with the messages around an old one, unless that was deleted. */
     async showAround(messageId: number): Promise<void> {
       const [older, newer] = await Promise.all([this._fetch(messageId + 1), this._fetchAfter(messageId)])
       if (newestId(older) !== messageId) return
@@ -129,7 +126,7 @@ export const historyMixin = defineComponent({
       this._appendNewer(older, newer)
     },
 
-    /** For a reader who comes down from far back: what follows the listed ones, until the newest are there. */
+    /** After a jump far back: loads the next newer page when the user scrolls down. */
     async loadNewerMessages(): Promise<void> {
       if (!this.hasNewer || this._isLoadingNewer) return
 
@@ -139,7 +136,7 @@ export const historyMixin = defineComponent({
         const page = await this._fetchAfter(last)
         if (this.hasNewer && newestId(this._list()) === last) this._appendNewer(this._list(), page)
       } catch (error) {
-        logger.warn('[chat] 加载消息失败:', error) // the user has been told
+        logger.warn('[chat] 加载消息失败:', error) // the error was shown
       } finally {
         this._isLoadingNewer = false
       }
@@ -155,7 +152,7 @@ export const historyMixin = defineComponent({
       if (!this.hasNewer) void this.checkNewMessages()
     },
 
-    /** Before the user says something, which stands at the end. */
+    /** Returns from old messages to the newest ones, before the user's own message is added there. */
     leavePast(): void {
       if (!this.hasNewer) return
 
@@ -171,7 +168,7 @@ export const historyMixin = defineComponent({
         const before = oldestId(this._list())
         const page = await this._fetch(before, options)
         const list = this._list()
-        if (before && oldestId(list) !== before) return true // emptied or begun anew meanwhile: it would leave a gap
+        if (before && oldestId(list) !== before) return true // the list has changed: this would leave a gap
 
         this._show(prependOlder(list, page), page)
         this.hasMore = page.length >= PAGE_SIZE && (!before || this.messageList.length > list.length)
@@ -187,8 +184,8 @@ export const historyMixin = defineComponent({
     },
 
     /**
-     * Fetches what has come since the last look, and what has been taken back. One look at a time; resolves after one
-     * that has begun later than the call.
+     * Fetches new messages and recalls. One check runs at a time; a call during a check starts another one,
+     * and resolves after it.
      */
     async checkNewMessages(): Promise<void> {
       if (!this.sessionId) return
@@ -227,8 +224,8 @@ export const historyMixin = defineComponent({
     },
 
     /**
-     * The newest messages, as far back as it takes to leave no gap behind the listed ones, and to have those again that
-     * were sent after `since`.
+     * Fetches the newest pages until they overlap the list (gap detection) and reach back to `since` (ms), so
+     * that recalled messages are updated.
      */
     async _fetchMissed(since: number): Promise<ListedMessage[]> {
       let missed: ListedMessage[] = []
@@ -236,10 +233,10 @@ export const historyMixin = defineComponent({
         const page = await this._fetch(oldestId(missed), { silent: true, timeout: SYNC_TIMEOUT_MS })
         if (this.hasNewer) return page
         const list = this._list()
-        // Behind the news only listed messages matter. Others come when the reader gets there, and move nothing now.
+        // Once the gap is closed, only listed messages matter. Adding older ones would move the list.
         missed = [...(overlapsList(list, missed) ? withoutOlder(list, page) : page), ...missed]
         if (oldestId(list) === null) {
-          this.hasMore = page.length >= PAGE_SIZE // until now there was nothing
+          this.hasMore = page.length >= PAGE_SIZE // the list was empty
           return missed
         }
         if (page.length < PAGE_SIZE || reachesBackTo(since, list, page)) return missed
@@ -251,7 +248,7 @@ export const historyMixin = defineComponent({
       return missed
     },
 
-    /** One page of the server's messages, oldest first. Where nobody is told of a failure, a lost one is asked for again. */
+    /** Fetches a page, oldest message first. Retries a request without a reply, unless a toast reports it. */
     async _fetch(before: number | null, options: RequestOptions = {}): Promise<ListedMessage[]> {
       const request = (timeout = options.timeout) =>
         chatApi.getMessages(this.sessionId!, before, PAGE_SIZE, this._seenId, { ...options, timeout })
@@ -265,7 +262,7 @@ export const historyMixin = defineComponent({
       return (data ?? []).map(toListed).reverse()
     },
 
-    /** What has arrived after all, though its answer was lost. */
+    /** Messages in the history have arrived, even if the reply to sending them was lost. */
     _removeDeliveredFromOutbox(fetched: ListedMessage[]): void {
       for (const message of fetched) if (message.clientMsgId) removeFromOutbox(this.conversationKey, message)
     },
@@ -280,14 +277,14 @@ export const historyMixin = defineComponent({
       this.markMessagesRead()
     },
 
-    /** Without what makes them reactive: reading thousands of messages through that takes longer than a frame. */
+    /** The raw list: reading thousands of messages through Vue's proxies takes longer than a frame. */
     _list(): ListedMessage[] {
       return toRaw(this.messageList)
     },
   },
 })
 
-/** In a group the sender may stand under other names. */
+/** Group messages may name the sender in other fields. */
 type ServerMessage = ListedMessage & { senderId?: number; senderName?: string; senderAvatar?: string }
 
 function toListed(message: ServerMessage): ListedMessage {

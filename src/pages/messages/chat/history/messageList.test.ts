@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ListedMessage } from '../listedMessage'
 import { inServerOrder, mergeNewest, prependOlder } from './messageList'
 
-/** "7": somebody's message; "7c1": an own one, as the server has it; "c1": an own one that is not there yet. */
+/** "7": a message of another user; "7c1": an own one on the server; "c1": an own one that isn't sent. */
 function message(name: string): ListedMessage {
   const [, id, clientMsgId] = /^(\d*)(c\d+)?$/.exec(name)!
   return {

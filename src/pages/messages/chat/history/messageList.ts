@@ -2,18 +2,17 @@ import { reactive } from 'vue'
 import { parseMoment } from '#shared/date'
 import { isOnServer, type ListedMessage } from '../listedMessage'
 
-/** The smallest id in the list: older messages stand before it. Null when none has come from the server. */
+/** Pagination cursor: the smallest message id in the list. Null if no message is from the server. */
 export function oldestId(list: ListedMessage[]): number | null {
   const first = list.find(isOnServer)
   return first ? Number(first.messageId) : null
 }
 
-/** The id of the last message in the list that has come from the server. */
+/** The newest message id from the server; 0 if there is none. */
 export const newestId = (list: ListedMessage[]): number => Number(list.findLast(isOnServer)?.messageId ?? 0)
 
 /**
- * Puts a page of older messages in front of the list. What is listed as unsent and stands in that page has
- * arrived after all.
+ * Adds a page of older messages at the start. Unsent messages that the page contains have arrived after all.
  */
 export function prependOlder(list: ListedMessage[], older: ListedMessage[]): ListedMessage[] {
   const oldest = oldestId(list) ?? Infinity
@@ -22,25 +21,25 @@ export function prependOlder(list: ListedMessage[], older: ListedMessage[]): Lis
   return [...added, ...list.filter((message) => isOnServer(message) || !arrived.has(message.clientMsgId))]
 }
 
-/** Whether the newest messages reach back to the listed ones, so that none is missing between them. */
+/** Gap detection: whether the newest messages reach back to the listed ones. */
 export function overlapsList(list: ListedMessage[], newest: ListedMessage[]): boolean {
   const last = list.findLast(isOnServer)
   return last !== undefined && newest.some(({ messageId }) => Number(messageId) <= Number(last.messageId))
 }
 
-/** Those of a page that don't stand before the list. */
+/** The messages of a page that aren't older than the list. */
 export const withoutOlder = (list: ListedMessage[], page: ListedMessage[]): ListedMessage[] =>
   page.filter(({ messageId }) => Number(messageId) >= (oldestId(list) ?? 0))
 
-/** Whether a page meets the list and goes back to `since`, in ms, or to where the list begins. */
+/** Whether a page overlaps the list and reaches back to `since` (ms), or to the start of the list. */
 export function reachesBackTo(since: number, list: ListedMessage[], page: ListedMessage[]): boolean {
   const isAtStart = Number(page[0].messageId) <= (oldestId(list) ?? 0)
   return overlapsList(list, page) && (isAtStart || parseMoment(page[0].addtime).getTime() < since)
 }
 
 /**
- * Brings the list up to date with the newest messages of the server. Own ones that this phone is still sending,
- * or holds for failed, have arrived after all; those of the user's other devices are new here like anybody's.
+ * Merges the server's newest messages into the list. Own messages that are listed as sending or failed are
+ * recognised by `clientMsgId`, and become sent.
  */
 export function mergeNewest(list: ListedMessage[], newest: ListedMessage[]): ListedMessage[] {
   const fetchedById = new Map(newest.map((message) => [message.messageId, message]))
@@ -65,7 +64,7 @@ export function markSent(message: ListedMessage, { messageId, addtime }: Partial
   Object.assign(reactive(message), stored, { _status: 'sent' })
 }
 
-/** What was taken back can't be read in answers to it either. */
+/** Also replaces the quotes of the message in replies. */
 export function markRecalled(
   list: ListedMessage[],
   message: ListedMessage,
@@ -78,8 +77,8 @@ export function markRecalled(
 }
 
 /**
- * The order in which the server took the messages, which is the one that everybody else sees. One that is not
- * there yet stays behind the message that it was written after.
+ * Sorts messages as the server does, so that all members see the same order. An unsent message stays behind
+ * the one it was written after.
  */
 export function inServerOrder(list: ListedMessage[]): ListedMessage[] {
   let last = 0

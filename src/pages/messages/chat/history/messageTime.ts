@@ -1,12 +1,12 @@
 import { parseMoment } from '#shared/date'
 import { MINUTE_MS } from '#shared/durations'
 
-/** A longer silence is marked with the time. */
+/** A longer pause between two messages gets a time separator. */
 const SEPARATOR_GAP_MS = 5 * MINUTE_MS
 
 const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
-/** "03-07 09:05"; whatever is no time stays as it is. */
+/** "03-07 09:05". Invalid times are returned as text. */
 export function formatMessageTime(time: unknown): string {
   const date = parseMoment(time)
   if (isNaN(date.getTime())) return String(time ?? '')
@@ -19,7 +19,7 @@ export function formatMessageTime(time: unknown): string {
   return `${month}-${day} ${hours}:${minutes}`
 }
 
-/** Whether the time stands above a message: above the first one, and after a pause. */
+/** True for the first message, and after a pause. */
 export function showTimeSeparator(time: unknown, previous: { addtime?: unknown } | undefined): boolean {
   return !previous || parseMoment(time).getTime() - parseMoment(previous.addtime).getTime() > SEPARATOR_GAP_MS
 }

@@ -12,8 +12,8 @@ import { stripTags } from '#shared/htmlText'
 import { getCardDesc, getCardIdFromContent, getCardMeta, getCardType } from './contents'
 import type { ListedMessage } from '../listedMessage'
 
-// What a card shows beyond its message. It is fetched when the card is first seen, once, and kept with the
-// message. Nobody has asked for it, so nobody is told when it fails.
+// Data that cards show beyond their message. It is loaded once, when a card is first shown, and stored in the
+// message. Failures are silent, since the user didn't request it.
 
 const SILENT = { silent: true }
 const MAX_WORKS = 3
@@ -27,7 +27,7 @@ const DETAIL_LOADERS: Record<string, (id: Id) => Promise<{ data: Details }>> = {
   activity: (id) => activityApi.getDetail(id, {}, SILENT),
 }
 
-/** Whether a card says nothing itself about what it shares, so that this is looked up. */
+/** Whether a card has no description of its own and needs to load one. */
 export function needsCardDesc({ content }: ListedMessage): boolean {
   return (
     Object.hasOwn(DETAIL_LOADERS, getCardType(content)) &&
@@ -49,11 +49,11 @@ export async function loadCardDesc(message: ListedMessage): Promise<void> {
   message._cardDesc = cleanCardIntro(String(text ?? ''))
 }
 
-/** The card has one line for what may be a page of HTML. */
+/** Converts a description, which may be a page of HTML, to a single line of text. */
 export const cleanCardIntro = (html: string): string =>
   decodeEntities(stripTags(html, ' ')).replace(/\s+/g, ' ').trim()
 
-/** Pictures of what somebody has published, for the card that passes the person on. */
+/** Loads pictures of the user's newest works for a contact card. */
 export async function loadContactWorks(message: ListedMessage): Promise<void> {
   const userId = getCardDesc(message.content)
   if (message._contactWorks || !userId) return
@@ -71,7 +71,6 @@ export async function loadGroupCount(message: ListedMessage): Promise<void> {
   message._groupPicture = data?.sessionAvatar
 }
 
-/** Whether the user is in the group that an invitation leads to. */
 export async function isInGroup(groupId: string): Promise<boolean> {
   const data = await loadOrNull(async () => (await chatApi.checkJoinGroup(groupId, SILENT)).data)
   return data?.joined === true

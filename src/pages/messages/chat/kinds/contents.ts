@@ -1,17 +1,17 @@
 import type { ChatMessage } from '@/api/chat'
 import type { ShareCardMeta } from '@/utils/sharer/cards'
 
-// What a message says beside plain text stands in parts, joined by "|".
+// Messages other than plain text have a content of several parts, joined by "|".
 
 const part = (content: string | undefined, index: number): string => content?.split('|')[index] ?? ''
 
-/** The title of shared content, the name of a group or person. */
+/** The title of shared content, or the name of a group or user. */
 export const getCardTitle = (content?: string): string => part(content, 0)
 
-/** What the card leads to: a link, or the id of an exhibition, group or person. */
+/** The target of a card: a link, or the id of an exhibition, group or user. */
 export const getCardDesc = (content?: string): string => part(content, 1)
 
-/** What a card tells beside its title. */
+/** Further details of a card, such as its author. */
 export function getCardMeta({ content }: Pick<ChatMessage, 'content'>): ShareCardMeta {
   return parseCardMeta(content) ?? {}
 }
@@ -41,7 +41,7 @@ const TYPES_BY_LINK: [prefix: string, type: string][] = [
 export const getCardTypeFromLink = (link: string): string =>
   TYPES_BY_LINK.find(([prefix]) => link.startsWith(prefix))?.[1] ?? ''
 
-/** What kind of content a card shares. "lord" says no more than that it is a post, so the link decides. */
+/** The type of content that a card shares. "lord" stands for any post, so the link decides. */
 export function getCardType(content?: string): string {
   const typeOrMeta = part(content, 2).trim()
   const type = typeOrMeta.startsWith('{') ? (parseCardMeta(content!)?.type ?? '') : typeOrMeta
@@ -49,14 +49,14 @@ export function getCardType(content?: string): string {
   return getCardTypeFromLink(getCardDesc(content)) || type || 'exhibition'
 }
 
-/** The id of what a card shares; empty when the card names none. */
+/** The id of the shared content; empty if the card has none. */
 export function getCardIdFromContent(content?: string): string {
   const link = getCardDesc(content)
   const inLink = /[?&]id=(\d+)/.exec(link)?.[1]
   return inLink ?? [part(content, 2).trim(), link].find((text) => /^\d+$/.test(text)) ?? ''
 }
 
-/** The seconds of a voice message. */
+/** In seconds. */
 export const getVoiceDuration = (content?: string): string => content?.replaceAll('|', '') || '0'
 
 export const getFileName = (content?: string): string => part(content, 0) || '文件'

@@ -4,7 +4,7 @@ import { playSound, type Sound } from '@/platform/media'
 import { logger } from '@/utils/logger'
 import { type ListedMessage, messageKey } from '../listedMessage'
 
-/** The voice or film that plays: one at a time. */
+/** The voice message or video that is playing: one at a time. */
 const playing = reactive({ key: null as PropertyKey | null, isPaused: false })
 
 let sound: Sound | null = null
@@ -12,7 +12,7 @@ let sound: Sound | null = null
 export const isPlaying = (message: ListedMessage): boolean =>
   playing.key === messageKey(message) && !playing.isPaused
 
-/** Plays a voice message; a further tap pauses it, and the next one goes on. */
+/** Plays a voice message. Further taps pause and resume it. */
 export function playVoice(message: ListedMessage): void {
   if (!message.imageUrl) return dialogs.toast('语音数据异常，无法播放')
   if (playing.key === messageKey(message)) return playing.isPaused ? sound?.play() : sound?.pause()
@@ -31,7 +31,7 @@ export function playVoice(message: ListedMessage): void {
   })
 }
 
-/** Lets a film run, or pauses it. Its own player follows `isPlaying`. */
+/** Plays or pauses a video message, whose player follows `isPlaying`. */
 export function toggleVideo(message: ListedMessage): void {
   const key = messageKey(message)
   if (playing.key === key) playing.isPaused = !playing.isPaused
@@ -43,7 +43,7 @@ export function toggleVideo(message: ListedMessage): void {
 
 export const pausePlayback = (): void => void (playing.isPaused = true)
 
-/** Whatever plays, voice or film. */
+/** Stops voice messages and videos. */
 export function stopVoicePlayback(): void {
   sound?.release()
   sound = null

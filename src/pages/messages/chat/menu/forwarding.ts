@@ -5,7 +5,7 @@ import { chatFileIcon } from '../tools/chatFiles'
 import { getCardTitle } from '../kinds/contents'
 import type { ListedMessage } from '../listedMessage'
 
-/** A message that is about to be passed on. */
+/** A message to forward. */
 export interface ChatForwardPayload {
   messageId: ListedMessage['messageId']
   messageType: ChatMessageType
@@ -15,7 +15,7 @@ export interface ChatForwardPayload {
 
 const STORAGE_KEY = 'chat_forward_payload'
 
-/** Hands a message to the page that chooses who gets it. */
+/** Stores a message for the page that forwards it. */
 export function storeForwardPayload({
   messageId,
   messageType,
@@ -42,12 +42,12 @@ const KIND_NAMES: Partial<Record<ChatMessageType, string>> = {
 
 export interface Preview {
   kind: string
-  /** Each of these is "" where the other says enough. */
+  /** Text or picture may be empty if the other one is enough. */
   text: string
   picture: string
 }
 
-/** What is passed on, at a glance. */
+/** A short preview of the message to forward. */
 export function previewOf(payload: ChatForwardPayload): Preview {
   const { messageType, content } = payload
   const kind = KIND_NAMES[messageType] ?? ''

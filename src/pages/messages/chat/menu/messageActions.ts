@@ -9,16 +9,16 @@ const RECALL_WINDOW_MS = 90_000
 
 export type MessageAction = 'copy' | 'forward' | 'quote' | 'recall' | 'delete'
 
-/** A message under a resting finger. */
+/** The message whose menu is open. */
 export interface PressedMessage {
   message: ListedMessage
-  /** Where it stands on the page. */
+  /** Current position of its bubble. */
   bubble: Rect
-  /** Where it stood when its menu opened. */
+  /** Position when the menu opened. */
   bubbleAtFirst: Rect
 }
 
-/** What can be done with a message now, in the order of the menu. */
+/** The actions that are possible now, in menu order. */
 export function actionsFor(message: ListedMessage): MessageAction[] {
   if (message.isRecall) return ['delete']
 
@@ -32,7 +32,6 @@ export function actionsFor(message: ListedMessage): MessageAction[] {
   return actions.filter((action) => action !== false)
 }
 
-/** Everybody may take back what he has said a moment ago. */
 export function canRecallMessage(message: ListedMessage): boolean {
   const sentAt = parseMoment(message.addtime).getTime()
   return message.isMe && !message.isRecall && isOnServer(message) && serverNow() - sentAt <= RECALL_WINDOW_MS
@@ -51,9 +50,9 @@ const ACTION_WIDTH_PX = 48
 const PADDING_PX = 24
 const MENU_HEIGHT_PX = 92
 const SCREEN_MARGIN_PX = 8
-/** Between the menu and its message; half of it belongs to the arrow. */
+/** Distance between the menu and its message. The arrow takes half of it. */
 const GAP_PX = 12
-/** The bar of the page stays free. */
+/** Keeps the page's title bar visible. */
 const MIN_TOP_PX = 72
 const MIN_ARROW_OFFSET_PX = 21
 
@@ -66,8 +65,8 @@ export interface MenuPlace {
 }
 
 /**
- * Puts a menu of `count` actions below its message, or above where there is no room below. One that `wasAbove` stays
- * there while it has room.
+ * Places a menu with `count` actions below its message, or above if there is no room. A menu that `wasAbove`
+ * stays there while it fits.
  */
 export function placeMenu(
   bubble: Rect,

@@ -10,16 +10,15 @@ import { MESSAGE } from '#shared/messages'
 import type { PickedFile } from '../tools/chatFiles'
 import type { ListedMessage, OutgoingMessage } from '../listedMessage'
 
-/** Wide enough for a phone that is held sideways. A long screenshot keeps its length. */
+/** Wide enough for landscape mode. The height isn't limited, so long screenshots stay readable. */
 const COMPRESSION = { quality: 80, width: 1280 }
 
-/** Many films begin black. */
+/** Many videos start with a black frame. */
 const POSTER_TIME_MS = 100
 
-/** Why a file did not get to the server, in words for the user. */
+/** An upload failure with a text for the user. */
 export class UploadError extends Error {}
 
-/** A message with a photo of this phone. */
 export const photoMessage = ({
   path,
   width,
@@ -29,7 +28,6 @@ export const photoMessage = ({
   ...{ width, height },
 })
 
-/** A message with a photo or film out of the album. */
 export const albumMessage = (item: AlbumItem): OutgoingMessage =>
   item.type === 'video' ? videoMessage(item) : photoMessage(item)
 
@@ -48,7 +46,7 @@ export const fileMessage = ({ path, name, size }: PickedFile): OutgoingMessage =
   content: `${cardText(name)}|${size}`,
 })
 
-/** Uploads the file of a message that has one. False when there was nothing to do, as at a second try. */
+/** Uploads the file of a message. Returns false if there is nothing to upload, such as in a retry. */
 export async function uploadAttachment(message: ListedMessage): Promise<boolean> {
   const { _uploadKind, _localPath, _remoteUrl, poster } = message
   if (!_uploadKind || !_localPath || _remoteUrl) return false
@@ -74,10 +72,10 @@ async function compressPicture(path: string): Promise<string> {
   return type === 'image/gif' ? path : compressImage(path, COMPRESSION).catch(() => path)
 }
 
-/** Who chooses a film doesn't wait long for its picture, so it may come only now. */
+/** Fallback: the album gives up on a poster that takes too long. */
 const extractPoster = (path: string): Promise<string> => videoFrame(path, POSTER_TIME_MS, 80).catch(() => '')
 
-/** The film can do without. */
+/** Optional: the video also works without a poster. */
 async function uploadPoster(videoKey: string, poster: string): Promise<void> {
   try {
     if (poster) await uploadCover(videoKey, poster)

@@ -22,11 +22,11 @@ const SEND_TIMEOUT_MS = 15_000
 
 interface SendingHost {
   syncMessages(sessionId?: number): Promise<void>
-  /** Makes the conversation that a first message needs; rejects when it can't. */
+  /** Creates the conversation for its first message. Rejects if that fails. */
   ensureSession?(): Promise<void>
 }
 
-/** What the user says in a conversation: it is listed at once, and sent in the order in which it was written. */
+/** Sends chat messages with optimistic updates: listed at once, stored in the outbox, sent by a queue. */
 export const chatMediaSendMixin = defineComponent({
   mixins: [historyMixin],
 
@@ -34,7 +34,7 @@ export const chatMediaSendMixin = defineComponent({
     return {
       inputText: '',
       quoteMessage: null as ChatQuote | null,
-      /** One after the other, or two quick messages could change places. */
+      /** Tail of the send queue: a request waits for the previous one, so quick messages keep their order. */
       _lastSend: Promise.resolve() as Promise<unknown>,
     }
   },
@@ -48,7 +48,7 @@ export const chatMediaSendMixin = defineComponent({
   },
 
   methods: {
-    /** Goes on with what was being written when the conversation was left. */
+    /** Restores the draft of the conversation. */
     takeUpText(): void {
       this.inputText = getFieldDraft(this.conversationKey)
     },
@@ -72,7 +72,7 @@ export const chatMediaSendMixin = defineComponent({
       return quote
     },
 
-    /** Lists own messages at once, and sends one after the other. Resolves with whether all have arrived. */
+    /** Lists messages at once and sends them one by one. Resolves with whether all have arrived. */
     async send(...outgoing: OutgoingMessage[]): Promise<boolean> {
       const messages = outgoing.map((fields) => newMessage(this.sessionId, this.takeQuote(), fields))
       this.leavePast()
@@ -96,7 +96,7 @@ export const chatMediaSendMixin = defineComponent({
 
     async deliverMessage(message: ListedMessage): Promise<boolean> {
       const { content, messageType, quoteId, clientMsgId } = message
-      // Deleted before its turn, or while it was being uploaded: nobody wants it sent any more.
+      // False if the user has deleted the message while it was waiting or uploading.
       const isWanted = () => isInOutbox(this.conversationKey, message)
       try {
         if (isWanted() && (await uploadAttachment(message))) saveOutbox()
@@ -109,7 +109,7 @@ export const chatMediaSendMixin = defineComponent({
         this.messageList = inServerOrder(this._list())
         return true
       } catch (error) {
-        // If only the answer was lost, the message stands in the history.
+        // If only the reply was lost, the history contains the message.
         if (!this._isRefusal(error) && isWanted())
           await (this as unknown as SendingHost).syncMessages(this.sessionId ?? undefined)
         if (!isWanted()) return true
@@ -121,7 +121,7 @@ export const chatMediaSendMixin = defineComponent({
       }
     },
 
-    /** Takes a message out of the list that the server has deleted, or never had. */
+    /** Removes a message that was deleted on the server, or never sent. */
     forgetMessage(message: ListedMessage): void {
       this.messageList = this._list().filter(({ clientMsgId, messageId }) =>
         isOnServer(message) ? messageId !== message.messageId : clientMsgId !== message.clientMsgId,
@@ -129,7 +129,7 @@ export const chatMediaSendMixin = defineComponent({
       removeFromOutbox(this.conversationKey, message)
     },
 
-    /** The one way to the server, for every kind of message. Null when it wasn't wanted any more at its turn. */
+    /** Send queue for all types of messages. Resolves with null if the message isn't wanted any more. */
     sendMsg(
       content: string,
       type: ChatMessageType,
@@ -142,14 +142,14 @@ export const chatMediaSendMixin = defineComponent({
         if (!this.sessionId) await (this as unknown as SendingHost).ensureSession?.()
         const options = { errorToast: false, timeout: SEND_TIMEOUT_MS }
         const post = () => chatApi.sendMessage(this.sessionId!, content, type, imageUrl, extras, options)
-        return (await quietly(post)).data // without a reply the message may have arrived all the same
+        return (await quietly(post)).data // no toast: without a reply, the message may still have arrived
       }
       const sent = this._lastSend.then(send, send)
       this._lastSend = sent
       return sent
     },
 
-    /** It surely hasn't arrived, and the reason is written for the user. */
+    /** The message has certainly not arrived, and the error has a text for the user. */
     _isRefusal: (error: unknown): error is ApiError | UploadError =>
       error instanceof ApiError || error instanceof UploadError,
 

@@ -7,18 +7,15 @@ import { logger } from '@/utils/logger'
 import { OUTBOX_PREFIX } from '@/utils/login/userData'
 import type { ListedMessage } from '../listedMessage'
 
-/** The unsent messages of each conversation of the user, whose session may have expired. */
+/** Unsent messages by conversation. */
 type Outbox = Record<string, ListedMessage[]>
 
-/**
- * Read once in a run of the app. A chat that is closed and opened again gets the same records, so it also sees
- * how the sending of one that was still on its way ends.
- */
+/** Loaded once. A reopened chat gets the same records, so it sees how a pending send ends. */
 let outbox: Outbox | null = null
 
 events.on('bz:logout', () => (outbox = null))
 
-/** What the user has written in a conversation and the server doesn't have, oldest first. */
+/** Outbox: unsent messages of a conversation, oldest first. Kept across restarts and expired sessions. */
 export function outboxOf(conversation: string): ListedMessage[] {
   return currentOutbox()[conversation] ?? []
 }
@@ -28,7 +25,6 @@ export const isInOutbox = (
   { clientMsgId }: Pick<ListedMessage, 'clientMsgId'>,
 ): boolean => outboxOf(conversation).some((message) => message.clientMsgId === clientMsgId)
 
-/** Keeps a message until it is forgotten, also over a restart of the app. */
 export function addToOutbox(conversation: string, message: ListedMessage): void {
   currentOutbox()[conversation] = [...outboxOf(conversation), message]
   saveOutbox()
@@ -52,7 +48,9 @@ function currentOutbox(): Outbox {
 
 const storageKey = (): string => OUTBOX_PREFIX + localDataOwner()
 
-/** What was on its way when the app ended has failed. A file that is gone can't be sent any more. */
+/**
+ * Messages that were being sent when the app ended have failed. Those without their local file are dropped.
+ */
 function loadOutbox(): Outbox {
   const stored = Object.entries(storage.get<Outbox>(storageKey()) ?? {})
   return Object.fromEntries(
@@ -65,7 +63,7 @@ function loadOutbox(): Outbox {
   )
 }
 
-/** After a kept message has changed, such as by the upload of its file. */
+/** Call this after changing a message in the outbox, such as after its upload. */
 export function saveOutbox(): void {
   try {
     if (Object.keys(currentOutbox()).length) storage.set(storageKey(), currentOutbox())

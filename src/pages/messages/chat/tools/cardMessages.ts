@@ -5,7 +5,7 @@ import { cardText } from '@/utils/sharer/cards'
 import { type ChatMessageType, MESSAGE } from '#shared/messages'
 import type { OutgoingMessage } from '../listedMessage'
 
-// Messages that pass on what the app knows: an exhibition, somebody, or a group.
+// Card messages for exhibitions, users and groups.
 
 export const exhibitionCard = ({ id, name, title, coverImage, imgs }: Exhibition): OutgoingMessage =>
   card(MESSAGE.share, `${cardText(name || title)}|${id}|exhibition`, firstImageUrl(coverImage || imgs))
@@ -19,7 +19,7 @@ export const groupCard = ({ sessionId, name, avatar, memberCount }: ChatSession)
   _groupPicture: avatar,
 })
 
-/** A card may do without a picture. */
+/** `picture` may be empty. */
 const card = (messageType: ChatMessageType, content: string, picture: string): OutgoingMessage => ({
   messageType,
   content,

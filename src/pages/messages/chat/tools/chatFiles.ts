@@ -1,6 +1,6 @@
 import { serverDate } from '@/utils/serverTime'
 
-/** A document of this phone. */
+/** A document on this device. */
 export interface PickedFile {
   path: string
   name: string
@@ -8,7 +8,7 @@ export interface PickedFile {
   size: number
 }
 
-/** What a chat carries, in the order in which a refusal names it. */
+/** Accepted formats, in the order of the error message. */
 export const CHAT_FILE_EXTENSIONS = [
   ...['pdf', 'doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'txt', 'csv', 'rtf', 'zip', 'rar', '7z'],
 ]
@@ -16,7 +16,7 @@ export const CHAT_FILE_EXTENSIONS = [
 const MB = 1024 * 1024
 const MAX_MB = 50
 
-/** The picture of a document by its extension; every other one looks like a text document. */
+/** Icons by extension; others get the icon of a text document. */
 const ICONS: Record<string, string> = {
   pdf: 'pdf',
   xls: 'xlsx',
@@ -27,16 +27,16 @@ const ICONS: Record<string, string> = {
   txt: 'txt',
 }
 
-/** The text after the last "." of a file name, in small letters. */
+/** In lower case, without the dot. */
 export const fileExtension = (name: string): string => /\.([^.]*)$/.exec(name)?.[1].toLowerCase() ?? ''
 
-/** Takes a file's name, or the content of a message that carries a file. */
+/** `content`: a file name, or the content of a file message. */
 export function chatFileIcon(content: string): string {
   const kind = ICONS[fileExtension(content.split('|')[0])] ?? 'doc'
   return `/static/img/chat-file/icon-file-${kind}.svg`
 }
 
-/** Why a file can't be sent; "" for one that can. */
+/** Returns why a file can't be sent; "" if it can. */
 export function validateFile(name: string, size: number): string {
   const extension = fileExtension(name)
   if (!extension) return '无法识别文件格式'
@@ -45,13 +45,13 @@ export function validateFile(name: string, size: number): string {
   return size > MAX_MB * MB ? `文件不能超过${MAX_MB}MB` : ''
 }
 
-/** The name under which a received file is saved: "report_20260305.pdf". */
+/** File name for a download: "report_20260305.pdf". */
 export function datedFileName(name: string, date = serverDate()): string {
   const [, base, extension] = /^(.+?)(\.[^.]*)?$/.exec(name.trim() || '文件')!
   return `${base}_${isoDate(date).replaceAll('-', '')}${extension ?? ''}`
 }
 
-/** The line below a file's name: "1.5MB · 2026-03-05". */
+/** "1.5MB · 2026-03-05" */
 export const fileFacts = ({ size, modified }: { size: number; modified: number }): string =>
   [fileSize(size), modified && isoDate(new Date(modified))].filter(Boolean).join(' · ')
 
@@ -61,5 +61,5 @@ export function fileSize(bytes: number): string {
   return bytes < MB ? `${(bytes / 1024).toFixed(1)}KB` : `${(bytes / MB).toFixed(1)}MB`
 }
 
-/** "2026-03-05", as Swedes write it. */
+/** "2026-03-05": the Swedish format is the ISO one. */
 const isoDate = (date: Date): string => date.toLocaleDateString('sv')

@@ -1,4 +1,4 @@
-/** What can be sent besides text, as the panel behind "+" offers it. */
+/** Tools of the panel behind "+". */
 export const CHAT_TOOLS = [
   { key: 'album', label: '相册', icon: '/static/img/message001.png' },
   { key: 'camera', label: '拍摄', icon: '/static/img/message002.png' },
