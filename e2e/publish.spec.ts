@@ -178,7 +178,7 @@ for (const cover of ['the cover that its author chose', 'its first picture @ipho
     const { page } = anna
     await openHub(anna)
     const album = await openAlbum(page, () => page.getByRole('button', { name: '从相册选择' }).tap())
-    await album.setFiles('server/db/seed/films/hall.mp4')
+    await album.setFiles('server/db/seed/videos/hall.mp4')
 
     if (!cover.startsWith('its first picture')) {
       await page.getByRole('button', { name: '设置封面' }).tap()

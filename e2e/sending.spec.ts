@@ -300,7 +300,7 @@ test('a film that is chosen with a photo arrives with its first picture and its 
   await openChat(anna, ben)
   await openChat(ben, anna)
   const album = await openAlbum(page, () => openTool(page, '相册'))
-  const buffer = await readFile('server/db/seed/films/tea.mp4')
+  const buffer = await readFile('server/db/seed/videos/tea.mp4')
   await album.setFiles([await photo(400, 200), { name: 'tea.mp4', mimeType: 'video/mp4', buffer }])
 
   await expect.poll(() => ratios(ben)).toEqual(['2.0'])

@@ -10,7 +10,7 @@ import type { OwnServer } from './ownServer'
 export function addVideos({ context }: OwnServer, count: number): void {
   const author = addUser(context)
   const films = [VIDEO_FILES.hall, VIDEO_FILES.tea, VIDEO_FILES.city].map(({ name, width, height }) => {
-    const bytes = readFileSync(new URL(`../../server/db/seed/films/${name}`, import.meta.url))
+    const bytes = readFileSync(new URL(`../../server/db/seed/videos/${name}`, import.meta.url))
     return { videos: addFile(context, author, name, bytes), videoWidth: width, videoHeight: height }
   })
   for (let n = 1; n <= count; n++)

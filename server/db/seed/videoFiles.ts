@@ -52,4 +52,4 @@ export function addVideoFiles(context: Context): void {
   addFile(context, BY.designer, 'voice.m4a', bytesOf('voice.m4a'))
 }
 
-const bytesOf = (name: string): Buffer => readFileSync(new URL(`films/${name}`, import.meta.url))
+const bytesOf = (name: string): Buffer => readFileSync(new URL(`videos/${name}`, import.meta.url))

@@ -6,7 +6,7 @@ import { startServer } from '../../testing'
 import { KIND } from '../content/kinds'
 import { durationText, inspectStoredVideos, videoSeconds } from './videoDuration'
 
-const VIDEO = readFileSync(new URL('../../db/seed/films/bear.mp4', import.meta.url))
+const VIDEO = readFileSync(new URL('../../db/seed/videos/bear.mp4', import.meta.url))
 
 test('videos show their duration, also those stored before it was read at upload', async () => {
   const { app, context, user } = await startServer()
