@@ -18,7 +18,7 @@ export interface BookedExhibition {
  * A form in a sheet over the exhibition's page. Closed without success it keeps what stands in its `fields`, which are given
  * as they are when empty.
  */
-export const bookingSheetMixin = (what: 'ticket' | 'booth', fields: Record<string, unknown>) =>
+export const bookingSheetMixin = (kind: 'ticket' | 'booth', fields: Record<string, unknown>) =>
   defineComponent({
     mixins: [submitGuardMixin],
 
@@ -48,16 +48,16 @@ export const bookingSheetMixin = (what: 'ticket' | 'booth', fields: Record<strin
     methods: {
       keepBooking(): OrderDraft {
         return keepOrderDraft(this, {
-          name: `${what}_${this.exhibition.lordid}`,
+          name: `${kind}_${this.exhibition.lordid}`,
           fields,
-          hasArrived: (clientId) => exhibitionApi.hasBooked(what, clientId),
+          hasArrived: (clientId) => exhibitionApi.hasBooked(kind, clientId),
           show: this.openBookings,
         })
       },
 
       openBookings(): void {
         this.close()
-        void openPage(pageUrl('/pages/create/orderlist', { type: what }))
+        void openPage(pageUrl('/pages/create/orderlist', { type: kind }))
       },
 
       close(): void {

@@ -8,18 +8,18 @@ test.each([
   [10_000, '1.0W'],
   ['', '0'],
   [undefined, '0'],
-])('a count of %o is written as %s', (count, text) => {
+])('formats the count %o as %s', (count, text) => {
   expect(formatNum(count)).toBe(text)
 })
 
-test('a city stands with its country, a country with its continent', () => {
+test('the location is a city with its country, or a country with its continent', () => {
   const region = { area1: '欧洲', area2: '德国' }
   expect(locationText({ ...region, city: '法兰克福' })).toBe('德国 · 法兰克福')
   expect(locationText({ ...region, city: ' ' })).toBe('欧洲 · 德国')
   expect(locationText({ area1: '欧洲' })).toBe('欧洲')
 })
 
-test('only companies that are named have a line', () => {
+test('leaves out companies without a name', () => {
   const labels = (show: object) => exhibitionFacts(show).more.map(({ label }) => label)
   expect(labels({})).toEqual(['展馆名称', '标准展位', '光摊展位'])
   expect(labels({ zuzhancompany: '一苇' })).toContain('组展单位')

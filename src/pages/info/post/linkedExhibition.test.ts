@@ -33,17 +33,17 @@ test.each<{ reply: FakeReply | 'no reply'; availability: object | null; asksAgai
   expect(seen).toHaveLength(asksAgain ? 3 : 2)
 })
 
-test('an exhibition without a name is gone, and nobody is asked', async () => {
+test('an exhibition without a name counts as deleted, without a request', async () => {
   const seen = fakeServer(() => ok())
   expect(await checkTipExhibition(tip({ tipname: '' }), false)).toEqual(DELETED)
   expect(seen).toEqual([])
 })
 
-test('the card tells in one line what may come as HTML', () => {
+test('an HTML description becomes one line of plain text', () => {
   expect(tip({ tipdesc: '<p>春茶<br>新茶</p>\n<div>A &amp; B</div>' }).desc).toBe('春茶 新茶 A & B')
 })
 
-test('a post that is passed on stands as an exhibition, by whatever name it has', () => {
+test('a relayed post is shown as an exhibition, with fallbacks for missing fields', () => {
   const bare = { lordid: 5, content: '<p>第一行</p><p>第二行</p>' }
   expect(relayedTip(bare, 4)).toMatchObject({ id: 5, name: '展会', desc: '第一行 第二行' })
   expect(relayedTip({ title: '春茶', startdatastj: { addr: '杭州' } }, 4)).toMatchObject({

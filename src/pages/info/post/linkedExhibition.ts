@@ -67,12 +67,12 @@ export async function checkTipExhibition(
   const key = `${id}_${currentUserId()}`
   if (tipAvailabilityCache.has(key)) return AVAILABLE
 
-  const availability = await askForAvailability(id, isPreview)
+  const availability = await fetchAvailability(id, isPreview)
   if (availability === AVAILABLE) tipAvailabilityCache.add(key)
   return availability
 }
 
-async function askForAvailability(id: Id, isPreview: boolean): Promise<TipAvailability | null> {
+async function fetchAvailability(id: Id, isPreview: boolean): Promise<TipAvailability | null> {
   try {
     const { data } = await exhibitionApi.getDetail(id, false, { silent: true })
     if (!data?.lordid && !data?.title) return DELETED

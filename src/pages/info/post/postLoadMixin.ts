@@ -21,7 +21,7 @@ export const postLoadMixin = defineComponent({
       /** The first attempt to load has ended, whatever came of it. */
       detailLoaded: false,
       _pendingLoad: null as Promise<void> | null,
-      _saysLoading: false,
+      _isLoadingShown: false,
     }
   },
 
@@ -40,9 +40,9 @@ export const postLoadMixin = defineComponent({
       return
     }
 
-    const known = takePostPlaceholder(this.lordId)
-    if (known) this.showKnown(known)
-    void this.loadDetail(!known)
+    const placeholder = takePostPlaceholder(this.lordId)
+    if (placeholder) this.showKnown(placeholder)
+    void this.loadDetail(!placeholder)
   },
 
   onShow() {
@@ -67,13 +67,13 @@ export const postLoadMixin = defineComponent({
 
     async loadDetailInner(showsLoading: boolean): Promise<void> {
       if (showsLoading) {
-        this._saysLoading = true
+        this._isLoadingShown = true
         dialogs.showLoading('加载中...')
       }
-      const askedAt = Date.now()
+      const requestedAt = Date.now()
       try {
         const { data } = await homeApi.getDetail(this.lordId, this.isPreview, { silent: true })
-        this._showReply(data, askedAt)
+        this._showReply(data, requestedAt)
       } catch (error) {
         logger.error('加载详情失败:', error)
         this._onLoadFailed(error)
@@ -83,18 +83,18 @@ export const postLoadMixin = defineComponent({
     },
 
     _endLoading(): void {
-      if (this._saysLoading) dialogs.hideLoading()
-      this._saysLoading = false
+      if (this._isLoadingShown) dialogs.hideLoading()
+      this._isLoadingShown = false
     },
 
-    _showReply(post: PostRecord | null, askedAt: number): void {
+    _showReply(post: PostRecord | null, requestedAt: number): void {
       if (!isPost(post)) {
         logger.warn(`[${this.postKind().tag}] API 未返回有效数据，请确认 lordId 是否正确`)
         return this.setDetailState('deleted')
       }
 
       this.clearDetailState()
-      this.showRecord(post, askedAt)
+      this.showRecord(post, requestedAt)
       this.checkAccessPermission()
       recordView(this.lordId, post.typeid || this.postKind().typeid, this.isPreview)
     },

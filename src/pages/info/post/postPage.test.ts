@@ -61,17 +61,14 @@ test.each<{ reply: FakeReply | 'no reply'; state: string }>([
   { reply: refused(460, '内容已下架'), state: 'offline' },
   { reply: ok({ lordid: 5, typeid: 31, datapower: 2 }), state: 'permission' },
   { reply: ok({}), state: 'deleted' },
-])(
-  'a reader whose post is asked for again and gets $reply sees the state "$state"',
-  async ({ reply, state }) => {
-    const { vm } = await openPost(POST)
-    fakeServer(() => reply)
-    await vm.loadDetail(false)
-    expect(vm.detailState).toBe(state)
-  },
-)
+])('a reload that gets $reply leads to the state "$state"', async ({ reply, state }) => {
+  const { vm } = await openPost(POST)
+  fakeServer(() => reply)
+  await vm.loadDetail(false)
+  expect(vm.detailState).toBe(state)
+})
 
-test('a like outlives the reply to a question asked before it', async () => {
+test('a like during a reload is not overwritten by the older reply', async () => {
   const { vm } = await openPost(POST)
   const late = held<FakeReply>()
   const seen = fakeServer(({ path }) => (path === DETAIL ? late.reply : ok()))
@@ -84,7 +81,7 @@ test('a like outlives the reply to a question asked before it', async () => {
   expect(vm.$data).toMatchObject({ isLiked: true, likeCount: 11, collectCount: 4 })
 })
 
-test('a heart tapped on the card just before it was opened lights up on the page, too', async () => {
+test('shows a like from the card that arrives after the page has opened', async () => {
   const { vm } = await openPost(POST)
   listInteractionState.broadcastInteraction({ lordId: 6, kind: 'like', active: true, count: 3 })
   expect(vm.isLiked).toBe(false)
@@ -92,7 +89,7 @@ test('a heart tapped on the card just before it was opened lights up on the page
   expect(vm.$data).toMatchObject({ isLiked: true, likeCount: 11 })
 })
 
-test('a post is one by its title alone, and shows its pictures', async () => {
+test('accepts a post that has a title but no id, and shows its pictures', async () => {
   const { vm } = await openPost({ title: '茶', imgs: '/a.jpg;/b.jpg' })
   expect(vm.bannerImages).toHaveLength(2)
   expect(vm.detailState).toBe('')
@@ -106,7 +103,7 @@ test('a like that the server refuses changes nothing', async () => {
   expect(await shownToast()).toBe('稍后再试')
 })
 
-test('the comments that the list has counted are not counted down by the post', async () => {
+test('a reload keeps the comment count of the list', async () => {
   const { vm } = await openPost(POST)
   expect(vm.commentTotal).toBe(3)
   vm.commentTotal = 7
@@ -114,7 +111,7 @@ test('the comments that the list has counted are not counted down by the post', 
   expect(vm.commentTotal).toBe(7)
 })
 
-test('who follows the author may at once write where only fans do', async () => {
+test('following the author at once allows comments that are for followers only', async () => {
   const { vm } = await openPost({ ...POST, whocanping: 1 })
   expect(vm.commentPlaceholder).toBe('无评论权限')
   await vm.toggleFollow()
@@ -138,22 +135,25 @@ test.each([
   { status: 200, saved: 'downloads', toast: '已保存到「下载」目录' },
   { status: 200, saved: 'no room', toast: '保存失败' },
   { status: 200, saved: 'cancel', toast: '' },
-])('a download with $status that ends as "$saved" is told as "$toast"', async ({ status, saved, toast }) => {
-  const { vm } = await openPost(POST)
-  vi.mocked(network.download).mockResolvedValue({ status, path: '_doc/a.jpg', headers: {} })
-  vi.mocked(media.saveToAlbum).mockImplementation(async () => {
-    if (saved !== 'album' && saved !== 'downloads') throw new PlatformError('saveToAlbum', saved)
-    return saved
-  })
-  vi.useFakeTimers()
-  vi.runAllTimers()
-  await vm.onSaveToAlbum()
-  expect(await shownToast()).toBe(toast)
-  vi.runAllTimers()
-  vi.useRealTimers()
-})
+])(
+  'a download with status $status and the result "$saved" shows "$toast"',
+  async ({ status, saved, toast }) => {
+    const { vm } = await openPost(POST)
+    vi.mocked(network.download).mockResolvedValue({ status, path: '_doc/a.jpg', headers: {} })
+    vi.mocked(media.saveToAlbum).mockImplementation(async () => {
+      if (saved !== 'album' && saved !== 'downloads') throw new PlatformError('saveToAlbum', saved)
+      return saved
+    })
+    vi.useFakeTimers()
+    vi.runAllTimers()
+    await vm.onSaveToAlbum()
+    expect(await shownToast()).toBe(toast)
+    vi.runAllTimers()
+    vi.useRealTimers()
+  },
+)
 
-test('a post that is gone leaves the lists below, one that fails to load does not', async () => {
+test('removes a deleted post from the lists, but not one that fails to load', async () => {
   const gone: string[] = []
   const stop = events.on('lord:gone', ({ lordId }) => gone.push(lordId))
   const { vm } = await openPost(POST)

@@ -116,12 +116,12 @@ export const postRecordMixin = defineComponent({
   },
 
   created() {
-    onUnmount(this, events.on('lord:interaction', this._showMark))
+    onUnmount(this, events.on('lord:interaction', this._onLordInteraction))
   },
 
   methods: {
     postKind(): PostPageConfig {
-      throw new Error('the page says what it is')
+      throw new Error('The page must override postKind()')
     },
 
     /** It is enough for the frame of the page. */
@@ -133,13 +133,13 @@ export const postRecordMixin = defineComponent({
     },
 
     /** Shows what the server told of the post when it was asked at `askedAt`. */
-    showRecord(post: PostRecord, askedAt: number): void {
+    showRecord(post: PostRecord, requestedAt: number): void {
       const { author } = post
       this.hasRecord = true
       this.detail = author ? { ...post, addnamecity: author.location || author.addnamecity || '' } : post
       this.isPreview &&= this.isAuthor // any link can ask for a preview
       this.commentTotal ||= post.talk || post.commentCount || 0
-      this._showMarks(post, askedAt)
+      this._showMarks(post, requestedAt)
 
       const { paragraphs, sections } = readBody(post)
       this.contentParagraphs = paragraphs
@@ -149,20 +149,21 @@ export const postRecordMixin = defineComponent({
     },
 
     /** What the user has changed since, or is changing, stands. */
-    _showMarks(post: PostRecord, askedAt: number): void {
-      if (!hasToggledSince('like', this.lordId, askedAt)) {
+    _showMarks(post: PostRecord, requestedAt: number): void {
+      if (!hasToggledSince('like', this.lordId, requestedAt)) {
         this.isLiked = Boolean(post.isdianzan)
         this.likeCount = post.laud || 0
       }
-      if (!hasToggledSince('collect', this.lordId, askedAt)) {
+      if (!hasToggledSince('collect', this.lordId, requestedAt)) {
         this.isCollected = Boolean(post.isshoucang)
         this.collectCount = post.keepnum || post.collectCount || 0
       }
-      if (!hasToggledSince('follow', post.addcode ?? '', askedAt)) this.isFollowed = Boolean(post.guanzhuta)
+      if (!hasToggledSince('follow', post.addcode ?? '', requestedAt))
+        this.isFollowed = Boolean(post.guanzhuta)
     },
 
     /** After a tap on this page, or on the post's card just before that opened it. */
-    _showMark({ lordId, kind, ...change }: LordInteraction): void {
+    _onLordInteraction({ lordId, kind, ...change }: LordInteraction): void {
       if (lordId !== this.lordId) return
 
       if (kind === 'like') {

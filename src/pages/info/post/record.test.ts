@@ -14,7 +14,7 @@ test.each([
   { who: 2, allowed: [FRIEND, AUTHOR] },
   { who: 3, allowed: [AUTHOR] },
   { who: '1', allowed: [STRANGER, FAN, IDOL, FRIEND, AUTHOR] },
-])('the right $who lets in whom the author chose', ({ who, allowed }) => {
+])('the permission $who includes the viewers that the author chose', ({ who, allowed }) => {
   expect([STRANGER, FAN, IDOL, FRIEND, AUTHOR].filter((relation) => isAllowed(who, relation))).toEqual(
     allowed,
   )
@@ -24,7 +24,7 @@ test.each([
   { paths: 'a.jpg,b.jpg', names: ['a.jpg', 'b.jpg'] },
   { paths: 'a.jpg; b,c.jpg;', names: ['a.jpg', 'b,c.jpg'] },
   { paths: null, names: [] },
-])('"$paths" are $names.length pictures', ({ paths, names }) => {
+])('"$paths" contains $names.length pictures', ({ paths, names }) => {
   expect(picturesOf(paths).map((url) => url.split('/').pop())).toEqual(names)
 })
 
@@ -33,11 +33,11 @@ test.each([
   [{ adddate: '2026-03-09 08:00:00', addnamecity: '杭州' }, '03-09 发布于 杭州'],
   [{ adddate: '刚刚' }, '刚刚'],
   [{ location: '上海市' }, ''],
-])('%o was published "%s"', (post, text) => {
+])('the publish time of %o is "%s"', (post, text) => {
   expect(publishTimeText(post)).toBe(text)
 })
 
-test('a post was published on the day that it was where its reader is', () => {
+test('the publish date is in the time zone of the reader', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles')
   expect(publishTimeText({ adddate: '2026-03-09 08:00:00' })).toBe('03-08')
   vi.unstubAllEnvs()

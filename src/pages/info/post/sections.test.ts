@@ -5,20 +5,20 @@ const observation = (...items: object[]) => ({ type: 'observation', title: '核�
 
 test.each([
   {
-    rule: 'an item has its title, content and conclusion without the marks',
+    rule: 'an item has a title, content and a conclusion, without Markdown',
     lines: ['### 核心观察', '- **机场**：*打车四十分钟*', '  - 结论：住在附近', '  早高峰更久'],
     sections: [
       observation({ title: '机场', content: ['打车四十分钟', '早高峰更久'], conclusion: '住在附近' }),
     ],
   },
   {
-    rule: 'a title ends at a narrow colon and goes on after a wide one',
+    rule: 'a title ends at an ASCII colon, but not at a full-width one',
     lines: ['### 核心观察', '- **付款**: 现金', '- **付款**：现金'],
     sections: [observation({ title: '付款', content: [] }, { title: '付款**：现金', content: [] })],
     rest: ['付款: 现金'],
   },
   {
-    rule: 'a summary keeps its lines apart, and its note',
+    rule: 'a summary keeps its line breaks and its note',
     lines: ['### 总结', '> 先查日历', '带外套', '带名片'],
     sections: [{ type: 'summary', title: '总结', content: '带外套\n带名片', extraNote: '先查日历' }],
   },
@@ -27,19 +27,22 @@ test.each([
   expect(body).toEqual({ paragraphs: ['前言', ...rest], sections })
 })
 
-test('what no section can show stays in the text', () => {
+test('lines that no section can show stay in the text', () => {
   expect(readBody({ content: '### 交通\n地铁二号线\n### 核心观察\n还没有想好' })).toEqual({
     paragraphs: ['地铁二号线', '还没有想好'],
     sections: [{ type: 'infolist', title: '交通', items: [] }, observation()],
   })
 })
 
-const GIVEN = [{ type: 'summary', content: '一句话' }]
+const SECTIONS = [{ type: 'summary', content: '一句话' }]
 
 test.each([
-  { extraData: JSON.stringify(GIVEN), sections: GIVEN },
-  { extraData: GIVEN, sections: GIVEN },
+  { extraData: JSON.stringify(SECTIONS), sections: SECTIONS },
+  { extraData: SECTIONS, sections: SECTIONS },
   { extraData: '{broken', sections: [{ type: 'infolist', title: '交通', items: [] }] },
-])('sections that come with the post go before those in its text: $extraData', ({ extraData, sections }) => {
-  expect(readBody({ extraData, content: '### 交通' }).sections).toEqual(sections)
-})
+])(
+  'sections in `extraData` take precedence over those in the text: $extraData',
+  ({ extraData, sections }) => {
+    expect(readBody({ extraData, content: '### 交通' }).sections).toEqual(sections)
+  },
+)

@@ -65,16 +65,16 @@ export interface PostBody {
  * in the text by headings ("### "). What a section shows is not told twice.
  */
 export function readBody(post: PostRecord): PostBody {
-  const given = givenSections(post.extraData)
-  const marked = post.othername || post.content || ''
-  if (given.length || !marked.includes('###'))
-    return { paragraphs: htmlToParagraphs(bodyOf(post)), sections: given }
+  const fromServer = parseExtraData(post.extraData)
+  const markdown = post.othername || post.content || ''
+  if (fromServer.length || !markdown.includes('###'))
+    return { paragraphs: htmlToParagraphs(bodyOf(post)), sections: fromServer }
 
-  const { sections, rest } = markedSections(marked)
+  const { sections, rest } = parseMarkdown(markdown)
   return { paragraphs: htmlToParagraphs(rest.join('\n')), sections }
 }
 
-function givenSections(data: PostRecord['extraData']): PostSection[] {
+function parseExtraData(data: PostRecord['extraData']): PostSection[] {
   try {
     const list: unknown = typeof data === 'string' ? JSON.parse(data) : data
     return Array.isArray(list) ? (list as PostSection[]) : []
@@ -84,25 +84,25 @@ function givenSections(data: PostRecord['extraData']): PostSection[] {
 }
 
 /** Splits a text with headings. `rest` are the lines that no section shows in full. */
-function markedSections(body: string): { sections: PostSection[]; rest: string[] } {
+function parseMarkdown(body: string): { sections: PostSection[]; rest: string[] } {
   const sections: PostSection[] = []
   const rest: string[] = []
   for (const line of body.split('\n').filter((text) => text.trim())) {
     const text = line.trim()
-    if (text.startsWith('### ')) sections.push(sectionOf(text.slice(4).trim()))
-    else if (!addLine(sections.at(-1), line, text)) rest.push(text.replace(/^- \*+([^*]+)\*+/, '$1'))
+    if (text.startsWith('### ')) sections.push(createSection(text.slice(4).trim()))
+    else if (!addToSection(sections.at(-1), line, text)) rest.push(text.replace(/^- \*+([^*]+)\*+/, '$1'))
   }
   return { sections, rest }
 }
 
-function sectionOf(title: string): PostSection {
+function createSection(title: string): PostSection {
   if (/观察|核心/.test(title)) return { type: 'observation', title, items: [] }
   if (/总结|结论/.test(title)) return { type: 'summary', title, content: '' }
   return { type: 'infolist', title, items: [] }
 }
 
 /** Whether the section shows all that the line says. */
-function addLine(section: PostSection | undefined, line: string, text: string): boolean {
+function addToSection(section: PostSection | undefined, line: string, text: string): boolean {
   if (section?.type === 'summary') {
     if (text.startsWith('>')) section.extraNote = text.slice(1).trim()
     else section.content = section.content ? `${section.content}\n${text}` : text
@@ -113,7 +113,7 @@ function addLine(section: PostSection | undefined, line: string, text: string): 
   const items = section.items!
   const last = items.at(-1)
   if (/^- \*/.test(text)) {
-    const item = itemOf(text)
+    const item = parseItem(text)
     items.push(item)
     return item.content!.length > 0 || !text.includes(':') // a title alone has lost what follows its colon
   }
@@ -123,12 +123,12 @@ function addLine(section: PostSection | undefined, line: string, text: string): 
 }
 
 /** "- **title**：*content*", or a title alone. */
-function itemOf(text: string): SectionItem {
+function parseItem(text: string): SectionItem {
   const [, title, content] = /^[-*] *\**([^*\s][^*]*)\**[：:]\*(.+)\*$/.exec(text) ?? []
   if (title) return { title: title.trim(), content: [content.trim()] }
 
-  const [words] = text.replace(/^[-*] *\**/, '').split(':', 1)
-  return { title: words.trimEnd().replace(/\*+$/, '').trim(), content: [] }
+  const [bareTitle] = text.replace(/^[-*] *\**/, '').split(':', 1)
+  return { title: bareTitle.trimEnd().replace(/\*+$/, '').trim(), content: [] }
 }
 
 function continueItem(item: SectionItem, text: string): void {

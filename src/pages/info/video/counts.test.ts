@@ -9,7 +9,7 @@ test.each([
   [12_500, '1.3万'],
   [99_999, '10万'],
   [undefined, '0'],
-])('%s reads %s', (count, text) => {
+])('formats the count %s as %s', (count, text) => {
   expect(formatCount(count)).toBe(text)
 })
 
@@ -17,6 +17,6 @@ test.each([
   [NaN, '00:00'],
   [75.4, '01:15'],
   [3600, '60:00'],
-])('%s s read %s', (seconds, text) => {
+])('formats %s seconds as %s', (seconds, text) => {
   expect(formatTime(seconds)).toBe(text)
 })

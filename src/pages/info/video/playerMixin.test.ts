@@ -17,11 +17,11 @@ vi.mock('@/utils/marks/recordView', { spy: true })
 const SECRET = { datapower: 2, addcode: 7 }
 
 /** What the server says of each video, where that is not a film for everybody. */
-let answers: Record<string, Partial<PostDetail> | Error>
+let details: Record<string, Partial<PostDetail> | Error>
 let toasts: string[]
 
 beforeEach(() => {
-  answers = {}
+  details = {}
   toasts = []
   vi.clearAllMocks()
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -31,9 +31,9 @@ beforeEach(() => {
     return { code: 0, msg: '', data: { list, page: p, hasMore: false } as any }
   })
   vi.spyOn(homeApi, 'getDetail').mockImplementation(async (id) => {
-    const answer = answers[id]
-    if (answer instanceof Error) throw answer
-    return { code: 0, msg: '', data: { lordid: id, videos: `https://films/${id}.mp4`, ...answer } as any }
+    const detail = details[id]
+    if (detail instanceof Error) throw detail
+    return { code: 0, msg: '', data: { lordid: id, videos: `https://videos/${id}.mp4`, ...detail } as any }
   })
 })
 
@@ -49,7 +49,7 @@ async function open() {
   return vm
 }
 
-test('only what has been on screen counts as seen, once', async () => {
+test('records a view only for videos that were on screen, once each', async () => {
   const vm = await open()
   await preloadNear(vm.self)
   await flushPromises()
@@ -60,8 +60,8 @@ test('only what has been on screen counts as seen, once', async () => {
   expect(vi.mocked(recordView).mock.calls.map(([id]) => id)).toEqual(['1', '2'])
 })
 
-test('a swipe passes over videos that are gone or not for this viewer, up to three', async () => {
-  answers = { 2: SECRET, 3: new ApiError('内容已下架', { code: 460, msg: '内容已下架', data: null }) }
+test('a swipe skips videos that are deleted or not visible to this viewer', async () => {
+  details = { 2: SECRET, 3: new ApiError('内容已下架', { code: 460, msg: '内容已下架', data: null }) }
   const vm = await open()
   await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('4')
@@ -69,26 +69,26 @@ test('a swipe passes over videos that are gone or not for this viewer, up to thr
   expect(vm.videoFeed).toEqual(['1', '4', '5', '6'])
 })
 
-test('at the end of the feed the last refusal is told, and the video stays', async () => {
-  answers = { 2: SECRET, 3: SECRET, 4: SECRET }
+test('after three refused videos the current one stays, and the last refusal is shown', async () => {
+  details = { 2: SECRET, 3: SECRET, 4: SECRET }
   const vm = await open()
   await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('1')
   expect(toasts).toEqual(['登录后即可查看该内容'])
 })
 
-test('a video that the network keeps back is asked for again', async () => {
-  answers = { 2: new Error('request:fail timeout') }
+test('a video that failed to load is requested again by the next swipe', async () => {
+  details = { 2: new Error('request:fail timeout') }
   const vm = await open()
   await switchByVideoSwipe(vm.self, 1)
   expect([vm.lordId, toasts]).toEqual(['1', ['视频切换失败']])
 
-  answers = {}
+  details = {}
   await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('2')
 })
 
-test('who leaves or opens a panel meanwhile keeps the video, unless it was chosen by name', async () => {
+test('opening a panel cancels a swipe, but leaving the page does not cancel a chosen video', async () => {
   const vm = await open()
   const swipe = switchByVideoSwipe(vm.self, 1)
   vm.openPanel = 'comments'
@@ -102,7 +102,7 @@ test('who leaves or opens a panel meanwhile keeps the video, unless it was chose
   expect(vm.videoFeed.slice(0, 3)).toEqual(['1', '5', '2'])
 })
 
-test('as long as a video is on its way, a swipe back takes the first one back', async () => {
+test('while the next video loads, a swipe back cancels the switch', async () => {
   const vm = await open()
   const swipe = switchByVideoSwipe(vm.self, 1)
   await switchByVideoSwipe(vm.self, -1)
@@ -113,16 +113,16 @@ test('as long as a video is on its way, a swipe back takes the first one back', 
   expect(vm.lordId).toBe('2')
 })
 
-test('without a network a swipe leads only to films that are here, until the server answers again', async () => {
+test('offline, a swipe leads to a video that is not loaded only once the server replies again', async () => {
   const vm = await open()
   await preloadNear(vm.self)
   await flushPromises()
   const isOffline = vi.spyOn(networkState, 'isOffline').mockReturnValue(true)
-  answers = { 2: new Error('request:fail no reply') }
+  details = { 2: new Error('request:fail no reply') }
   await switchByVideoSwipe(vm.self, 1)
   expect([vm.lordId, toasts]).toEqual(['1', [networkState.SERVER_FAIL_TOAST_TEXT]])
 
-  answers = {}
+  details = {}
   await switchByVideoSwipe(vm.self, 1)
   expect(vm.lordId).toBe('2')
   isOffline.mockRestore()

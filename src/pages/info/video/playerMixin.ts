@@ -29,10 +29,10 @@ import { type Direction, switchByVideoSwipe } from './feed/videoSwitch'
 const BACKGROUND = '#0D0D14'
 /** Left and right of the progress bar. */
 const PROGRESS_INSET_PX = 16
-const ERROR_TOAST_PAUSE_MS = MINUTE_MS
+const ERROR_TOAST_INTERVAL_MS = MINUTE_MS
 /** Preloading leaves the network to the video on screen until that plays steadily, but not for ever. */
-const STEADY_MS = 2500
-const PRELOAD_LATEST_MS = 12_000
+const PRELOAD_DELAY_MS = 2500
+const MAX_PRELOAD_DELAY_MS = 12_000
 
 /** The short-video player: one video on screen, and the way to the next. */
 export const playerMixin = (variant: PlayerVariant) =>
@@ -63,9 +63,9 @@ export const playerMixin = (variant: PlayerVariant) =>
         ),
         _preloadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
         /** Counts the ways to another video. Only the last one is still wanted. */
-        _videoSwitch: 0,
+        _latestSwitchRequest: 0,
         _viewedIds: markRaw(new Set<string>()),
-        _toldFailure: { id: '', at: 0 },
+        _lastErrorToast: { id: '', at: 0 },
       }
     },
 
@@ -108,7 +108,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       videoFailed(isFailed: boolean): void {
-        if (isFailed) this.tellVideoFailed()
+        if (isFailed) this.showErrorToast()
       },
 
       videoHasBegun(hasBegun: boolean): void {
@@ -124,7 +124,7 @@ export const playerMixin = (variant: PlayerVariant) =>
 
       playsSteadily(isSteady: boolean): void {
         this._preloads.setPaused(this.videoBuffering)
-        if (variant.preloadsFiles) this.preloadLater(isSteady ? STEADY_MS : PRELOAD_LATEST_MS)
+        if (variant.preloadsFiles) this.preloadLater(isSteady ? PRELOAD_DELAY_MS : MAX_PRELOAD_DELAY_MS)
       },
     },
 
@@ -190,7 +190,7 @@ export const playerMixin = (variant: PlayerVariant) =>
       showVideo(video: VideoDetail): void {
         this.lordId = video.id
         this.playSource(this.sourceOf(video))
-        this.preloadLater(variant.preloadsFiles ? PRELOAD_LATEST_MS : 0)
+        this.preloadLater(variant.preloadsFiles ? MAX_PRELOAD_DELAY_MS : 0)
         if (this._viewedIds.has(video.id)) return
 
         this._viewedIds.add(video.id)
@@ -233,19 +233,19 @@ export const playerMixin = (variant: PlayerVariant) =>
       },
 
       /** The film is on the device, or one of the players holds it. */
-      hasFilmHere(id: string): boolean {
+      isVideoLoaded(id: string): boolean {
         return (
           Boolean(this._preloads.pathOf(id)) ||
           this.videoSlots.some((slot) => slot.lordId === id && slot.ready)
         )
       },
 
-      tellVideoFailed(): void {
-        const { id, at } = this._toldFailure
-        const isToldAlready = id === this.lordId && Date.now() - at < ERROR_TOAST_PAUSE_MS
-        if (isToldAlready || this.isHidden || this.anyPanelOpen) return
+      showErrorToast(): void {
+        const { id, at } = this._lastErrorToast
+        const isRecent = id === this.lordId && Date.now() - at < ERROR_TOAST_INTERVAL_MS
+        if (isRecent || this.isHidden || this.anyPanelOpen) return
 
-        this._toldFailure = { id: this.lordId, at: Date.now() }
+        this._lastErrorToast = { id: this.lordId, at: Date.now() }
         dialogs.toast('视频加载失败，请重试')
       },
     },

@@ -36,7 +36,7 @@ beforeEach(() => {
 async function open(answer: () => FakeReply | Promise<FakeReply> = () => ok()) {
   const seen = fakeServer(({ path, query }) => {
     if (path === '/open/home/detail')
-      return ok({ videos: `https://films/${query.lordid}.mp4`, laud: 4, addcode: 9, authortitle: '导演' })
+      return ok({ videos: `https://videos/${query.lordid}.mp4`, laud: 4, addcode: 9, authortitle: '导演' })
     return path.startsWith('/open/interaction/') ? answer() : ok()
   })
   const page = defineComponent({ mixins: [playerMixin(ANDROID)], render: () => null })
@@ -44,10 +44,10 @@ async function open(answer: () => FakeReply | Promise<FakeReply> = () => ok()) {
   vm.isHidden = false
   await Promise.all([vm.getVideoDetail('1'), vm.getVideoDetail('2')])
   vm.lordId = '1'
-  return { vm, acts: () => seen.filter(({ path }) => /like|collect|follow/.test(path)).length }
+  return { vm, requestCount: () => seen.filter(({ path }) => /like|collect|follow/.test(path)).length }
 }
 
-test('an answer that comes after a swipe belongs to the video that was tapped', async () => {
+test('a reply that arrives after a swipe changes the video that was tapped', async () => {
   setToken('t')
   setUserInfo({ userId: 7 })
   const answer = held<FakeReply>()
@@ -65,15 +65,15 @@ test('an answer that comes after a swipe belongs to the video that was tapped', 
 
 test.each([
   { who: 'a guest', isPreview: false, toast: '您还没有登录' },
-  { who: 'an author before publishing', isPreview: true, toast: '预览模式，暂不可操作' },
-])('$who is told "$toast" and sends nothing', async ({ isPreview, toast }) => {
-  const { vm, acts } = await open()
+  { who: 'an author in a preview', isPreview: true, toast: '预览模式，暂不可操作' },
+])('$who sees "$toast", and nothing is sent', async ({ isPreview, toast }) => {
+  const { vm, requestCount } = await open()
   vm.isPreview = isPreview
   for (const act of [likeVideo, collectVideo, followAuthor]) await act(vm)
-  expect([acts(), await shownToast()]).toEqual([0, toast])
+  expect([requestCount(), await shownToast()]).toEqual([0, toast])
 })
 
-test('what is shared names the video and its author, and counts at once', async () => {
+test('sharing passes on the video and its author, and is counted at once', async () => {
   const { vm } = await open()
   const video = vm.detail!
   expect(videoShareInfo({ ...video, title: '' })).toMatchObject({
@@ -94,7 +94,7 @@ test.each([
   [0, false],
   ['0', false],
   [2, false],
-])('"allowdownload" %j lets viewers save the film: %s', async (allowdownload, may) => {
+])('"allowdownload" %j lets viewers save the video: %s', async (allowdownload, may) => {
   const { vm } = await open()
   const post = { ...vm.detail!.post, allowdownload } as PostDetail
   expect(maySave({ ...vm.detail!, post })).toBe(may)
@@ -102,8 +102,8 @@ test.each([
 
 test.each([
   { rule: 'closes a moment later', isCovered: false, swipes: false, closed: [0, 1, 1] },
-  { rule: 'waits below another page', isCovered: true, swipes: false, closed: [0, 0, 1] },
-  { rule: 'stays for who has moved on', isCovered: false, swipes: true, closed: [0, 0, 0] },
+  { rule: 'stays open below another page', isCovered: true, swipes: false, closed: [0, 0, 1] },
+  { rule: 'stays open if the user has swiped on', isCovered: false, swipes: true, closed: [0, 0, 0] },
 ])('after a dislike the player $rule', async ({ isCovered, swipes, closed }) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
@@ -126,15 +126,15 @@ test.each([
 })
 
 test.each([
-  { rule: 'its copy on the device', src: '_doc/tmp/1.mp4', loads: 0, saved: '_doc/tmp/1.mp4' },
-  { rule: 'what is on the web', src: 'https://films/1.mp4', loads: 1, saved: '_doc/tmp/loaded.mp4' },
-])('saving a video takes $rule', async ({ src, loads, saved }) => {
+  { rule: 'the preloaded file', src: '_doc/tmp/1.mp4', loads: 0, saved: '_doc/tmp/1.mp4' },
+  { rule: 'the remote file', src: 'https://videos/1.mp4', loads: 1, saved: '_doc/tmp/loaded.mp4' },
+])('saving a video uses $rule', async ({ src, loads, saved }) => {
   const file = { status: 200, headers: {}, path: '_doc/tmp/loaded.mp4' }
   const download = vi.mocked(network.download).mockReset()
   download.mockReturnValue(Object.assign(Promise.resolve(file), { abort: () => {} }))
   vi.mocked(media.saveToAlbum).mockResolvedValue('album')
   const { vm } = await open()
-  Object.assign(vm.activeSlot, { src, remoteSrc: 'https://films/1.mp4' })
+  Object.assign(vm.activeSlot, { src, remoteSrc: 'https://videos/1.mp4' })
   await saveVideo(vm)
   expect(download).toHaveBeenCalledTimes(loads)
   expect(media.saveToAlbum).toHaveBeenCalledWith(saved, 'video')

@@ -15,7 +15,7 @@ import type { PlayerPage } from './playerMixin'
 import { authorLine, type VideoDetail } from './feed/videoDetail'
 
 /** Long enough to read what follows from it. */
-const DISLIKE_PAUSE_MS = 1500
+const DISLIKE_CLOSE_DELAY_MS = 1500
 
 // What a viewer can do with the video on screen. Each action keeps to the video that it began with: by the time
 // the server answers, another one may be playing.
@@ -121,7 +121,7 @@ export async function dislikeVideo(page: PlayerPage): Promise<void> {
   const timer = setTimeout(() => {
     if (page.lordId === lordId) page.isDone = true
     else page.removeFromVideoFeed(lordId)
-  }, DISLIKE_PAUSE_MS)
+  }, DISLIKE_CLOSE_DELAY_MS)
   onUnmount(page, () => clearTimeout(timer))
 }
 

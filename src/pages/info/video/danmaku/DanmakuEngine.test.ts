@@ -12,14 +12,14 @@ function engineWith(times: number[]) {
 
 test.each([
   {
-    rule: 'what is due at the very second comes, what was due before does not',
+    rule: 'the first sync shows the lines of the last second',
     at: [10],
     shown: ['9.5', '10'],
   },
-  { rule: 'a way on through the film leaves nothing out', at: [8, 9.4, 10], shown: ['9', '9.5', '10'] },
-  { rule: 'a jump leaves out what lies between', at: [1, 10], shown: ['9.5', '10'] },
+  { rule: 'continuous playback shows every line', at: [8, 9.4, 10], shown: ['9', '9.5', '10'] },
+  { rule: 'a jump forward skips the lines in between', at: [1, 10], shown: ['9.5', '10'] },
   {
-    rule: 'what has come does not come again after a jump back',
+    rule: 'a jump back repeats no line',
     at: [10.2, 10.1, 10.3],
     shown: ['9.5', '10'],
   },
@@ -29,7 +29,7 @@ test.each([
   expect(shown()).toEqual(expected)
 })
 
-test('lines keep their distance: those without a free track are dropped, and gone ones give their place', () => {
+test('drops lines without a free track, and reuses the places of finished ones', () => {
   const { engine, shown } = engineWith([1, 1, 1, 1])
   engine.sync(1)
   expect(engine.flying.map(({ track }) => track)).toEqual([0, 1, 2])
@@ -45,7 +45,7 @@ test('lines keep their distance: those without a free track are dropped, and gon
   expect(engine.flying.map(({ key }) => key)).toEqual([0, 1, 2, 3])
 })
 
-test('a long line flies until its end has been seen, and none covers it', () => {
+test('a long line flies until its end has passed, and no other overlaps it', () => {
   const { engine, shown } = engineWith([])
   const long = '长'.repeat(50)
   for (let track = 0; track < 3; track++) engine.launch(long) // 800 px each

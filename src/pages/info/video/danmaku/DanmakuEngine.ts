@@ -26,36 +26,36 @@ export interface DanmakuLook {
   speed: number
 }
 
-const BAND_PX = 120
+const MAX_BAND_PX = 120
 const LINE_GAP_PX = 6
 const STEP_MS = 33
 /** Time that runs on faster than this is a jump. */
-const JUMP_S = 2
+const MIN_JUMP_S = 2
 /** Against the size of the font. An emoji counts as two letters. */
-const LETTER_WIDTH = 0.7
-const FIRST_WIDE = '\u2014'
+const NARROW_WIDTH = 0.7
+const FIRST_WIDE_CHARACTER = '\u2014'
 
 export const trackHeight = (fontSize: number): number => fontSize + LINE_GAP_PX
 
 export const bandHeight = ({ area, fontSize }: DanmakuLook): number =>
-  Math.min(BAND_PX, Math.max(trackHeight(fontSize), Math.floor((BAND_PX * area) / 100)))
+  Math.min(MAX_BAND_PX, Math.max(trackHeight(fontSize), Math.floor((MAX_BAND_PX * area) / 100)))
 
 /** Lets what viewers wrote run over the video, each line at its second and on a track where it covers no other. */
 export class DanmakuEngine {
   /** Of the band, in px. */
   width = 375
 
-  private pool: (DanmakuEntry & { isSent?: boolean })[] = []
+  private entries: (DanmakuEntry & { isLaunched?: boolean })[] = []
   private syncedTo: number | null = null
 
   /** `flying` tells by its changes when there is something new to draw. */
   constructor(
     readonly flying: FlyingDanmaku[],
-    private readonly look: DanmakuLook,
+    private readonly style: DanmakuLook,
   ) {}
 
   load(entries: DanmakuEntry[]): void {
-    this.pool = entries.map(({ text, time }) => ({ text, time }))
+    this.entries = entries.map(({ text, time }) => ({ text, time }))
   }
 
   reset(): void {
@@ -67,12 +67,12 @@ export class DanmakuEngine {
   /** The film has come to this second: what has become due since the last one begins to fly. */
   sync(time: number): void {
     const last = this.syncedTo
-    const isJump = last === null || time < last || time - last > JUMP_S
+    const isJump = last === null || time < last || time - last > MIN_JUMP_S
     const from = isJump ? time - 1 : last
-    for (const entry of this.pool) {
-      if (entry.isSent || entry.time <= from || entry.time > time) continue
+    for (const entry of this.entries) {
+      if (entry.isLaunched || entry.time <= from || entry.time > time) continue
 
-      entry.isSent = true
+      entry.isLaunched = true
       this.launch(entry.text)
     }
     this.syncedTo = time
@@ -85,15 +85,15 @@ export class DanmakuEngine {
 
   /** Without a free track the text is dropped. */
   launch(text: string): void {
-    const { fontSize, speed } = this.look
-    const count = Math.max(1, Math.floor(bandHeight(this.look) / trackHeight(fontSize)))
+    const { fontSize, speed } = this.style
+    const count = Math.max(1, Math.floor(bandHeight(this.style) / trackHeight(fontSize)))
     const track = Array.from({ length: count }, (_, index) => index).find((index) =>
       this.isFree(index, 10 * fontSize),
     )
     if (track === undefined) return
 
-    const place = this.flying.findIndex(({ isDone }) => isDone)
-    const index = place < 0 ? this.flying.length : place
+    const freeIndex = this.flying.findIndex(({ isDone }) => isDone)
+    const index = freeIndex < 0 ? this.flying.length : freeIndex
     this.flying[index] = {
       key: index,
       text,
@@ -127,8 +127,8 @@ export class DanmakuEngine {
 
 function widthOf(text: string): number {
   const widths = [...text].map((character) => {
-    const isWide = character.length === 1 && character >= FIRST_WIDE
-    return isWide ? 1 : character.length * LETTER_WIDTH
+    const isWide = character.length === 1 && character >= FIRST_WIDE_CHARACTER
+    return isWide ? 1 : character.length * NARROW_WIDTH
   })
   return widths.reduce((sum, width) => sum + width, 0)
 }

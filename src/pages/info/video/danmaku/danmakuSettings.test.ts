@@ -14,7 +14,7 @@ test.each([
     enabled: false,
     values: { area: 30, opacity: 50, fontSize: 20, speed: 4 },
   },
-])('$stored is read as choices that exist', ({ stored, enabled, values }) => {
+])('$stored is read as valid settings', ({ stored, enabled, values }) => {
   if (stored) storage.set('danmaku_settings', stored)
   expect(loadDanmakuSettings()).toEqual({ enabled, values: { ...defaultSettings(), ...values } })
 })

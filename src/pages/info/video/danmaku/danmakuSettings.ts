@@ -1,7 +1,7 @@
 import * as storage from '@/platform/storage'
 import type { DanmakuLook } from './DanmakuEngine'
 
-const KEY = 'danmaku_settings'
+const STORAGE_KEY = 'danmaku_settings'
 
 export interface DanmakuSettings extends DanmakuLook {
   /** In percent. */
@@ -46,7 +46,7 @@ interface Stored {
 export function saveDanmakuSettings({ enabled, values }: Stored): void {
   const { area, opacity, fontSize, speed } = values
   try {
-    storage.set(KEY, JSON.stringify({ enabled, values: { area, opacity, fontSize, speed } }))
+    storage.set(STORAGE_KEY, JSON.stringify({ enabled, values: { area, opacity, fontSize, speed } }))
   } catch {
     // On a full device the choice holds until the page closes.
   }
@@ -63,7 +63,7 @@ export function loadDanmakuSettings(): Stored {
 
 function readStored(): { enabled?: unknown; values?: Partial<Record<string, unknown>> } {
   try {
-    return JSON.parse(storage.get<string>(KEY) ?? '{}') ?? {}
+    return JSON.parse(storage.get<string>(STORAGE_KEY) ?? '{}') ?? {}
   } catch {
     return {}
   }

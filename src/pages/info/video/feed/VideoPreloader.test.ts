@@ -27,7 +27,7 @@ beforeEach(() => {
 })
 
 const load = async (id: string) => ({ id, videoUrl: id }) as VideoDetail
-const preloads = () => new VideoPreloader({ load, keepsFiles: true })
+const createPreloader = () => new VideoPreloader({ load, keepsFiles: true })
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
 async function finish(id: string, status = 200): Promise<void> {
@@ -35,52 +35,52 @@ async function finish(id: string, status = 200): Promise<void> {
   await settled()
 }
 
-test('two films load at a time, the nearest first, and none that a player has already', async () => {
-  const all = preloads()
-  all.setQueue(['2', '3', '4', '5'], ['1', '2'])
+test('downloads two videos at a time, the nearest first, and none that a player holds', async () => {
+  const preloader = createPreloader()
+  preloader.setQueue(['2', '3', '4', '5'], ['1', '2'])
   await settled()
   expect([...downloads.keys()]).toEqual(['3', '4'])
 
   await finish('3')
   expect([...downloads.keys()]).toEqual(['3', '4', '5'])
-  expect([all.pathOf('3'), all.pathOf('4')]).toEqual(['_doc/3', ''])
+  expect([preloader.pathOf('3'), preloader.pathOf('4')]).toEqual(['_doc/3', ''])
 })
 
-test('a film that is no longer near leaves the device, also when it comes too late', async () => {
-  const all = preloads()
-  all.setQueue(['2', '3'], ['1'])
+test('removes the file of a video that is no longer near, even if its download ends later', async () => {
+  const preloader = createPreloader()
+  preloader.setQueue(['2', '3'], ['1'])
   await settled()
   await finish('2')
 
-  all.setQueue(['5'], ['2'])
+  preloader.setQueue(['5'], ['2'])
   expect(aborted).toEqual(['3'])
   expect(files.remove).not.toHaveBeenCalled() // a player still shows it
   await finish('3')
-  all.dispose()
+  preloader.dispose()
   expect(vi.mocked(files.remove).mock.calls).toEqual([['_doc/3'], ['_doc/2']])
 })
 
-test('a film that failed is tried again with the next plan', async () => {
-  const all = preloads()
-  all.setQueue(['2'], [])
+test('retries a failed video with the next queue', async () => {
+  const preloader = createPreloader()
+  preloader.setQueue(['2'], [])
   await settled()
   await finish('2', 404)
-  expect(all.pathOf('2')).toBe('')
+  expect(preloader.pathOf('2')).toBe('')
 
-  all.setQueue(['2'], [])
+  preloader.setQueue(['2'], [])
   await settled()
   await finish('2')
-  expect(all.pathOf('2')).toBe('_doc/2')
+  expect(preloader.pathOf('2')).toBe('_doc/2')
 })
 
-test('nothing new begins while the video on screen needs the network', async () => {
-  const all = preloads()
-  all.setPaused(true)
-  all.setQueue(['2'], [])
+test('starts no download while paused', async () => {
+  const preloader = createPreloader()
+  preloader.setPaused(true)
+  preloader.setQueue(['2'], [])
   await settled()
   expect(downloads.size).toBe(0)
 
-  all.setPaused(false)
+  preloader.setPaused(false)
   await settled()
   expect(downloads.size).toBe(1)
 })

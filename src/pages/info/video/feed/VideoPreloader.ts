@@ -3,7 +3,7 @@ import * as network from '@/platform/network'
 import { logger } from '@/utils/logger'
 import type { VideoDetail } from './videoDetail'
 
-const MAX_JOBS = 2
+const MAX_CONCURRENT = 2
 const HTTP_OK = 200
 
 interface VideoPreloadEntry {
@@ -24,17 +24,17 @@ export interface PreloadOptions {
 export class VideoPreloader {
   private entries = new Map<string, VideoPreloadEntry>()
   /** Ids, the most wanted first. */
-  private plan: string[] = []
+  private queue: string[] = []
   private jobs = 0
-  private isHeld = false
+  private isPaused = false
 
   constructor(private options: PreloadOptions) {}
 
   /** Wants these videos from now on, in this order. The `used` ones are with a player, which loads its film itself. */
-  setQueue(plan: string[], used: string[]): void {
-    this.plan = plan.filter((id) => !used.includes(id))
+  setQueue(queue: string[], inPlayers: string[]): void {
+    this.queue = queue.filter((id) => !inPlayers.includes(id))
     for (const [id, entry] of this.entries) {
-      const isWanted = plan.includes(id) || used.includes(id)
+      const isWanted = queue.includes(id) || inPlayers.includes(id)
       if (isWanted && !entry.hasFailed) continue
 
       this.entries.delete(id)
@@ -45,8 +45,8 @@ export class VideoPreloader {
   }
 
   /** Begins nothing new as long as the video on screen needs the network for itself. */
-  setPaused(isHeld: boolean): void {
-    this.isHeld = isHeld
+  setPaused(isPaused: boolean): void {
+    this.isPaused = isPaused
     this.pump()
   }
 
@@ -59,8 +59,8 @@ export class VideoPreloader {
   }
 
   private pump(): void {
-    while (!this.isHeld && this.jobs < MAX_JOBS) {
-      const id = this.plan.find((wanted) => !this.entries.has(wanted))
+    while (!this.isPaused && this.jobs < MAX_CONCURRENT) {
+      const id = this.queue.find((queued) => !this.entries.has(queued))
       if (!id) return
 
       this.jobs += 1

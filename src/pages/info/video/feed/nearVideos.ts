@@ -1,6 +1,6 @@
 import type { PlayerPage } from '../playerMixin'
 
-const PRELOADED_AHEAD = 5
+const PRELOAD_COUNT = 5
 
 /** Lets the next video wait behind the one on screen. */
 export async function prewarmNext(page: PlayerPage): Promise<void> {
@@ -18,13 +18,13 @@ export async function preloadNear(page: PlayerPage): Promise<void> {
   if (page.isHidden) return
 
   await page.ensureVideoFeedSeeked()
-  if (page.videosAhead() < PRELOADED_AHEAD) await page.loadVideoFeedPage()
+  if (page.videosAhead() < PRELOAD_COUNT) await page.loadVideoFeedPage()
   if (page.isHidden) return
 
   const { videoFeed: feed, videoFeedIndex: index } = page
-  const near = [...feed.slice(index + 1, index + 1 + PRELOADED_AHEAD), ...feed.slice(0, index).slice(-1)]
+  const ids = [...feed.slice(index + 1, index + 1 + PRELOAD_COUNT), ...feed.slice(0, index).slice(-1)]
   page._preloads.setQueue(
-    near,
+    ids,
     page.videoSlots.map(({ lordId }) => lordId),
   )
 }

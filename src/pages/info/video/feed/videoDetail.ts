@@ -50,10 +50,12 @@ export function videoDetail(id: string, post: PostDetail): VideoDetail {
       .flatMap((tags) => String(tags).split(/[,，;]/))
       .map((tag) => tag.replaceAll('#', '').trim())
       .filter(Boolean),
-    videoUrl: playable(text(record.videos, record.videoUrl, record.videourl, record.url)),
+    videoUrl: mediaUrlOf(text(record.videos, record.videoUrl, record.videourl, record.url)),
     width: count('videoWidth', 'videowidth', 'video_width'),
     height: count('videoHeight', 'videoheight', 'video_height'),
-    coverImage: playable(text(record.imgs, record.coverImage, record.cover, record.imgurl).split(/[,;]/)[0]!),
+    coverImage: mediaUrlOf(
+      text(record.imgs, record.coverImage, record.cover, record.imgurl).split(/[,;]/)[0]!,
+    ),
     viewerId: currentUserId(),
     isLiked: Boolean(first('isdianzan', 'isLiked', 'liked')),
     isCollected: Boolean(first('isshoucang', 'isCollected', 'collected')),
@@ -79,6 +81,6 @@ export function authorLine({ usertitle, location }: VideoDetail['author']): stri
 }
 
 /** The stored address as an element can load it. */
-function playable(path: string): string {
+function mediaUrlOf(path: string): string {
   return path.trim() && resolveMediaUrl(path.trim())
 }

@@ -28,14 +28,14 @@ export const videoDetailMixin = defineComponent({
   },
 
   created() {
-    onUnmount(this, events.on('lord:interaction', this._takeMark))
+    onUnmount(this, events.on('lord:interaction', this._onLordInteraction))
   },
 
   methods: {
     /** Null when the server has nothing to show. One request at a time for each video. */
     getVideoDetail(id: string, isPreview = false): Promise<VideoDetail | null> {
-      const known = this.videoDetailCache[id]
-      if (known) return Promise.resolve(known)
+      const cached = this.videoDetailCache[id]
+      if (cached) return Promise.resolve(cached)
 
       this.videoDetailPromises[id] ??= this._loadVideoDetail(id, isPreview).finally(
         () => delete this.videoDetailPromises[id],
@@ -44,8 +44,8 @@ export const videoDetailMixin = defineComponent({
     },
 
     async _loadVideoDetail(id: string, isPreview: boolean): Promise<VideoDetail | null> {
-      const ahead = isPreview ? null : await readPrefetchedPostDetail(id)
-      const post = ahead ?? (await homeApi.getDetail(id, isPreview, { silent: true })).data
+      const prefetched = isPreview ? null : await readPrefetchedPostDetail(id)
+      const post = prefetched ?? (await homeApi.getDetail(id, isPreview, { silent: true })).data
       if (!post) return null
 
       this.videoDetailCache[id] = videoDetail(id, post)
@@ -53,7 +53,7 @@ export const videoDetailMixin = defineComponent({
     },
 
     /** The server has taken a like or collect, here or on any other page. */
-    _takeMark({ lordId, kind, active, count }: LordInteraction): void {
+    _onLordInteraction({ lordId, kind, active, count }: LordInteraction): void {
       const video = this.videoDetailCache[lordId]
       if (!video) return
 

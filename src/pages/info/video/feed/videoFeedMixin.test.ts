@@ -7,17 +7,17 @@ import { videoFeedMixin } from './videoFeedMixin'
 
 const Page = defineComponent({ mixins: [videoFeedMixin], render: () => null })
 
-let asked: number[]
+let requestedPages: number[]
 
 beforeEach(() => {
-  asked = []
+  requestedPages = []
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
 /** A server with these posts, `size` a page. Ids of videos are numbers below 1000. */
 function serve(ids: number[], size = 10): void {
   vi.spyOn(homeApi, 'getFeed').mockImplementation(async ({ p }: FeedQuery) => {
-    asked.push(p)
+    requestedPages.push(p)
     const rows = ids.slice(p * size, (p + 1) * size)
     const list = rows.map((lordid) => ({
       lordid,
@@ -41,15 +41,15 @@ test.each([
   { id: 26, hint: 25, around: ['25', '26', '27'], pages: [0, 1, 2] },
   { id: 66, hint: 65, around: ['65', '66', '67'], pages: [1, 2, 3, 5, 6] },
   { id: 500, hint: 14, around: ['14', '500', '15'], pages: [0, 1, 2, 3, 4, 5, 6] },
-])('in the tab of videos, number $hint keeps its neighbours', async ({ id, hint, around, pages }) => {
+])('in the video tab, the video at index $hint keeps its neighbours', async ({ id, hint, around, pages }) => {
   serve(upTo(90))
   const { vm, neighbours } = open(id, hint, 'video')
   await vm.ensureVideoFeedSeeked()
   expect(neighbours()).toEqual(around)
-  expect(asked).toEqual(pages)
+  expect(requestedPages).toEqual(pages)
 })
 
-test('from other places the videos among the recommended posts follow, the tapped one at its place', async () => {
+test('elsewhere the feed holds the recommended videos, with the opened one at its position', async () => {
   serve([1001, 5, 1002, 7, 1003, 5, 9])
   const { vm } = open(7)
   await vm.ensureVideoFeedSeeked()
@@ -57,16 +57,16 @@ test('from other places the videos among the recommended posts follow, the tappe
   expect(vm.videoFeedIndex).toBe(1)
 })
 
-test('the feed is read on until a video follows, and has an end', async () => {
+test('loads pages until a video follows or the feed ends', async () => {
   serve([1, ...upTo(20).map((n) => 1000 + n), 2])
   const { vm } = open(1)
   expect(await vm.ensureNextVideo()).toBe(true)
   vm.videoFeedIndex = 1
   expect(await vm.ensureNextVideo()).toBe(false)
-  expect(asked).toEqual([0, 1, 2])
+  expect(requestedPages).toEqual([0, 1, 2])
 })
 
-test('without a network the next swipe asks again', async () => {
+test('after a network error the next swipe loads the feed again', async () => {
   vi.spyOn(homeApi, 'getFeed').mockRejectedValue(new Error('request:fail'))
   const { vm } = open(1, 0, 'video')
   expect(await vm.ensureNextVideo()).toBe(false)
@@ -76,7 +76,7 @@ test('without a network the next swipe asks again', async () => {
   expect(vm.videoFeed).toEqual(['1', '2', '3'])
 })
 
-test('what comes next can be chosen, and what is gone left out, while the video on screen stays', async () => {
+test('a video can be put next or removed, while the one on screen stays', async () => {
   serve(upTo(5))
   const { vm } = open(3, 2, 'video')
   await vm.ensureVideoFeedSeeked()
@@ -87,24 +87,24 @@ test('what comes next can be chosen, and what is gone left out, while the video 
   expect(vm.videoFeedIndex).toBe(1)
 })
 
-test('who comes from a list goes on in its order, with what it asks for next', async () => {
+test('continues the list that the video was opened from, in its order and with its next page', async () => {
   serve(upTo(30), 3)
   const { vm } = open(8, 1)
   vm.followVideoList({ ids: ['9', '8', '7'], order: { scene: 'home', seed: 5 }, page: 4, hasMore: true })
   expect(await vm.ensureNextVideo()).toBe(true)
-  expect(asked).toEqual([])
+  expect(requestedPages).toEqual([])
 
   await vm.loadVideoFeedPage()
   expect(homeApi.getFeed).toHaveBeenLastCalledWith(expect.objectContaining({ p: 4, scene: 'home', seed: 5 }))
   expect(vm.videoFeed).toEqual(['9', '8', '7', '13', '14', '15'])
 })
 
-test('a swipe soon finds a video, also as long as the place of the first one is unknown', async () => {
+test('a swipe finds a video after 1.5 s, even if the position of the first one is still unknown', async () => {
   vi.useFakeTimers()
   serve(upTo(90))
   const getFeed = vi.mocked(homeApi.getFeed).getMockImplementation()!
-  const answerAfter = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-  vi.mocked(homeApi.getFeed).mockImplementation((query) => answerAfter(1000).then(() => getFeed(query)))
+  const delay = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+  vi.mocked(homeApi.getFeed).mockImplementation((query) => delay(1000).then(() => getFeed(query)))
 
   const { vm, neighbours } = open(66, 65, 'video')
   const next = vm.ensureNextVideo()

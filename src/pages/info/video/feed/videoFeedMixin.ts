@@ -6,13 +6,13 @@ import { logger } from '@/utils/logger'
 import { withTimeout } from '@/utils/withTimeout'
 
 /** Videos that a page of the feed holds, until one has come. */
-const PAGE_SIZE = 30
+const DEFAULT_PAGE_SIZE = 30
 /** Pages that are loaded in a row before giving up. */
-const NEAR_HINT_PAGES = 3
-const FROM_START_PAGES = 4
-const NEXT_VIDEO_PAGES = 3
+const MAX_PAGES_NEAR_HINT = 3
+const MAX_PAGES_FROM_START = 4
+const MAX_PAGES_FOR_NEXT = 3
 /** Nobody waits longer for the place of the first video: until it is found, others follow than will in the end. */
-const SEEK_WAIT_MS = 1500
+const MAX_SEEK_WAIT_MS = 1500
 
 type VideoKind = Pick<FeedQuery, 'pagetype' | 'istuijian'>
 
@@ -34,7 +34,7 @@ export const videoFeedMixin = defineComponent({
       /** The first video stands at its own place; until then it leads the others. */
       videoFeedAligned: false,
       videoFeedPage: 0,
-      videoFeedPageSize: PAGE_SIZE,
+      videoFeedPageSize: DEFAULT_PAGE_SIZE,
       videoFeedHintStartPage: 0,
       videoFeedHasMore: true,
       videoFeedLoadPromise: null as Promise<number> | null,
@@ -96,15 +96,15 @@ export const videoFeedMixin = defineComponent({
 
     async seekVideoFeedToPinned(): Promise<void> {
       if (this.videoFeedHintIndex >= 0) {
-        await this._loadUntilAligned(NEAR_HINT_PAGES)
+        await this._loadUntilAligned(MAX_PAGES_NEAR_HINT)
         const page = this._hintPage() // now with the true size of a page
         if (!this.videoFeedAligned && page !== this.videoFeedHintStartPage) {
           this.resetVideoFeedSequence(page)
-          await this._loadUntilAligned(NEAR_HINT_PAGES)
+          await this._loadUntilAligned(MAX_PAGES_NEAR_HINT)
         }
         if (!this.videoFeedAligned && this.videoFeedHintStartPage > 0) this.resetVideoFeedSequence(0)
       }
-      await this._loadUntilAligned(FROM_START_PAGES)
+      await this._loadUntilAligned(MAX_PAGES_FROM_START)
       if (this.videoFeedSource.length) this.alignVideoFeed(true)
     },
 
@@ -158,18 +158,18 @@ export const videoFeedMixin = defineComponent({
      * Puts the first video at its place among the others, and what the viewer has seen since behind it. The tab of
      * videos has one order, so there the place has to be found; `isLast` takes the likely one.
      */
-    alignVideoFeed(isLast = false): void {
+    alignVideoFeed(isLastAttempt = false): void {
       if (this.videoFeedAligned) return
 
       const [id, source] = [this.videoFeedPinnedId, this.videoFeedSource]
       if (!source.includes(id)) {
-        if (this.videoFeedMode === 'feed' && !isLast) return
+        if (this.videoFeedMode === 'feed' && !isLastAttempt) return
         source.splice(this.hintIndexInSource(), 0, id)
       }
       const seen = this._seenVideos()
-      const place = source.indexOf(id)
-      const before = source.slice(0, place).filter((other) => !seen.includes(other))
-      const after = source.slice(place).filter((other) => !seen.includes(other))
+      const index = source.indexOf(id)
+      const before = source.slice(0, index).filter((other) => !seen.includes(other))
+      const after = source.slice(index).filter((other) => !seen.includes(other))
       this.videoFeed = [...before, ...seen, ...after]
       this.videoFeedIndex += before.length
       this.videoFeedAligned = true
@@ -177,14 +177,14 @@ export const videoFeedMixin = defineComponent({
 
     /** Where the first video should stand in what has been loaded; at the end when nobody knows. */
     hintIndexInSource(): number {
-      const place = this.videoFeedHintIndex - this.videoFeedHintStartPage * this.videoFeedPageSize
-      return this.videoFeedHintIndex < 0 || place < 0 ? this.videoFeedSource.length : place
+      const index = this.videoFeedHintIndex - this.videoFeedHintStartPage * this.videoFeedPageSize
+      return this.videoFeedHintIndex < 0 || index < 0 ? this.videoFeedSource.length : index
     },
 
     /** Whether a video follows; loads more of them if need be. */
     async ensureNextVideo(): Promise<boolean> {
-      await withTimeout(this.ensureVideoFeedSeeked(), SEEK_WAIT_MS, undefined)
-      for (let i = 0; i < NEXT_VIDEO_PAGES && !this.videosAhead() && this.videoFeedHasMore; i++)
+      await withTimeout(this.ensureVideoFeedSeeked(), MAX_SEEK_WAIT_MS, undefined)
+      for (let i = 0; i < MAX_PAGES_FOR_NEXT && !this.videosAhead() && this.videoFeedHasMore; i++)
         await this.loadVideoFeedPage()
       return this.videosAhead() > 0
     },
@@ -194,17 +194,17 @@ export const videoFeedMixin = defineComponent({
     },
 
     /** Loads on when fewer than `least` videos follow. */
-    ensureVideoFeedAhead(least = 3): void {
-      if (this.videosAhead() < least) void this.loadVideoFeedPage()
+    ensureVideoFeedAhead(minimum = 3): void {
+      if (this.videosAhead() < minimum) void this.loadVideoFeedPage()
     },
 
     /** Takes a video out of the order; the one on screen stays. */
     removeFromVideoFeed(id: string): void {
-      const place = this.videoFeed.indexOf(id)
-      if (place < 0 || place === this.videoFeedIndex) return
+      const index = this.videoFeed.indexOf(id)
+      if (index < 0 || index === this.videoFeedIndex) return
 
-      this.videoFeed.splice(place, 1)
-      if (place < this.videoFeedIndex) this.videoFeedIndex -= 1
+      this.videoFeed.splice(index, 1)
+      if (index < this.videoFeedIndex) this.videoFeedIndex -= 1
     },
 
     /** Lets a video follow the one on screen, wherever it stood. */

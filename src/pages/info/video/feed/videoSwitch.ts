@@ -21,10 +21,10 @@ export async function switchByVideoSwipe(page: PlayerPage, direction: Direction)
   if (page.videoSwipePending) return void beginVideoSwitch(page)
   if (direction < 0 && page.atFirstVideo) return
 
-  const isWanted = beginVideoSwitch(page)
+  const isLatest = beginVideoSwitch(page)
   page.videoSwipePending = direction
-  const refusal = await passToVideo(page, direction, isWanted)
-  if (!isWanted()) return
+  const refusal = await switchPastRefused(page, direction, isLatest)
+  if (!isLatest()) return
 
   page.videoSwipePending = 0
   if (refusal && !page.isHidden) dialogs.toast(refusal)
@@ -45,21 +45,25 @@ export async function playNextVideo(page: PlayerPage, id: string): Promise<void>
 
 /** Ends every other way to a video. The returned function tells whether this one is still wanted. */
 function beginVideoSwitch(page: PlayerPage): () => boolean {
-  const number = ++page._videoSwitch
+  const request = ++page._latestSwitchRequest
   page.videoSwipePending = 0
-  return () => number === page._videoSwitch && !page.videoPageClosed
+  return () => request === page._latestSwitchRequest && !page.videoPageClosed
 }
 
 /** Tells why none of the next few can be shown. */
-async function passToVideo(page: PlayerPage, direction: Direction, isWanted: () => boolean): Promise<string> {
+async function switchPastRefused(
+  page: PlayerPage,
+  direction: Direction,
+  isLatest: () => boolean,
+): Promise<string> {
   let refusal = ''
-  for (let tries = 0; tries < MAX_REFUSED; tries++) {
+  for (let attempt = 0; attempt < MAX_REFUSED; attempt++) {
     if (direction > 0) await page.ensureNextVideo()
     else await page.ensureVideoFeedSeeked()
     const id = page.videoFeed[page.videoFeedIndex + direction]
-    if (!id || !isWanted()) break
+    if (!id || !isLatest()) break
 
-    refusal = await switchToVideoIndex(page, page.videoFeedIndex + direction, direction, isWanted)
+    refusal = await switchToVideoIndex(page, page.videoFeedIndex + direction, direction, isLatest)
     if (!refusal) break
     page.removeFromVideoFeed(id)
   }
@@ -74,20 +78,20 @@ async function switchToVideoIndex(
   page: PlayerPage,
   index: number,
   direction: Direction | 0,
-  isWanted: () => boolean,
+  isLatest: () => boolean,
 ): Promise<string> {
   const id = page.videoFeed[index]
   if (!id || index === page.videoFeedIndex) return ''
 
   try {
     // Nobody leaves a film for one that cannot come: without a network, the server has to answer first.
-    if (networkState.isOffline() && !page.hasFilmHere(id)) delete page.videoDetailCache[id]
+    if (networkState.isOffline() && !page.isVideoLoaded(id)) delete page.videoDetailCache[id]
     const video = await page.getVideoDetail(id)
     const refusal = refusalOf(video, page.isPreview)
     if (refusal) return refusal.desc
 
-    const isUnwanted = direction && (page.isHidden || page.anyPanelOpen || page.isLandscape)
-    if (isUnwanted || !isWanted()) return ''
+    const isInterrupted = direction && (page.isHidden || page.anyPanelOpen || page.isLandscape)
+    if (isInterrupted || !isLatest()) return ''
 
     if (!direction) page.putNextInVideoFeed(id) // the feed may have found its order meanwhile
     page.videoFeedIndex = page.videoFeed.indexOf(id)
@@ -98,7 +102,7 @@ async function switchToVideoIndex(
     const refusal = goneText(error)
     if (refusal) return refusal
 
-    if (!isWanted() || page.isHidden) return ''
+    if (!isLatest() || page.isHidden) return ''
     if (networkState.isOffline()) networkState.notifyOffline()
     else dialogs.toast('视频切换失败')
   }

@@ -6,7 +6,7 @@ import { onUnmount } from '@/utils/page/onUnmount'
 import { isInFront } from '@/utils/page/isInFront'
 
 /** What the browser refuses, the page does without. */
-const ignored = (): void => {}
+const ignoreError = (): void => {}
 
 /** The window of the player, and the way onto its side and back. */
 export const landscapeMixin = defineComponent({
@@ -40,8 +40,8 @@ export const landscapeMixin = defineComponent({
       },
     },
 
-    isLandscape: 'holdAllTaps',
-    pageWidth: 'holdAllTaps', // the window has followed
+    isLandscape: 'blockAllTaps',
+    pageWidth: 'blockAllTaps', // the window has followed
   },
 
   created() {
@@ -60,7 +60,7 @@ export const landscapeMixin = defineComponent({
 
   methods: {
     /** Everything lies elsewhere now, such as the search where the way out of full screen was. */
-    holdAllTaps(): void {
+    blockAllTaps(): void {
       blockTaps(this.$page.el, false)
     },
 
@@ -72,9 +72,9 @@ export const landscapeMixin = defineComponent({
       if (this.isLandscape) return
 
       this.isLandscape = true
-      await device.setFullscreen(true).catch(ignored)
-      await device.lockOrientation('landscape').catch(ignored)
-      if (!this.isLandscape) return standUpright() // left before the browser was ready
+      await device.setFullscreen(true).catch(ignoreError)
+      await device.lockOrientation('landscape').catch(ignoreError)
+      if (!this.isLandscape) return restorePortrait() // left before the browser was ready
 
       this.updateSystemInfo()
       this._windowSettled = true
@@ -86,13 +86,13 @@ export const landscapeMixin = defineComponent({
 
       this.isLandscape = false
       this._windowSettled = false
-      await standUpright()
+      await restorePortrait()
       this.updateSystemInfo()
     },
   },
 })
 
-async function standUpright(): Promise<void> {
-  await device.lockOrientation('portrait').catch(ignored)
-  await device.setFullscreen(false).catch(ignored)
+async function restorePortrait(): Promise<void> {
+  await device.lockOrientation('portrait').catch(ignoreError)
+  await device.setFullscreen(false).catch(ignoreError)
 }

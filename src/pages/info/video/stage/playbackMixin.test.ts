@@ -7,8 +7,8 @@ import { ANDROID, IOS } from '../variant'
 const page = (variant = ANDROID) =>
   mount(defineComponent({ mixins: [playbackMixin(variant)], render: () => null })).vm
 
-const film = (lordId: string, more: Partial<VideoSource> = {}): VideoSource => {
-  const src = `https://films/${lordId}.mp4`
+const source = (lordId: string, more: Partial<VideoSource> = {}): VideoSource => {
+  const src = `https://videos/${lordId}.mp4`
   return { lordId, src, remoteSrc: src, cover: '', width: 540, height: 960, ...more }
 }
 
@@ -18,47 +18,47 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('the next film waits in the second player and is shown from there', () => {
+test('the next video loads in the standby player, which then becomes the active one', () => {
   const vm = page()
-  vm.playSource(film('1'))
-  const waiting = vm.standbySlot!
-  vm.prewarmStandbySlot(film('2'))
-  waiting.ready = true
+  vm.playSource(source('1'))
+  const standby = vm.standbySlot!
+  vm.prewarmStandbySlot(source('2'))
+  standby.ready = true
 
-  vm.playSource(film('2'))
-  expect(vm.activeSlot).toBe(waiting)
+  vm.playSource(source('2'))
+  expect(vm.activeSlot).toBe(standby)
   expect(vm.videoFrameShown).toBe(true)
   expect(vm.standbySlot!.lordId).toBe('1') // the way back
 })
 
-test('with one player the new film takes the place of the old one', () => {
+test('with a single player the new video replaces the old one', () => {
   const vm = page(IOS)
-  vm.playSource(film('1'))
+  vm.playSource(source('1'))
   vm.activeSlot.ready = true
-  vm.prewarmStandbySlot(film('2'))
+  vm.prewarmStandbySlot(source('2'))
   expect(vm.activeSlot.lordId).toBe('1')
 
-  vm.playSource(film('3'))
+  vm.playSource(source('3'))
   expect(vm.activeSlot).toMatchObject({ lordId: '3', ready: false })
 })
 
-test('a copy on the device that does not play gives way to the film itself, once', () => {
+test('a preloaded file that does not play is replaced by the remote file, once', () => {
   const vm = page()
-  vm.playSource(film('1', { src: '_doc/tmp/1.mp4' }))
+  vm.playSource(source('1', { src: '_doc/tmp/1.mp4' }))
   vm.onSlotError(vm.activeSlot, 'decode')
-  expect(vm.activeSlot).toMatchObject({ src: film('1').remoteSrc, failed: false })
+  expect(vm.activeSlot).toMatchObject({ src: source('1').remoteSrc, failed: false })
 
   vm.onSlotError(vm.activeSlot, 'decode')
   vi.advanceTimersByTime(2000)
   expect(vm.videoFailed).toBe(true)
 })
 
-test('a film that cannot begin says so after two seconds, unless the viewer has gone on', () => {
+test('a video that cannot start fails after two seconds, unless the user has swiped on', () => {
   const vm = page()
-  vm.playSource(film('1'))
+  vm.playSource(source('1'))
   vm.onSlotError(vm.activeSlot, '404')
   vi.advanceTimersByTime(1900)
-  vm.playSource(film('2'))
+  vm.playSource(source('2'))
   vi.advanceTimersByTime(5000)
   expect(vm.videoFailed).toBe(false)
 
@@ -69,9 +69,9 @@ test('a film that cannot begin says so after two seconds, unless the viewer has 
   expect(vm).toMatchObject({ videoFailed: false, isPaused: false })
 })
 
-test('a film waits when it has not moved for a moment', () => {
+test('shows buffering when the video has not moved for 400 ms', () => {
   const vm = page()
-  vm.playSource(film('1'))
+  vm.playSource(source('1'))
   vm.onSlotWaiting(vm.activeSlot) // it has not begun yet
   vm.onSlotPlay(vm.activeSlot)
   vm.onSlotTimeUpdate(vm.activeSlot, 3)
@@ -88,25 +88,25 @@ test('a film waits when it has not moved for a moment', () => {
   expect(vm.videoBuffering).toBe(false)
 })
 
-test('what the player behind does changes nothing on screen', () => {
+test('events of the standby player change nothing on screen', () => {
   const vm = page()
-  vm.playSource(film('1'))
+  vm.playSource(source('1'))
   vm.onSlotPlay(vm.activeSlot)
-  const behind = vm.standbySlot!
-  vm.onSlotPause(behind)
-  vm.onSlotInterrupt(behind)
-  vm.onSlotTimeUpdate(behind, 9)
-  vm.onSlotError(behind, '404')
+  const standby = vm.standbySlot!
+  vm.onSlotPause(standby)
+  vm.onSlotInterrupt(standby)
+  vm.onSlotTimeUpdate(standby, 9)
+  vm.onSlotError(standby, '404')
   vi.advanceTimersByTime(2000)
   expect(vm).toMatchObject({ isPlaying: true, isPaused: false, currentTime: 0, videoFailed: false })
 })
 
-test('a finger on the progress bar moves the film when it is lifted, to a whole second', () => {
+test('dragging the progress bar seeks when the finger is lifted, to a whole second', () => {
   const vm = page()
   vm.dragProgress(50)
   expect(vm.progressDragging).toBe(false) // no film to move through
 
-  vm.playSource(film('1'))
+  vm.playSource(source('1'))
   vm.activeSlot.duration = 25
   vm.dragProgress(30)
   vm.onSlotTimeUpdate(vm.activeSlot, 1)
@@ -117,9 +117,9 @@ test('a finger on the progress bar moves the film when it is lifted, to a whole 
   expect(vm.progressPercent).toBe(32)
 })
 
-test('a tap while the film loads keeps it from beginning, and the next one lets it', () => {
+test('a tap while the video loads pauses it, and the next one resumes it', () => {
   const vm = page()
-  vm.playSource(film('1'))
+  vm.playSource(source('1'))
   vm.togglePlayPause()
   expect(vm.isPaused).toBe(true)
   vm.togglePlayPause()

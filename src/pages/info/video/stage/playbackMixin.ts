@@ -24,25 +24,25 @@ export interface VideoSlot extends VideoSource {
   jump: { to: number } | null
 }
 
-const WAITING_MS = 400
+const BUFFERING_DELAY_MS = 400
 /** A film that has moved on so far does not wait. */
-const MOVED_S = 0.05
+const MIN_PROGRESS_S = 0.05
 /** Who swipes on meanwhile need not hear of it. */
-const ERROR_MS = 2000
+const ERROR_DELAY_MS = 2000
 
-const EMPTY = {
+const EMPTY_SLOT = {
   ...{ lordId: '', src: '', remoteSrc: '', cover: '', width: 0, height: 0 },
   ...{ ready: false, failed: false, duration: 0, jump: null },
 }
 
-type TimerName = 'waiting' | 'error'
+type TimerName = 'buffering' | 'error'
 
 /** The players of the page: which of them is on screen, and how its film gets on. */
 export const playbackMixin = ({ slots }: PlayerVariant) =>
   defineComponent({
     data() {
       return {
-        videoSlots: (['a', 'b'] as const).slice(0, slots).map((key): VideoSlot => ({ key, ...EMPTY })),
+        videoSlots: (['a', 'b'] as const).slice(0, slots).map((key): VideoSlot => ({ key, ...EMPTY_SLOT })),
         activeVideoSlot: 'a' as VideoSlot['key'],
         isPlaying: false,
         /** Only a tap starts the film: the viewer has paused it, or a call, or the browser asks for one. */
@@ -84,18 +84,18 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
 
     onHide() {
       this.cancelProgressDrag()
-      this._stopPlaybackTimers('waiting', 'error')
+      this._stopPlaybackTimers('buffering', 'error')
     },
 
     onUnload() {
-      this._stopPlaybackTimers('waiting', 'error')
+      this._stopPlaybackTimers('buffering', 'error')
     },
 
     methods: {
       /** Puts a film on screen, from its beginning; at once when the other player holds it already. */
-      playSource(film: VideoSource): void {
+      playSource(source: VideoSource): void {
         const slot = this.standbySlot ?? this.activeSlot
-        this._loadSource(slot, film)
+        this._loadSource(slot, source)
         this.activeVideoSlot = slot.key
 
         this.isPlaying = false
@@ -104,19 +104,20 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         this.videoFailed = false
         this.currentTime = 0
         this.cancelProgressDrag()
-        this._stopPlaybackTimers('waiting', 'error')
+        this._stopPlaybackTimers('buffering', 'error')
       },
 
       /** Loads the film that will probably be next, where there is a player to spare. */
-      prewarmStandbySlot(film: VideoSource): void {
-        if (this.standbySlot) this._loadSource(this.standbySlot, film)
+      prewarmStandbySlot(source: VideoSource): void {
+        if (this.standbySlot) this._loadSource(this.standbySlot, source)
       },
 
       /** A film that the player holds already only goes back to its beginning. */
-      _loadSource(slot: VideoSlot, film: VideoSource): void {
-        const isHeld = slot.lordId === film.lordId || slot.src === film.src
-        if (isHeld && slot.src && !slot.failed) Object.assign(slot, { lordId: film.lordId, jump: { to: 0 } })
-        else Object.assign(slot, EMPTY, film)
+      _loadSource(slot: VideoSlot, source: VideoSource): void {
+        const isLoaded = slot.lordId === source.lordId || slot.src === source.src
+        if (isLoaded && slot.src && !slot.failed)
+          Object.assign(slot, { lordId: source.lordId, jump: { to: 0 } })
+        else Object.assign(slot, EMPTY_SLOT, source)
       },
 
       /** Also before the film has begun: it then waits for the next tap. */
@@ -130,7 +131,7 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         if (slot !== this.activeSlot) return
 
         this.isPlaying = true
-        this._stopWaiting()
+        this._endBuffering()
       },
 
       onSlotPause(slot: VideoSlot): void {
@@ -146,20 +147,20 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         if (slot !== this.activeSlot) return
 
         this.currentTime = seconds
-        if (this.videoBuffering) this._stopWaiting()
+        if (this.videoBuffering) this._endBuffering()
       },
 
       onSlotWaiting(slot: VideoSlot): void {
         if (slot !== this.activeSlot || !slot.ready) return
 
-        const place = this.currentTime
-        this._playbackLater('waiting', WAITING_MS, () => {
-          this.videoBuffering = this.isPlaying && Math.abs(this.currentTime - place) <= MOVED_S
+        const position = this.currentTime
+        this._playbackLater('buffering', BUFFERING_DELAY_MS, () => {
+          this.videoBuffering = this.isPlaying && Math.abs(this.currentTime - position) <= MIN_PROGRESS_S
         })
       },
 
-      _stopWaiting(): void {
-        this._stopPlaybackTimers('waiting')
+      _endBuffering(): void {
+        this._stopPlaybackTimers('buffering')
         this.videoBuffering = false
       },
 
@@ -173,15 +174,15 @@ export const playbackMixin = ({ slots }: PlayerVariant) =>
         if (slot !== this.activeSlot) return
 
         logger.error('[video] 视频播放错误:', message)
-        if (slot.ready) this._fail()
-        else this._playbackLater('error', ERROR_MS, this._fail)
+        if (slot.ready) this._failPlayback()
+        else this._playbackLater('error', ERROR_DELAY_MS, this._failPlayback)
       },
 
-      _fail(): void {
+      _failPlayback(): void {
         this.isPlaying = false
         this.isPaused = true
         this.videoFailed = true
-        this._stopWaiting()
+        this._endBuffering()
       },
 
       seekTo(seconds: number): void {

@@ -13,20 +13,25 @@ test.each([
   { what: 'a wide video', size: wide, frame: { top: 255, height: 211 } },
   { what: 'a video of unknown size', size: unknown, frame: { top: 255, height: 211 } },
   { what: 'a tall video', size: tall, frame: { top: 27, height: 667 } },
-])('$what stands in the middle above the comment bar', ({ size, frame }) => {
+])('$what is centred above the comment bar', ({ size, frame }) => {
   expect(rounded(pictureFrame(page, size))).toEqual(frame)
 })
 
 test.each([
   {
-    what: 'a wide video moves up to a high panel',
+    what: 'a wide video moves up for a high panel',
     size: wide,
     panel: COMMENTS_PX,
     frame: { top: 92, height: 152 },
   },
-  { what: 'a wide video stays where it is', size: wide, panel: SHARE_PX, frame: { top: 255, height: 208 } },
+  {
+    what: 'a wide video keeps its position above a low panel',
+    size: wide,
+    panel: SHARE_PX,
+    frame: { top: 255, height: 208 },
+  },
   { what: 'a tall video ends at the panel', size: tall, panel: COMMENTS_PX, frame: { top: 27, height: 217 } },
-])('beside a panel, $what', ({ size, panel, frame }) => {
+])('with an open panel, $what', ({ size, panel, frame }) => {
   expect(rounded(frameBesidePanel(page, size, panel))).toEqual(frame)
 })
 

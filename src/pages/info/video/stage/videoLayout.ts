@@ -2,10 +2,10 @@ import type { DeviceInfo } from '@/platform/device'
 
 /** The strip at the bottom with the comment bar. */
 export const BOTTOM_BAR_PX = 56
-const ABOVE_BAR_PX = 2
+const BAR_GAP_PX = 2
 /** The row with the way back, which a video beside a panel leaves free. */
 const TOP_BAR_PX = 48
-const WIDE = 9 / 16
+const DEFAULT_HEIGHT_RATIO = 9 / 16
 
 /** Where a video stands, in px from the top of the page. It is as wide as the page. */
 export interface VideoBox {
@@ -22,25 +22,27 @@ interface Size {
 
 /** What stays free below the video. */
 export const bottomReserve = ({ safeArea }: Pick<Page, 'safeArea'>): number =>
-  BOTTOM_BAR_PX + ABOVE_BAR_PX + safeArea.bottom
+  BOTTOM_BAR_PX + BAR_GAP_PX + safeArea.bottom
 
 /** The picture itself, in the middle of its room. */
 export function pictureFrame(page: Page, size: Size, panelPx = 0): VideoBox {
-  const room = Math.max(0, page.windowHeight - (panelPx || bottomReserve(page)))
-  const height = Math.min(room, heightOf(page, size))
-  return { top: (room - height) / 2, height }
+  const space = Math.max(0, page.windowHeight - (panelPx || bottomReserve(page)))
+  const height = Math.min(space, heightOf(page, size))
+  return { top: (space - height) / 2, height }
 }
 
 /** Beside a panel: where it was, as long as half of it can be seen there, else as far up as it has to go. */
 export function frameBesidePanel(page: Page, size: Size, panelPx: number): VideoBox {
-  const room = Math.max(0, page.windowHeight - panelPx)
-  const usual = pictureFrame(page, size).top
-  const height = Math.min(room, heightOf(page, size))
-  const isHalfSeen = room - usual >= height / 2
-  const top = isHalfSeen ? usual : Math.min(room, Math.max(page.statusBarHeight + TOP_BAR_PX, room - height))
-  return { top, height: Math.max(0, room - top) }
+  const space = Math.max(0, page.windowHeight - panelPx)
+  const defaultTop = pictureFrame(page, size).top
+  const height = Math.min(space, heightOf(page, size))
+  const isHalfVisible = space - defaultTop >= height / 2
+  const top = isHalfVisible
+    ? defaultTop
+    : Math.min(space, Math.max(page.statusBarHeight + TOP_BAR_PX, space - height))
+  return { top, height: Math.max(0, space - top) }
 }
 
 function heightOf({ windowWidth }: Page, { width, height }: Size): number {
-  return windowWidth * (width && height ? height / width : WIDE)
+  return windowWidth * (width && height ? height / width : DEFAULT_HEIGHT_RATIO)
 }

@@ -8,8 +8,8 @@ import TopLayer from '@/pages/info/video_top_hit.vue'
 
 type Point = [x: number, y: number]
 
-const told: unknown[] = []
-const names = [
+const emitted: unknown[] = []
+const eventNames = [
   'videoProgressStrip',
   'videoSwipeMove',
   'videoSwipe',
@@ -17,9 +17,9 @@ const names = [
   'videoSwipeTap',
   'videoTopTap',
 ]
-for (const name of names) events.on(name, (payload) => told.push([name, payload]))
+for (const name of eventNames) events.on(name, (payload) => emitted.push([name, payload]))
 
-beforeEach(() => void told.splice(0))
+beforeEach(() => void emitted.splice(0))
 
 const send = (element: Element, type: string, [clientX, clientY]: Point, fingersLeft = 0) =>
   element.dispatchEvent(
@@ -35,37 +35,37 @@ async function touch(layer: Component, ...points: Point[]): Promise<unknown[]> {
   send(element, 'touchstart', points[0])
   for (const point of points.slice(1)) send(element, 'touchmove', point)
   send(element, 'touchend', points.at(-1)!)
-  return told
+  return emitted
 }
 
-test.each<{ rule: string; way: Point[]; last: unknown }>([
+test.each<{ rule: string; path: Point[]; last: unknown }>([
   {
-    rule: 'up is the next video',
-    way: [
+    rule: 'a swipe up leads to the next one',
+    path: [
       [90, 200],
       [130, 140],
     ],
     last: ['videoSwipe', { direction: 'next' }],
   },
   {
-    rule: 'down is the one before',
-    way: [
+    rule: 'a swipe down leads to the previous one',
+    path: [
       [90, 200],
       [90, 260],
     ],
     last: ['videoSwipe', { direction: 'prev' }],
   },
   {
-    rule: 'too far aside is neither',
-    way: [
+    rule: 'a diagonal swipe is cancelled',
+    path: [
       [90, 200],
       [145, 140],
     ],
     last: ['videoSwipeAbort', undefined],
   },
   {
-    rule: 'there and back is no tap',
-    way: [
+    rule: 'moving there and back is no tap',
+    path: [
       [90, 200],
       [90, 210],
       [90, 200],
@@ -73,18 +73,18 @@ test.each<{ rule: string; way: Point[]; last: unknown }>([
     last: ['videoSwipeAbort', undefined],
   },
   {
-    rule: 'a finger trembles',
-    way: [
+    rule: 'a tap may move by a few pixels',
+    path: [
       [90, 200],
       [90, 207],
     ],
     last: ['videoSwipeTap', { x: 90, y: 207 }],
   },
-])('on the video, $rule', async ({ way, last }) => {
-  expect((await touch(SwipeLayer, ...way)).at(-1)).toEqual(last)
+])('on the video, $rule', async ({ path, last }) => {
+  expect((await touch(SwipeLayer, ...path)).at(-1)).toEqual(last)
 })
 
-test('the progress bar hears of a finger every 4 px, and where it leaves', async () => {
+test('the progress strip reports a drag every 4 px, and its end', async () => {
   expect(await touch(ProgressStrip, [50, 9], [53, 9], [54, 9], [56, 9])).toEqual([
     ['videoProgressStrip', { stage: 'start', x: 50 }],
     ['videoProgressStrip', { stage: 'move', x: 54 }],
@@ -92,7 +92,7 @@ test('the progress bar hears of a finger every 4 px, and where it leaves', async
   ])
 })
 
-test('at the top only a tap counts', async () => {
+test('the top layer reports only taps', async () => {
   await touch(TopLayer, [40, 20], [40, 33])
   expect(await touch(TopLayer, [40, 20], [52, 20])).toEqual([['videoTopTap', { x: 52, y: 20 }]])
 })
@@ -100,16 +100,16 @@ test('at the top only a tap counts', async () => {
 test.each([
   { layer: SwipeLayer, last: ['videoSwipeAbort', undefined] },
   { layer: ProgressStrip, last: ['videoProgressStrip', { stage: 'cancel', x: null }] },
-])('a second finger ends what the first has begun ($last.0)', ({ layer, last }) => {
+])('a second finger cancels the gesture of the first ($last.0)', ({ layer, last }) => {
   const { element } = mount(layer)
   send(element, 'touchstart', [90, 200], 1)
   send(element, 'touchmove', [110, 150], 1)
   send(element, 'touchstart', [20, 20], 2)
-  expect(told.at(-1)).toEqual(last)
+  expect(emitted.at(-1)).toEqual(last)
 
-  const count = told.length
+  const count = emitted.length
   send(element, 'touchmove', [110, 90], 2)
   send(element, 'touchend', [20, 20], 1)
   send(element, 'touchend', [110, 90])
-  expect(told).toHaveLength(count)
+  expect(emitted).toHaveLength(count)
 })

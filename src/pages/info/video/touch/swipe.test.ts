@@ -7,7 +7,7 @@ test.each([
   { dx: 0, dy: -55, leads: 0 },
   { dx: 50, dy: -60, leads: 0 },
   { dx: 45, dy: -60, leads: 1 },
-])('a finger lifted at $dx, $dy leads $leads videos on', ({ leads, ...travel }) => {
+])('a swipe by $dx, $dy moves $leads videos on', ({ leads, ...travel }) => {
   expect(swipeOf(travel)).toBe(leads)
 })
 
@@ -16,10 +16,10 @@ test.each([
   { dx: 14, dy: 12, gesture: '' },
   { dx: -15, dy: 12, gesture: 'progress' },
   { dx: 10, dy: 13, gesture: 'swipe' },
-])('a finger that has come $dx, $dy makes "$gesture"', ({ gesture, ...travel }) => {
+])('a move by $dx, $dy is recognised as "$gesture"', ({ gesture, ...travel }) => {
   expect(gestureOf(travel)).toBe(gesture)
 })
 
-test('the video follows more slowly, and not for ever', () => {
+test('the video follows the finger more slowly, up to a limit', () => {
   expect([-20, 100, 400].map((dy) => offsetOf({ dx: 0, dy }))).toEqual([-9, 45, 96])
 })

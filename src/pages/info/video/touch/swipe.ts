@@ -12,27 +12,27 @@ interface Point {
 export const travelFrom = (start: Point, end: Point): Travel => ({ dx: end.x - start.x, dy: end.y - start.y })
 
 /** Less is a tap. */
-const DECIDED_PX = 12
-const SWIPE_PX = 56
+const MIN_GESTURE_PX = 12
+const MIN_SWIPE_PX = 56
 /** So much longer has one direction to be than the other. */
-const DOMINANCE = 1.2
-const FOLLOW = 0.45
+const AXIS_RATIO = 1.2
+const DRAG_RATIO = 0.45
 const MAX_OFFSET_PX = 96
 
 /** What a moving finger is doing; empty while that is open. */
 export function gestureOf({ dx, dy }: Travel): '' | 'swipe' | 'progress' {
   const [x, y] = [Math.abs(dx), Math.abs(dy)]
-  if (x >= DECIDED_PX && x > DOMINANCE * y) return 'progress'
-  return y >= DECIDED_PX && y > DOMINANCE * x ? 'swipe' : ''
+  if (x >= MIN_GESTURE_PX && x > AXIS_RATIO * y) return 'progress'
+  return y >= MIN_GESTURE_PX && y > AXIS_RATIO * x ? 'swipe' : ''
 }
 
 /** Where a finger that was lifted leads: to the next video (1), to the one before (-1), nowhere (0). */
 export function swipeOf({ dx, dy }: Travel): 1 | -1 | 0 {
-  if (Math.abs(dy) < SWIPE_PX || Math.abs(dy) <= DOMINANCE * Math.abs(dx)) return 0
+  if (Math.abs(dy) < MIN_SWIPE_PX || Math.abs(dy) <= AXIS_RATIO * Math.abs(dx)) return 0
   return dy < 0 ? 1 : -1
 }
 
 /** How far the video follows the finger, in px. */
 export function offsetOf({ dy }: Travel): number {
-  return Math.max(-MAX_OFFSET_PX, Math.min(MAX_OFFSET_PX, Math.round(FOLLOW * dy)))
+  return Math.max(-MAX_OFFSET_PX, Math.min(MAX_OFFSET_PX, Math.round(DRAG_RATIO * dy)))
 }
